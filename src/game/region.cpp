@@ -1,6 +1,7 @@
 #include "region.h"
 
 #include <algorithm>
+#include <chrono>
 
 #include "app_config.h"
 #include "build_info.h"
@@ -25,10 +26,14 @@ std::string played_region(const WowClient& client) {
     return build ? region_among_known(build->branch) : "";
 }
 
+std::optional<fs::path> settings_file(const WowClient& client) {
+    return child_ignoring_case(settings_folder(client), "Config.wtf");
+}
+
 }  // namespace
 
 std::string game_setting(const WowClient& client, std::string_view name) {
-    const auto file = child_ignoring_case(settings_folder(client), "Config.wtf");
+    const auto file = settings_file(client);
     const auto text = file ? read_file(*file).value_or("") : "";
     const auto beginning = "set " + ascii_lower(name) + " \"";
     for (const auto line : split(text, '\n')) {
@@ -37,6 +42,15 @@ std::string game_setting(const WowClient& client, std::string_view name) {
         return to_utf8(value.substr(0, value.find('"')));
     }
     return "";
+}
+
+std::optional<std::uint64_t> last_left(const WowClient& client) {
+    std::error_code error;
+    const auto time = fs::last_write_time(settings_file(client).value_or(""), error);
+    if (error) return std::nullopt;
+    return std::chrono::floor<std::chrono::seconds>(std::chrono::file_clock::to_sys(time))
+        .time_since_epoch()
+        .count();
 }
 
 std::optional<std::string> known_region(const AppConfig& config, const WowClient& client) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "clock.h"
 #include "file_stamps.h"
 #include "large_pages.h"
 #include "realm_key.h"
@@ -14,7 +15,7 @@ namespace tallowick {
 namespace {
 
 struct Played {
-    double seen = 0;  // in seconds since 1970
+    double seen = 0;  // in seconds since 1970; 0 when the clock was ahead
     std::string market;
 };
 
@@ -23,12 +24,14 @@ std::vector<Played> read_played(const fs::path& companionFile) {
     std::vector<Played> played;
     const auto database = parse_recordings(read_file(companionFile).value_or(""), {"characters"});
     if (!database) return played;
+    const auto now = static_cast<double>(unix_time_secs());
     for (const auto& entry : (*database)->table("characters")) {
         const auto& character = entry.table();
         const auto realm = character.text("realm");
         const auto seen = character.number("lastSeen").value_or(0);
         if (realm.empty() || seen <= 0) continue;
-        played.push_back({seen, normalize_realm_key(realm, character.table("armory").text("faction"))});
+        played.push_back(
+            {seen > now ? 0 : seen, normalize_realm_key(realm, character.table("armory").text("faction"))});
     }
     return played;
 }
@@ -47,8 +50,17 @@ std::vector<std::string> played_markets(const WowClient& client) {
     for (const auto& [seen, market] : played) {
         if (!has_ignoring_case(markets, market)) markets.push_back(market);
     }
-    const auto realm = markets.empty() ? game_setting(client, "realmName") : "";
-    if (!realm.empty()) markets.push_back(realm);
+    // After a patch the companion may be out of date, and see nobody play. WoW Forever has no realms.
+    const auto realm = game_setting(client, "realmName");
+    const bool sawLast = !played.empty() && (client.flavor == Flavor::forever ||
+                                                last_left(client) <= std::uint64_t(played.front().seen));
+    if (realm.empty() || sawLast) return markets;
+    const auto market =
+        std::ranges::find_if(markets, [&](const std::string& one) { return realm_distance(one, realm) < 2; });
+    if (market == markets.end())
+        markets.insert(markets.begin(), realm);
+    else
+        std::rotate(markets.begin(), market, market + 1);
     return markets;
 }
 
