@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import type { MarketSnapshot, MarketTrendItem } from "../src/bridge/records";
 import { flavors } from "../src/bridge/flavors";
 import { shoppingRows } from "../src/pages/market/shopping";
-import { raidItems, raidPresets } from "../src/state/market/raid-kit";
+import { raidItems, raidPresets } from "../src/state/market/raid-shopping";
 import { rowsOf, stapleCategories } from "../src/state/market/rows";
 import { defaultConfig, FakeCore } from "./fake-core";
 import { freshStores, later, settled } from "./interface";

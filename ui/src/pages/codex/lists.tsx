@@ -6,7 +6,7 @@ import { tableByGame } from "../../bridge/game-table";
 import { countLabel } from "../../format";
 import { serviceFlavor as flavor } from "../../state/clients";
 import { createCodexList, lists, longestName, openListId, toggleItemInList } from "../../state/codex/lists";
-import { raidItems } from "../../state/market/raid-kit";
+import { raidItems } from "../../state/market/raid-shopping";
 import { FolderPlusIcon, TrendIcon } from "../../widgets/icons";
 import { SiteLink } from "../../widgets/links";
 import { Section } from "../../widgets/views";

@@ -2,7 +2,7 @@ import { signal } from "@preact/signals";
 import type { MarketSnapshot } from "../../bridge/records";
 import { countLabel, formatCopper } from "../../format";
 import { selected } from "../../state/clients";
-import { raidPresets } from "../../state/market/raid-kit";
+import { raidPresets } from "../../state/market/raid-shopping";
 import { ItemLink } from "../../widgets/game/item";
 import { CopperPrice } from "../../widgets/game/price";
 import { EmptyCard } from "../../widgets/stage";

@@ -1,5 +1,5 @@
 import type { MarketTrendItem } from "../../bridge/records";
-import type { RaidPreset } from "../../state/market/raid-kit";
+import type { RaidPreset } from "../../state/market/raid-shopping";
 
 export interface ShoppingRow {
   itemId: number;

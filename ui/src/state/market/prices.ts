@@ -14,7 +14,7 @@ import { perClient, selected, selectedId } from "../clients";
 import { changeConfig, config } from "../config";
 import { showError, showInfo } from "../toast";
 import { during } from "../work";
-import { raidItems } from "./raid-kit";
+import { raidItems } from "./raid-shopping";
 
 export const snapshot = perClient<MarketSnapshot | null>(null);
 export const refreshing = signal(false);

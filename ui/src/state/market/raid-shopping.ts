@@ -1,4 +1,4 @@
-import table from "../../../../data/game/raid-kit.tsv?raw";
+import table from "../../../../data/game/raid-shopping.tsv?raw";
 import { tableByGame } from "../../bridge/game-table";
 
 /** What a raider takes along, with the usual quantity for a week. Of things that replace each other all but one have none. */
