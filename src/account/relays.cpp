@@ -23,9 +23,13 @@ const ServiceWording server{"Failed reaching Tallowick Cloud: {}",
     "Tallowick Cloud returned HTTP {}",
     "Invalid answer from Tallowick Cloud: {}"};
 
+// Somebody looks at an empty page meanwhile.
+constexpr auto longestSilence = 15s;
+
 JsonValue relay(const AppStore& store, HttpClient& http, const ServiceWording& wording,
     const std::string& path, HttpRequest request = {}) {
     if (!path.starts_with('/')) throw Failure("The server path must begin with a slash (/).");
+    if (request.method == "GET") request.silenceLimit = longestSilence;
     const auto answer = ask_server(store, http, wording, path, std::move(request));
     return read_answer<JsonValue>(wording, answer, JsonReader::Source::loose);
 }

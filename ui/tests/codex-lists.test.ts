@@ -26,6 +26,15 @@ test("stored lists are read as far as they make sense", async () => {
   }
 });
 
+test("a game has lists of its own: none of another one stays open", async () => {
+  const { clients, core } = await freshStores();
+  const lists = await import("../src/state/codex/lists");
+  lists.openListId.value = lists.createCodexList("Potions", [7])!.id;
+  expect(lists.openList.value?.name).toBe("Potions");
+  clients.select(core.clients[1]!.id);
+  expect(lists.openList.value).toBeUndefined();
+});
+
 test("a change is seen everywhere and told once it is stored", async () => {
   const { toast } = await freshStores();
   const lists = await import("../src/state/codex/lists");

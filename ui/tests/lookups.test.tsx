@@ -47,7 +47,7 @@ test("who looks for something while the server is away is not told that there is
     expect(await textOf(<SearchPane />), kind).toBe("The server is away");
   }
   armory.query.value = "torgrimm";
-  expect(await textOf(<Hub />)).toMatch(/The server is away$/);
+  expect(await textOf(<Hub />)).toMatch(/The server is awayTry again$/);
 });
 
 test("an entry that makes no sense is told, and leaves the way back", async () => {
@@ -100,9 +100,9 @@ test("a codex list has the prices of the market that is played, and none until a
   const { createCodexList } = await import("../src/state/codex/lists");
   const { CodexListView } = await import("../src/pages/codex/list-view");
   const { chooseRealm } = await import("../src/state/market/prices");
-  const { id } = createCodexList("Potions", [7])!;
+  const list = createCodexList("Potions", [7])!;
   vi.useFakeTimers();
-  const text = () => textOf(<CodexListView id={id} />);
+  const text = () => textOf(<CodexListView list={list} />);
   expect(await text()).toMatch(/1 item · EU.*1g/);
 
   await act(() => void chooseRealm("Sylvanas-Horde"));

@@ -55,9 +55,13 @@ export const nonsense = "The server's answer makes no sense.";
 
 const unreachable = "Could not connect right now. Check your internet connection and try again.";
 
+/** The core has waited as long before. */
+const patienceMs = 15_000;
+
 export function request(address: string, options: RequestInit = {}): Promise<Response> {
   const headers = { Accept: "application/json", ...webAuthHeaders(), ...options.headers };
-  return fetch(address, { credentials: "same-origin", ...options, headers }).catch(() => {
+  const signal = AbortSignal.timeout(patienceMs);
+  return fetch(address, { credentials: "same-origin", signal, ...options, headers }).catch(() => {
     throw Object.assign(new Error(unreachable), { kind: "offline" });
   });
 }

@@ -42,6 +42,14 @@ export const FilePath = ({ path }: { path: string }) => (
   <span class="file-path">{`\u200e${path}\u200e`}</span>
 );
 
+/** What stands where an answer would be that did not come. */
+export const Unanswered = ({ why, again }: { why: string; again: () => void }) => (
+  <div class="card empty-card">
+    <p>{why}</p>
+    <button onClick={again}>Try again</button>
+  </div>
+);
+
 /** What stands where a list would be. */
 export function EmptyCard({
   title,

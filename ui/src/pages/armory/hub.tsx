@@ -16,7 +16,7 @@ import { Boundary } from "../../widgets/boundary";
 import { SearchInput } from "../../widgets/field";
 import { classColor } from "../../widgets/game/colors";
 import { SiteLink } from "../../widgets/links";
-import { EmptyCard } from "../../widgets/stage";
+import { EmptyCard, Unanswered } from "../../widgets/stage";
 import { ViewToggle } from "../../widgets/view-toggle";
 import { DataTable, type Column } from "../../widgets/views";
 import { ClassPill, Hero, ItemLevel, Portrait } from "./parts";
@@ -100,7 +100,7 @@ function Results({ shortLabel }: { shortLabel: string }) {
   }
   const { value: found, loading, problem } = hub.results;
   if (loading.value) return <p class="armory-waiting">Searching Armory...</p>;
-  if (problem.value) return <p class="armory-waiting">{problem.value}</p>;
+  if (problem.value) return <Unanswered why={problem.value} again={hub.search} />;
   if (found.length === 0) {
     return (
       <div class="card empty-card">

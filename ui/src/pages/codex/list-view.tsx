@@ -2,15 +2,13 @@ import { useSignal } from "@preact/signals";
 import type { ComponentChildren } from "preact";
 import { useEffect } from "preact/hooks";
 import type { CodexSearchResult } from "../../bridge/codex";
-import { flavorInfo } from "../../bridge/flavors";
 import type { MarketTrendItem } from "../../bridge/records";
 import { countLabel, formatNumber } from "../../format";
 import { serviceFlavor as flavor } from "../../state/clients";
 import { cachedCodexItem, loadCodexItem } from "../../state/codex/entries";
 import {
   addItemToList,
-  deleteCodexList,
-  lists,
+  askToDelete,
   openListId,
   removeItemFromList,
   type CodexList,
@@ -29,20 +27,6 @@ import { MarketPeriods } from "./parts";
 import { useMarket } from "./use-market";
 
 const leave = () => (openListId.value = null);
-
-/** One of the player's lists with what its items cost on a realm. */
-export function CodexListView({ id }: { id: string }) {
-  const list = lists.value.find((one) => one.id === id);
-  if (list) return <OpenList list={list} />;
-  return (
-    <div class="card empty-card">
-      <p>
-        This saved list was not found in your browser for <b>{flavorInfo(flavor.value).shortLabel}</b>.
-      </p>
-      <button onClick={leave}>← Back to Codex Lists</button>
-    </div>
-  );
-}
 
 /** What a row shows, from whoever knows it. */
 interface Row {
@@ -79,7 +63,8 @@ function rowOf(id: number, price: MarketTrendItem | undefined, picked: Picked | 
   };
 }
 
-function OpenList({ list }: { list: CodexList }) {
+/** One of the player's lists with what its items cost on a realm. */
+export function CodexListView({ list }: { list: CodexList }) {
   const { itemIds } = list;
   const picked = useSignal<ReadonlyMap<number, Picked>>(new Map());
   const { market, realms, region, isLoading } = useMarket(itemIds);
@@ -142,7 +127,7 @@ const Head = ({ list, region, realms, shown }: HeadProps) => (
         class="icon-btn"
         title="Delete list"
         aria-label={`Delete list ${list.name}`}
-        onClick={() => deleteCodexList(list) && leave()}
+        onClick={() => askToDelete(list)}
       >
         <TrashIcon />
       </button>

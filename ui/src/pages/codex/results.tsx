@@ -8,7 +8,7 @@ import { formatNumber } from "../../format";
 import { serviceFlavor as flavor } from "../../state/clients";
 import { tellCopied } from "../../state/clipboard";
 import { zoneEntityId } from "../../state/codex/comments";
-import { openListId } from "../../state/codex/lists";
+import { openList } from "../../state/codex/lists";
 import { select } from "../../state/codex/route";
 import * as search from "../../state/codex/search";
 import { jumpToMarket } from "../../state/page";
@@ -18,6 +18,7 @@ import { FactionChip } from "../../widgets/game/badges";
 import { CopperPrice } from "../../widgets/game/price";
 import { ZoneMinimap } from "../../widgets/game/zone-map";
 import { GlobeIcon } from "../../widgets/icons";
+import { Unanswered } from "../../widgets/stage";
 import { useAnswer } from "../../widgets/use-answer";
 import { ViewToggle } from "../../widgets/view-toggle";
 import { DataTable, Section, type Column } from "../../widgets/views";
@@ -38,29 +39,22 @@ export function SearchPane() {
   if (kind.value === "faction") return <Factions />;
   if (query.value.trim() || zone.value) {
     return (
-      <Boundary of={results.loading.value || results.value} instead={<Failure why={nonsense} />}>
+      <Boundary
+        of={results.loading.value || results.value}
+        instead={<Unanswered why={nonsense} again={search.searchAgain} />}
+      >
         <Results />
       </Boundary>
     );
   }
-  return openListId.value ? (
-    <CodexListView key={openListId.value} id={openListId.value} />
-  ) : (
-    <CodexListsPanel />
-  );
+  const list = openList.value;
+  return list ? <CodexListView key={list.id} list={list} /> : <CodexListsPanel />;
 }
-
-const Failure = ({ why }: { why: string }) => (
-  <div class="card empty-card">
-    <p>{why}</p>
-    <button onClick={search.searchAgain}>Try again</button>
-  </div>
-);
 
 function Results() {
   const { results, zone } = search;
   if (results.loading.value) return <Waiting text="Searching Tallowick Codex..." />;
-  if (results.problem.value) return <Failure why={results.problem.value} />;
+  if (results.problem.value) return <Unanswered why={results.problem.value} again={search.searchAgain} />;
   if (!results.isKnown.value) return null;
   return (
     <>

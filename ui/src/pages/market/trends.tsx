@@ -148,7 +148,7 @@ function ListActions() {
     return (
       <span class="market-line">
         <button onClick={() => lists.openListDialog(list.id)}>Rename</button>
-        <button onClick={() => lists.deleteList(list.id)}>Delete List</button>
+        <button onClick={() => lists.askToDeleteList(list)}>Delete List</button>
       </span>
     );
   }
@@ -156,7 +156,7 @@ function ListActions() {
   const isChanged = hiddenStapleIds.length + extraStapleItems.length > 0;
   if (lists.shownList.value !== "staples" || !isChanged) return null;
   return (
-    <button class="ghost" onClick={lists.resetStaples}>
+    <button class="ghost" onClick={lists.askToResetStaples}>
       Reset Staples
     </button>
   );

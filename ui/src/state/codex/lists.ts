@@ -1,6 +1,8 @@
 import { computed, signal } from "@preact/signals";
 import { readStoredJson, store } from "../../bridge/storage";
 import { serviceFlavor as flavor } from "../clients";
+import { countLabel } from "../../format";
+import { askFirst } from "../question";
 import { showError, showInfo } from "../toast";
 
 // Items that the player keeps an eye on. The lists are kept in the page's own storage, a set for each flavor.
@@ -75,7 +77,7 @@ export function createCodexList(name: string, itemIds: number[] = [], told?: str
   return change([list, ...lists.value], told ?? `Created list "${list.name}"`) ? list : null;
 }
 
-export const deleteCodexList = ({ id, name }: CodexList): boolean =>
+const deleteCodexList = ({ id, name }: CodexList): boolean =>
   change(
     lists.value.filter((list) => list.id !== id),
     `Deleted list "${name}"`,
@@ -101,3 +103,18 @@ export const toggleItemInList = (list: CodexList, itemId: number, itemName: stri
 
 /** The list that the codex shows while nothing is looked for. */
 export const openListId = signal<string | null>(null);
+/** None where another game is chosen, which has lists of its own. */
+export const openList = computed(() => lists.value.find(({ id }) => id === openListId.value));
+
+export function askToDelete(list: CodexList): void {
+  const forget = () => {
+    if (deleteCodexList(list)) openListId.value = null;
+  };
+  if (list.itemIds.length === 0) return forget();
+  askFirst({
+    title: `Delete "${list.name}"?`,
+    text: `The list with its ${countLabel(list.itemIds.length, "item")} is gone then.`,
+    answer: "Delete",
+    run: forget,
+  });
+}

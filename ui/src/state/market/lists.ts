@@ -1,11 +1,13 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { AppConfig, MarketListItem, MarketTrendItem } from "../../bridge/records";
+import type { AppConfig, CustomMarketList, MarketListItem, MarketTrendItem } from "../../bridge/records";
 import { gameOf } from "../../bridge/flavors";
+import { countLabel } from "../../format";
 import { perClient, selected, selectedId } from "../clients";
 import { changeConfig, config } from "../config";
 import * as overlays from "../overlays";
 import { marketItem } from "../page";
+import { askFirst } from "../question";
 import { attempt, friendlyError, showInfo } from "../toast";
 import { during } from "../work";
 import { learnNames } from "./names";
@@ -118,15 +120,37 @@ export function removeItem(itemId: number): void {
   }));
 }
 
-export const resetStaples = () =>
+const resetStaples = () =>
   save(() => ({ hiddenStapleIds: [], extraStapleItems: [] }), "Restored the built-in Staples");
 
-export async function deleteList(id: string): Promise<void> {
+/** What the player added himself nobody else knows. */
+export function askToResetStaples(): void {
+  const own = config.value?.extraStapleItems ?? [];
+  if (own.length === 0) return void resetStaples();
+  askFirst({
+    title: "Restore the built-in Staples?",
+    text: `${countLabel(own.length, "item")} that you added leave the list.`,
+    answer: "Restore",
+    run: resetStaples,
+  });
+}
+
+async function deleteList({ id, name }: CustomMarketList): Promise<void> {
   const isDeleted = await save(
     ({ customMarketLists }) => ({ customMarketLists: customMarketLists.filter((list) => list.id !== id) }),
-    "Deleted custom market list",
+    `Deleted "${name}"`,
   );
   if (isDeleted && shownList.value === id) shownList.value = "staples";
+}
+
+export function askToDeleteList(list: CustomMarketList): void {
+  if (list.items.length === 0) return void deleteList(list);
+  askFirst({
+    title: `Delete "${list.name}"?`,
+    text: `The list with its ${countLabel(list.items.length, "item")} is gone then.`,
+    answer: "Delete",
+    run: () => deleteList(list),
+  });
 }
 
 // --- The dialog that names a list ---
