@@ -76,6 +76,7 @@ test("a report is analysed for whom it found, and its pulls are filtered", async
     "Elodwen",
     2,
   ]);
+  expect(core.called("get_wcl_auth_status").length).toBe(1); // what it has cost
   coach.pullFilter.value = "wipes";
   expect(coach.shownPulls.value.map(({ fightId }) => fightId)).toEqual([1]);
 

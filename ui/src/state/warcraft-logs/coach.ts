@@ -5,6 +5,7 @@ import { answer } from "../answer";
 import { selected } from "../clients";
 import { reloadConfig } from "../config";
 import { findCharacters } from "./characters";
+import { checkConnection } from "./connection";
 
 type PullFilter = "all" | "kills" | "wipes";
 
@@ -30,6 +31,7 @@ export async function analyzeReport(given = input.value, player: string | null =
     if (!report) throw "Paste a Warcraft Logs report URL or 16-character report code.";
     return await desktopApi.analyzeWclReport(client, report, player);
   });
+  if (report) void checkConnection(); // it has cost points
   if (!isAnswered) return;
   const { selectedPlayer, pulls } = analysis.value!;
   // What was typed since is about the next one.
