@@ -331,9 +331,9 @@ SlashCmdList.TALLOWICKLC = function(text)
     if not core.isModuleActive("lootcouncil") then
         return core.say("Loot Council module is disabled. Type |cFFD4A853/tc enable lootcouncil|r.")
     end
-    isCalled = ask(IsInGroup) == true and isLootManager()
     local word, argument = text:match("^%s*(%S*)%s*(.-)%s*$")
     word = word:lower()
+    isCalled = isCalled or word ~= "history" and ask(IsInGroup) == true and isLootManager()
     if word == "add" and argument:find("item:", 1, true) then
         startSessionForLink(argument, targetName())
     elseif word == "history" then

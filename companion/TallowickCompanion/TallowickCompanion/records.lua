@@ -149,8 +149,7 @@ end
 
 local function updatePosition(record)
     local zone, subZone, x, y, map = core.getPlayerMapCoords()
-    record.zone = zone or record.zone
-    record.subZone = subZone
+    if zone then record.zone, record.subZone = zone, subZone end
     record.bindLocation = textOr(ask(GetBindLocation)) or record.bindLocation
     if x then record.x, record.y, record.mapId = x, y, map end
 end

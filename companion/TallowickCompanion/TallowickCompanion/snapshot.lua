@@ -125,13 +125,16 @@ local function captureProfessions(stats)
 end
 
 -- The professions of the character that plays, by their spells; nothing as long as the game has told none.
+-- Its list may come late: a profession is gone when two captures lack it.
 local ownProfessions
 
-local function noteProfessions(professions)
-    if not professions[1] then return end
+local function noteProfessions(captured, before)
+    if not captured[1] then return end
     ownProfessions = {}
-    for _, profession in ipairs(professions) do
-        ownProfessions[professionSpell(profession.name) or 0] = true
+    for _, professions in ipairs { captured, before or {} } do
+        for _, profession in ipairs(professions) do
+            ownProfessions[professionSpell(profession.name) or 0] = true
+        end
     end
 end
 
@@ -217,7 +220,7 @@ function core.captureArmorySnapshot(force, isClosing)
         recipes = previous.recipes,
     }
     if isClosing then keepKnownSnapshot(record.armory, previous) end
-    noteProfessions(record.armory.professions)
+    noteProfessions(record.armory.professions, previous.professions)
     forgetDroppedProfessions(record)
     return true
 end

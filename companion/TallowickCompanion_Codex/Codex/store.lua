@@ -23,8 +23,6 @@ local CONSTANTS_IN_NEW_RECORD, CONSTANTS_IN_UPDATE = 20, 4
 local client = {}
 collector.client = client
 local openStore
--- Whether the last session had to drop records because of them.
-local wasOverfull = false
 
 -- The desktop takes records that are older than the rest for those of a restored copy. What a session records
 -- is therefore newer than what the last one did, also when the computer's clock went back in between.
@@ -65,17 +63,17 @@ function collector.ensureCodexStore()
     openStore.origin = textOr(openStore.origin) or newOrigin(openStore)
     collector.forgetOwners(openStore)
     sessionStart = numberOr(openStore.updatedAt, 0) + 1
-    wasOverfull = numberOr(openStore.constants, 0) > 0.99 * CONSTANTS_AFTER_DROP
     return openStore
 end
 
 local counts = {}
 collector.counts = counts
 
--- How many more records of a kind there is room for.
+-- How many more records of a kind there is room for: none where a logout has had to drop some.
 function collector.roomFor(kind)
-    counts[kind] = counts[kind] or collector.countRecords(collector.ensureCodexStore()[kind])
-    return wasOverfull and 0 or caps[kind] - counts[kind]
+    local codex = collector.ensureCodexStore()
+    counts[kind] = counts[kind] or collector.countRecords(codex[kind])
+    return codex.isOverfull and 0 or caps[kind] - counts[kind]
 end
 -- The items that are known to need nothing more: bags and auctions show the same ones over and over.
 collector.completeItems = {}
@@ -169,7 +167,8 @@ function collector.keepLoadable()
     if codex.constants and codex.constants <= MAX_CONSTANTS then return end
     local uses = {}
     codex.constants = useAll(uses, TallowickCompanionDB, 1)
-    if codex.constants <= MAX_CONSTANTS then return end
+    codex.isOverfull = codex.constants > MAX_CONSTANTS or nil
+    if not codex.isOverfull then return end
     for _, oldest in ipairs(recordsByAge(codex)) do
         if codex.constants <= CONSTANTS_AFTER_DROP then break end
         local records = codex[oldest.kind]

@@ -119,13 +119,12 @@ local function ownsItem(id)
 end
 
 local function scanCraft(cooldowns, now, craft)
-    if core.lacksProfession(craft.profession) then return end
     local id, item, name = craft.spell, craft.item, craft.name
     local label = item and textOr((core.getItemInfo(item))) or not item and core.getSpellName(id) or name
     renameCraft(cooldowns, name, label)
     local start, duration, enabled
     if item then
-        if not ownsItem(item) then return end
+        if not ownsItem(item) or core.lacksProfession(craft.profession) then return end
         start, duration, enabled = itemCooldown(item)
     else
         if not castSpells[id] and not cooldowns[entryKey(label)] and not isSpellKnown(id) then return end
