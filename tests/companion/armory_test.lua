@@ -119,9 +119,9 @@ end)
 test("what lies under a folded header is still known, and a dropped profession is not", function()
     local game = Game.new()
     game.world.player.skills = { { name = "Tailoring", rank = 75, max = 75, main = true } }
-    local bags = { name = "Bags", kind = "header" }
-    game.world.profession = { name = "Tailoring", rank = 75, recipes = { { name = "Belt" }, bags,
-        { name = "Linen Bag" }, { name = "Mooncloth", cooldown = 7200 } } }
+    local belt, bags = { name = "Belt" }, { name = "Bags", kind = "header" }
+    game.world.profession = { name = "Tailoring", rank = 75, recipes = { belt, bags, { name = "Linen Bag" },
+        { name = "Mooncloth", cooldown = 7200 } } }
     local function names()
         game:fire("TRADE_SKILL_SHOW")
         local list = {}
@@ -131,7 +131,7 @@ test("what lies under a folded header is still known, and a dropped profession i
     end
     game:login():advance(5)
     same({ "Belt", "Linen Bag", "Mooncloth" }, names())
-    bags.folded = true
+    game.world.profession.recipes = { belt, bags }
     same({ "Belt", "Linen Bag", "Mooncloth" }, names())
 
     game.world.player.skills = { { name = "Mining", rank = 1, max = 75, main = true } }

@@ -74,7 +74,7 @@ end
 
 local function enqueue(queue, id)
     if not id or queue.queued[id] or (queue.attempts[id] or 0) >= MAX_ATTEMPTS then return end
-    if not hasRoom(queue, id) or queue.isComplete(id) then return end
+    if queue.isComplete(id) or not hasRoom(queue, id) then return end
     queue.last = queue.last + 1
     queue.ids[queue.last] = id
     queue.queued[id] = true

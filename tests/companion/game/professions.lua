@@ -1,23 +1,14 @@
 -- Profession windows. world.profession = { name, rank, recipes = { { name, kind, spell, item, least, most,
--- cooldown, dayCooldown, charges, maxCharges, reagents = { { item, count } } } }, linkedBy, isGuild }; what
--- lies under a header with `folded` is not listed. world.craft is the same for the window that enchanters
--- and beast trainers have on older clients.
+-- cooldown, dayCooldown, charges, maxCharges, reagents = { { item, count } } } }, linkedBy, isGuild }; the
+-- game does not list what is folded. world.craft is the same for the window that enchanters and beast
+-- trainers have on older clients.
 return function(_, world)
     local function link(kind, id) return id and ("|cffffffff|H%s:%d|h[]|h|r"):format(kind, id) end
 
-    local function shownRecipes(source)
-        local shown, isFolded = {}, false
-        for _, recipe in ipairs(world[source].recipes) do
-            if recipe.kind == "header" or not isFolded then shown[#shown + 1] = recipe end
-            if recipe.kind == "header" then isFolded = recipe.folded end
-        end
-        return shown
-    end
-
     local function windowApi(source, names)
-        local function recipe(index) return shownRecipes(source)[index] end
+        local function recipe(index) return world[source].recipes[index] end
         return {
-            [names.count] = function() return world[source] and #shownRecipes(source) or 0 end,
+            [names.count] = function() return world[source] and #world[source].recipes or 0 end,
             [names.reagents] = function(index) return #(recipe(index).reagents or {}) end,
             [names.reagentLink] = function(index, number)
                 return link("item", recipe(index).reagents[number].item)
@@ -34,7 +25,7 @@ return function(_, world)
 
     join(windowApi("profession", { count = "GetNumTradeSkills", reagents = "GetTradeSkillNumReagents",
         reagentLink = "GetTradeSkillReagentItemLink", reagentInfo = "GetTradeSkillReagentInfo" }))
-    local function skillRecipe(index) return shownRecipes("profession")[index] end
+    local function skillRecipe(index) return world.profession.recipes[index] end
     local function isLinked()
         local name = world.profession and world.profession.linkedBy
         return name ~= nil, name
@@ -57,7 +48,7 @@ return function(_, world)
     }
     join(windowApi("craft", { count = "GetNumCrafts", reagents = "GetCraftNumReagents",
         reagentLink = "GetCraftReagentItemLink", reagentInfo = "GetCraftReagentInfo" }))
-    local function craftRecipe(index) return shownRecipes("craft")[index] end
+    local function craftRecipe(index) return world.craft.recipes[index] end
     join {
         GetCraftDisplaySkillLine = function()
             if world.craft then return world.craft.name, world.craft.rank or 1, 300 end
