@@ -107,7 +107,10 @@ void measure_install(const fs::path& place) {
     const auto zip = place / "addon.zip", addons = place / "AddOns", other = place / "bsdtar";
     write_archive(zip, items_below(place / "source"));
     AppStore store(place);
-    const auto install = [&] { install_addon_zip(store, Archive::open(zip), addons, {}); };
+    const auto install = [&] {
+        const auto archive = Archive::open(zip);
+        change_addon_folders(store, addons, {.archive = &archive, .plan = plan_install(archive.entries())});
+    };
     const auto first = best_of(5, install, [&] { fs::remove_all(addons); });
     const auto update = best_of(5, install);
     const auto bsdtar = best_of(
@@ -120,7 +123,7 @@ void measure_install(const fs::path& place) {
         update,
         bsdtar);
     const auto snapshot =
-        best_of(5, [&] { NewRollbackSnapshot(place / "rollback.zip", addons, {"Addon0"}).keep(); });
+        best_of(5, [&] { NewRollbackSnapshot(store, addons, {"Addon0"}); });
     const auto zip1 = best_of(
         2,
         [&] { run("cd " + addons.native() + " && zip -1 -q -r ../zip1.zip Addon0"); },

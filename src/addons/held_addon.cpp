@@ -1,6 +1,5 @@
 #include "held_addon.h"
 
-#include <atomic>
 #include <map>
 #include <tuple>
 #include <utility>
@@ -8,19 +7,13 @@
 #include "files.h"
 #include "scan.h"
 #include "text.h"
-#include "toc.h"
 
 namespace tallowick {
 namespace {
 
-struct Turns {
-    std::mutex lock;
-    unsigned last = 0;  // guarded by it
-};
-
-Turns& turns_of(const std::string& addonsPath, Provider provider, const std::string& externalId) {
+std::mutex& lock_of(const std::string& addonsPath, Provider provider, const std::string& externalId) {
     static std::mutex lock;
-    static std::map<std::tuple<std::string, Provider, std::string>, Turns> all;
+    static std::map<std::tuple<std::string, Provider, std::string>, std::mutex> all;
     const std::lock_guard guard(lock);
     return all[{strip_verbatim_prefix(addonsPath), provider, externalId}];
 }
@@ -28,13 +21,8 @@ Turns& turns_of(const std::string& addonsPath, Provider provider, const std::str
 }  // namespace
 
 HeldAddon::HeldAddon(
-    const AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
-    static std::atomic<unsigned> count = 0;
-    auto& turns = turns_of(client.addonsPath, provider, externalId);
-    lock_ = std::unique_lock(turns.lock);
-    number_ = ++count;
-    before_ = std::exchange(turns.last, number_);
-
+    const AppStore& store, const WowClient& client, Provider provider, const std::string& externalId)
+    : lock_(lock_of(client.addonsPath, provider, externalId)) {
     const auto claimed = store.tracked_addon_index(client.addonsPath, provider, externalId);
     auto tracked = store.tracked_addons_for_client(client.addonsPath);
     const auto own = std::ranges::find_if(
@@ -49,21 +37,22 @@ HeldAddon::HeldAddon(
     tracked_ = std::move(*own);
 }
 
-std::string version_of_folders(const WowClient& client, const std::vector<std::string>& folders) {
+std::optional<TocInfo> main_folder_of(const WowClient& client, const std::vector<std::string>& folders) {
     std::vector<TocInfo> found;
     for (const auto& name : folders) {
         const auto folder = child_ignoring_case(client.addonsPath, name);
         auto info = folder ? read_addon_folder(*folder, client.flavor) : std::nullopt;
         if (info) found.push_back(*std::move(info));
     }
-    if (found.empty()) return "";
+    if (found.empty()) return std::nullopt;
     Folders all;
     for (const auto& folder : found) all.push_back(&folder);
-    return main_folder(all, AddonParts(found)).version;
+    return main_folder(all, AddonParts(found));
 }
 
 void take_version_from_folders(TrackedAddon& addon, const WowClient& client) {
-    addon.installedVersion = addon.folderVersion = version_of_folders(client, addon.folders);
+    const auto main = main_folder_of(client, addon.folders);
+    addon.installedVersion = addon.folderVersion = main ? main->version : "";
     addon.installedFileId.reset();
 }
 

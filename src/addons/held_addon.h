@@ -7,6 +7,7 @@
 
 #include "clients.h"
 #include "store.h"
+#include "toc.h"
 
 namespace tallowick {
 
@@ -21,20 +22,14 @@ public:
     const std::optional<TrackedAddon>& tracked() const { return tracked_; }
     const std::vector<std::string>& folders() const { return folders_; }
 
-    // Every holding has a number of its own. Whoever sees the number of an earlier holding in `before` knows
-    // that the add-on has not changed since.
-    unsigned number() const { return number_; }
-    unsigned before() const { return before_; }
-
 private:
     std::unique_lock<std::mutex> lock_;
-    unsigned number_, before_;
     std::optional<TrackedAddon> tracked_;
     std::vector<std::string> folders_;
 };
 
-// What the folders of one add-on say of their version.
-std::string version_of_folders(const WowClient& client, const std::vector<std::string>& folders);
+// Of the folders of one add-on the one that speaks for it; nothing when none of them is there.
+std::optional<TocInfo> main_folder_of(const WowClient& client, const std::vector<std::string>& folders);
 
 // For folders that came from no catalogue: they tell the add-on's version themselves, and are of no known
 // file.

@@ -22,35 +22,6 @@ Archive open_download(std::string_view bytes) {
     }
 }
 
-// A copy of the version that is about to be replaced.
-struct PreviousVersion {
-    unsigned heldAs = 0;
-    std::unique_ptr<NewRollbackSnapshot> copy;
-};
-
-// A copy that cannot be made costs the rollback, not the update.
-std::unique_ptr<NewRollbackSnapshot> copy_version(const AppStore& store, const WowClient& client,
-    Provider provider, const std::string& externalId, const HeldAddon& held) {
-    if (held.folders().empty()) return nullptr;
-    try {
-        return std::make_unique<NewRollbackSnapshot>(
-            rollback_snapshot_path(store, client.addonsPath, provider, externalId),
-            client.addonsPath,
-            held.folders());
-    } catch (const std::exception&) {
-        return nullptr;
-    }
-}
-
-// Whether the very file is there already, and an older version can be rolled back to: that one stays the
-// previous one.
-bool is_installed_again(
-    const AppStore& store, const WowClient& client, const TrackedAddon& addon, const HeldAddon& held) {
-    return held.tracked() && addon.installedFileId &&
-           held.tracked()->installedFileId == addon.installedFileId &&
-           has_rollback_snapshot(store, client.addonsPath, addon.provider, addon.externalId);
-}
-
 // What leaves when the archive's folders arrive. Of an add-on that is known by its number alone that is only
 // certain where they have a folder in common: it may be somebody else's, who has copied the number.
 std::vector<std::string> outdated_folders(const HeldAddon& held, const Archive& archive) {
@@ -61,18 +32,28 @@ std::vector<std::string> outdated_folders(const HeldAddon& held, const Archive& 
     return isCertain || isOlderVersion ? held.folders() : std::vector<std::string>();
 }
 
-// Puts the release in the place of the add-on's present version, which stays for a rollback, and tracks it.
-void put_in_place(AppStore& store, const WowClient& client, Release& release, PreviousVersion previous = {}) {
+using Snapshot = std::unique_ptr<NewRollbackSnapshot>;
+
+// Most likely all that the new version replaces.
+Snapshot copy_present_version(
+    const AppStore& store, const WowClient& client, const std::optional<TrackedAddon>& installed) {
+    try {
+        return installed ? std::make_unique<NewRollbackSnapshot>(store, client.addonsPath, installed->folders)
+                         : nullptr;
+    } catch (const std::exception&) {
+        return nullptr;
+    }
+}
+
+// Puts the release in the place of the add-on's present version and tracks it.
+void put_in_place(AppStore& store, const WowClient& client, Release& release, Snapshot present = nullptr) {
     const auto archive = open_download(release.archive);
     auto& addon = release.addon;
     const HeldAddon held(store, client, addon.provider, addon.externalId);
-    const bool changed = held.before() == 0 || held.before() != previous.heldAs;
-    if (changed) previous.copy = copy_version(store, client, addon.provider, addon.externalId, held);
-    if (is_installed_again(store, client, addon, held)) previous.copy.reset();
     const auto record = [&](PersistedState& state, const std::vector<std::string>& folders) {
-        if (previous.copy) previous.copy->keep();
         addon.folders = folders;
-        addon.folderVersion = version_of_folders(client, folders);
+        const auto main = main_folder_of(client, folders);
+        addon.folderVersion = main ? main->version : "";
         if (!addon.installedFileId) addon.installedVersion = addon.folderVersion;
         auto& tracked = client_list(state, client.addonsPath);
         // Asked only now: the player may have pinned it while its files were written.
@@ -80,8 +61,16 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release, Pr
             return other.pinned && other.is(addon.provider, addon.externalId);
         });
         upsert_tracked_addon(tracked, addon);
+        return std::vector{
+            rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId)};
     };
-    install_addon_zip(store, archive, client.addonsPath, outdated_folders(held, archive), record);
+    change_addon_folders(store,
+        client.addonsPath,
+        {.archive = &archive,
+            .plan = plan_install(archive.entries()),
+            .leaving = outdated_folders(held, archive),
+            .record = record,
+            .snapshot = std::move(present)});
 }
 
 // Installs what is needed and not there yet, and gives the names. One that cannot be had is passed over.
@@ -141,14 +130,11 @@ InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Even
         events, progressKey.value_or(std::string(provider_label(provider)) + ":" + externalId));
     const auto installed = HeldAddon(store, client, provider, externalId).tracked();
     ReleaseFinder finder(catalogues, client, reporter);
-    auto previous = std::async(std::launch::async, [&] {  // while the new version is on its way
-        const HeldAddon held(store, client, wanted.provider, wanted.externalId);
-        return PreviousVersion{
-            held.number(), copy_version(store, client, wanted.provider, wanted.externalId, held)};
-    });
+    auto present = std::async(std::launch::async,  // while the new version is on its way
+        [&] { return copy_present_version(store, client, installed); });
     auto release = fetch_release(store, client, finder, provider, externalId, fileId, isChoice, installed);
     reporter.report("extracting");
-    put_in_place(store, client, release, previous.get());
+    put_in_place(store, client, release, present.get());
     const auto also = install_needed(store, client, finder, release.needed);
     reporter.report("done", 100);
 
@@ -169,13 +155,25 @@ std::vector<std::string> install_local_zip(
     AppStore& store, const WowClient& client, const std::string& zipPath) {
     const auto record = [&](PersistedState& state, const std::vector<std::string>& folders) {
         const auto isReplaced = [&](const std::string& name) { return has_ignoring_case(folders, name); };
+        std::vector<fs::path> snapshots;
         for (auto& addon : client_list(state, client.addonsPath)) {
             const auto& own = addon.folders;
-            if (!own.empty() && std::all_of(own.begin(), own.end(), isReplaced))
-                take_version_from_folders(addon, client);
+            if (own.empty() || !std::all_of(own.begin(), own.end(), isReplaced)) continue;
+            take_version_from_folders(addon, client);
+            snapshots.push_back(
+                rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId));
         }
+        const auto main = snapshots.empty() ? main_folder_of(client, folders) : std::nullopt;
+        if (main) {
+            snapshots.push_back(
+                rollback_snapshot_path(store, client.addonsPath, Provider::local, main->folder));
+        }
+        return snapshots;
     };
-    return install_addon_zip(store, open_own_archive(zipPath), client.addonsPath, {}, record);
+    const auto archive = open_own_archive(zipPath);
+    const auto plan = plan_install(archive.entries());
+    change_addon_folders(store, client.addonsPath, {.archive = &archive, .plan = plan, .record = record});
+    return plan.addons;
 }
 
 }  // namespace tallowick

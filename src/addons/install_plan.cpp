@@ -85,16 +85,11 @@ void name_addons_for_the_game(std::vector<Entry>& entries, std::size_t wrappers)
     }
 }
 
-}  // namespace
-
-InstallPlan plan_install(const std::vector<ArchiveEntry>& sources) {
-    auto entries = checked_entries(sources);
-    const auto wrappers = wrapper_depth(entries);
-    name_addons_for_the_game(entries, wrappers);
+InstallPlan plan_of(const std::vector<Entry>& entries, std::size_t wrappers) {
     std::set<std::string> addons, folders;
     std::unordered_map<std::string, std::size_t> places;
     InstallPlan plan;
-    for (auto& [source, path] : entries) {
+    for (const auto& [source, path] : entries) {
         const bool inFolder = path.size() > wrappers + (source->is_folder() ? 0 : 1);
         if (!inFolder || !is_plain_name(path[wrappers]) || is_junk(path[wrappers])) continue;
         addons.insert(path[wrappers]);
@@ -112,10 +107,26 @@ InstallPlan plan_install(const std::vector<ArchiveEntry>& sources) {
             plan.files[earlier->second].entry = source;  // the later content counts
         }
     }
-    if (addons.empty()) throw Failure("Could not find any addon folders inside the .zip archive.");
     plan.addons.assign(addons.begin(), addons.end());
     plan.folders.assign(folders.begin(), folders.end());
     return plan;
+}
+
+}  // namespace
+
+InstallPlan plan_install(const std::vector<ArchiveEntry>& sources) {
+    auto entries = checked_entries(sources);
+    const auto wrappers = wrapper_depth(entries);
+    name_addons_for_the_game(entries, wrappers);
+    auto plan = plan_of(entries, wrappers);
+    if (plan.addons.empty()) throw Failure("Could not find any addon folders inside the .zip archive.");
+    return plan;
+}
+
+InstallPlan plan_rollback(const std::vector<ArchiveEntry>& sources, const std::vector<std::string>& staying) {
+    auto entries = checked_entries(sources);
+    std::erase_if(entries, [&](const Entry& entry) { return has_ignoring_case(staying, entry.path.front()); });
+    return plan_of(entries, 0);
 }
 
 }  // namespace tallowick

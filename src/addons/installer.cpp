@@ -10,7 +10,6 @@
 #include <set>
 
 #include "failure.h"
-#include "install_plan.h"
 #include "record.h"
 #include "text.h"
 #include "workers.h"
@@ -42,6 +41,30 @@ bool move(const fs::path& from, const fs::path& to) {
     return !error;
 }
 
+bool holds_same(const fs::path& one, const fs::path& other) {
+    const auto is_same = [](const ArchiveItem& item, const ArchiveItem& same) {
+        if (item.name != same.name || item.name.ends_with('/')) return item.name == same.name;
+        return fs::file_size(item.source) == fs::file_size(same.source) &&
+               read_file(item.source) == read_file(same.source);
+    };
+    try {
+        return std::ranges::equal(items_below(one), items_below(other), is_same);
+    } catch (const std::runtime_error&) {
+        return false;  // what cannot be read
+    }
+}
+
+// A copy that cannot be made costs the rollback, not the update.
+std::unique_ptr<NewRollbackSnapshot> copy_folders(
+    const AppStore& store, const fs::path& addons, const std::vector<std::string>& folders) {
+    if (folders.empty()) return nullptr;
+    try {
+        return std::make_unique<NewRollbackSnapshot>(store, addons, folders);
+    } catch (const std::exception&) {
+        return nullptr;
+    }
+}
+
 // One installation's two folders inside the add-ons folder. Their names begin with a dot, so that no scan
 // lists them.
 class Swap {
@@ -59,6 +82,7 @@ public:
         std::error_code error;
         fs::create_directory(backup_, error);
         const bool listed = bool(std::ofstream(backup_ / movesFile) << write_json(moves) << std::flush);
+        if (moves.arriving.empty()) return;  // a removal makes room on a full disk
         if (!listed) throw Failure("Could not prepare temporary backup folder.");
         if (flush_disk_of(staging_)) throw Failure("Failed while writing addon files to disk.");
     }
@@ -66,11 +90,18 @@ public:
     // Moves the old folders out and the new ones in, and tells the records. After a failure all are where
     // they were.
     void run(const std::vector<std::string>& replaced, const Moves& moves, AppStore& store,
-        const RecordInstallation& record) {
+        const RecordChange& record, std::unique_ptr<NewRollbackSnapshot> snapshot) {
+        if (is_same(replaced, moves.arriving)) {
+            snapshot.reset();
+        } else if (!snapshot || !snapshot->holds(replaced)) {
+            snapshot = copy_folders(store, addons_, replaced);
+        }
         for (const auto& name : replaced) {
             if (move(addons_ / name, backup_ / name)) continue;
-            fail("Could not replace '" + name +
-                     "' — close World of Warcraft if it is using the file, then try again.",
+            fail(moves.arriving.empty()
+                     ? "Could not delete '" + name + "' — close World of Warcraft if it is open and try again."
+                     : "Could not replace '" + name +
+                           "' — close World of Warcraft if it is using the file, then try again.",
                 moves);
         }
         for (const auto& name : moves.arriving) {
@@ -78,15 +109,14 @@ public:
             fail("Could not move '" + name + "' into your AddOns folder.", moves);
         }
         flush(addons_);
+        const bool isKept = snapshot && snapshot->wait_for(number_);
         try {
-            store.update_state([&](PersistedState& state) {
-                if (record) record(state, moves.arriving);
-                state.lastInstallation = number_;
-            });
+            store.update_state([&](PersistedState& state) { note(state, replaced, moves, record, isKept); });
         } catch (...) {
-            take_back(moves);
-            throw;
+            settle_rollback_snapshots(store, number_);
+            if (!moves.arriving.empty()) take_back(moves), throw;
         }
+        settle_rollback_snapshots(store, number_);
         discard_replaced();
     }
 
@@ -96,6 +126,7 @@ public:
     }
 
     void finish_interrupted(const AppStore& store) {
+        settle_rollback_snapshots(store, number_);
         if (store.read_state().lastInstallation == number_) discard_replaced();
         std::error_code error;
         const auto list = read_file(backup_ / movesFile, error);
@@ -109,6 +140,39 @@ public:
     }
 
 private:
+    // Whether what leaves comes again, to the last byte.
+    bool is_same(const std::vector<std::string>& leaving, const std::vector<std::string>& arriving) const {
+        return leaving == arriving && std::ranges::all_of(leaving, [&](const std::string& name) {
+            return holds_same(addons_ / name, staging_ / name);
+        });
+    }
+
+    void note(PersistedState& state, const std::vector<std::string>& replaced, const Moves& moves,
+        const RecordChange& record, bool isKept) const {
+        const auto concerned = [&] {
+            auto addons = client_list(state, addons_.native());
+            std::erase_if(addons, [&](const TrackedAddon& addon) {
+                return std::ranges::none_of(addon.folders, [&](const std::string& name) {
+                    return has_ignoring_case(replaced, name) || has_ignoring_case(moves.arriving, name);
+                });
+            });
+            return addons;
+        };
+        const auto before = concerned(), all = client_list(state, addons_.native());
+        const auto snapshots = record ? record(state, moves.arriving) : std::vector<fs::path>();
+        for (auto& addon : client_list(state, addons_.native())) {
+            const auto earlier = std::ranges::find_if(all,
+                [&](const TrackedAddon& other) { return other.is(addon.provider, addon.externalId); });
+            // One that was brought back keeps the number that it had.
+            const bool isNew = earlier == all.end() ? addon.change.empty() : earlier->change == addon.change;
+            if (isNew && (earlier == all.end() || *earlier != addon)) addon.change = number_;
+        }
+        for (const auto& snapshot : snapshots) {
+            if (isKept) state.rollbacks[snapshot.filename()] = {number_, moves.arriving, before, concerned()};
+        }
+        state.lastInstallation = number_;
+    }
+
     // From here on nothing is taken back. This needs no flush: the next installation flushes the folder
     // before the records forget the number of this one.
     void discard_replaced() {
@@ -146,7 +210,7 @@ std::vector<std::string> present_folders(const fs::path& addons, const std::vect
     for (const auto& name : wanted) {
         if (is_plain_name(name)) lowered.insert(ascii_lower(name));
     }
-    std::vector<std::string> present;
+    std::vector<std::string> present;  // by name
     for (const auto& entry : entries_of(addons)) {
         std::string name = entry.path().filename();
         if (lowered.contains(ascii_lower(name))) present.push_back(std::move(name));
@@ -158,7 +222,8 @@ std::string next_number() {
     static std::atomic<unsigned> count = 0;
     const auto time = std::chrono::system_clock::now().time_since_epoch();
     const auto milliseconds = std::chrono::duration_cast<std::chrono::milliseconds>(time).count();
-    return std::to_string(milliseconds) + "-" + std::to_string(count++);
+    const auto turn = std::to_string(count++ % 1'000'000);
+    return std::to_string(milliseconds) + "-" + std::string(6 - turn.size(), '0') + turn;
 }
 
 // A swap whose staging folder is there and held. One that nobody holds is what an interrupted installation
@@ -197,6 +262,13 @@ private:
     const std::unique_ptr<const OpenFile> held_;
 };
 
+void make_addons_folder(const fs::path& addons) {
+    std::error_code error;
+    fs::create_directory(addons.parent_path(), error);  // fails where the game's disk is away
+    if (!error) fs::create_directory(addons, error);
+    if (error) throw Failure("Could not access your World of Warcraft AddOns folder.");
+}
+
 void write_addon_files(const Archive& archive, const InstallPlan& plan, const fs::path& staging) {
     for (const auto& folder : plan.folders) {
         std::error_code error;
@@ -217,58 +289,33 @@ void write_addon_files(const Archive& archive, const InstallPlan& plan, const fs
 
 }  // namespace
 
-std::vector<std::string> install_addon_zip(AppStore& store, const Archive& archive,
-    const fs::path& addonsFolder, const std::vector<std::string>& previous,
-    const RecordInstallation& record) {
-    const auto plan = plan_install(archive.entries());
-    std::error_code error;
-    fs::create_directory(addonsFolder.parent_path(), error);  // fails where the game's disk is away
-    if (!error) fs::create_directory(addonsFolder, error);
-    if (error) throw Failure("Could not access your World of Warcraft AddOns folder.");
+void change_addon_folders(AppStore& store, const fs::path& addonsFolder, FolderChange change) {
+    const auto& [archive, plan, leaving, record, snapshot] = change;
+    const Moves moves{plan.addons};
+    if (!moves.arriving.empty()) make_addons_folder(addonsFolder);
     finish_interrupted_installs(store, addonsFolder);
-    if (!archive.fits_into(addonsFolder))
+    if (moves.arriving.empty() && present_folders(addonsFolder, leaving).empty())
+        return store.update_state([&](PersistedState& state) { record(state, {}); });  // nothing to move
+    if (archive != nullptr && !archive->fits_into(addonsFolder))
         throw Failure("There is not enough free disk space for this addon. Nothing was changed.");
 
-    const Moves moves{plan.addons};
     HeldSwap swap(addonsFolder);
     try {
-        write_addon_files(archive, plan, swap.staging());
+        if (archive != nullptr) write_addon_files(*archive, plan, swap.staging());
         swap.prepare(moves);
     } catch (...) {
         swap.clear_away();
         throw;
     }
 
-    auto replaced = previous;
+    auto replaced = leaving;
     replaced.insert(replaced.end(), plan.addons.begin(), plan.addons.end());
     {
         const std::lock_guard guard(addonsInstallLock);
-        swap.run(present_folders(addonsFolder, replaced), moves, store, record);
+        swap.run(
+            present_folders(addonsFolder, replaced), moves, store, record, std::move(change.snapshot));
     }
     swap.clear_away();
-    return plan.addons;
-}
-
-// They leave in one step each and are deleted out of sight, so that no half of an add-on stays behind.
-void remove_addon_folders(
-    const AppStore& store, const fs::path& addonsFolder, const std::vector<std::string>& folders) {
-    finish_interrupted_installs(store, addonsFolder);
-    std::optional<HeldSwap> bin;
-    std::string refused;
-    {
-        const std::lock_guard guard(addonsInstallLock);
-        for (const auto& name : present_folders(addonsFolder, folders)) {
-            if (!bin) bin.emplace(addonsFolder);
-            if (move(addonsFolder / name, bin->staging() / name)) continue;
-            refused = name;
-            break;
-        }
-    }
-    if (bin) bin->clear_away();
-    if (!refused.empty()) {
-        throw Failure(
-            "Could not delete '" + refused + "' — close World of Warcraft if it is open and try again.");
-    }
 }
 
 void finish_interrupted_installs(const AppStore& store, const fs::path& addonsFolder) {

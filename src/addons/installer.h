@@ -3,31 +3,38 @@
 #include <chrono>
 #include <filesystem>
 #include <functional>
+#include <memory>
 #include <mutex>
 #include <string>
 #include <vector>
 
 #include "archive.h"
+#include "install_plan.h"
+#include "rollback_snapshots.h"
 #include "store.h"
 
 namespace tallowick {
 
-// Writes into the records what is in the add-ons folder now.
-using RecordInstallation =
-    std::function<void(PersistedState& state, const std::vector<std::string>& folders)>;
+// Writes into the records what is in the add-ons folder now, and says under which names of
+// rollback_snapshot_path the folders that left are kept.
+using RecordChange = std::function<std::vector<std::filesystem::path>(
+    PersistedState& state, const std::vector<std::string>& arrived)>;
 
-// Puts the add-on folders of an archive into the add-ons folder, whole or not at all, and gives their names.
-// They take the place of the `previous` folders and of those that have their names. What does not get into
-// the records is taken back, after a crash by whoever comes next, so that both always agree. Throws a
-// Failure.
-std::vector<std::string> install_addon_zip(AppStore& store, const Archive& archive,
-    const std::filesystem::path& addonsFolder, const std::vector<std::string>& previous,
-    const RecordInstallation& record = {});
+// One change of an add-ons folder. Whatever moves a folder there makes one, so that nothing is lost: all that
+// leaves is kept for a rollback, unless the very same arrives.
+struct FolderChange {
+    const Archive* archive = nullptr;
+    InstallPlan plan = {};               // which folders of the archive come
+    std::vector<std::string> leaving;    // besides those that have their names
+    RecordChange record;
+    // Copied beforehand, since that takes longer than all the rest. What no longer holds is copied again.
+    std::unique_ptr<NewRollbackSnapshot> snapshot = nullptr;
+};
 
-// Deletes those that exist; of a link the link. Names that are no plain ones are passed over. Throws a
-// Failure.
-void remove_addon_folders(const AppStore& store, const std::filesystem::path& addonsFolder,
-    const std::vector<std::string>& folders);
+// Makes the change whole or not at all. What does not get into the records is taken back, after a crash by
+// whoever comes next, so that both always agree. Names that are no plain ones are passed over; of a link the
+// link leaves. Throws a Failure.
+void change_addon_folders(AppStore& store, const std::filesystem::path& addonsFolder, FolderChange change);
 
 // Takes back what was left half done, by a process that was killed or because the game held a file. To be
 // called before the add-ons folder is read or changed.

@@ -35,27 +35,113 @@ void spare_copies(std::vector<std::string>& folders, const WowClient& client, co
     });
 }
 
+using Addons = std::vector<TrackedAddon>;
+
+const TrackedAddon* find(const Addons& addons, const TrackedAddon& wanted) {
+    const auto found = std::ranges::find_if(
+        addons, [&](const TrackedAddon& addon) { return addon.is(wanted.provider, wanted.externalId); });
+    return found == addons.end() ? nullptr : &*found;
+}
+
+bool has_changed_since(const ChangedAddons& change, const TrackedAddon& addon, const Addons& now) {
+    const auto* present = find(now, addon);
+    return present ? present->change > change.change : find(change.after, addon) != nullptr;
+}
+
+// The records after a change was taken back, and the add-on whose row can bring back what that takes.
+struct Restored {
+    Addons records;
+    TrackedAddon offering;
+};
+
+// `own` is the add-on that the change was made for.
+Restored restored_records(const ChangedAddons& change, const Addons& now, const TrackedAddon& own) {
+    const auto is_own = [&](const TrackedAddon& addon) { return addon.is(own.provider, own.externalId); };
+    const bool wasTracked = find(change.before, own) != nullptr, isTracked = find(now, own) != nullptr;
+    Restored restored{now, own};
+    std::erase_if(restored.records, is_own);
+    for (auto addon : change.before) {
+        const auto* after = find(change.after, addon);
+        const bool isUntouched = after != nullptr && *after == addon;
+        if (!is_own(addon) && (isUntouched || has_changed_since(change, addon, now))) continue;
+        const bool isPrevious = is_own(addon) || (!wasTracked && after == nullptr);
+        if (isPrevious) restored.offering = addon;
+        addon.pinned |= isPrevious && isTracked;  // or the next update would undo it
+        std::erase_if(restored.records,
+            [&](const TrackedAddon& other) { return other.is(addon.provider, addon.externalId); });
+        restored.records.push_back(std::move(addon));
+    }
+    return restored;
+}
+
+// What came back and was in no record before: the player had unpacked it by hand.
+void add_unrecorded(Addons& records, TrackedAddon own, const std::vector<std::string>& arrived,
+    const std::vector<std::string>& folders, const WowClient& client) {
+    std::erase_if(own.folders, [&](const std::string& name) { return has_ignoring_case(arrived, name); });
+    const auto isRecorded = [&](const std::string& name) {
+        return std::ranges::any_of(
+            records, [&](const TrackedAddon& addon) { return has_ignoring_case(addon.folders, name); });
+    };
+    if (std::ranges::all_of(folders, isRecorded)) return;
+    std::ranges::remove_copy_if(folders, std::back_inserter(own.folders), isRecorded);
+    take_version_from_folders(own, client);
+    own.pinned = true;
+    records.push_back(std::move(own));
+}
+
+// What the change did. Of a snapshot that an older version of the program made, only the add-on is known.
+ChangedAddons change_before(const AppStore& store, const fs::path& snapshot, const HeldAddon& held) {
+    const auto state = store.read_state();
+    const auto known = state.rollbacks.find(snapshot.filename());
+    if (known != state.rollbacks.end()) return known->second;
+    return {.arrived = held.folders()};
+}
+
 }  // namespace
 
 std::vector<std::string> rollback_addon(
     AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
-    const HeldAddon held(store, client, provider, externalId);
-    const auto snapshot = open_rollback_snapshot(store, client.addonsPath, provider, externalId);
-    const auto record = [&](PersistedState& state, const std::vector<std::string>& folders) {
-        if (!held.tracked()) return;
-        auto addon = *held.tracked();
-        // What it shares with others was not replaced, and stays a part of it.
-        std::erase_if(addon.folders, [&](const std::string& name) {
-            const auto& replaced = held.folders();
-            return std::find(replaced.begin(), replaced.end(), name) != replaced.end() ||
-                   std::find(folders.begin(), folders.end(), name) != folders.end();
-        });
-        addon.folders.insert(addon.folders.begin(), folders.begin(), folders.end());
-        take_version_from_folders(addon, client);
-        addon.pinned = true;
-        upsert_tracked_addon(client_list(state, client.addonsPath), addon);
+    const auto snapshot_of = [&](const TrackedAddon& addon) {
+        return rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId);
     };
-    return install_addon_zip(store, snapshot, client.addonsPath, held.folders(), record);
+    const HeldAddon held(store, client, provider, externalId);
+    const auto own = held.tracked().value_or(TrackedAddon{.provider = provider, .externalId = externalId});
+    const auto snapshot = open_rollback_snapshot(store, client.addonsPath, provider, externalId);
+    const auto change = change_before(store, snapshot_of(own), held);
+
+    // What it had before and the change did not touch stays.
+    auto leaving = held.folders();
+    if (const auto* before = find(change.before, own)) {
+        std::erase_if(
+            leaving, [&](const std::string& name) { return has_ignoring_case(before->folders, name); });
+    }
+    leaving.insert(leaving.end(), change.arrived.begin(), change.arrived.end());
+    // Other add-ons that were changed since stay as they are, with the folders that they share.
+    const auto all = plan_rollback(snapshot.entries(), {}).addons;
+    std::vector<std::string> staying, changedSince;
+    const auto now = store.tracked_addons_for_client(client.addonsPath);
+    for (const auto& addon : now) {
+        if (addon.is(provider, externalId) || !has_changed_since(change, addon, now)) continue;
+        staying.insert(staying.end(), addon.folders.begin(), addon.folders.end());
+        const auto wasTaken = [&](const std::string& name) { return has_ignoring_case(all, name); };
+        if (std::ranges::any_of(addon.folders, wasTaken)) changedSince.push_back(addon.name);
+    }
+    std::erase_if(leaving, [&](const std::string& name) { return has_ignoring_case(staying, name); });
+
+    const auto plan = plan_rollback(snapshot.entries(), staying);
+    const auto record = [&](PersistedState& state, const std::vector<std::string>& folders) {
+        auto& list = client_list(state, client.addonsPath);
+        auto restored = restored_records(change, list, own);
+        if (held.tracked()) add_unrecorded(restored.records, own, leaving, folders, client);
+        list = std::move(restored.records);
+        return std::vector{snapshot_of(restored.offering)};
+    };
+    change_addon_folders(store,
+        client.addonsPath,
+        {.archive = &snapshot, .plan = plan, .leaving = leaving, .record = record});
+    if (!changedSince.empty())
+        throw Failure("Rolled back all but " + join(changedSince, ", ") + ", which changed since.");
+    return plan.addons;
 }
 
 void uninstall_addon(AppStore& store, const WowClient& client, Provider provider,
@@ -70,13 +156,13 @@ void uninstall_addon(AppStore& store, const WowClient& client, Provider provider
     }
     const auto claimed = store.tracked_addon_index(client.addonsPath, provider, externalId);
     std::erase_if(folders, [&](const std::string& name) { return claimed.contains(ascii_lower(name)); });
-    remove_addon_folders(store, client.addonsPath, folders);
-    if (!tracked) return;
-    try {
-        store.remove_tracked_addon(client.addonsPath, provider, *externalId);
-    } catch (const Failure&) {
-        // Without its folders the add-on is not listed either.
-    }
+    const auto name = externalId ? *externalId : folders.empty() ? "" : folders.front();
+    const auto record = [&](PersistedState& state, const std::vector<std::string>&) {
+        std::erase_if(client_list(state, client.addonsPath),
+            [&](const TrackedAddon& addon) { return externalId && addon.is(provider, *externalId); });
+        return std::vector{rollback_snapshot_path(store, client.addonsPath, provider, name)};
+    };
+    change_addon_folders(store, client.addonsPath, {.leaving = folders, .record = record});
 }
 
 bool toggle_pin_addon(

@@ -143,7 +143,6 @@ void check_catalogue(InstalledAddon& row, const TrackedAddon& addon, const ScanF
 
 InstalledAddon checked_row_of(const TrackedAddon& addon, const ScanFacts& facts) {
     auto row = row_of(addon);
-    row.hasRollback = facts.hasRollback(addon.provider, addon.externalId);
     check_catalogue(row, addon, facts);
     if (addon.pinned) row.status = AddonStatus::pinned;
     return row;
@@ -272,7 +271,6 @@ void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& f
     row.id = "cf:" + addon.externalId;
     row.summary = first.notes;
     row.gameVersion = first.interface;
-    row.hasRollback = facts.hasRollback(addon.provider, addon.externalId);
     check_catalogue(row, addon, facts);
     if (!addon.installedFileId && row.installedVersion.empty()) {  // nothing to compare with
         row.status = AddonStatus::unknown;
@@ -308,6 +306,23 @@ void keep_looks(std::vector<TrackedAddon>& tracked, const std::vector<InstalledA
             if (row.thumbnailUrl) addon.thumbnailUrl = row.thumbnailUrl;
         }
     }
+}
+
+// What was unpacked by hand is known by its folder until a catalogue has it: then its snapshot follows.
+void offer_rollback(InstalledAddon& row, AppStore& store, const WowClient& client) {
+    const auto snapshot_of = [&](Provider provider, const std::string& externalId) {
+        return rollback_snapshot_path(store, client.addonsPath, provider, externalId);
+    };
+    for (const auto& folder : row.folders) {
+        if (!has_rollback_snapshot(store, client.addonsPath, Provider::local, folder)) continue;
+        if (!row.externalId) row.externalId = folder;
+        if (row.provider == Provider::local) break;
+        const auto byFolder = snapshot_of(Provider::local, folder);
+        copy_rollback_snapshot(store, byFolder, snapshot_of(row.provider, *row.externalId));
+        fs::remove(byFolder);
+    }
+    row.hasRollback =
+        row.externalId && has_rollback_snapshot(store, client.addonsPath, row.provider, *row.externalId);
 }
 
 }  // namespace
@@ -372,10 +387,8 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
         if (is_another_project(addon, findings, answers)) findings.release(addon);
     }
     for (const auto* folder : strangers(findings, answers)) findings.set_apart(*folder);
-    const auto hasRollback = [&](Provider provider, const std::string& externalId) {
-        return has_rollback_snapshot(store, client.addonsPath, provider, externalId);
-    };
-    auto list = list_installed({findings, answers, store.read_config(), client.flavor, hasRollback});
+    auto list = list_installed({findings, answers, store.read_config(), client.flavor});
+    for (auto& row : list.rows) offer_rollback(row, store, client);
     const auto take_news = [&](std::vector<TrackedAddon>& addons) {
         for (const auto& [before, now] : findings.replaced()) std::ranges::replace(addons, before, now);
         for (const auto& addon : findings.released()) std::erase(addons, addon);

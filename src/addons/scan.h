@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <vector>
 
 #include "catalogue_check.h"
@@ -23,7 +22,6 @@ struct ScanFacts {
     const CatalogueAnswers& answers;
     const AppConfig& config;
     Flavor flavor;
-    std::function<bool(Provider, const std::string& externalId)> hasRollback;
 };
 
 struct InstalledList {

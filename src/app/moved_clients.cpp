@@ -143,18 +143,15 @@ std::optional<Origin> origin_of(const WowClient& client, const Known& known) {
     return origin;
 }
 
-void copy_rollbacks(const AppStore& store, const Addons& addons, const Origin& origin, const WowClient& to) {
+void copy_rollbacks(AppStore& store, const Addons& addons, const Origin& origin, const WowClient& to) {
     auto before = origin.place;
     std::ranges::replace(before, '\\', '/');
     for (const auto& addon : addons) {
         const auto snapshot = [&](const std::string& addonsPath) {
             return rollback_snapshot_path(store, addonsPath, addon.provider, addon.externalId);
         };
-        std::error_code ignored, refused;
-        fs::remove(snapshot(to.addonsPath), ignored);
-        // A second name takes no room, and neither file is ever written to.
-        fs::create_hard_link(snapshot(before), snapshot(to.addonsPath), refused);
-        if (refused) fs::copy_file(snapshot(before), snapshot(to.addonsPath), ignored);
+        copy_rollback_snapshot(store, snapshot(before), snapshot(to.addonsPath));
+        std::error_code ignored;
         if (origin.isLinked) fs::remove(snapshot(before), ignored);
     }
 }

@@ -1,5 +1,7 @@
 #include "rollback_snapshots.h"
 
+#include <algorithm>
+
 #include "backup_store.h"
 #include "digest.h"
 #include "failure.h"
@@ -8,32 +10,33 @@
 namespace tallowick {
 namespace {
 
-std::vector<ArchiveItem> items_of(const fs::path& addonsFolder, const std::vector<std::string>& folders) {
-    std::vector<ArchiveItem> items;
-    for (const auto& name : folders) {
-        const auto folder = is_plain_name(name) ? child_ignoring_case(addonsFolder, name) : std::nullopt;
-        std::error_code error;
-        if (!folder || !fs::is_directory(*folder, error)) continue;
-        const auto top = folder->filename().native() + "/";
-        items.push_back({top, {}});
-        for (auto& item : items_below(*folder, top)) items.push_back(std::move(item));
-    }
-    return items;
+fs::path folder_of_snapshots(const AppStore& store) { return store.app_data_dir() / "rollback"; }
+
+fs::path place_of_waiting(const fs::path& snapshots, const std::string& change) {
+    return snapshots / (change + ".waiting");
 }
 
-// The snapshot's folder, made when missing.
-fs::path folder_of(const fs::path& snapshot) {
+// Made when missing.
+fs::path made_folder(const fs::path& folder) {
     std::error_code error;
-    fs::create_directories(snapshot.parent_path(), error);
+    fs::create_directories(folder, error);
     if (error) throw Failure("Failed creating rollback dir: " + error.message());
-    return snapshot.parent_path();
+    return folder;
+}
+
+// A second name takes no room, and neither file is ever written to.
+void share_file(const fs::path& from, const fs::path& to) {
+    std::error_code refused, ignored;
+    fs::remove(to, ignored);
+    fs::create_hard_link(from, to, refused);
+    if (refused) fs::copy_file(from, to, ignored);
 }
 
 }  // namespace
 
 fs::path rollback_snapshot_path(
     const AppStore& store, std::string_view addonsPath, Provider provider, std::string_view externalId) {
-    return store.app_data_dir() / "rollback" /
+    return folder_of_snapshots(store) /
            (fnv1a_hex(ascii_lower(addonsPath)) + "_" + std::string(provider_label(provider)) + "_" +
                sanitize_backup_name_part(externalId) + ".zip");
 }
@@ -57,12 +60,33 @@ Archive open_rollback_snapshot(
     }
 }
 
+void copy_rollback_snapshot(AppStore& store, const fs::path& from, const fs::path& to) {
+    if (!fs::exists(from)) return;
+    share_file(from, to);
+    store.update_state([&](PersistedState& state) {
+        const auto known = state.rollbacks.find(from.filename());
+        if (known == state.rollbacks.end()) return void(state.rollbacks.erase(to.filename()));
+        const auto changed = known->second;
+        state.rollbacks[to.filename()] = changed;
+    });
+}
+
 NewRollbackSnapshot::NewRollbackSnapshot(
-    fs::path snapshot, const fs::path& addonsFolder, const std::vector<std::string>& folders)
-    : snapshot_(std::move(snapshot)), copy_(folder_of(snapshot_)) {
+    const AppStore& store, const fs::path& addonsFolder, const std::vector<std::string>& folders)
+    : copy_(made_folder(folder_of_snapshots(store))) {
     constexpr int fast = 1;
     try {
-        const auto items = items_of(addonsFolder, folders);
+        std::vector<ArchiveItem> items;
+        for (const auto& name : folders) {
+            const auto folder = is_plain_name(name) ? child_ignoring_case(addonsFolder, name) : std::nullopt;
+            std::error_code error;
+            if (!folder || !fs::is_directory(*folder, error)) continue;
+            folders_.push_back(folder->filename());
+            items.push_back({folders_.back() + "/", {}});
+            for (auto& item : items_below(*folder, folders_.back() + "/")) items.push_back(std::move(item));
+        }
+        std::ranges::sort(folders_);
+        for (const auto& item : items) contents_.add(addonsFolder / item.name);
         if (!items.empty()) write_archive(copy_.path(), items, fast);
     } catch (const FileFailure& failure) {
         constexpr const char* sentences[] = {// in the order of the steps
@@ -73,10 +97,26 @@ NewRollbackSnapshot::NewRollbackSnapshot(
     }
 }
 
+bool NewRollbackSnapshot::holds(std::vector<std::string> folders) const {
+    std::ranges::sort(folders);
+    return folders == folders_ && contents_.unchanged();
+}
+
 // The flush of the records, which are written next, takes the new name along.
-void NewRollbackSnapshot::keep() {
-    std::error_code ignored;
-    fs::rename(copy_.path(), snapshot_, ignored);
+bool NewRollbackSnapshot::wait_for(const std::string& change) {
+    std::error_code error;
+    fs::rename(copy_.path(), place_of_waiting(copy_.path().parent_path(), change), error);
+    return !error;
+}
+
+void settle_rollback_snapshots(const AppStore& store, const std::string& change) {
+    const auto waiting = place_of_waiting(folder_of_snapshots(store), change);
+    std::error_code error;
+    if (!fs::exists(waiting, error)) return;
+    for (const auto& [name, changed] : store.read_state().rollbacks) {
+        if (changed.change == change) share_file(waiting, folder_of_snapshots(store) / name);
+    }
+    fs::remove(waiting, error);
 }
 
 }  // namespace tallowick

@@ -1,15 +1,18 @@
 #pragma once
 
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "archive.h"
+#include "file_stamps.h"
 #include "store.h"
 
-// The copy of an add-on's previous version, from which a rollback brings it back: one zip file for each
-// client and add-on, with the add-on's folders at its top.
+// What a change of the add-ons folder took, from which a rollback brings it back: one zip file for each client
+// and add-on, with the folders at its top. What the change did to the records stands in state.json under the
+// file's name.
 namespace tallowick {
 
 std::filesystem::path rollback_snapshot_path(
@@ -22,19 +25,31 @@ bool has_rollback_snapshot(
 Archive open_rollback_snapshot(
     const AppStore& store, std::string_view addonsPath, Provider provider, std::string_view externalId);
 
-// A snapshot that waits beside the earlier one until the update that it was made for has worked.
+// Gives a snapshot that is there another name as well, with what the records know of it.
+void copy_rollback_snapshot(
+    AppStore& store, const std::filesystem::path& from, const std::filesystem::path& to);
+
+// A copy of folders that are about to leave. It waits beside the earlier ones until the change has worked.
 class NewRollbackSnapshot {
 public:
     // Copies those of the folders that exist. Throws a Failure.
-    NewRollbackSnapshot(std::filesystem::path snapshot, const std::filesystem::path& addonsFolder,
+    NewRollbackSnapshot(const AppStore& store, const std::filesystem::path& addonsFolder,
         const std::vector<std::string>& folders);
 
-    // Puts it in the place of the earlier one, which stays when there were no folders to copy.
-    void keep();
+    // Whether it has just these folders, named as they are on the disk, and nothing in them has changed since.
+    bool holds(std::vector<std::string> folders) const;
+
+    // Leaves it to settle_rollback_snapshots. False when it cannot be kept.
+    bool wait_for(const std::string& change);
 
 private:
-    std::filesystem::path snapshot_;
+    std::vector<std::string> folders_;
+    FileStamps contents_;
     TemporaryFile copy_;
 };
+
+// Puts the snapshot of a change under the names that the records have for it, in the place of earlier ones; one
+// that they do not know goes.
+void settle_rollback_snapshots(const AppStore& store, const std::string& change);
 
 }  // namespace tallowick

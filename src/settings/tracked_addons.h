@@ -44,6 +44,7 @@ struct TrackedAddon {
     ReleaseChannel releaseChannel = ReleaseChannel::release;
     bool pinned = false;
     std::string folderVersion;  // what its folders said: with another one, somebody else has replaced them
+    std::string change;         // the last one of the program that touched it, see ChangedAddons
 
     bool is(Provider otherProvider, std::string_view otherId) const {
         return provider == otherProvider && externalId == otherId;
@@ -63,12 +64,29 @@ constexpr auto describe(Type<TrackedAddon>) {
         field<&TrackedAddon::thumbnailUrl>,
         field<&TrackedAddon::releaseChannel>,
         field<&TrackedAddon::pinned>(or_default),
-        field<&TrackedAddon::folderVersion>(or_default | left_out));
+        field<&TrackedAddon::folderVersion>(or_default | left_out),
+        field<&TrackedAddon::change>(or_default | left_out));
+}
+
+// What a change of the add-ons folder did, beside the folders that it took: which came, and the records of all
+// add-ons that have any of these.
+struct ChangedAddons {
+    std::string change;  // its number; a later one is greater
+    std::vector<std::string> arrived;
+    std::vector<TrackedAddon> before, after;
+};
+
+constexpr auto describe(Type<ChangedAddons>) {
+    return record(field<&ChangedAddons::change>,
+        field<&ChangedAddons::arrived>,
+        field<&ChangedAddons::before>,
+        field<&ChangedAddons::after>);
 }
 
 // All of state.json: the tracked add-ons of each client, under the path of its add-ons folder.
 struct PersistedState {
     std::map<std::string, std::vector<TrackedAddon>> clients;
+    std::map<std::string, ChangedAddons> rollbacks;  // by the name of the snapshot
     std::string lastInstallation;  // the number of the last one that these records know
     // Versions that turned out to be for other games once they were downloaded, by foreign_release.
     std::map<std::string, std::string> foreignReleases;
@@ -83,6 +101,7 @@ inline std::string foreign_release(Flavor flavor, Provider provider, std::string
 
 constexpr auto describe(Type<PersistedState>) {
     return record(field<&PersistedState::clients>,
+        field<&PersistedState::rollbacks>(or_default | left_out),
         field<&PersistedState::lastInstallation>(or_default | left_out),
         field<&PersistedState::foreignReleases>(or_default | left_out),
         field<&PersistedState::lostClients>(or_default | left_out));

@@ -102,6 +102,7 @@ protected:
 
 TEST_F(Install, AnUpdateCanBeRolledBack) {
     store.set_addon_pinned(client.addonsPath, Provider::curse_forge, "7", true);
+    const auto before = record();
     const auto row = install();
     EXPECT_EQ(row.id, "curse_forge:7");
     EXPECT_TRUE(row.pinned && row.hasRollback);
@@ -116,10 +117,11 @@ TEST_F(Install, AnUpdateCanBeRolledBack) {
 
     EXPECT_THAT(rollback(), ElementsAre("My"));
     EXPECT_EQ(version(), "## Version: 1");
-    EXPECT_EQ(record().installedVersion, "1");
-    EXPECT_EQ(record().installedFileId, std::nullopt);
-    EXPECT_THAT(record().folders, ElementsAre("My"));
-    EXPECT_TRUE(record().pinned);
+    EXPECT_EQ(record(), before);
+
+    rollback();  // brings back what the rollback took
+    EXPECT_EQ(version(), "## Version: 2");
+    EXPECT_EQ(record().installedFileId, "9");
 }
 
 TEST_F(Install, AFailedUpdateKeepsTheAddonAndItsRollback) {

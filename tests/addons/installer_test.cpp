@@ -78,7 +78,31 @@ protected:
         return Archive::open(folder.path() / "addon.zip");
     }
 
-    void update() { install_addon_zip(store, newVersion, addons, {"My", "My_Old"}); }
+    // `left` are the folders of the version before.
+    void install(const Archive& archive, const fs::path& place, const std::vector<std::string>& left = {},
+        const std::function<void()>& reached = [] {}) {
+        const auto record = [&](PersistedState&, const std::vector<std::string>&) {
+            reached();
+            return std::vector{snapshot_of(place)};
+        };
+        change_addon_folders(store,
+            place,
+            {.archive = &archive,
+                .plan = plan_install(archive.entries()),
+                .leaving = left,
+                .record = record});
+    }
+    void update(const std::function<void()>& reached = [] {}) {
+        install(newVersion, addons, {"My", "My_Old"}, reached);
+    }
+    void remove(const std::vector<std::string>& folders) {
+        change_addon_folders(store, addons, {.leaving = folders, .record = [](auto&, const auto&) {
+                                                 return std::vector<fs::path>();
+                                             }});
+    }
+    fs::path snapshot_of(const fs::path& place) const {
+        return rollback_snapshot_path(store, place.native(), Provider::local, "My");
+    }
 
     const TemporaryFolder folder;
     AppStore store{folder.path()};
@@ -98,16 +122,16 @@ TEST_F(Installer, ReplacesTheOldFolders) {
 
 TEST_F(Installer, MakesFoldersThatWereDeletedButNoGameWhoseDiskIsAway) {
     const auto game = folder.path() / "game", there = game / "Interface/AddOns";
-    EXPECT_THROW(install_addon_zip(store, newVersion, there, {}), Failure);
+    EXPECT_THROW(install(newVersion, there), Failure);
     EXPECT_FALSE(fs::exists(game));
     fs::create_directory(game);
-    install_addon_zip(store, newVersion, there, {});
+    install(newVersion, there);
     EXPECT_TRUE(fs::exists(there / "My"));
 }
 
 TEST_F(Installer, ReplacesAFolderThatDiffersInLetterCase) {
     const auto archive = archive_of({{"MY/My.toc", "2"}});
-    install_addon_zip(store, archive, addons, {});
+    install(archive, addons);
     EXPECT_EQ(contents_of(addons),
         (Contents{{"MY/My.toc", "2"}, {"My_Old/My_Old.toc", "1"}, {"Other/Other.toc", "1"}}));
 }
@@ -122,7 +146,7 @@ TEST_F(Installer, FilesAndRecordsAgreeAfterBeingKilledAtAnyStep) {
         if (child == 0) {
             trouble = Trouble::killed;
             stepsUntilTrouble = killed;
-            install_addon_zip(store, newVersion, place, {"My", "My_Old"});
+            install(newVersion, place, {"My", "My_Old"});
             ::_exit(0);
         }
         int status = 0;
@@ -131,19 +155,18 @@ TEST_F(Installer, FilesAndRecordsAgreeAfterBeingKilledAtAnyStep) {
         finish_interrupted_installs(store, place);
         const bool recorded = store.read_state().lastInstallation != earlier;
         EXPECT_EQ(contents_of(place), recorded ? after : before) << "killed at step " << killed;
+        EXPECT_EQ(fs::exists(snapshot_of(place)), recorded) << "killed at step " << killed;
         EXPECT_EQ(entries_of(place).size(), 3u);
     }
-    EXPECT_GE(killed, 8);
+    EXPECT_GE(killed, 12);
 }
 
 TEST_F(Installer, WhatWasNotRecordedIsTakenBack) {
     EXPECT_EQ(failure_of([&] {
-        install_addon_zip(
-            store, newVersion, addons, {"My", "My_Old"}, [&](PersistedState&, const auto& folders) {
-                EXPECT_EQ(folders, (std::vector<std::string>{"My", "My_New"}));
-                EXPECT_EQ(read_file(addons / "My/My.toc"), "2");
-                throw Failure("The disk is full");
-            });
+        update([&] {
+            EXPECT_EQ(read_file(addons / "My/My.toc"), "2");
+            throw Failure("The disk is full");
+        });
     }),
         "The disk is full");
     EXPECT_EQ(contents_of(addons), before);
@@ -156,7 +179,7 @@ TEST_F(Installer, AnotherProcessLeavesARunningInstallationAlone) {
     char byte = 0;
     ASSERT_EQ(::pipe(reached) + ::pipe(goOn), 0);
     if (::fork() == 0) {
-        install_addon_zip(store, newVersion, addons, {"My", "My_Old"}, [&](PersistedState&, const auto&) {
+        update([&] {
             const bool told = ::write(reached[1], &byte, 1) == 1 && ::read(goOn[0], &byte, 1) == 1;
             if (!told) ::_exit(1);
         });
@@ -182,11 +205,21 @@ TEST_F(Installer, AnInstallationThatJustBeginsIsNotTakenForAForgottenOne) {
 }
 
 TEST_F(Installer, AMoveThatFailsTakesTheOthersBack) {
-    for (int move = 0;; ++move) {
+    int failures = 0;
+    for (int step = 0;; ++step) {
         trouble = Trouble::refused;
-        stepsUntilTrouble = move;
+        stepsUntilTrouble = step;
         const auto failure = failure_of([&] { update(); });
-        if (contents_of(addons) == after) break;
+        const bool isUndisturbed = stepsUntilTrouble >= 0, isDone = failure == "no failure";
+        trouble = Trouble::none;
+        EXPECT_EQ(contents_of(addons), isDone ? after : before) << failure;
+        if (isUndisturbed) break;
+        if (isDone) {  // only the copy for a rollback, or what is cleared away
+            fs::remove_all(addons);
+            for (const auto& [path, bytes] : before) write_file(addons / path, bytes);
+            continue;
+        }
+        ++failures;
         EXPECT_THAT(failure,
             AnyOf("Could not replace 'My' — close World of Warcraft if it is using the file, then try again.",
                 "Could not replace 'My_Old' — close World of Warcraft if it is using the file, then try "
@@ -194,13 +227,13 @@ TEST_F(Installer, AMoveThatFailsTakesTheOthersBack) {
                 "Could not move 'My' into your AddOns folder.",
                 "Could not move 'My_New' into your AddOns folder.",
                 "Failed to write state: Permission denied"));
-        EXPECT_EQ(contents_of(addons), before) << failure;
     }
+    EXPECT_EQ(failures, 5);
 }
 
 TEST_F(Installer, WhatCannotBeMovedBackIsKeptAndTriedAgain) {
     trouble = Trouble::refused_from_then_on;
-    stepsUntilTrouble = 2;  // both old folders have moved
+    stepsUntilTrouble = 3;  // the copy is made, and both old folders have moved
     EXPECT_EQ(failure_of([&] { update(); }), "Could not move 'My' into your AddOns folder.");
     EXPECT_FALSE(fs::exists(addons / "My"));
 
@@ -223,23 +256,23 @@ TEST_F(Installer, ADamagedArchiveChangesNothing) {
     auto bytes = *read_file(folder.path() / "addon.zip");
     bytes[bytes.find("My/My.toc") + 9 + 1] ^= 1;
     const auto archive = Archive::of_bytes(bytes);
-    EXPECT_THROW(install_addon_zip(store, archive, addons, {"My"}), Failure);
+    EXPECT_THROW(install(archive, addons), Failure);
     EXPECT_EQ(contents_of(addons), before);
 }
 
 TEST_F(Installer, RemovesFoldersButNeverWhatALinkNames) {
     fs::create_symlink(addons / "Other", addons / "Link");
-    remove_addon_folders(store, addons, {"my", "Link", "Gone", "..", "", "../AddOns", addons / "Other"});
+    remove({"my", "Link", "Gone", "..", "", "../AddOns", addons / "Other"});
     EXPECT_EQ(contents_of(addons), (Contents{{"My_Old/My_Old.toc", "1"}, {"Other/Other.toc", "1"}}));
     EXPECT_FALSE(fs::is_symlink(addons / "Link"));
 
     trouble = Trouble::refused;
-    stepsUntilTrouble = 1;
+    stepsUntilTrouble = 2;  // the copy is made, and the first has moved
     EXPECT_EQ(failure_of([&] {
-        remove_addon_folders(store, addons, {"My_Old", "Other"});
+        remove({"My_Old", "Other"});
     }),
         "Could not delete 'Other' — close World of Warcraft if it is open and try again.");
-    EXPECT_EQ(contents_of(addons), (Contents{{"Other/Other.toc", "1"}}));
+    EXPECT_EQ(contents_of(addons), (Contents{{"My_Old/My_Old.toc", "1"}, {"Other/Other.toc", "1"}}));
 }
 
 TEST_F(Installer, AnAddonThatCannotBeRemovedStaysTracked) {

@@ -49,8 +49,7 @@ struct Lists {
 Lists list(std::vector<TocInfo> folders, const std::vector<TrackedAddon>& tracked = {},
     const CatalogueAnswers& answers = {}, const AppConfig& config = {}) {
     const Findings findings(std::move(folders), tracked);
-    const auto noRollback = [](Provider, const std::string&) { return false; };
-    auto found = list_installed({findings, answers, config, Flavor::retail, noRollback});
+    auto found = list_installed({findings, answers, config, Flavor::retail});
     return {text_of_rows(found.rows), std::move(found.recognised)};
 }
 
@@ -150,9 +149,8 @@ TEST(Scan, SaysWhyTheGameDoesNotLoadAnAddon) {
     CatalogueAnswers answers;
     answers.newest[{Provider::tuk_ui, "elvui"}] = {"1.0"};
     const Findings findings({elvui, gatherer, timers}, {});
-    const auto noRollback = [](Provider, const std::string&) { return false; };
     std::string faults;
-    for (const auto& row : list_installed({findings, answers, AppConfig(), Flavor::retail, noRollback}).rows)
+    for (const auto& row : list_installed({findings, answers, AppConfig(), Flavor::retail}).rows)
         faults +=
             row.name + " " + std::string(text_of(row.status)) + ": " + row.fault.value_or("fine") + "\n";
     EXPECT_EQ(faults,
@@ -195,9 +193,8 @@ TEST(Scan, ComparesWithTheNewestFileOfCurseForge) {
     auto byFile = tracked(Provider::curse_forge, "7", {"A"});
     const auto status = [&](const TrackedAddon& addon) {
         const Findings findings({folder("A")}, {addon});
-        const auto noRollback = [](Provider, const std::string&) { return false; };
         const AppConfig config;
-        return list_installed({findings, answers, config, Flavor::retail, noRollback}).rows.front();
+        return list_installed({findings, answers, config, Flavor::retail}).rows.front();
     };
     byFile.installedFileId = "4712";
     EXPECT_EQ(status(byFile).status, AddonStatus::up_to_date);

@@ -270,9 +270,11 @@ class World {
     }));
 
   async rollBack(addon, state) {
-    if (!this.before.has(addon)) return;
+    const folders = this.before.get(addon);
+    if (!folders) return;
     await this.call("rollback_addon", this.identityOf(addon));
-    Object.assign(state, { folders: this.before.get(addon), pinned: true });
+    this.before.set(addon, state.folders);
+    Object.assign(state, { folders, pinned: true });
   }
 
   async remove(addon) {
@@ -280,6 +282,7 @@ class World {
     const [main] = this.installed.get(addon).folders.keys();
     const { provider, externalId, folders } = rows.find((row) => row.folders.includes(main));
     await this.call("uninstall_addon", { provider, externalId, folders });
+    this.before.set(addon, this.installed.get(addon).folders);
     this.installed.delete(addon);
   }
 

@@ -1,0 +1,317 @@
+// Evenings with both hands: the player updates, installs, removes and rolls back in the program, and in between renames,
+// copies, edits and deletes folders, unpacks archives and uses another program. What must hold is read from the disk alone.
+//
+//     node tests/drive/evenings.mjs 100 [first evening]
+
+import assert from "node:assert/strict";
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { pathToFileURL } from "node:url";
+
+import { addons, archiveOf, complete, filesOf, foldersIn } from "../services/addons.mjs";
+import { clientAt, startProgram } from "./program.mjs";
+import { randomOf } from "./season.mjs";
+
+/** An evening's add-ons: the ways in which real ones hang together. Newest versions first. */
+function makeAddons(evening) {
+  const id = (number) => 6_000_000 + evening * 100 + number;
+  const name = (word) => `E${evening}${word}`;
+  const make = (number, word, parts, more = {}) => {
+    const folders = [name(word), ...parts.map((part) => name(word + part))];
+    return complete({
+      name: name(word),
+      author: "Wick",
+      category: "UI & Misc",
+      downloads: 100,
+      summary: `Like ${word}.`,
+      lines: 3,
+      curseforge: id(number),
+      versions: ["3.2", "3.1", "3.0"],
+      folders,
+      ...more,
+    });
+  };
+  const fonts = name("Fonts");
+  const challenges = name("Dungeons_Challenges");
+  return [
+    make(0, "Bars", [], { wowinterface: id(0), oneFile: true }),
+    make(1, "Wigs", ["_Core", "_Plugins"], { wowinterface: id(1), oneFile: true }),
+    make(2, "Auras", ["_Options"]),
+    make(3, "Map", [], { folders: [name("Map"), fonts] }),
+    make(4, "Bags", [], { folders: [name("Bags"), fonts], tocs: { [fonts]: [] } }),
+    make(5, "Meter", ["_Streamer"], { versioned: false, mark: "#" }),
+    // The newest version of one takes over the folder of another.
+    make(6, "Dungeons", [], {
+      foldersOf: { "3.2": [name("Dungeons"), challenges] },
+    }),
+    make(7, "Challenges", [], { folders: [challenges], versions: ["3.0"] }),
+  ];
+}
+
+const identityOf = (addon, provider = "curse_forge") => ({
+  provider,
+  externalId: String(provider === "curse_forge" ? addon.curseforge : addon.wowinterface),
+});
+
+const isOf = (addon, { provider, externalId }) => identityOf(addon, provider).externalId === externalId;
+
+/** Whether anything is gone or other than it was. */
+const isLost = (before, after) => Object.entries(before).some(([path, text]) => after[path] !== text);
+
+function assertSame(found, expected, when) {
+  const paths = new Set([...Object.keys(found), ...Object.keys(expected)]);
+  const wrong = [...paths].filter((path) => found[path] !== expected[path]);
+  const told = wrong.map((path) => `${path in expected ? (path in found ? "changed" : "gone") : "new"}: ${path}`);
+  assert.ok(wrong.length === 0, `${when}\n${told.slice(0, 8).join("\n")}`);
+}
+
+class Evening {
+  constructor(evening, program) {
+    this.random = randomOf(evening + 31);
+    this.program = program;
+    this.client = clientAt(join(program.home, "game"), "retail");
+    this.place = this.client.addonsPath;
+    this.all = makeAddons(evening);
+    this.story = [];
+    this.words = 0;
+    addons.push(...this.all);
+    mkdirSync(this.place, { recursive: true });
+    for (const addon of this.all) if (this.random.chance(0.8)) this.unpack(addon, this.random.pick(addon.versions));
+  }
+
+  call = (command, more) => this.program.call(command, { client: this.client, ...more });
+
+  // --- The disk ---
+
+  read() {
+    const files = {};
+    for (const entry of readdirSync(this.place, { recursive: true, withFileTypes: true })) {
+      const path = join(entry.parentPath, entry.name);
+      if (entry.isFile()) files[path.slice(this.place.length + 1)] = readFileSync(path, "utf8");
+    }
+    return files;
+  }
+  write(path, text) {
+    mkdirSync(dirname(join(this.place, path)), { recursive: true });
+    writeFileSync(join(this.place, path), text);
+  }
+  folders = () => readdirSync(this.place).filter((name) => !name.startsWith("."));
+  has = (folder) => existsSync(join(this.place, folder));
+  unpack(addon, version) {
+    for (const [path, text] of Object.entries(filesOf(addon, version))) this.write(path, text);
+  }
+  ownText = () => `-- mine ${++this.words}\n`;
+
+  /** All folders that any version of it brings: no others may change with it. */
+  foldersOf = (addon) => new Set(addon.versions.flatMap((version) => foldersIn(addon, version)));
+
+  // --- The player's other hand ---
+
+  rename() {
+    const folder = this.random.pick(this.folders());
+    const name = this.random.pick([`${folder}_old`, `${folder}.bak`, `My${folder}`, folder.replace(/(_old|\.bak)+$/, "")]);
+    if (!folder || this.has(name)) return;
+    renameSync(join(this.place, folder), join(this.place, name));
+    return `${folder} to ${name}`;
+  }
+  copy() {
+    const folder = this.random.pick(this.folders());
+    const name = this.random.pick([`${folder} - Copy`, `${folder}_Mine`]);
+    if (!folder || this.has(name)) return;
+    cpSync(join(this.place, folder), join(this.place, name), { recursive: true });
+    return `${folder} to ${name}`;
+  }
+  edit() {
+    const files = Object.keys(this.read()).filter((path) => path.endsWith(".lua"));
+    const path = this.random.pick(files);
+    if (!path) return;
+    this.write(path, readFileSync(join(this.place, path), "utf8") + this.ownText());
+    return path;
+  }
+  addFile() {
+    const folder = this.random.pick(this.folders());
+    if (!folder) return;
+    this.write(`${folder}/Media/mine.lua`, this.ownText());
+    return folder;
+  }
+  remove() {
+    const folder = this.random.pick(this.folders());
+    if (!folder) return;
+    rmSync(join(this.place, folder), { recursive: true });
+    return folder;
+  }
+  unpackByHand() {
+    const addon = this.random.pick(this.all);
+    const version = this.random.pick(addon.versions);
+    this.unpack(addon, version);
+    return `${addon.name} ${version}`;
+  }
+  useOtherProgram() {
+    const addon = this.random.pick(this.all);
+    for (const folder of foldersIn(addon, addon.versions[0])) rmSync(join(this.place, folder), { recursive: true, force: true });
+    this.unpack(addon, addon.versions[0]);
+    return addon.name;
+  }
+  /** Begun from the add-on's own file, with its number. */
+  makeModule() {
+    const { name, curseforge, versions } = this.random.pick(this.all);
+    const folder = `${name}_Module${++this.words}`;
+    const version = this.random.chance(0.5) ? `## Version: ${versions[0]}\n` : "";
+    const number = this.random.chance(0.7) ? `## X-Curse-Project-ID: ${curseforge}\n` : "";
+    this.write(`${folder}/${folder}.toc`, `## Title: ${folder}\n## Dependencies: ${name}\n${version}${number}Core.lua\n`);
+    this.write(`${folder}/Core.lua`, this.ownText());
+    return folder;
+  }
+
+  // --- The program ---
+
+  async look() {
+    await this.call("scan_installed_addons", { checkRemote: false }); // as the page does first
+    return this.call("scan_installed_addons", { checkRemote: true });
+  }
+
+  /** Runs a command on some add-ons, and holds the disk against what it was. */
+  async change(touched, work) {
+    const before = this.read();
+    const failure = await work();
+    const after = this.read();
+    const own = new Set(touched.flatMap((addon) => [...this.foldersOf(addon)]));
+    for (const [path, text] of Object.entries(before)) {
+      if (!own.has(path.split("/")[0])) assert.equal(after[path], text, `${path} is nothing of theirs`);
+    }
+    return { before, after, failure };
+  }
+
+  /** By its row. Gives whose row offers the way back: the add-on may not have been there before. */
+  async rollBack(addon) {
+    const rows = (await this.look()).filter(({ hasRollback }) => hasRollback);
+    const row = rows.find((one) => isOf(addon, one)) ?? rows.find(({ folders }) => folders.includes(addon.folders[0]));
+    const { provider, externalId } = row;
+    await this.call("rollback_addon", { provider, externalId });
+    const place = join(this.program.home, ".config/tallowick/rollback");
+    const changed = (name) => statSync(join(place, name)).ctimeMs;
+    const [newest] = readdirSync(place).sort((one, other) => changed(other) - changed(one));
+    const [, label, id] = newest.match(/_(\w+?)_(.*)\.zip$/);
+    return { provider: { CurseForge: "curse_forge", WowInterface: "wow_interface", Local: "local" }[label], externalId: id };
+  }
+
+  /** Rolling back brings all of it back, and rolling back once more what was there in between. */
+  async tryRollback(rolled, { before, after }) {
+    const back = [];
+    for (const addon of rolled) back.unshift(await this.rollBack(addon));
+    assertSame(this.read(), before, "rolled back");
+    if (this.random.chance(0.5)) {
+      for (const addon of back) await this.call("rollback_addon", addon);
+      assertSame(this.read(), after, "rolled back twice");
+    }
+    for (const { provider, externalId, pinned } of await this.look())
+      if (pinned) await this.call("toggle_pin_addon", { provider, externalId, pinned: false });
+  }
+
+  async lookTwice() {
+    const before = this.read();
+    const rows = await this.look();
+    assert.deepEqual(this.read(), before);
+    for (const addon of this.all) {
+      const [main] = addon.folders;
+      if (!addon.folders.every(this.has)) continue;
+      const isOthers = (row) =>
+        this.all.some((other) => other !== addon && isOf(other, row) && this.foldersOf(other).has(main));
+      const own = rows.filter((row) => row.folders.includes(main) && !isOthers(row));
+      const isTaken = rows.some((row) => row.folders.includes(main) && isOthers(row));
+      assert.ok(own.length === 1 || (own.length === 0 && isTaken), `${main} has the rows ${own.map(({ id }) => id)}`);
+    }
+    return "";
+  }
+  async updateAll() {
+    const rows = (await this.look()).filter(({ status, externalId }) => status === "update_available" && externalId);
+    const touched = rows.map((row) => this.all.find((addon) => isOf(addon, row)));
+    const done = [];
+    let isAllBack = true; // what only brings folders has nothing to bring back
+    const change = await this.change(touched, async () => {
+      for (const row of rows) {
+        const { provider, externalId, latestFileId: fileId, id: progressKey } = row;
+        const before = this.read();
+        await this.call("install_addon", { provider, externalId, fileId, progressKey });
+        if (isLost(before, this.read())) done.unshift(this.all.find((addon) => isOf(addon, row)));
+        else isAllBack = false;
+      }
+    });
+    if (isAllBack && this.random.chance(0.7)) await this.tryRollback(done, change);
+    return rows.map(({ name }) => name).join();
+  }
+  async install() {
+    const addon = this.random.pick(this.all);
+    const provider = addon.wowinterface && this.random.chance(0.3) ? "wow_interface" : "curse_forge";
+    const identity = identityOf(addon, provider);
+    const change = await this.change([addon], () =>
+      this.call("install_addon", { ...identity, fileId: null, progressKey: null }),
+    );
+    if (isLost(change.before, change.after)) {
+      const row = (await this.look()).find(({ externalId, hasRollback }) => externalId === identity.externalId && hasRollback);
+      assert.ok(row, `${addon.name} took something, and cannot be rolled back`);
+      await this.tryRollback([addon], change);
+    }
+    return `${addon.name} from ${provider}`;
+  }
+  async installZip() {
+    const addon = this.random.pick(this.all);
+    const version = this.random.pick(addon.versions);
+    const zipPath = join(this.program.home, "own.zip");
+    writeFileSync(zipPath, archiveOf(addon, version));
+    const change = await this.change([addon], () => this.call("install_local_zip", { zipPath }));
+    if (isLost(change.before, change.after)) {
+      const rows = (await this.look()).filter(({ folders, hasRollback }) => hasRollback && folders.includes(addon.folders[0]));
+      assert.equal(rows.length, 1, `${addon.name} took something, and cannot be rolled back`);
+      await this.tryRollback([addon], change);
+    }
+    return `${addon.name} ${version}`;
+  }
+  async uninstall() {
+    const rows = (await this.look()).filter(({ provider }) => provider !== "local");
+    const row = this.random.pick(rows);
+    if (!row) return;
+    const { provider, externalId, folders } = row;
+    const touched = this.all.filter((addon) => isOf(addon, row));
+    await this.change(touched, () => this.call("uninstall_addon", { provider, externalId, folders }));
+    return row.name;
+  }
+
+  async live(steps) {
+    const hand = ["rename", "copy", "edit", "addFile", "remove", "unpackByHand", "useOtherProgram", "makeModule"];
+    const program = ["lookTwice", "updateAll", "install", "installZip", "uninstall"];
+    for (let step = 0; step < steps; ++step) {
+      const deed = this.random.pick(step % 2 ? program : hand);
+      this.story.push(deed);
+      const what = await this[deed]();
+      this.story[this.story.length - 1] = `${deed} ${what ?? "nothing"}`;
+    }
+    await this.lookTwice();
+  }
+}
+
+/** Plays one evening, and tells its story where something is not as it should be. */
+export async function playEvening(evening, steps) {
+  const program = await startProgram();
+  const before = addons.length;
+  const life = new Evening(evening, program);
+  try {
+    await life.live(steps);
+  } catch (error) {
+    error.message = `evening ${evening}: ${error.message.split("\n").slice(0, 14).join("\n")}\n  ${life.story.join("\n  ")}`;
+    throw error;
+  } finally {
+    addons.length = before;
+    await life.program.end();
+  }
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1]).href) {
+  const [count = 50, first = 1] = process.argv.slice(2).map(Number);
+  let wrong = 0;
+  for (let evening = first; evening < first + count; ++evening) {
+    await playEvening(evening, 16).catch((error) => (++wrong, console.log(error.message, "\n")));
+  }
+  console.log(`${count} evenings, ${wrong} with something wrong`);
+  process.exitCode = wrong ? 1 : 0;
+}
