@@ -21,6 +21,11 @@ bool same_faction(const std::string& one, const std::string& other) {
     return faction.empty() || otherFaction.empty() || equal_ignoring_case(faction, otherFaction);
 }
 
+// Elsewhere both factions share a market, which goes by the realm's name without blanks.
+std::string usual_name(const std::string& market, Flavor flavor) {
+    return flavor == Flavor::forever ? market : without_blanks(strip_faction_suffix(market));
+}
+
 }  // namespace
 
 std::vector<std::string> name_numbered_markets(
@@ -43,7 +48,7 @@ std::vector<std::string> name_numbered_markets(
 
         auto items = realms.extract(number);
         if (isScanned && !isCertain) continue;
-        items.key() = isScanned ? *scanned : isPlayed ? *market : number;
+        items.key() = isScanned ? *scanned : isPlayed ? usual_name(*market, flavor) : number;
         if (!isCertain) guessed.push_back(items.key());
         RealmMap more;
         more.insert(std::move(items));

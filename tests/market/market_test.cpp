@@ -277,6 +277,12 @@ TEST_F(MarketTest, AMarketWithoutANameIsTheOneThatIsPlayed) {
     EXPECT_EQ(build_market_view(market, client, std::nullopt, {}).items->size(), 1u);
     play(own);
     EXPECT_EQ(build_market_view(market, client, std::nullopt, {}).items->size(), 2u);
+
+    // Of connected realms nobody knows which one gives the market its name.
+    client.flavor = Flavor::retail;
+    fs::remove(scanned());
+    EXPECT_EQ(play(R"(a = {realm = "Area 52", lastSeen = 7, armory = {faction = "Horde"}})"),
+        R"({ "Area52" } shows Area52, sends {})");
 }
 
 TEST_F(MarketTest, WhatTheServerDoesNotAnswerStaysAsItWas) {
