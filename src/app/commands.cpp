@@ -164,6 +164,7 @@ const Command commands[] = {
     // The auction market
     {"read_market_region", started, read_market_region, {"client"}},
     {"read_market_snapshot", started, read_market_snapshot, {"client", "realm", "extraItems", "atOnce"}},
+    {"read_market_prices", started, read_market_prices, {"client", "realm", "itemIds"}},
     {"search_all_market_items", started, search_all_market_items, {"client", "realm", "atOnce"}},
     {"resolve_market_item_names", started, &ItemNames::resolve_market_item_names, {"itemIds", "flavor"}},
     {"learn_market_item_names", started, &ItemNames::learn_market_item_names, {"client", "names"}},

@@ -40,4 +40,8 @@ MarketSnapshot read_market_snapshot(Market& market, const WowClient& client,
     const std::optional<std::string>& realm, const std::optional<std::vector<MarketListItem>>& extraItems,
     std::optional<bool> atOnce = {});
 
+// What items cost in copper, by id, as far as it is known already.
+std::map<std::string, std::uint64_t> read_market_prices(Market& market, const WowClient& client,
+    const std::optional<std::string>& realm, const std::vector<std::uint32_t>& itemIds);
+
 }  // namespace tallowick

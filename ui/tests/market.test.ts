@@ -210,3 +210,23 @@ test("followed items are asked for once, the player's own words first", async ()
   ]);
   expect(JSON.parse(localStorage.getItem("tw:marketWatchlist")!)).toEqual([5, 6]);
 });
+
+test("the codex prices what it shows on the market that is played, all of it at once", async () => {
+  const core = new FakeCore();
+  core.answers.read_market_snapshot = ({ realm }) => snapshotOf(realm ?? "A");
+  core.answers.check_market_auto_sync = () => null;
+  core.answers.read_market_prices = ({ realm }) => (realm === "B" ? { 1: 900 } : { 1: 500 });
+  const { prices } = await marketStores(core);
+  const { priceOf } = await import("../src/state/market/price-of");
+  const look = () => [priceOf(1, 77), priceOf(2, 88)];
+  expect(look(), "without a market, what the codex says").toEqual([77, 88]);
+  await prices.loadMarket();
+  look();
+  await settled();
+  expect(look()).toEqual([500, 0]);
+  expect(core.called("read_market_prices").map(({ itemIds }) => itemIds)).toEqual([[1, 2]]);
+  await prices.chooseRealm("B");
+  expect(look()).toEqual([0, 0]);
+  await settled();
+  expect(look()).toEqual([900, 0]);
+});

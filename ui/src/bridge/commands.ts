@@ -73,6 +73,7 @@ export const commands = {
 
   readMarketRegion: core.read_market_region,
   readMarketSnapshot: core.read_market_snapshot,
+  readMarketPrices: core.read_market_prices,
   searchAllMarketItems: core.search_all_market_items,
   resolveMarketItemNames: core.resolve_market_item_names,
   learnMarketItemNames: core.learn_market_item_names,

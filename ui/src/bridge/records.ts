@@ -1432,6 +1432,8 @@ export const core = {
     invoke<EventPage>("query_local_combat_log_events", { logPath, ...rest }),
   read_local_fight: (logPath: string, fightId: number) =>
     invoke<FightDetail>("read_local_fight", { logPath, fightId }),
+  read_market_prices: (client: WowClient, realm: string | null, itemIds: number[]) =>
+    invoke<Record<string, number>>("read_market_prices", { client, realm, itemIds }),
   read_market_region: (client: WowClient) =>
     invoke<string>("read_market_region", { client }),
   read_market_snapshot: (client: WowClient, realm: string | null = null, extraItems: MarketListItem[] | null = null, atOnce: boolean | null = null) =>

@@ -1,5 +1,6 @@
 import type { CodexItemDetail } from "../../bridge/codex";
 import { clearCompared, compared, isOpen, toggleCompared } from "../../state/codex/compare";
+import { priceOf } from "../../state/market/price-of";
 import { CopperPrice } from "../../widgets/game/price";
 import { ThingLink } from "./links";
 import { Facts } from "./parts";
@@ -32,6 +33,7 @@ const telling = /^(\+|equip:|use:|\d* ?armor|speed|\d+\s*-\s*\d+ damage)/i;
 function ComparedItem({ item }: { item: CodexItemDetail }) {
   const { id, name, icon, typeLabel, subtypeLabel, itemLevel, reqLevel, market, sellCopper } = item;
   const drop = item.droppedBy?.[0];
+  const copper = priceOf(id, market?.latestCopper);
   const lines = (item.tooltipLines ?? []).map((line) => line.trim()).filter((line) => telling.test(line));
   return (
     <article>
@@ -45,7 +47,7 @@ function ComparedItem({ item }: { item: CodexItemDetail }) {
         rows={{
           "Slot / Type": subtypeLabel || typeLabel || "—",
           "iLvl / Req": `${itemLevel || "—"} / ${reqLevel || "—"}`,
-          "AH Min": market?.latestCopper ? <CopperPrice copper={market.latestCopper} /> : "—",
+          "AH Min": copper > 0 ? <CopperPrice copper={copper} /> : "—",
           Vendor: sellCopper > 0 ? <CopperPrice copper={sellCopper} /> : "—",
           "Top Drop": drop
             ? drop.npcName + (typeof drop.dropPct === "number" ? ` (${drop.dropPct.toFixed(1)}%)` : "")

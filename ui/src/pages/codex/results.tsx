@@ -11,6 +11,7 @@ import { zoneEntityId } from "../../state/codex/comments";
 import { openList } from "../../state/codex/lists";
 import { select } from "../../state/codex/route";
 import * as search from "../../state/codex/search";
+import { priceOf } from "../../state/market/price-of";
 import { jumpToMarket } from "../../state/page";
 import { Boundary } from "../../widgets/boundary";
 import { CheckRow } from "../../widgets/field";
@@ -187,15 +188,20 @@ const Where = ({ result: { subtitle = "", zone } }: { result: CodexSearchResult 
   </>
 );
 
-function Price({ result: { id, name, marketCopper } }: { result: CodexSearchResult }) {
-  if (!marketCopper) return null;
+const buyoutOf = ({ kind, id, marketCopper }: CodexSearchResult): number =>
+  kind === "item" ? priceOf(id, marketCopper) : 0;
+
+function Price({ result }: { result: CodexSearchResult }) {
+  const { id, name } = result;
+  const copper = buyoutOf(result);
+  if (copper === 0) return null;
   return (
     <button
       class="tw-text-link"
       title="Latest Auction House Buyout — click to open in Market"
       onClick={() => jumpToMarket(name, id)}
     >
-      <CopperPrice copper={marketCopper} />
+      <CopperPrice copper={copper} />
     </button>
   );
 }
@@ -229,7 +235,7 @@ const columns: Column<CodexSearchResult>[] = [
     cell: (result) => (
       <>
         <Price result={result} />
-        <small class="codex-level">{levelText(result) || (result.marketCopper ? "" : "—")}</small>
+        <small class="codex-level">{levelText(result) || (buyoutOf(result) > 0 ? "" : "—")}</small>
       </>
     ),
   },
@@ -267,7 +273,8 @@ const ResultCards = () => (
 );
 
 function ResultCard({ result }: { result: CodexSearchResult }) {
-  const { kind, id, faction, marketCopper, matchedLine } = result;
+  const { kind, id, faction, matchedLine } = result;
+  const copper = buyoutOf(result);
   const open = (event: MouseEvent) => {
     if (!(event.target as Element).closest("a, button")) select({ kind, id });
   };
@@ -283,7 +290,7 @@ function ResultCard({ result }: { result: CodexSearchResult }) {
       <footer>
         <small>{levelText(result)}</small>
         <FactionChip faction={faction} />
-        {marketCopper ? <CopperPrice copper={marketCopper} /> : null}
+        {copper > 0 && <CopperPrice copper={copper} />}
       </footer>
     </article>
   );

@@ -1,10 +1,13 @@
 import type { VendorItem } from "../../bridge/codex";
 import { select } from "../../state/codex/route";
+import { priceOf } from "../../state/market/price-of";
 import { CopperPrice } from "../../widgets/game/price";
 import type { Column } from "../../widgets/views";
 import { ThingLink } from "./links";
 
 type Ware = Omit<VendorItem, "priceCopper"> & { subtypeLabel?: string };
+
+const Worth = ({ copper }: { copper: number }) => (copper ? <CopperPrice copper={copper} /> : <>—</>);
 
 /** The columns that tables of items begin with. */
 export const itemColumn: Column<Ware> = {
@@ -20,7 +23,7 @@ export const typeColumn: Column<Ware> = {
 export const marketColumn: Column<Ware> = {
   label: "AH Value",
   right: true,
-  cell: ({ marketCopper }) => (marketCopper ? <CopperPrice copper={marketCopper} /> : "—"),
+  cell: ({ itemId, marketCopper }) => <Worth copper={priceOf(itemId, marketCopper)} />,
 };
 export const openItem = ({ itemId }: { itemId: number }) => select({ kind: "item", id: itemId });
 

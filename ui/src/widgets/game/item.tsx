@@ -1,7 +1,10 @@
 import type { ComponentChildren } from "preact";
 import { useEffect, useRef } from "preact/hooks";
 import type { CodexItem } from "../../bridge/codex";
+import { normalizeFlavor } from "../../bridge/flavors";
+import { serviceFlavor } from "../../state/clients";
 import { cachedCodexItem, loadCodexItem } from "../../state/codex/entries";
+import { priceOf } from "../../state/market/price-of";
 import { equipSlotLabel, qualityColor } from "./colors";
 import { Hoverable } from "./hover";
 import { GameIcon } from "./icon";
@@ -94,6 +97,8 @@ function ItemTooltip({ itemId, flavor, seed = {} }: ItemProps) {
   const entry = cachedCodexItem(itemId, flavor);
   const item = factsOf(itemId, flavor, seed);
   const color = qualityColor(item.quality);
+  const inCodex = seed.marketCopper ?? entry?.market?.latestCopper;
+  const isOwnGame = !flavor || normalizeFlavor(flavor) === serviceFlavor.value;
   return (
     <Tooltip look="float" icon={item} color={color} border="88">
       <TooltipHead name={item.name} color={color} itemLevel={item.itemLevel} />
@@ -104,7 +109,7 @@ function ItemTooltip({ itemId, flavor, seed = {} }: ItemProps) {
       </TooltipLines>
       <div class="tw-wow-price-footer">
         <Price label="Sell Price:" copper={item.sellCopper} />
-        <Price label="AH Buyout:" copper={seed.marketCopper ?? entry?.market?.latestCopper} look="ah-row" />
+        <Price label="AH Buyout:" copper={isOwnGame ? priceOf(itemId, inCodex) : inCodex} look="ah-row" />
       </div>
     </Tooltip>
   );
