@@ -298,6 +298,7 @@ test("a live report is seen by those whom the player last chose, and by nobody o
   sharing.visibility.value = "private";
   await tick(0);
   isSeenBy("private");
+  expect(toast.info.value).toBe(`Live Log ${code}: visibility is private now.`);
 
   server.meanwhile = () => report.deleteReport().then(() => {});
   await played();
@@ -337,6 +338,20 @@ test("live mode follows its own log and newer ones, whatever is selected", async
   await start();
   expect(sent()).toEqual([["/b.txt", code]]);
   expect(live.live.value!.code).toBe(code);
+  await stop();
+});
+
+test("the last kill is sent before the log is packed away", async () => {
+  const { core, files, file, server, start, stop, tick } = await withLive();
+  await start();
+  core.answers.archive_local_combat_log = () => ({ fileName: "a.txt.gz", sizeBytes: server.uploads.length });
+  file.sizeBytes += 100;
+  void files.archiveLog();
+  await tick(0);
+  expect(server.uploads.length).toBe(2);
+  expect(core.calls.findIndex(({ name }) => name === "archive_local_combat_log")).toBeGreaterThan(
+    core.calls.findLastIndex(({ name }) => name === "upload_local_combat_log"),
+  );
   await stop();
 });
 

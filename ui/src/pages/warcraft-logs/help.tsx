@@ -99,8 +99,8 @@ const CoachingHelp = () => (
     <h3>How Tallowick Calculates Your 90%+ Action Plan</h3>
     <ul>
       <li>
-        <b>Percentile cutoffs:</b> the DPS that reaches 90%, 95% and 99% on each boss, from the live rankings
-        of your spec.
+        <b>Percentile cutoffs:</b> the DPS that reaches 90%, 95% and 99% on each boss, as far as the live
+        rankings of your spec go: Warcraft Logs lists 2,000 places.
       </li>
       <li>
         <b>A benchmark for every boss:</b> a top public log of your class and spec with a comparable kill

@@ -55,12 +55,18 @@ export async function previewLog(path = selectedPath.value): Promise<void> {
   );
 }
 
+/** Whoever still needs the logs takes his part before one is packed away, which may delete it. */
+let takePart: () => Promise<unknown> = async () => {};
+export const beforePacking = (task: typeof takePart) => void (takePart = task);
+export const allHaveTheirPart = () => takePart().catch(() => {});
+
 export async function archiveLog(): Promise<void> {
   const client = selected.value;
   const path = selectedPath.value;
   if (!client || !path) return;
   await during(archiving, true, async () => {
     await attempt(async () => {
+      await allHaveTheirPart();
       const { fileName, sizeBytes } = await desktopApi
         .archiveDesktopCombatLog(client, path, true)
         .finally(rescan);

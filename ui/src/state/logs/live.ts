@@ -8,7 +8,7 @@ import { loggedIn, openAccountModal } from "../account";
 import { selected } from "../clients";
 import { friendlyError, showError, showInfo } from "../toast";
 import { during, tellOfUnsaved } from "../work";
-import { logs, rescan, takeTitle } from "./files";
+import { beforePacking, logs, rescan, takeTitle } from "./files";
 import { beginNight, isOfAnother, newsOf, type Night } from "./night";
 import { closeTo, decision, readSharing, removed, removeReport, renewReport } from "./report";
 import { loadReports } from "./reports";
@@ -62,6 +62,7 @@ async function keepOwed(): Promise<void> {
   if (!code || !owed) return;
   await closeTo(code, owed);
   update({ owed: null });
+  showInfo(`Live Log ${code}: visibility is ${owed.visibility} now.`);
 }
 
 /** Who wants fewer people to see uploads means this one, too. It opens to more only at the report itself. */
@@ -137,6 +138,10 @@ function sync(isLast = false): Promise<void> {
   latest = own;
   return own;
 }
+
+beforePacking(async () => {
+  if (live.value) await sync(true);
+});
 
 /** The next one tries again. */
 const syncQuietly = () => {

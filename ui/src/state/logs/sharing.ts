@@ -16,7 +16,7 @@ import { goTo, page } from "../page";
 import { attempt, showInfo } from "../toast";
 import { mode } from "../warcraft-logs/connection";
 import { during, uninterrupted } from "../work";
-import { reportTitle, rescan, selectedPath } from "./files";
+import { allHaveTheirPart, reportTitle, rescan, selectedPath } from "./files";
 import { closeTo, openReport, showReport } from "./report";
 import { route } from "./route";
 
@@ -78,6 +78,7 @@ export async function uploadLog(path = selectedPath.value): Promise<void> {
   const upload = async () => {
     const sharing = await wishedSharing();
     const title = reportTitle.value.trim() || null;
+    if (archivesAfterUpload.value) await allHaveTheirPart();
     // A player who comes back from the report finds the logs as they are now, and no button that still moves.
     const wishes = { ...sharing, title, archiveAfterUpload: archivesAfterUpload.value };
     const result = await send(client, path, wishes).finally(() => rescan());
