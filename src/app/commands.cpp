@@ -134,6 +134,7 @@ const Command commands[] = {
     {"add_custom_wow_path", started, add_game_folder, {"path"}},
     {"remove_custom_wow_path", started, remove_custom_wow_path, {"path"}},
     {"launch_wow_client", started, launch_wow_client, {"client"}},
+    {"get_installed_patch", now, installed_patch, {"client"}},
     {"is_wow_running", now, wow_process_running},
 
     // Installed add-ons

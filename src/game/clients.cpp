@@ -131,4 +131,9 @@ std::optional<WowClient> build_wow_client(
     return client;
 }
 
+std::string installed_patch(const WowClient& client) {
+    const auto build = installed_build(client.path, client.flavor);
+    return build ? build->version.substr(0, build->version.rfind('.')) : std::string();
+}
+
 }  // namespace tallowick

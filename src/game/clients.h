@@ -41,4 +41,7 @@ std::filesystem::path addons_folder(const std::filesystem::path& flavorFolder);
 std::optional<WowClient> build_wow_client(const std::filesystem::path& folder, Flavor flavor,
     std::string flavorDir, bool manual, std::set<std::filesystem::path>& taken);
 
+// The installed version as players say it, such as "12.1.0". Empty when the launcher has not told.
+std::string installed_patch(const WowClient& client);
+
 }  // namespace tallowick

@@ -49,6 +49,8 @@ TEST_F(Discovery, FindsTheGameOnTheDrivesOfAPrefix) {
     EXPECT_EQ(clients[2].flavorDir, "_retail_");
     EXPECT_TRUE(fs::is_directory(game / "_Retail_/Interface/AddOns"));
     EXPECT_FALSE(clients[2].manual);
+    EXPECT_EQ(installed_patch(clients[2]), "11.1.0");
+    EXPECT_EQ(installed_patch(clients[0]), "");
     EXPECT_EQ(prefix_of(clients[0].path), fs::canonical(prefix));
 
     const auto own =

@@ -117,6 +117,7 @@ test("what is deleted stays as a place for its replies, and else goes", async ()
 test("a comment that is posted while the others are on their way hides none of them", async () => {
   const { thread, core } = await openThread({
     server_api_request: ({ body }) => comment(3, { body: body.body, parentId: body.parentId }),
+    get_installed_patch: () => "12.1.0",
   });
   expect(await thread.post(" ab ", null)).toBe(false);
   const slow = later<unknown>();
@@ -136,6 +137,6 @@ test("a comment that is posted while the others are on their way hides none of t
     id: 5,
     body: "abc",
     parentId: 1,
-    patchTag: "12.0",
+    patchTag: "12.1.0",
   });
 });

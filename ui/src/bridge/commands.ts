@@ -18,6 +18,7 @@ export const commands = {
   addCustomPath: core.add_custom_wow_path,
   removeCustomPath: core.remove_custom_wow_path,
   launchWowClient: core.launch_wow_client,
+  getInstalledPatch: core.get_installed_patch,
   isWowRunning: core.is_wow_running,
 
   scanInstalled: core.scan_installed_addons,

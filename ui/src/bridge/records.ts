@@ -1362,6 +1362,8 @@ export const core = {
     invoke<GuideStatePayload | null>("get_guide_news", { client, number }),
   get_guide_state: (client: WowClient | null = null, catchUpCharacterId: string | null = null) =>
     invoke<GuideStatePayload>("get_guide_state", { client, catchUpCharacterId }),
+  get_installed_patch: (client: WowClient) =>
+    invoke<string>("get_installed_patch", { client }),
   get_item_candles: (client: WowClient, realm: string | null, itemId: number, days: number | null = null, atOnce: boolean | null = null) =>
     invoke<ItemCandleHistory>("get_item_candles", { client, realm, itemId, days, atOnce }),
   get_leveling_guide_dataset: () =>

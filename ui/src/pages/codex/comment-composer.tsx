@@ -2,13 +2,13 @@ import { useSignal } from "@preact/signals";
 import type { ComponentChildren } from "preact";
 import { useLayoutEffect, useRef } from "preact/hooks";
 import type { CodexComment } from "../../bridge/codex";
-import { flavorInfo } from "../../bridge/flavors";
 import { displayNameFromBattletag } from "../../bridge/web";
 import { battletag, openAccountModal } from "../../state/account";
-import { serviceFlavor as flavor } from "../../state/clients";
-import { isTooShort, type CommentThread, type Draft } from "../../state/codex/comments";
+import { selectedId } from "../../state/clients";
+import { isTooShort, readPatch, type CommentThread, type Draft } from "../../state/codex/comments";
 import { during } from "../../state/work";
 import { UserIcon } from "../../widgets/icons";
+import { useAnswer } from "../../widgets/use-answer";
 
 interface EntryProps {
   draft: Draft;
@@ -70,6 +70,7 @@ export function Entry({ draft, label, placeholder, send, words, hint, onCancel }
 }
 
 export function Composer({ thread, name }: { thread: CommentThread; name: string }) {
+  const patch = useAnswer("", readPatch, [selectedId.value]);
   const { kind, id, draft } = thread;
   const { text } = draft;
   const insert = (addition: string) => {
@@ -85,8 +86,8 @@ export function Composer({ thread, name }: { thread: CommentThread; name: string
     <div class="codex-composer">
       <div class="codex-line">
         <small>
-          Commenting as <b>{displayNameFromBattletag(battletag.value)}</b> · Patch{" "}
-          {flavorInfo(flavor.value).patchTag}
+          Commenting as <b>{displayNameFromBattletag(battletag.value)}</b>
+          {patch.value && ` · Patch ${patch.value}`}
         </small>
         <span class="codex-line codex-end">
           <button class="ghost" title="Insert map coordinates" onClick={() => insert("45.0, 52.0")}>

@@ -241,7 +241,7 @@ function Byline({ comment, author, isOwn, children }: BylineProps) {
   return (
     <div class="codex-line codex-byline">
       <b class={isOwn ? "codex-gold" : ""}>{author}</b>
-      {!isDeleted && <small>Patch {patchTag || flavorInfo(flavor.value).patchTag}</small>}
+      {!isDeleted && patchTag && <small>Patch {patchTag}</small>}
       <a href={`#comment-${id}`} onClick={jump}>
         <small>{relativeTime(createdAt)}</small>
       </a>

@@ -1,10 +1,10 @@
 import { computed, signal, type Signal } from "@preact/signals";
 import type { CodexComment } from "../../bridge/codex";
-import { flavorInfo } from "../../bridge/flavors";
+import { desktopApi } from "../../bridge/desktop";
 import { webApi } from "../../bridge/web";
 import { loggedIn, openAccountModal } from "../account";
 import { answer } from "../answer";
-import { serviceFlavor as flavor } from "../clients";
+import { selected, serviceFlavor as flavor } from "../clients";
 import { attempt, showInfo } from "../toast";
 import { tellOfUnsaved } from "../work";
 
@@ -21,6 +21,10 @@ export function zoneEntityId(name: string): number {
   }
   return hash >>> 1 || 1;
 }
+
+/** The version of the game that the player has; nothing where nobody knows it. */
+export const readPatch = async (): Promise<string> =>
+  selected.value ? desktopApi.getInstalledPatch(selected.value).catch(() => "") : "";
 
 // --- The tree of comments and their replies ---
 
@@ -110,8 +114,14 @@ export function commentThread(kind: string, id: number, known: CodexComment[] = 
   async function post(text: string, parentId: number | null): Promise<boolean> {
     if (isTooShort(text)) return false;
     return attempt(async () => {
-      const { patchTag } = flavorInfo(flavor.value);
-      const said = { flavor: flavor.value, kind, id, body: text.trim(), parentId, patchTag };
+      const said = {
+        flavor: flavor.value,
+        kind,
+        id,
+        body: text.trim(),
+        parentId,
+        patchTag: await readPatch(),
+      };
       const comment = await webApi.postCodexComment<CodexComment>(said);
       change((all) => [...all, comment]);
       posted.value++;
