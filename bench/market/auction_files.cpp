@@ -115,7 +115,7 @@ double time_search(const fs::path& cache, const WowClient& client) {
     const auto& items = market->by_realm.begin()->second;
     return best_of_rounds(rounds, [&] {
         const auto start = std::chrono::steady_clock::now();
-        const auto found = search_market(items, {}, {.query = "7"});
+        const auto found = search_market(Flavor::classic_era, items, {}, {.query = "7"});
         const auto end = std::chrono::steady_clock::now();
         if (found.items.size() != 80) std::puts("searched wrongly");
         return std::chrono::duration<double>(end - start).count();

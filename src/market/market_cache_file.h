@@ -20,8 +20,8 @@ struct MarketCacheFile {
     std::vector<std::string> realms;  // the largest first
     std::map<std::string, MarketItems> by_realm;
     bool has_times = false;  // of its prices, which older versions did not keep
-    std::vector<std::string> guessed =
-        {};  // realms whose name is uncertain: others are not told their prices
+    // Realms whose name is uncertain. Nobody else is told their prices.
+    std::vector<std::string> guessed = {};
 };
 
 constexpr auto describe(Type<MarketCacheFile>) {
