@@ -1,6 +1,7 @@
 #include "market_cache.h"
 
 #include <algorithm>
+#include <span>
 
 #include "auction_files.h"
 #include "auctionator.h"
@@ -80,8 +81,11 @@ public:
             known_ = known->second;
     }
 
-    std::optional<std::uint64_t> time_of(const CachedMarketItem& item) const {
-        const auto* before = find_market_item(known_, item.id);
+    // The items are asked for in their order.
+    std::optional<std::uint64_t> time_of(const CachedMarketItem& item) {
+        while (!known_.empty() && known_.front().id < item.id) known_ = known_.subspan(1);
+        const bool isKnown = !known_.empty() && known_.front().id == item.id;
+        const auto* before = isKnown ? &known_.front() : nullptr;
         const auto last = last_day(&item), lastBefore = last_day(before);
         if (!item.seen || last.day < lastBefore.day || (before && before->seen > now_)) return item.seen;
         const bool isSameDay = before && last.day == lastBefore.day;
@@ -136,7 +140,7 @@ LocalMarket read_sources(const WowClient& client, const std::vector<AuctionSourc
         auto items = compute_market_items(observations);
         if (items.empty()) continue;
         if (before) {
-            const KnownTimes known(*before, realm, observations);
+            KnownTimes known(*before, realm, observations);
             for (auto& item : items) item.seen = known.time_of(item);
         }
         market->by_realm.emplace(realm, std::move(items));

@@ -151,7 +151,7 @@ void sort_market_items(MarketItems& items) {
     }
 }
 
-const CachedMarketItem* find_market_item(std::span<const CachedMarketItem> items, std::uint32_t id) {
+const CachedMarketItem* find_market_item(const MarketItems& items, std::uint32_t id) {
     const auto behind = std::ranges::upper_bound(items, id, {}, &CachedMarketItem::id);
     return behind == items.begin() || std::prev(behind)->id != id ? nullptr : &*std::prev(behind);
 }

@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <optional>
-#include <span>
 #include <string>
 #include <vector>
 
@@ -87,6 +86,6 @@ std::string hash_realm_snapshot(const MarketItems& items);
 
 // Lists of items are kept by id, so that one is found at once; of two with the same id it is the later one.
 void sort_market_items(MarketItems& items);
-const CachedMarketItem* find_market_item(std::span<const CachedMarketItem> items, std::uint32_t id);
+const CachedMarketItem* find_market_item(const MarketItems& items, std::uint32_t id);
 
 }  // namespace tallowick
