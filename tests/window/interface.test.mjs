@@ -673,4 +673,18 @@ test("the market tells what things cost and what crafts earn, and keeps the play
   await program.find(".pill", "Best Profit");
   await program.click(".nav-item", "Trade Skills");
   await program.find(".cooldown-list .profit-pill", "profit");
+
+  // A market that is chosen on one page holds on all.
+  await program.click(".nav-item", "Codex");
+  await program.click("button", "+ Raid Consumables");
+  await program.find(".codex-realm", "Firemaw-Horde");
+  await program.evaluate(() => {
+    const choice = document.querySelector(".codex-realm");
+    choice.value = "Firemaw-Horde";
+    choice.dispatchEvent(new Event("change", { bubbles: true }));
+  });
+  await program.click(".nav-item", "Trade Skills");
+  await program.find(".companion-summary", "profits at the prices of Firemaw-Horde");
+  await program.click(".nav-item", "Market");
+  await program.find(".market-line", "on Firemaw-Horde");
 });
