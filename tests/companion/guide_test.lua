@@ -223,6 +223,19 @@ test("logging in ticks off nothing that comes after a quest in the log", functio
     sees(game, "#1 · Lv 10 · A")
 end)
 
+test("what the desktop knows of a deleted character is not given to the next one of its name", function()
+    for _, guid in ipairs { 'guid = "Player-70-00000001",', "" } do
+        local game = play(valley)
+        game.savedVariables.TallowickCompanion = [[TallowickCompanionDB = { characters = {
+            ["Everlook - Thrall"] = { level = 40, class = "WARRIOR" } } }]]
+        local entry = [[["Everlook - Thrall"] = { updatedAt = %d, %s progress = { s5 = "done" } }]]
+        game.files["TallowickCompanion_Guide/TallowickGuideSync.lua"] =
+            guideFiles.sync(entry:format(game:time() - 9, guid))
+        game.world.player.level = 1
+        same("", statuses(game:login(11509)), guid)
+    end
+end)
+
 test("the newer side of desktop and game wins whole, and once", function()
     local function merge(saved, ...)
         local game = play(valley)
