@@ -96,6 +96,8 @@ void leave_out_people(SpooledFlavorBatch& batch, const std::string& flavor, cons
         replace_names(quest.objectives, ownNames);
         replace_names(quest.description, ownNames);
     }
+    constexpr std::int64_t imageOfMage = 31216;  // has the mage's own name
+    std::erase_if(batch.npcs, [&](const auto& entry) { return entry.second.id == imageOfMage; });
     for (auto& [key, npc] : batch.npcs) {
         if (names_owner(npc.subName.value_or(""))) npc.subName.reset();
     }

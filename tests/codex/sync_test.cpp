@@ -186,7 +186,7 @@ TEST_F(CodexSync, LeavesOutThePeopleInOldRecords) {
         equipment = { { slot = 16, id = 873, lines = { "Two-Hand", "<Made by Zugrim>" } } } } } }, codex = {
         quests = { ["788"] = { name = "Teeth", desc = "Elaruna, meet Elarunas." },
         ["789"] = { name = "Sting", desc = "Жду Тралла, Тралл." } },
-        npcs = { ["7000"] = { name = "Crawler", sub = "Zugrim's Companion" }, ["3881"] = { name = "Grimtak",
+        npcs = { ["7000"] = { name = "Crawler", sub = "Zugrim's Companion" }, ["31216"] = { name = "Zugrim" }, ["3881"] = { name = "Grimtak",
         sub = "Butcher" } }, objects = { ["n:zugrim"] = { id = 0, name = "Zugrim", opens = 0 },
         ["n:peacebloom"] = { id = 0, name = "Peacebloom", opens = 0 }, ["1618"] = { name = "Peacebloom" },
         ["n:copper vein"] = { id = 0, name = "Copper Vein" } } } })");

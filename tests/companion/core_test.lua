@@ -177,6 +177,14 @@ test("a module is switched for all characters, and the other one's window knows 
     end
 end)
 
+test("the modules are described in the words of each game", function()
+    for interface, isClassic in pairs { [11509] = true, [16001] = true, [50504] = false, [120105] = false } do
+        local game = Game.new():login(interface)
+        game:type("/tc modules")
+        same(isClassic, game:seen():find("Mooncloth", 1, true) ~= nil, interface)
+    end
+end)
+
 test("a new character does not inherit the life of a deleted one", function()
     for _, guid in ipairs { "Player-70-0000C0DE", false } do
         local game = Game.new()

@@ -10,16 +10,19 @@ core.MAX_COOLDOWN_SECONDS = 14 * 86400
 core.UINT32_WRAP_SECONDS = 4294967.296
 core.UINT32_WRAP_INT = 4294967
 core.HISTORY_LIMIT = 60
+-- What a description says of the game of level 60 is true there alone: the other clients read `elsewhere`.
 core.CHILD_DEFS = {
     {
         key = "cooldowns", addon = "TallowickCompanion_Cooldowns",
         title = "Tradeskill Cooldowns", colour = "FF5EEAD4",
         description = "Tracks 1h+ profession cooldowns (Arcanite, Mooncloth, Salt Shaker, etc.) across alts.",
+        elsewhere = "Tracks 1h+ profession cooldowns across alts.",
     },
     {
         key = "guide", addon = "TallowickCompanion_Guide",
         title = "Leveling Guide & HUD", colour = "FFF5D78E",
         description = "In-game 1-60 WoW Forever class/spec leveling HUD, quest sync & skill trainer guide.",
+        elsewhere = "In-game leveling HUD, quest sync & skill trainer guide.",
     },
     {
         key = "codex", addon = "TallowickCompanion_Codex",

@@ -19,6 +19,12 @@ local function moduleStatus(definition)
     return loaded and "Paused (/reload to unload)" or "Disabled"
 end
 
+local CLASSIC_GAMES = { classic_era = true, forever = true }
+
+local function describe(definition)
+    return not CLASSIC_GAMES[core.getFlavor()] and definition.elsewhere or definition.description
+end
+
 local modulesWindow
 
 local function addModuleCard(window, definition, index)
@@ -27,7 +33,7 @@ local function addModuleCard(window, definition, index)
     card:SetPoint("TOPLEFT", 12, -36 - (index - 1) * 60)
     local title = ("|c%s%s|r"):format(definition.colour, definition.title)
     addText(card, "GameFontNormal", title):SetPoint("TOPLEFT", 8, -6)
-    local description = addText(card, "GameFontHighlightSmall", definition.description)
+    local description = addText(card, "GameFontHighlightSmall", describe(definition))
     description:SetPoint("TOPLEFT", 8, -22)
     description:SetSize(260, 26)
     card.status = addText(card, "GameFontDisableSmall", "")
