@@ -42,6 +42,9 @@ namespace {
 
 constexpr std::uint64_t lifetimeSecs = 86400;
 
+// What an answer lacks is mostly private, and sometimes only out of order.
+constexpr std::uint64_t answersLastSecs = 30 * 60, partsLastSecs = 5 * 60;
+
 struct Site {
     std::string_view keyword;
     std::string_view api;  // the site whose API serves it
@@ -224,7 +227,7 @@ std::string wcl_lasting_answer(const WclConnection& connection, const std::strin
     const auto question = connection.endpoint + write_json(WclQuestion{query, variables});
     if (auto known = connection.session.answer_to(question, unix_time_secs())) return *std::move(known);
     auto answer = wcl_graphql_request(connection, query, variables);
-    if (lasts(answer)) connection.session.keep(question, answer, unix_time_secs());
+    if (lasts(answer)) connection.session.keep(question, answer, unix_time_secs(), answersLastSecs);
     return answer;
 }
 
@@ -234,8 +237,9 @@ std::string wcl_graphql_details(
     const auto question = connection.endpoint + body;
     if (auto known = connection.session.answer_to(question, unix_time_secs())) return *std::move(known);
     try {
-        const auto data = ask(connection, body).data;
-        if (data) connection.session.keep(question, *data, unix_time_secs());
+        const auto [error, data] = ask(connection, body);
+        const auto lasts = error.empty() ? answersLastSecs : partsLastSecs;
+        if (data) connection.session.keep(question, *data, unix_time_secs(), lasts);
         return data.value_or("null");
     } catch (const WclPointsSpent&) {
         throw;

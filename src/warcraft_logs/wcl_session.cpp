@@ -6,7 +6,6 @@ namespace tallowick {
 namespace {
 
 constexpr std::uint64_t marginSecs = 120;
-constexpr std::uint64_t answersLastSecs = 30 * 60;
 
 }  // namespace
 
@@ -44,15 +43,16 @@ std::optional<WclHour> WclSession::hour(std::uint64_t now) const {
 std::optional<std::string> WclSession::answer_to(const std::string& question, std::uint64_t now) const {
     const std::lock_guard guard(lock_);
     const auto known = answers_.find(question);
-    if (known == answers_.end() || now - known->second.since > answersLastSecs) return std::nullopt;
+    if (known == answers_.end() || known->second.end <= now) return std::nullopt;
     return from_gzip(known->second.packed, SIZE_MAX);
 }
 
-void WclSession::keep(const std::string& question, std::string_view answer, std::uint64_t now) {
+void WclSession::keep(
+    const std::string& question, std::string_view answer, std::uint64_t now, std::uint64_t seconds) {
     auto packed = to_gzip(answer, 1);
     const std::lock_guard guard(lock_);
-    std::erase_if(answers_, [&](const auto& kept) { return now - kept.second.since > answersLastSecs; });
-    answers_.insert_or_assign(question, Answer{now, std::move(packed)});
+    std::erase_if(answers_, [&](const auto& kept) { return kept.second.end <= now; });
+    answers_.insert_or_assign(question, Answer{now + seconds, std::move(packed)});
 }
 
 void WclSession::clear() {

@@ -43,15 +43,15 @@ public:
     void learn(const WclHour& hour);
     std::optional<WclHour> hour(std::uint64_t now) const;  // that is not over
 
-    // Each answer costs points. One that is the same for all players of a raid serves half an hour.
+    // Each answer costs points. One that is the same for all players of a raid serves again for a while.
     std::optional<std::string> answer_to(const std::string& question, std::uint64_t now) const;
-    void keep(const std::string& question, std::string_view answer, std::uint64_t now);
+    void keep(const std::string& question, std::string_view answer, std::uint64_t now, std::uint64_t seconds);
 
     void clear();  // for another client
 
 private:
     struct Answer {
-        std::uint64_t since;
+        std::uint64_t end;
         std::string packed;  // to a tenth: they have megabytes
     };
 
