@@ -196,7 +196,8 @@ class LogServer {
 async function withLogs() {
   const core = new FakeCore();
   const { clients, toast, account, page } = await freshStores(core);
-  const file = { path: "/a.txt", fileName: "a.txt", sizeBytes: 100, modifiedUnix: 1 };
+  const modifiedUnix = Math.floor(Date.now() / 1000);
+  const file = { path: "/a.txt", fileName: "a.txt", sizeBytes: 100, modifiedUnix };
   const logFiles = [file];
   const server = new LogServer();
   Object.assign(core.answers, {
@@ -316,7 +317,7 @@ test("a report that was deleted on the web site does not come back", async () =>
 
 test("live mode follows its own log and newer ones, whatever is selected", async () => {
   const { server, live, files, file, logFiles, played, start, stop, tick } = await withLive();
-  const lastWeek = { ...file, path: "/old.txt", modifiedUnix: -500_000 };
+  const lastWeek = { ...file, path: "/old.txt", modifiedUnix: file.modifiedUnix - 500_000 };
   logFiles.push(lastWeek);
   await files.rescan();
   const sent = () => server.uploads.splice(0).map(({ logPath, reportCode }) => [logPath, reportCode]);
@@ -355,6 +356,18 @@ test("the last kill is sent before the log is packed away", async () => {
   await stop();
 });
 
+test("who starts before the raid publishes no old one", async () => {
+  const { server, live, files, file, logFiles, start, stop, tick } = await withLive();
+  file.modifiedUnix -= 86_400;
+  await files.rescan();
+  await start();
+  expect([server.uploads, live.live.value!.syncedAt]).toEqual([[], null]);
+  logFiles.unshift({ ...file, path: "/tonight.txt", modifiedUnix: file.modifiedUnix + 86_500 });
+  await tick();
+  await stop();
+  expect(server.uploads.map(({ logPath }) => logPath)).toEqual(["/tonight.txt"]);
+});
+
 test("who is signed out in the midst of a night hears what is missing", async () => {
   const { signIn, server, toast, live, played, start, stop } = await withLive();
   await start();
@@ -370,18 +383,21 @@ test("who is signed out in the midst of a night hears what is missing", async ()
 });
 
 test("the next raid night gets a report of its own, and a new login on the same evening does not", async () => {
-  const { server, live, file, tick, stop } = await withLive();
+  const { server, live, files, file, tick, stop } = await withLive();
   const hour = 3600;
+  const begin = file.modifiedUnix;
   const logs = [
-    ["/first.txt", 100 * hour, null],
-    ["/later.txt", 103 * hour, "TW0000000000"],
-    ["/later.txt", 130 * hour, "TW0000000000"], // the same log goes on
-    ["/next.txt", 170 * hour, null],
-    ["/next2.txt", 172 * hour, "TW0000000003"],
+    ["/first.txt", 0, null],
+    ["/later.txt", 3 * hour, "TW0000000000"],
+    ["/later.txt", 30 * hour, "TW0000000000"], // the same log goes on
+    ["/next.txt", 70 * hour, null],
+    ["/next2.txt", 72 * hour, "TW0000000003"],
   ] as const;
+  file.path = "/first.txt";
+  await files.rescan();
   live.start();
-  for (const [path, modifiedUnix] of logs) {
-    Object.assign(file, { path, modifiedUnix, sizeBytes: file.sizeBytes + 1 });
+  for (const [path, later] of logs) {
+    Object.assign(file, { path, modifiedUnix: begin + later, sizeBytes: file.sizeBytes + 1 });
     await tick();
   }
   expect(server.uploads.map(({ reportCode }) => reportCode)).toEqual(logs.map(([, , code]) => code));

@@ -34,7 +34,10 @@ const unseen: Seen = { size: 0, sentBytes: 0, isOver: false };
 /** The game begins a log at each login. One that begins this much later is that of another night. */
 const nightSeconds = 6 * 3600;
 
-/** What is sent from now on, beginning with the newest log: an evening that was followed before goes on. */
+/**
+ * What is sent from now on, beginning with the newest log. An evening that was followed before goes on. Who starts before
+ * the raid has only old logs, and waits for tonight's.
+ */
 export function beginNight(
   client: WowClient,
   { path, modifiedUnix }: LocalLogFile,
@@ -55,8 +58,10 @@ export function beginNight(
     writtenAt: 0,
     syncedAt: null,
   };
-  const seen = night.logs.get(path) ?? unseen;
-  return { ...night, title: title ?? night.title, logs: new Map(night.logs).set(path, seen) };
+  const logs = new Map(night.logs);
+  const isTonights = Date.now() / 1000 - modifiedUnix <= nightSeconds;
+  if (isTonights) logs.set(path, logs.get(path) ?? unseen);
+  return { ...night, title: title ?? night.title, logs };
 }
 
 interface News {
