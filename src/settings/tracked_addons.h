@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <map>
 #include <optional>
 #include <string>
@@ -83,6 +84,24 @@ constexpr auto describe(Type<ChangedAddons>) {
         field<&ChangedAddons::after>);
 }
 
+// An add-ons folder where a client was found, and when the folder was made: another one may lie there next
+// time.
+struct SeenClient {
+    std::string place;  // the client's key in `clients`
+    std::uint64_t born = 0;
+    bool isAway = false;  // no client was found there last time
+    std::string origin;   // the key of the client with whose records this one began
+
+    bool operator==(const SeenClient&) const = default;
+};
+
+constexpr auto describe(Type<SeenClient>) {
+    return record(field<&SeenClient::place>,
+        field<&SeenClient::born>(or_default),
+        field<&SeenClient::isAway>(or_default),
+        field<&SeenClient::origin>(or_default | left_out));
+}
+
 // All of state.json: the tracked add-ons of each client, under the path of its add-ons folder.
 struct PersistedState {
     std::map<std::string, std::vector<TrackedAddon>> clients;
@@ -90,7 +109,7 @@ struct PersistedState {
     std::string lastInstallation;  // the number of the last one that these records know
     // Versions that turned out to be for other games once they were downloaded, by foreign_release.
     std::map<std::string, std::string> foreignReleases;
-    std::vector<std::string> lostClients;  // keys of `clients` that were not found last time
+    std::vector<SeenClient> seenClients;  // in the order in which they were found last
 };
 
 // The name of an add-on's newest release among those that have nothing for the flavor.
@@ -104,7 +123,7 @@ constexpr auto describe(Type<PersistedState>) {
         field<&PersistedState::rollbacks>(or_default | left_out),
         field<&PersistedState::lastInstallation>(or_default | left_out),
         field<&PersistedState::foreignReleases>(or_default | left_out),
-        field<&PersistedState::lostClients>(or_default | left_out));
+        field<&PersistedState::seenClients>(or_default | left_out));
 }
 
 }  // namespace tallowick

@@ -1,0 +1,175 @@
+#include "client_origins.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <ranges>
+#include <tuple>
+
+#include "files.h"
+#include "store.h"
+#include "text.h"
+#include "toc.h"
+
+namespace tallowick {
+namespace {
+
+using Addons = std::vector<TrackedAddon>;
+
+// The name of the flavor folder, such as "_retail_"; empty for add-ons that lie elsewhere and are linked
+// there.
+std::string_view kind_of(std::string_view place) {
+    const auto names = split(place, '\\');
+    const bool isUsual = names.size() > 3 && names.back() == "addons" && *(names.end() - 2) == "interface";
+    return isUsual ? *(names.end() - 3) : std::string_view();
+}
+
+bool may_be_of_kind(const WowClient& client, const Place& place) {
+    const auto kind = kind_of(place);
+    return kind.empty() || equal_ignoring_case(kind, client.flavorDir);
+}
+
+// In nanoseconds since 1970.
+std::uint64_t birth_of(const fs::path& folder) {
+    struct statx about {};
+    const bool isKnown =
+        ::statx(AT_FDCWD, folder.c_str(), 0, STATX_BTIME, &about) == 0 && (about.stx_mask & STATX_BTIME) != 0;
+    return isKnown ? about.stx_btime.tv_sec * 1'000'000'000ULL + about.stx_btime.tv_nsec : 0;
+}
+
+// How many of these add-ons the client has, and how many in the very version.
+struct Likeness {
+    std::size_t there = 0, same = 0;
+};
+
+Likeness likeness(const WowClient& client, const Addons& addons) {
+    Likeness likeness;
+    for (const auto& addon : addons) {
+        std::vector<std::string> versions;
+        for (const auto& name : addon.folders) {
+            const auto folder = child_ignoring_case(client.addonsPath, name);
+            const auto info = folder ? read_addon_folder(*folder, client.flavor) : std::nullopt;
+            if (info) versions.push_back(info->version);
+        }
+        likeness.there += !versions.empty();
+        likeness.same += std::ranges::find(versions, addon.folderVersion) != versions.end();
+    }
+    return likeness;
+}
+
+// Another program may have changed much since the client was moved.
+bool may_be_moved(const Likeness& likeness, const Addons& addons) {
+    return 2 * likeness.there >= addons.size();
+}
+
+// Many players have the same add-ons in two installations, but not all in the same versions.
+bool may_be_copied(const Likeness& likeness, const Addons& addons) {
+    return 4 * likeness.same >= 3 * addons.size();
+}
+
+// Where this very folder was found last, as far as the disks tell: some folders are made in the same moment.
+std::optional<Place> former_place_of(
+    const WowClient& client, const Place& own, std::uint64_t born, const KnownClients& known) {
+    std::optional<Place> former;
+    std::tuple<std::size_t, std::size_t, bool> latest;
+    for (const auto& [place, other] : known) {
+        const bool isOwn = place == own, isGone = isOwn || !other.isFound;
+        const bool isIt = born != 0 && other.seen && other.seen->born == born;
+        if (!isGone || !isIt || !(isOwn || may_be_of_kind(client, place))) continue;
+        const std::tuple turn(other.turn, likeness(client, other.addons).same, isOwn);
+        if (!former || turn > latest) former = place, latest = turn;
+    }
+    return former;
+}
+
+// The one that the client resembles most. What lay in its own place before is one of them.
+std::optional<Place> place_like(const WowClient& client, const Place& own, const KnownClients& known) {
+    std::optional<Place> most;
+    std::tuple<std::size_t, std::size_t, int> best;
+    for (const auto& [place, other] : known) {
+        const bool isGone = place == own || !other.isFound;
+        if (place != own && !may_be_of_kind(client, place)) continue;
+        const auto like = likeness(client, other.addons);
+        if (!(isGone ? may_be_moved(like, other.addons) : may_be_copied(like, other.addons))) continue;
+        const int nearness = place == own ? 1 : isGone ? 2 : 0;
+        const std::tuple rank(like.same, other.turn, nearness);
+        if (!most || rank > best) most = place, best = rank;
+    }
+    return most;
+}
+
+}  // namespace
+
+Place place_of(const WowClient& client) { return strip_verbatim_prefix(client.addonsPath); }
+
+bool is_at(const std::optional<std::string>& clientId, const Place& place) {
+    return clientId && strip_verbatim_prefix(*clientId) == place;
+}
+
+KnownClients known_clients(const PersistedState& state, const std::vector<WowClient>& clients) {
+    KnownClients known;
+    for (const auto& [place, addons] : state.clients) known[strip_verbatim_prefix(place)].addons = addons;
+    const auto& seen = state.seenClients;
+    for (std::size_t i = 0; i != seen.size(); ++i) {
+        auto& client = known[seen[i].place];
+        client.seen = seen[i];
+        client.turn = seen[i].isAway ? i : seen.size();
+    }
+    for (const auto& client : clients) known[place_of(client)].isFound = true;
+    return known;
+}
+
+void add_characters(KnownClients& known, const GuidePersistedState& state) {
+    for (const auto& character : state.characters) {
+        if (character.clientId) known[strip_verbatim_prefix(*character.clientId)].hasCharacters = true;
+    }
+}
+
+std::vector<SeenClient> seen_clients(
+    const std::vector<SeenClient>& before, const std::vector<WowClient>& clients) {
+    std::map<Place, SeenClient> found;
+    for (const auto& client : clients)
+        found[place_of(client)] = {.place = place_of(client), .born = birth_of(client.addonsPath)};
+    std::vector<SeenClient> seen;
+    for (auto client : before) {
+        const auto now = found.find(client.place);
+        if (now != found.end()) now->second.origin = client.origin;
+        client.isAway = true;
+        if (now == found.end()) seen.push_back(std::move(client));
+    }
+    std::ranges::copy(found | std::views::values, std::back_inserter(seen));
+    return seen;
+}
+
+std::optional<Place> origin_of(const WowClient& client, const KnownClients& known) {
+    const auto place = place_of(client);
+    const auto born = birth_of(client.addonsPath);
+    const auto& own = known.at(place);
+    const bool isOfOlderProgram = !own.seen && (!own.addons.empty() || own.hasCharacters);
+    const bool isUnknown = own.seen && (born == 0 || own.seen->born == 0);
+    if (isOfOlderProgram || isUnknown) return std::nullopt;
+    auto origin = former_place_of(client, place, born, known);
+    if (!origin) origin = place_like(client, place, known);
+    return origin == place ? std::nullopt : origin;
+}
+
+const WowClient* stand_in_for(
+    const Place& place, const std::vector<WowClient>& clients, const KnownClients& known) {
+    const auto record = known.find(place);
+    const auto lost = record == known.end() ? KnownClient() : record->second;
+    const WowClient* standIn = nullptr;
+    std::tuple<bool, bool, std::size_t> best;
+    for (const auto& client : clients) {
+        const auto& seen = known.at(place_of(client)).seen;
+        const bool isIt = seen && lost.seen && seen->born != 0 && seen->born == lost.seen->born;
+        const bool isHeir = seen && seen->origin == place;
+        const auto like = likeness(client, lost.addons);
+        if (!may_be_of_kind(client, place) || !(isHeir || may_be_moved(like, lost.addons))) continue;
+        const std::tuple rank(isIt, isHeir, like.same);
+        if (!standIn || rank > best) standIn = &client, best = rank;
+    }
+    return standIn;
+}
+
+}  // namespace tallowick
