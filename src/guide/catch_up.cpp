@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <limits>
+#include <set>
 
 #include "official_guide.h"
 #include "quest_chains.h"
@@ -40,7 +41,12 @@ private:
     }
     void mark(const GuideStep& step, std::string_view status) {
         character_.progress[step.id] = status;
+        character_.keptOpen.erase(step.id);
         ++marked_;
+    }
+    // The same for what no quest proves. What the player took back or reopened stays open.
+    void pass(const GuideStep& step, std::string_view status) {
+        if (!character_.keptOpen.contains(step.id)) mark(step, status);
     }
     std::vector<std::uint32_t> quests_of(const GuideStep& step) const {
         return collect_step_quest_ids(step, *character_.settings);
@@ -49,11 +55,17 @@ private:
         return std::ranges::any_of(quests, [&](std::uint32_t id) { return find_active_quest(live_, id); });
     }
 
+    bool is_here(const GuideStep& step) const;
+    bool is_worth_staying(const GuideStep& step) const;
+    bool is_too_early(const GuideStep& step) const;
+    bool is_on_offer(std::uint32_t quest, const std::set<std::uint32_t>& doable) const;
+    bool is_work_here(const GuideStep& step, const std::set<std::uint32_t>& doable) const;
     std::string_view training_priority(const GuideStep& step, std::uint32_t level) const;
     std::string_view personal_status(const GuideStep& step) const;
     bool is_brief(const GuideStep& step) const;
     const GuideStep* newest_training(std::size_t boundary, std::uint32_t level) const;
     std::optional<std::size_t> find_entry() const;
+    std::optional<std::size_t> find_beginning() const;
 
     GuideCharacterRecord& character_;
     const GuideCompanionLive& live_;
@@ -95,8 +107,12 @@ void Journey::mark_proved_steps() {
         const auto quests = quests_of(step);
         const bool proved = !quests.empty() && is_proved_done(step, *character_.settings, quests, live_);
         if (proved && !step.path) proved_.push_back(place);
-        const auto earned = proved ? "done" : quests.empty() ? personal_status(step) : "";
-        if (status != "done" && !earned.empty()) mark(step, earned);
+        if (status == "done") continue;
+        if (proved) {
+            mark(step, "done");
+        } else if (const auto earned = quests.empty() ? personal_status(step) : ""; !earned.empty()) {
+            pass(step, earned);
+        }
     }
 }
 
@@ -129,12 +145,12 @@ void Journey::mark_steps_behind(std::size_t anchor, bool catchUp) {
         const auto distance = anchor - place;
         if (quests.empty()) {
             const bool isAhead = sameSection && reach_level_of_step(step).value_or(0) > live_.level;
-            if (!isAhead) mark(step, "done");
+            if (!isAhead) pass(step, "done");
         } else if (is_brief(step)) {
-            mark(step, "done");
-        } else if (!is_any_active(quests) &&
+            pass(step, "done");
+        } else if (!is_any_active(quests) && !is_worth_staying(step) &&
                    (distance > farBehind || (catchUp && distance >= behind && !sameSection))) {
-            mark(step, "skipped");
+            pass(step, "skipped");
         }
     }
 }
@@ -163,18 +179,67 @@ void Journey::skip_outleveled_steps(std::uint32_t level) {
         const auto completed = [&](std::uint32_t id) { return is_completed(live_, id); };
         if (!quests.empty() && std::ranges::all_of(quests, completed)) {
             mark(step, "done");
-        } else if (is_any_active(quests)) {
+        } else if (is_any_active(quests) || (!quests.empty() && is_worth_staying(step))) {
             continue;
         } else if (step.essential != true) {
-            mark(step, "skipped");
+            pass(step, "skipped");
         } else if (level > step.targetLevel.value_or(1) + 8 && mentions_flight_path(step)) {
-            mark(step, "deferred");
+            pass(step, "deferred");
         }
     }
 }
 
+bool Journey::is_here(const GuideStep& step) const {
+    return std::ranges::any_of(
+        each(step.locations), [&](const GuideLocation& it) { return it.zone == live_.zone; });
+}
+
+// Whether a step brings a character on who is too high for it, but there.
+bool Journey::is_worth_staying(const GuideStep& step) const {
+    constexpr std::uint32_t instructive = 4;
+    return step.targetLevel.value_or(1) + instructive >= live_.level && is_here(step);
+}
+
+bool Journey::is_too_early(const GuideStep& step) const {
+    return step.targetLevel.value_or(0) > live_.level + 2 ||
+           std::ranges::any_of(quests_of(step), [&](std::uint32_t id) {
+               const auto offered = quest_levels().find(id);
+               return offered != quest_levels().end() && offered->second > live_.level;
+           });
+}
+
+// Whether all is done that must be done before a quest, or is among the quests that the character can do.
+bool Journey::is_on_offer(std::uint32_t quest, const std::set<std::uint32_t>& doable) const {
+    const auto isTaken = [&](std::uint32_t id) {
+        return is_completed(live_, id) || find_active_quest(live_, id);
+    };
+    const auto closings = quest_closings().find(quest);
+    const bool isClosed =
+        closings != quest_closings().end() && std::ranges::any_of(closings->second, isTaken);
+    if (isTaken(quest) || isClosed) return false;
+    const auto isOpen = [&](std::uint32_t id) { return doable.contains(id) || is_completed(live_, id); };
+    const auto chain = quest_chains().find(quest);
+    return chain == quest_chains().end() || std::ranges::all_of(chain->second, [&](const auto& either) {
+        return std::ranges::any_of(either, isOpen);
+    });
+}
+
+// Whether a step gives a quest that the character can begin with where it is, or goes on with one of its log.
+bool Journey::is_work_here(const GuideStep& step, const std::set<std::uint32_t>& doable) const {
+    if (is_too_early(step) || !is_worth_staying(step)) return false;
+    const auto quests = quests_of(step);
+    if (step.category != "accept") {
+        return std::ranges::any_of(quests, [&](std::uint32_t id) {
+            const auto* logged = find_active_quest(live_, id);
+            return logged && (logged->complete || step.category != "turn-in");
+        });
+    }
+    return !step.path && step.conditions.empty() &&
+           std::ranges::any_of(quests, [&](std::uint32_t id) { return is_on_offer(id, doable); });
+}
+
 // Where somebody of the level can well begin who has not followed the guide: best in the zone where they are.
-// The companion in the game knows the same rule.
+// The companion in the game knows the same rules.
 std::optional<std::size_t> Journey::find_entry() const {
     constexpr int elsewhere = 6, outgrown = 20;
     const int level = live_.level;
@@ -183,35 +248,38 @@ std::optional<std::size_t> Journey::find_entry() const {
     for (std::size_t place = 0; place != route_.size(); ++place) {
         const auto& step = *route_[place];
         const int apart = level - static_cast<int>(step.targetLevel.value_or(0));
-        const bool isTooEarly = std::ranges::any_of(quests_of(step), [&](std::uint32_t id) {
-            const auto offered = quest_levels().find(id);
-            return offered != quest_levels().end() && offered->second > live_.level;
-        });
-        if (apart < -2 || isTooEarly || !is_entry(step)) continue;
-        const bool isHere = std::ranges::any_of(
-            each(step.locations), [&](const GuideLocation& it) { return it.zone == live_.zone; });
-        const int detour = std::abs(apart) + (isHere ? 0 : elsewhere) + (apart > 1 ? outgrown : 0);
-        if (detour >= least) continue;
+        const bool isNear = is_work_here(step, {});
+        const int detour = std::abs(apart) + (isNear ? 0 : elsewhere + (apart > 1 ? outgrown : 0));
+        if (detour >= least || (!isNear && !is_entry(step)) || is_too_early(step)) continue;
         best = place;
         least = detour;
     }
     return best;
 }
 
-// Everything in front of the entry counts as passed, but for the quests in the log. Whoever has come along
-// the route goes on there.
+// Where the character goes on: where it stands, or else behind what it has done last.
+std::optional<std::size_t> Journey::find_beginning() const {
+    const auto anchor = find_anchor(), entry = find_entry();
+    const bool isOnTheWay = anchor && route_[*anchor]->targetLevel.value_or(0) + 2 >= live_.level;
+    return isOnTheWay && !(entry && is_here(*route_[*entry])) ? *anchor + 1 : entry;
+}
+
+// Everything in front of the beginning counts as passed, but for the quests in the log and those that the
+// character can do where it is.
 bool Journey::begin_at_entry() {
     constexpr std::uint32_t opening = 5;
-    const auto anchor = find_anchor();
-    const bool isOnTheWay = anchor && route_[*anchor]->targetLevel.value_or(0) + 2 >= live_.level;
-    const auto entry = live_.level <= opening || isOnTheWay ? std::nullopt : find_entry();
-    for (std::size_t place = 0; place != entry.value_or(0); ++place) {
+    const auto beginning = live_.level <= opening ? std::nullopt : find_beginning();
+    std::set<std::uint32_t> doable;
+    for (std::size_t place = 0; place != beginning.value_or(0); ++place) {
         const auto& step = *route_[place];
         const auto quests = quests_of(step);
-        if (status_of(step).empty() && !is_any_active(quests))
-            mark(step, quests.empty() ? "done" : "skipped");
+        if (is_work_here(step, doable)) doable.insert(quests.begin(), quests.end());
+        const bool isDoable = is_any_active(quests) || std::ranges::any_of(quests, [&](std::uint32_t id) {
+            return doable.contains(id);
+        });
+        if (status_of(step).empty() && !isDoable) mark(step, quests.empty() ? "done" : "skipped");
     }
-    return entry.has_value();
+    return beginning.has_value();
 }
 
 }  // namespace
@@ -229,7 +297,7 @@ std::size_t sync_progress_from_quest_log(GuideCharacterRecord& character, const 
     const bool knowsNothing =
         live.completedQuestIds.empty() && live.activeQuests.empty() && !live.bindLocation && live.level < 2;
     if (knowsNothing) return 0;
-    const bool isFirst = character.progress.empty() && character.history.empty();
+    const bool isFirst = character.progress.empty() && character.undo.empty() && character.keptOpen.empty();
     Journey journey(character, live, dataset);
     journey.mark_proved_steps();
     if (isFirst && journey.begin_at_entry()) return journey.count();
@@ -240,7 +308,7 @@ std::size_t sync_progress_from_quest_log(GuideCharacterRecord& character, const 
     const auto former = character.progress;
     const auto synced = journey.count();
     journey.skip_outleveled_steps(live.level);
-    if (journey.count() != synced && !former.empty()) push_progress_history(character, former);
+    if (journey.count() != synced && !former.empty()) remember_change(character, former);
     return journey.count();
 }
 

@@ -131,6 +131,9 @@ CompanionGuideCharacter read_character(const LuaValue& entry) {
     for (const auto& step : guide.table("progress")) {
         if (is_among(stepStatuses, step.text())) character.progress.emplace(step.key(), step.text());
     }
+    for (const auto& step : guide.table("keptOpen")) {
+        if (step.boolean() == true) character.keptOpen.emplace(step.key());
+    }
     for (const auto& step : guide.table("stepNotes")) {
         const auto note = first_characters(trim(step.text()), longestNote);
         if (!note.empty()) character.stepNotes.emplace(step.key(), note);

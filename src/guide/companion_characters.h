@@ -16,6 +16,7 @@ struct CompanionGuideCharacter {
     std::optional<GuideRouteSettings> settings;
     StepStatuses progress;
     StepNotes stepNotes;
+    std::set<std::string> keptOpen;
     std::uint64_t updatedAt = 0;        // of the guide's part
     std::optional<std::string> packId;  // the leveling pack that it was made in
     std::string edition;                // of the guide that the steps' names are from

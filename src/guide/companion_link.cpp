@@ -102,9 +102,10 @@ bool take_over_changes(
     const bool isNewer = credible_time(seen.updatedAt) > credible_time(character.updatedAt);
     if (!isNewer || seen.packId.value_or(guide.packId) != guide.packId) return false;
     if (seen.settings && !seen.settings->race.empty()) character.settings = seen.settings;
-    const auto progress = progress_in(guide, seen, character.settings);
-    if (loses_marks(character.progress, progress)) push_progress_history(character);
-    character.progress = progress;
+    const auto former = character.progress;
+    character.progress = progress_in(guide, seen, character.settings);
+    if (loses_marks(former, character.progress)) remember_change(character, former);
+    character.keptOpen = seen.keptOpen;
     for (const auto& [step, note] : seen.stepNotes) character.stepNotes[step] = note;
     character.updatedAt = seen.updatedAt;
     return true;

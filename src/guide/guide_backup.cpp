@@ -6,6 +6,7 @@
 #include "guide_characters.h"
 #include "guide_steps.h"
 #include "playable.h"
+#include "step_progress.h"
 
 namespace tallowick {
 namespace {
@@ -120,11 +121,11 @@ std::string build_guide_backup(const GuidePersistedState& state) {
     GuideBackup backup;
     backup.lastCharacterId = state.lastCharacterId;
     for (const auto& it : state.characters) {
-        backup.characters.push_back({.history = it.history,
+        backup.characters.push_back({.history = whole_history(it.progress, it.undo),
             .id = it.id,
             .name = it.name,
             .progress = it.progress,
-            .redoHistory = it.redoHistory,
+            .redoHistory = whole_history(it.progress, it.redo),
             .settings = backup_settings(it.settings),
             .stepNotes = it.stepNotes});
     }

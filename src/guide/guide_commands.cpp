@@ -287,7 +287,7 @@ GuideStateJson catch_up_guide_by_level(GuideStore& guide, const ChosenClient& cl
         const auto skipped = compute_level_catch_up(character, level, live, guide.active()->dataset);
         note = catch_up_note(skipped, level);
         if (skipped == 0) return false;
-        push_progress_history(character, former);
+        remember_change(character, former);
         touch(character);
         return true;
     };

@@ -294,6 +294,11 @@ void write_character(LuaWriter& lua, const GuideCharacterRecord& character, std:
     }
     lua.raw("      progress = ");
     write_map(lua, character.progress, [&](const auto& status) { return is_among(stepStatuses, status); });
+    if (!character.keptOpen.empty()) {
+        lua.line(",").raw("      keptOpen = {");
+        for (const auto& step : character.keptOpen) lua.comma().raw("[").value(step).raw("]=true");
+        lua.raw("}");
+    }
     lua.line(",").raw("      stepNotes = ");
     write_map(lua, character.stepNotes, [](const auto& note) { return !note.empty(); });
     lua.line(",").line("    },");

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -78,8 +79,11 @@ inline constexpr std::size_t longestNote = 500;  // characters
 using StepStatuses = std::map<std::string, std::string>;
 using StepNotes = std::map<std::string, std::string>;
 
-// Statuses as they once were. A character may have two hundred of these, each as large as its progress, so
-// they are kept as the JSON text that they are written with.
+// What the steps of one change were before it. An empty status is that of an open step.
+using StepChange = std::map<std::string, std::string>;
+
+// Statuses as they once were: backups hold them, and older programs kept a hundred for each character, each
+// as large as its progress. They stay the JSON text that they are written with.
 class ProgressSnapshot {
 public:
     using Content = StepStatuses;
@@ -108,11 +112,14 @@ struct GuideCharacterRecord {
     std::optional<GuideRouteSettings> settings;
     StepStatuses progress;
     StepNotes stepNotes;
-    std::vector<ProgressSnapshot> history, redoHistory;  // the newest last
+    std::vector<ProgressSnapshot> history, redoHistory;  // of older programs
     std::uint64_t updatedAt = 0;
     std::optional<GuideCompanionLive> live;
     // By pack, how new the progress is that is kept for it while another one is active.
     std::map<std::string, std::uint64_t> keptAt;
+    std::vector<StepChange> undo, redo;  // the newest last
+    // The steps that the player has taken back or reopened. Only a quest that is done ends them.
+    std::set<std::string> keptOpen;
 };
 
 constexpr auto describe(Type<GuideCharacterRecord>) {
@@ -129,7 +136,10 @@ constexpr auto describe(Type<GuideCharacterRecord>) {
         field<&GuideCharacterRecord::redoHistory>(or_default),
         field<&GuideCharacterRecord::updatedAt>(or_default),
         field<&GuideCharacterRecord::live>(left_out),
-        field<&GuideCharacterRecord::keptAt>(or_default | left_out));
+        field<&GuideCharacterRecord::keptAt>(or_default | left_out),
+        field<&GuideCharacterRecord::undo>(or_default | left_out),
+        field<&GuideCharacterRecord::redo>(or_default | left_out),
+        field<&GuideCharacterRecord::keptOpen>(or_default | left_out));
 }
 
 // A character of the game that the player does not want to see any more.

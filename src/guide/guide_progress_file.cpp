@@ -1,6 +1,9 @@
 #include "guide_progress_file.h"
 
+#include <algorithm>
+
 #include "failure.h"
+#include "step_progress.h"
 
 namespace tallowick {
 
@@ -11,6 +14,7 @@ GuidePersistedState& GuideProgressFile::open() {
     std::error_code error;
     state_ = file_.read(error);
     if (error) throw Failure("Failed reading guide progress: " + error.message());
+    std::ranges::for_each(state_->characters, shrink_history);
     return *state_;
 }
 

@@ -39,8 +39,8 @@ bool are_unchanged(const std::optional<GuideStore::Sources>& kept, const GuideSt
 
 // The page is told what the next undo and redo would bring. All that could be taken back is a hundred times
 // as much, and it asks every four seconds.
-std::vector<ProgressSnapshot> newest(const std::vector<ProgressSnapshot>& history) {
-    return {history.end() - (history.empty() ? 0 : 1), history.end()};
+std::vector<StepChange> newest(const std::vector<StepChange>& changes) {
+    return {changes.end() - (changes.empty() ? 0 : 1), changes.end()};
 }
 
 GuideCharacterRecord show(const GuideCharacterRecord& it, const CompanionLink& link) {
@@ -53,10 +53,10 @@ GuideCharacterRecord show(const GuideCharacterRecord& it, const CompanionLink& l
         .settings = it.settings,
         .progress = it.progress,
         .stepNotes = it.stepNotes,
-        .history = newest(it.history),
-        .redoHistory = newest(it.redoHistory),
         .updatedAt = it.updatedAt,
-        .live = live == link.live.end() ? std::nullopt : std::optional(*live->second)};
+        .live = live == link.live.end() ? std::nullopt : std::optional(*live->second),
+        .undo = newest(it.undo),
+        .redo = newest(it.redo)};
 }
 
 std::vector<GuideCharacterRecord> shown_characters(

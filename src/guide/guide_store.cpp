@@ -4,6 +4,7 @@
 #include "former_guide.h"
 #include "normalize_dataset.h"
 #include "official_guide.h"
+#include "step_progress.h"
 
 namespace tallowick {
 
@@ -49,8 +50,7 @@ void GuideStore::carry_progress_over() {
         progress.note([&](GuidePersistedState& state) {
             for (auto& character : state.characters) {
                 character.progress = carry_over(character.progress, character.settings, former, steps);
-                character.history.clear();
-                character.redoHistory.clear();
+                forget_history(character);
             }
             return !state.characters.empty();
         });

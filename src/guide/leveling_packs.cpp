@@ -5,6 +5,7 @@
 #include "clock.h"
 #include "failure.h"
 #include "guide_characters.h"
+#include "step_progress.h"
 #include "text.h"
 
 namespace tallowick {
@@ -201,8 +202,7 @@ void LevelingPacks::exchange_progress(
 
     for (std::size_t i = 0; i != characters.size(); ++i) {
         auto& character = characters[i];
-        character.history.clear();
-        character.redoHistory.clear();
+        forget_history(character);
         character.keptAt[from] = character.updatedAt;
         if (character.progress == returning[i]) continue;
         // Newer than what the game saved, which was still done in the other pack.

@@ -1,6 +1,7 @@
 #include "step_progress.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace tallowick {
 namespace {
@@ -28,18 +29,65 @@ void reopen_step(StepStatuses& progress, const GuideStep& step) {
     for (const auto& source : each(step.completionFrom)) progress.erase(source);
 }
 
-void remember(std::vector<ProgressSnapshot>& history, const StepStatuses& progress) {
-    history.emplace_back(progress);
-    if (history.size() > longestHistory) history.erase(history.begin());
+void remember(std::vector<StepChange>& changes, StepChange change) {
+    changes.push_back(std::move(change));
+    if (changes.size() > longestHistory) changes.erase(changes.begin());
+}
+
+// What has to be done to the newer statuses to have the older ones.
+StepChange difference(const StepStatuses& older, const StepStatuses& newer) {
+    StepChange change;
+    for (const auto& [step, status] : older) {
+        if (own_status(newer, step) != status) change.emplace(step, status);
+    }
+    for (const auto& [step, status] : newer) {
+        if (!older.contains(step)) change.emplace(step, "");
+    }
+    return change;
+}
+
+// Gives what takes the change back.
+StepChange apply_change(StepStatuses& progress, const StepChange& change) {
+    StepChange former;
+    for (const auto& [step, status] : change) {
+        former.emplace(step, own_status(progress, step));
+        if (status.empty()) {
+            progress.erase(step);
+        } else {
+            progress[step] = status;
+        }
+    }
+    return former;
+}
+
+void note_kept_open(GuideCharacterRecord& character, const StepChange& change) {
+    for (const auto& [step, former] : change) {
+        if (character.progress.contains(step)) {
+            character.keptOpen.erase(step);
+        } else {
+            character.keptOpen.insert(step);
+        }
+    }
 }
 
 bool move_through_history(
-    GuideCharacterRecord& character, std::vector<ProgressSnapshot>& from, std::vector<ProgressSnapshot>& to) {
+    GuideCharacterRecord& character, std::vector<StepChange>& from, std::vector<StepChange>& to) {
     if (from.empty()) return false;
-    remember(to, character.progress);
-    character.progress = from.back().statuses();
+    auto change = apply_change(character.progress, from.back());
     from.pop_back();
+    note_kept_open(character, change);
+    remember(to, std::move(change));
     return true;
+}
+
+std::vector<StepChange> shrink(StepStatuses newer, const std::vector<ProgressSnapshot>& snapshots) {
+    std::vector<StepChange> changes;
+    for (auto i = snapshots.size(); i-- != 0;) {
+        auto older = snapshots[i].statuses();
+        changes.insert(changes.begin(), difference(older, newer));
+        newer = std::move(older);
+    }
+    return changes;
 }
 
 }  // namespace
@@ -53,24 +101,46 @@ std::string_view effective_step_status(const StepStatuses& progress, const Guide
     return combined_status(progress, each(step.completionFrom));
 }
 
-void push_progress_history(GuideCharacterRecord& character) {
-    push_progress_history(character, character.progress);
+void remember_change(GuideCharacterRecord& character, const StepStatuses& former) {
+    auto change = difference(former, character.progress);
+    if (change.empty()) return;
+    note_kept_open(character, change);
+    character.redo.clear();
+    remember(character.undo, std::move(change));
 }
 
-void push_progress_history(GuideCharacterRecord& character, const StepStatuses& former) {
+void forget_history(GuideCharacterRecord& character) {
+    character.undo.clear();
+    character.redo.clear();
+    character.keptOpen.clear();
+}
+
+void shrink_history(GuideCharacterRecord& character) {
+    if (!character.history.empty()) character.undo = shrink(character.progress, character.history);
+    if (!character.redoHistory.empty()) character.redo = shrink(character.progress, character.redoHistory);
+    character.history.clear();
     character.redoHistory.clear();
-    remember(character.history, former);
+}
+
+std::vector<ProgressSnapshot> whole_history(StepStatuses progress, const std::vector<StepChange>& changes) {
+    std::vector<ProgressSnapshot> snapshots(changes.size());
+    for (auto i = changes.size(); i-- != 0;) {
+        apply_change(progress, changes[i]);
+        snapshots[i] = ProgressSnapshot(progress);
+    }
+    return snapshots;
 }
 
 bool apply_step_status(
     GuideCharacterRecord& character, const GuideStep& step, const std::optional<std::string>& status) {
     if (effective_step_status(character.progress, step) == status.value_or("")) return false;
-    push_progress_history(character);
+    const auto former = character.progress;
     if (status) {
         character.progress[step.id] = *status;
     } else {
         reopen_step(character.progress, step);
     }
+    remember_change(character, former);
     return true;
 }
 
@@ -83,17 +153,17 @@ bool apply_active_step(GuideCharacterRecord& character, const GuideRoute& route,
     }
     for (auto i = active; i != route.size(); ++i) reopen_step(progress, *route[i]);
     if (progress == character.progress) return false;
-    push_progress_history(character);
-    character.progress = std::move(progress);
+    std::swap(character.progress, progress);
+    remember_change(character, progress);
     return true;
 }
 
 bool undo_character_progress(GuideCharacterRecord& character) {
-    return move_through_history(character, character.history, character.redoHistory);
+    return move_through_history(character, character.undo, character.redo);
 }
 
 bool redo_character_progress(GuideCharacterRecord& character) {
-    return move_through_history(character, character.redoHistory, character.history);
+    return move_through_history(character, character.redo, character.undo);
 }
 
 }  // namespace tallowick

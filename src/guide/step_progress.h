@@ -12,10 +12,15 @@ namespace tallowick {
 // done.
 std::string_view effective_step_status(const StepStatuses& progress, const GuideStep& step);
 
-// Keeps the statuses for undo, and forgets what could be done again. Called before a change, or with what the
-// progress was.
-void push_progress_history(GuideCharacterRecord& character);
-void push_progress_history(GuideCharacterRecord& character, const StepStatuses& former);
+// Keeps for undo how the progress differs from what it was, and forgets what could be done again.
+void remember_change(GuideCharacterRecord& character, const StepStatuses& former);
+
+// Statuses of another guide cannot be had back in this one.
+void forget_history(GuideCharacterRecord& character);
+
+// Takes over what older programs have kept, and gives it in their form.
+void shrink_history(GuideCharacterRecord& character);
+std::vector<ProgressSnapshot> whole_history(StepStatuses progress, const std::vector<StepChange>& changes);
 
 // Each gives whether anything changed.
 

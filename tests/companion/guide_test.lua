@@ -610,6 +610,49 @@ test("whoever comes late begins with a quest of their level, and goes on from th
     same("s1 done, s2 skipped, s3 skipped", statuses(game))
 end)
 
+test("who has played without the guide begins with what there is to do in the same land", function()
+    local step = 'cat="%s",sec="%s",txt="%s Quest %d.",lvl=%d,qids={%d},locs={{n="X",z="%s"}}'
+    local steps = { step:format("accept", "A", "Accept", 1, 34, 1, "Durotar"),
+        step:format("accept", "A", "Accept", 2, 34, 2, "Durotar"),
+        step:format("accept", "B", "Accept", 3, 35, 3, "Ashenvale"),
+        step:format("objectives", "C", "Do", 4, 35, 4, "Durotar") }
+    for number = 5, 40 do
+        steps[number] = step:format("turn-in", "D", "Turn in", number, 36, number, "Desolace")
+    end
+    steps[41] = step:format("accept", "E", "Accept", 41, 36, 41, "Alterac Mountains") .. ",entry=true"
+    local game = play(steps, nil, nil, "[2]={{1}}")
+    local world = game.world
+    for number = 5, 40 do world.completedQuests[number] = true end
+    world.questLog, world.quests[4] = { 4 }, { title = "Quest 4", objectives = { { text = "Deeds: 0/1" } } }
+    world.player.level = 36
+    game:login(16001):advance(3)
+    sees(game, "Accept Quest 1.")
+    same({ "skipped" }, { thrall(game).guide.progress.s3 })
+    game:logout()
+    game:login():advance(3)
+    sees(game, "Accept Quest 1.")
+end)
+
+test("what is taken back stays open at any level, until its quest is done", function()
+    local game = play {
+        'cat="accept",sec="A",txt="Accept Old from X.",lvl=10,qids={1}',
+        'cat="accept",sec="B",txt="Accept New from X.",lvl=20,qids={2}',
+    }
+    resume(game, 'begun = "done"', 12)
+    same("begun done, s1 skipped", statuses(game))
+    game:click("Undo")
+    for level = 13, 15 do
+        game.world.player.level = level
+        game:fire("PLAYER_LEVEL_UP", level)
+        game:logout()
+        game:login():advance(3)
+        same("begun done", statuses(game), level)
+    end
+    game.world.completedQuests[1] = true
+    game:fire("QUEST_TURNED_IN", 1)
+    same("begun done, s1 done", statuses(game))
+end)
+
 test("the hearthstone is asked for where it leads to the step's town", function()
     local step = 'cat="travel",sec="A",lvl=10,txt="Use your hearthstone: it takes you straight back.",'
         .. 'locs={{n="The Undercity",z="Undercity",x=67.7,y=37.9}}'
@@ -670,7 +713,7 @@ test("the next best step comes first, unless it cannot be done yet", function()
         steps[9] = 'sec="A",lvl=10,' .. case[1]
         local game = play(steps, nil, nil, case[5])
         game.world.questLog, game.world.quests[2] = { case[2] and 2 }, case[2]
-        resume(game, "", 10)
+        resume(game, 'begun = "done"', 10)
         same(case[3] and "#9" or "#1", game:seen():match "#%d+", number)
     end
 end)
@@ -678,19 +721,31 @@ end)
 test("the route keeps its order where the player is, and on the way elsewhere", function()
     local here, far = ',locs={{n="Y",z="Durotar"}}', ',locs={{n="Y",z="Ashenvale"}}'
     local accept = 'cat="accept",txt="Accept First.",qids={1}'
-    local train = 'cat="train",txt="Train level 10 skills."'
+    local other = 'cat="accept",txt="Accept Other.",qids={3}'
     for number, case in ipairs {
         { accept .. here, true }, { accept .. far, false }, { accept, true },
         { 'cat="travel",txt="Fly to Astranaar."' .. far, true },
         { 'cat="turn-in",txt="Turn in Unknown.",qids={1}' .. here, false },
     } do
         local steps = notes(9, 10)
-        steps[1], steps[2] = 'sec="A",lvl=10,' .. case[1], 'sec="A",lvl=10,' .. train .. far
+        steps[1], steps[2] = 'sec="A",lvl=10,' .. case[1], 'sec="A",lvl=10,' .. other .. far
         steps[9] = 'sec="A",lvl=10,cat="turn-in",txt="Turn in Near.",qids={2}' .. here
         local game = play(steps)
         game.world.questLog, game.world.quests[2] = { 2 }, { title = "Near", complete = true }
-        resume(game, "", 10)
+        resume(game, 'begun = "done"', 10)
         same(case[2] and "#1" or "#9", game:seen():match "#%d+", number)
+    end
+end)
+
+test("no lesson is worth a journey of its own", function()
+    for zone, number in pairs { Orgrimmar = "#1", Feralas = "#2" } do
+        local game = play {
+            'cat="train",sec="A",txt="Train level 10 skills.",lvl=10,locs={{n="Orgrimmar",z="Orgrimmar"}}',
+            'cat="travel",sec="B",txt="Fly to Tanaris.",lvl=10,locs={{n="Gadgetzan",z="Tanaris"}}',
+        }
+        game.world.zone = zone
+        resume(game, 'begun = "done"', 10)
+        sees(game, number .. " · Lv 10")
     end
 end)
 

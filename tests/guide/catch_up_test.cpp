@@ -8,6 +8,7 @@
 #include "quest_log.h"
 #include "route.h"
 #include "sample_steps.h"
+#include "step_progress.h"
 #include "write_file.h"
 
 namespace tallowick {
@@ -80,7 +81,7 @@ TEST_F(CatchUp, MarksWhatTheGameProves) {
     EXPECT_EQ(sync(), 0);
     live.activeQuests[0].objectivesText = "Mottled Boar slain: 10/10; Scorpid slain: 5/5";
     EXPECT_EQ(sync(), 1);
-    EXPECT_TRUE(character.history.empty());
+    EXPECT_TRUE(character.undo.empty());
 }
 
 TEST_F(CatchUp, TrustsNoProofThatStandsAlone) {
@@ -102,14 +103,53 @@ TEST_F(CatchUp, KeepsWhatWasBeforeOnlyWhenItSkips) {
     add("b", "'targetLevel':1");
     add("c", "'targetLevel':40");
     character.progress = {{"b", "done"}};
-    character.redoHistory.emplace_back(StepStatuses{});
+    character.redo.emplace_back();
     live.level = 30;
     EXPECT_EQ(sync(), 0);
-    EXPECT_EQ(character.redoHistory.size(), 1);
+    EXPECT_EQ(character.redo.size(), 1);
     character.progress = {{"c", "deferred"}};
     EXPECT_EQ(sync(), 1);
-    EXPECT_EQ(character.history.size(), 1);
-    EXPECT_TRUE(character.redoHistory.empty());
+    EXPECT_EQ(character.undo.size(), 1);
+    EXPECT_TRUE(character.redo.empty());
+}
+
+TEST_F(CatchUp, LeavesOpenWhatThePlayerTookBack) {
+    add("old", "'category':'accept','questId':1,'targetLevel':10");
+    add("older", "'category':'accept','questId':2,'targetLevel':10");
+    add("new", "'category':'accept','questId':3,'targetLevel':20");
+    character.progress = {{"begun", "done"}};
+    live.level = 13;
+    EXPECT_EQ(sync(), 2);
+    EXPECT_TRUE(undo_character_progress(character));
+    live.level = 20;
+    EXPECT_EQ(sync(), 0);
+    live.completedQuestIds = {2};
+    EXPECT_EQ(sync(), 1);
+    EXPECT_EQ(statuses(), "begun done, older done, ");
+    apply_step_status(character, dataset.steps[1], std::nullopt);
+    live.completedQuestIds.clear();
+    EXPECT_EQ(sync(), 0);
+}
+
+TEST_F(CatchUp, BeginsWhereThePlayerStands) {
+    const std::string here = "'locations':[{'name':'x','zone':'Desolace'}]",
+                      far = "'locations':[{'name':'x','zone':'Alterac'}]";
+    add("quest", "'category':'accept','questId':1,'targetLevel':33," + here);
+    add("elsewhere", "'category':'accept','questId':2,'targetLevel':35," + far);
+    add("logged", "'category':'objectives','questId':3,'targetLevel':35," + here);
+    for (int i = 10; i != 40; ++i)
+        add("s" + std::to_string(i), "'category':'turn-in','targetLevel':36,'questId':" + std::to_string(i));
+    add("ahead", "'category':'accept','questId':4,'targetLevel':36," + far);
+    for (std::uint32_t id = 10; id != 40; ++id) live.completedQuestIds.push_back(id);
+    live.activeQuests = {{3, false}};
+    live.level = 36;
+    live.zone = "Desolace";
+    for (int i = 0; i != 2; ++i) {
+        sync();
+        EXPECT_FALSE(character.progress.contains("quest"));
+        EXPECT_FALSE(character.progress.contains("logged"));
+        EXPECT_EQ(character.progress.at("elsewhere"), "skipped");
+    }
 }
 
 TEST(QuestObjectives, AreReadFromTheLog) {

@@ -130,7 +130,7 @@ TEST_F(Guide, KeepsAProgressForEveryPack) {
     EXPECT_EQ(progress().characters[0].progress, StepStatuses{});
     EXPECT_GT(progress().characters[0].updatedAt, marked[0].updatedAt);
     EXPECT_EQ(progress().characters[1].updatedAt, marked[1].updatedAt);
-    EXPECT_TRUE(progress().characters[0].history.empty());
+    EXPECT_TRUE(progress().characters[0].undo.empty());
 
     // What cannot be kept is not given up, and what does not parse is not thrown away.
     const auto parked = folder.path() / "leveling_packs/pack_progress.json";

@@ -92,6 +92,7 @@ function Player.new(who)
     character.class, character.classFile = who.class, who.class
     character.level = who.level or 1
     world.bindLocation = ""
+    if who.before then who.before(world) end
     local player = setmetatable({ game = game, zone = who.zone }, Player)
     player:enter(readGuide(who.folder))
     if who.start then player:chooseStart(who.start) end

@@ -41,11 +41,29 @@ TEST(StepProgress, IsTakenBackAndDoneAgain) {
     EXPECT_EQ(character.progress.size(), 0);
     EXPECT_TRUE(undo_character_progress(character));
     EXPECT_TRUE(apply_step_status(character, step, "skipped"));
-    EXPECT_TRUE(character.redoHistory.empty());
+    EXPECT_TRUE(character.redo.empty());
 
     for (int i = 0; i != 101; ++i) apply_step_status(character, sample_step(std::to_string(i)), "done");
-    EXPECT_EQ(character.history.size(), 100);
-    EXPECT_EQ(character.history.front().statuses().size(), 4);
+    EXPECT_EQ(character.undo.size(), 100);
+    EXPECT_EQ(character.undo.front(), (StepChange{{"1", ""}}));
+}
+
+TEST(StepProgress, TakesOverWhatOlderProgramsKeptWhole) {
+    const StepStatuses first{{"a", "done"}}, second{{"a", "done"}, {"b", "skipped"}},
+        later{{"a", "deferred"}};
+    GuideCharacterRecord character;
+    character.progress = {{"b", "done"}};
+    character.history = {ProgressSnapshot(first), ProgressSnapshot(second)};
+    character.redoHistory = {ProgressSnapshot(later)};
+    shrink_history(character);
+    EXPECT_EQ(whole_history(character.progress, character.undo).front().statuses(), first);
+    EXPECT_TRUE(redo_character_progress(character));
+    EXPECT_EQ(character.progress, later);
+    for (int i = 0; i != 2; ++i) EXPECT_TRUE(undo_character_progress(character));
+    EXPECT_EQ(character.progress, second);
+    EXPECT_TRUE(undo_character_progress(character));
+    EXPECT_EQ(character.progress, first);
+    EXPECT_TRUE(character.history.empty());
 }
 
 TEST(StepProgress, JumpsToAStep) {
@@ -59,7 +77,7 @@ TEST(StepProgress, JumpsToAStep) {
     character.progress = {{"b", "deferred"}, {"c", "skipped"}, {"d", "done"}};
     EXPECT_TRUE(apply_active_step(character, route, 3));
     EXPECT_EQ(character.progress, (StepStatuses{{"b", "deferred"}, {"c", "skipped"}}));
-    EXPECT_EQ(character.history.size(), 1);
+    EXPECT_EQ(character.undo.size(), 1);
     steps[4].completionFrom.reset();
     EXPECT_TRUE(apply_active_step(character, route, 3));
     EXPECT_EQ(character.progress.at("a"), "done");

@@ -110,9 +110,9 @@ export const withoutMarks = (line: string): string =>
     .replace(/\*\*|__|~~|`/g, "");
 
 /** When something was said, by its seconds since 1970. */
-export function relativeTime(seconds: number): string {
+export function relativeTime(seconds: number, now = Date.now() / 1000): string {
   if (!seconds) return "";
-  const ago = Math.max(0, Math.floor(Date.now() / 1000 - seconds));
+  const ago = Math.max(0, Math.floor(now - seconds));
   if (ago < 60) return "just now";
   if (ago < 3600) return `${Math.floor(ago / 60)}m ago`;
   if (ago < 86_400) return `${Math.floor(ago / 3600)}h ago`;

@@ -5,6 +5,7 @@ local set, say, plural, guideData = guide.set, guide.say, guide.plural, guide.gu
 local readStep, any, isLogged, all = guide.readStep, guide.any, guide.isLogged, guide.all
 local isCompleted, questsOf, Journey = guide.isCompleted, guide.questsOf, guide.Journey
 local markChanged, getJourney, isLocked = guide.markChanged, guide.getJourney, guide.isLocked
+local isTaken = guide.isTaken
 
 local function hasVerifiedNeighbour(verified, position)
     for distance = 1, 40 do
@@ -33,6 +34,16 @@ function Journey:isBrief(position)
     return self.steps[position].cat == "objectives" and objectives[1] ~= nil
 end
 
+-- How far above a quest one may be and still learn from it.
+local INSTRUCTIVE = 4
+
+-- Whether a step brings a character on who is too high for it, but there.
+function Journey:isWorthStaying(position, level)
+    local step = self.steps[position]
+    return self.quests == guide.live and self.route.quests[position][1] ~= nil
+        and (step.lvl or 1) + INSTRUCTIVE >= level and guide.isHere(step)
+end
+
 -- What becomes of an open step that the character has left behind.
 function Journey:findStatusBehind(position, frontier, level, catchUp)
     local step, required = self.steps[position], self.route.quests[position]
@@ -42,7 +53,7 @@ function Journey:findStatusBehind(position, frontier, level, catchUp)
         return (earlierSection or not ahead) and "done" or nil
     end
     if self:isBrief(position) then return "done" end
-    if any(required, self.quests, isLogged) then return nil end
+    if any(required, self.quests, isLogged) or self:isWorthStaying(position, level) then return nil end
     local distance = frontier - position
     if distance > 25 or catchUp and earlierSection and distance >= 6 then return "skipped" end
 end
@@ -61,10 +72,7 @@ function Journey:sweepBehindFrontier(level, catchUp, isFromFormer)
         local isOver = level <= 0 or (step.lvl or 0) < level or isRead
         if not status and (isRenamed or isOver and not step.path) then
             local new = self:findStatusBehind(position, frontier, level, catchUp)
-            if new then
-                self:set(position, new)
-                changed = changed + 1
-            end
+            if new and self:pass(position, new) then changed = changed + 1 end
         end
     end
     return changed
@@ -109,7 +117,8 @@ end
 function Journey:findOutleveledStatus(position, level)
     local step, required = self.steps[position], self.route.quests[position]
     if all(required, self.quests, isCompleted) then return "done" end
-    if any(required, self.quests, isLogged) then return nil end
+    if any(required, self.quests, isLogged) or self.keptOpen[step.id] then return nil end
+    if self:isWorthStaying(position, level) then return nil end
     if not step.ess then return not guide.isStillDue(step, level) and "skipped" or nil end
     if readStep(step).flightPath and (step.lvl or 1) + 8 < level then return "deferred" end
 end
@@ -144,12 +153,13 @@ function guide.applyLevelCatchUp(record, level)
     return count
 end
 
+-- Once for each level and land: what is left open then has its reason.
 function Journey:catchUpByItself(record, level, catchUp)
-    local first = self:firstPending()
-    local isDeclined = level <= (record.guide.declinedLevel or 0) and not catchUp
-    if level < 6 or not first or isDeclined then return 0 end
+    local first, place = self:firstPending(), level .. guide.place.zone
+    if level < 6 or not first or self.caughtUpAt == place and not catchUp then return 0 end
     local firstLevel = self.steps[first].lvl or 1
     if level < firstLevel + (catchUp and 1 or 2) then return 0 end
+    self.caughtUpAt = place
     local plan, count = self:planLevelCatchUp(level)
     if count == 0 then return 0 end
 
@@ -166,14 +176,41 @@ end
 -- outgrown here.
 local OPENING, ELSEWHERE, OUTGROWN = 5, 6, 20
 
+-- Whether all is done that must be done before a quest, or is among the quests that the character can do.
+function Journey:isOnOffer(quest, doable)
+    if isTaken(self.quests, quest) or self:isBarred(quest) then return false end
+    for _, either in ipairs(self.route.before[quest] or guide.NONE) do
+        local isOpen = false
+        for _, id in ipairs(either) do isOpen = isOpen or doable[id] or isCompleted(self.quests, id) end
+        if not isOpen then return false end
+    end
+    return true
+end
+
+-- Whether a step gives a quest that the character can begin with where it is, or goes on with one of its log.
+function Journey:isWorkHere(position, level, doable)
+    local step, required = self.steps[position], self.route.quests[position]
+    if isLocked(step, level) or not self:isWorthStaying(position, level) then return false end
+    local category = readStep(step).category
+    if category ~= "accept" then
+        return any(required, self.quests, category == "turn-in" and guide.isReadyToTurnIn or isLogged)
+    end
+    if step.path or step.conds and step.conds[1] then return false end
+    for _, quest in ipairs(required) do
+        if self:isOnOffer(quest, doable) then return true end
+    end
+    return false
+end
+
 -- Where somebody of a level can well begin who has not followed the guide: best in the zone where they are.
 function Journey:findEntry(level)
     local best, least = nil, math.huge
     for position, step in ipairs(self.steps) do
         local apart = level - (step.lvl or 0)
-        local detour = math.abs(apart) + (guide.isHere(step) and 0 or ELSEWHERE)
-            + (apart > 1 and OUTGROWN or 0)
-        if step.entry and detour < least and not isLocked(step, level) then
+        local isNear = self:isWorkHere(position, level, guide.NONE)
+        local detour = math.abs(apart) + (isNear and 0 or ELSEWHERE)
+            + (apart > 1 and not isNear and OUTGROWN or 0)
+        if (isNear or step.entry) and detour < least and not isLocked(step, level) then
             best, least = position, detour
         end
     end
@@ -182,23 +219,36 @@ end
 
 -- Whether nothing has been done on the route yet; another one may have been chosen meanwhile.
 local function isNewcomer(own)
-    if own.entry then return not own.progress[own.entry] end
+    if next(own.keptOpen or guide.NONE) then return false end
+    if own.entry then return own.enteredAt ~= own.settings.start and not own.progress[own.entry] end
     return next(own.progress) == nil and not own.history[1]
 end
 
--- Everything in front of the entry counts as passed, but for the quests in the log.
-function Journey:enter(record, level)
-    local frontier = self:findFrontier(level)
+-- Where the character goes on: where it stands, or else behind what it has done last.
+function Journey:findBeginning(record, level)
+    local frontier, entry = self:findFrontier(level), self:findEntry(level)
     local isOnTheWay = frontier and (self.steps[frontier].lvl or 0) >= level - 2
-    if level <= OPENING or isOnTheWay then return end
-    local entry = self.route.positions[record.guide.entry] or self:findEntry(level)
+    if isOnTheWay and not (entry and guide.isHere(self.steps[entry])) then return frontier + 1 end
     record.guide.entry = entry and self.steps[entry].id
-    if not entry then return end
-    local manual = core.ensureTable(record.guide, "manualSkips")
+    record.guide.enteredAt = self.route.settings.start
+    return entry
+end
+
+-- Everything in front of the beginning counts as passed, but for the quests in the log and those that the
+-- character can do where it is.
+function Journey:enter(record, level)
+    local beginning = level > OPENING and self:findBeginning(record, level)
+    if not beginning then return end
+    local manual, doable = core.ensureTable(record.guide, "manualSkips"), {}
     for position, status in self:openSteps() do
-        if position >= entry then break end
+        if position >= beginning then break end
         local required = self.route.quests[position]
-        if not status and not any(required, self.quests, isLogged) then
+        if self:isWorkHere(position, level, doable) then
+            for _, quest in ipairs(required) do doable[quest] = true end
+        end
+        local isDoable = any(required, self.quests, isLogged)
+        for _, quest in ipairs(required) do isDoable = isDoable or doable[quest] end
+        if not status and not isDoable then
             manual[self.steps[position].id] = required[1] and true
             self:set(position, required[1] and "skipped" or "done")
         end
@@ -219,10 +269,8 @@ function guide.applyLiveQuestInference(record, catchUp)
 
     local level = record.level or 1
     local changed = journey:judgeTouched(record)
-    if isFirst then
-        guide.readPlace()
-        journey:enter(record, level)
-    end
+    guide.readPlace()
+    if isFirst then journey:enter(record, level) end
     changed = changed + journey:sweepBehindFrontier(level, catchUp, record.guide.isFromFormer)
     record.guide.isFromFormer = nil
     changed = changed + journey:catchUpByItself(record, level, catchUp)

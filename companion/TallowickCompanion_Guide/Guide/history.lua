@@ -42,15 +42,17 @@ function guide.setGuideStepManual(record, stepId, status)
     guide.refreshGuideHUD()
 end
 
--- What the player takes back stays so: the guide does not catch up by itself again before the next level.
 function guide.undoGuideStepManual(record)
     guide.shrinkHistory(record.guide)
     local undo = table.remove(record.guide.history)
     if not undo then return end
     local progress = {}
     for id, status in pairs(record.guide.progress) do progress[id] = status end
-    for id, status in pairs(undo.was) do progress[id] = status or nil end
-    record.guide.progress, record.guide.declinedLevel = progress, record.level
+    for id, status in pairs(undo.was) do
+        progress[id] = status or nil
+        guide.keptOpenOf(record.guide)[id] = not status or nil
+    end
+    record.guide.progress = progress
     markChanged(record)
     guide.refreshGuideHUD()
 end

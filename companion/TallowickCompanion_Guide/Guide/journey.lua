@@ -24,6 +24,12 @@ function guide.getStepStatus(progress, step)
     return result
 end
 
+-- The steps that the player has taken back or reopened.
+function guide.keptOpenOf(own)
+    own.keptOpen = own.keptOpen or {}
+    return own.keptOpen
+end
+
 guide.Journey = {}
 guide.Journey.__index = guide.Journey
 
@@ -84,16 +90,25 @@ function guide.Journey:set(position, status)
         undo.was[id] = self.progress[id] or false
     end
     self.progress[id] = status
+    if status then self.keptOpen[id] = nil end
     self:mark(position)
     for _, derived in ipairs(self.route.derived[id] or NONE) do self:mark(derived) end
+end
+
+-- The same for what nobody has told or proved. What the player took back or reopened stays open.
+function guide.Journey:pass(position, status)
+    if self.keptOpen[self.steps[position].id] then return false end
+    self:set(position, status)
+    return true
 end
 
 local function startJourney(record, route)
     guide.shrinkHistory(record.guide)
     local journey = setmetatable({ route = route, steps = route.steps, progress = record.guide.progress,
-        history = record.guide.history, quests = questsOf(record), statuses = {}, following = {},
-        preceding = {}, finished = 0, touched = {}, queue = {}, waiting = 0, skipped = {}, verified = {},
-        lastVerified = 0, forgone = {}, taken = {} }, guide.Journey)
+        history = record.guide.history, keptOpen = guide.keptOpenOf(record.guide),
+        quests = questsOf(record), statuses = {}, following = {}, preceding = {}, finished = 0, touched = {},
+        queue = {}, waiting = 0, skipped = {}, verified = {}, lastVerified = 0,
+        forgone = {}, taken = {} }, guide.Journey)
     local length = #route.steps
     for position = 0, length + 1 do
         journey.following[position], journey.preceding[position] = position + 1, position - 1
@@ -112,7 +127,7 @@ function guide.getJourney(record)
     if not route or not route.steps[1] then return nil end
     local journey = guide.journeys[record]
     if not journey or journey.route ~= route or journey.progress ~= record.guide.progress
-        or journey.history ~= record.guide.history then
+        or journey.history ~= record.guide.history or journey.keptOpen ~= record.guide.keptOpen then
         journey = startJourney(record, route)
         guide.journeys[record] = journey
     end

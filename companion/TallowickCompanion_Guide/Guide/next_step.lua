@@ -3,9 +3,7 @@ local _, guide = ...
 local NONE, readStep, isLocked = guide.NONE, guide.readStep, guide.isLocked
 local isLogged, isTaken, all, isCompleted = guide.isLogged, guide.isTaken, guide.all, guide.isCompleted
 local any, Journey, markChanged, isStillDue = guide.any, guide.Journey, guide.markChanged, guide.isStillDue
-local isHere = guide.isHere
-
-local function isReadyToTurnIn(quests, id) return isLogged(quests, id) and quests.active[id].complete end
+local isHere, isReadyToTurnIn = guide.isHere, guide.isReadyToTurnIn
 
 -- A quest without objectives is never complete in the log.
 local function canTurnIn(quests, id)
@@ -41,14 +39,13 @@ function Journey:isWaiting(quest)
     return false
 end
 
--- Whether a step takes quests of which none is offered yet.
+-- Whether a step takes a quest that is not offered yet.
 function Journey:isTooEarly(position)
     if readStep(self.steps[position]).category ~= "accept" then return false end
-    local wanted = self:wantedQuests(position)
-    for _, quest in ipairs(wanted) do
-        if isTaken(self.quests, quest) or not self:isWaiting(quest) then return false end
+    for _, quest in ipairs(self:wantedQuests(position)) do
+        if not isTaken(self.quests, quest) and self:isWaiting(quest) then return true end
     end
-    return wanted[1] ~= nil
+    return false
 end
 
 function Journey:score(position, level)
@@ -107,13 +104,22 @@ function Journey:findChosen(pending)
     self.chosen = nil
 end
 
+-- The next trainer on the way teaches all that was missed: none is worth a journey of its own.
+local function isLessonElsewhere(step)
+    return step.cat == "train" and step.locs ~= nil and not isHere(step)
+end
+
 -- The next steps that are not too early for the character, at most twenty, with the one to do now in front.
 function Journey:listPending(record)
-    local pending, level = {}, record.level
+    local pending, lessons, level = {}, {}, record.level
     for position in self:openSteps() do
         if #pending == 20 or level and self.route.unlocked[position] > level then break end
-        if not isLocked(self.steps[position], level) then pending[#pending + 1] = position end
+        local step = self.steps[position]
+        if not isLocked(step, level) then
+            table.insert(record == guide.me and isLessonElsewhere(step) and lessons or pending, position)
+        end
     end
+    if not pending[1] then pending = lessons end
     local chosen = self:findChosen(pending)
     if chosen then
         table.insert(pending, 1, table.remove(pending, chosen))

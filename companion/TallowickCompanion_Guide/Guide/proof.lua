@@ -83,10 +83,12 @@ function Journey:judge(position, record)
     if self.verified[position] and position > self.lastVerified then self.lastVerified = position end
     if status then return 0 end
 
-    local new = proved and "done" or self:findPersonalStatus(position, record)
-    if not new then return 0 end
-    self:set(position, new)
-    return 1
+    if proved then
+        self:set(position, "done")
+        return 1
+    end
+    local new = self:findPersonalStatus(position, record)
+    return new and self:pass(position, new) and 1 or 0
 end
 
 -- Judges the steps that something has touched since the last time; an event touches a handful.

@@ -109,6 +109,9 @@ end
 
 function guide.isCompleted(quests, id) return quests.completed.known[id] == true end
 function guide.isLogged(quests, id) return quests.active[id] ~= nil end
+function guide.isReadyToTurnIn(quests, id)
+    return guide.isLogged(quests, id) and quests.active[id].complete
+end
 function guide.isTaken(quests, id) return guide.isCompleted(quests, id) or guide.isLogged(quests, id) end
 function guide.isFulfilled(quests, id)
     return guide.isCompleted(quests, id) or guide.isLogged(quests, id) and quests.active[id].complete

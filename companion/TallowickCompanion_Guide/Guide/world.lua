@@ -74,17 +74,24 @@ function Journey:findWorldStatus(position, record, trigger)
     end
 end
 
+-- A step that the player has reopened waits for an event that ends it.
+function Journey:findStatusFromWorld(position, record, trigger)
+    local status = self:findWorldStatus(position, record, trigger)
+    local isKeptOpen = self.keptOpen[self.steps[position].id]
+    return (not isKeptOpen or trigger and status == "done") and status
+end
+
 -- The step that the world moves, and its new status: the first open one, or else the one that the window
 -- shows. Another may be best where the player arrives: the step that led there is done all the same.
 function Journey:findWorldChange(record, trigger)
     local first = self:firstPending()
     if not first then return nil end
-    local status = self:findWorldStatus(first, record, trigger)
+    local status = self:findStatusFromWorld(first, record, trigger)
     if status then return first, status end
     local shown = self.shown
     if not shown or self.statuses[shown] then shown = self:listPending(record)[1] end
     if not shown or shown == first or self.statuses[shown] then return nil end
-    return shown, self:findWorldStatus(shown, record, trigger)
+    return shown, self:findStatusFromWorld(shown, record, trigger)
 end
 
 -- Advances the route from where the player is and from the event that happened; an event ends one step

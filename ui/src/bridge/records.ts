@@ -495,6 +495,9 @@ export interface GuideCharacterRecord {
   updatedAt: number;
   live?: GuideCompanionLive | null;
   keptAt?: Record<string, number>;
+  undo?: Record<string, string>[];
+  redo?: Record<string, string>[];
+  keptOpen?: string[];
 }
 
 export interface GuideClassPlan {

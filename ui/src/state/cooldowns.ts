@@ -1,11 +1,10 @@
-import { computed, effect, signal } from "@preact/signals";
+import { computed, effect } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import { gameOf, type ByGame } from "../bridge/flavors";
 import type { TradeskillCharacter, TradeskillCooldown, TradeskillCooldowns } from "../bridge/records";
 import { firstNames } from "../format";
 import { list, perClient, selected } from "./clients";
-
-const clockTickMs = 30_000;
+import { now } from "./clock";
 
 const wellKnown: ByGame<string> = {
   forever: "Transmutes, Mooncloth, Salt Shaker",
@@ -23,9 +22,6 @@ export const exampleCrafts = computed(() => {
 
 /** The trade-skill cooldowns of the client's characters, as the companion saw them in the game. */
 export const cooldowns = perClient<TradeskillCooldowns | null>(null);
-
-/** In whole seconds since 1970. It goes on in steps of half a minute. */
-export const now = signal(Math.floor(Date.now() / 1000));
 
 export const characters = computed(
   () => cooldowns.value?.characters.filter((one) => one.cooldowns.length > 0) ?? [],
@@ -84,8 +80,7 @@ export const withClients = (news: readonly { name: string; client: string }[]): 
     return isShared ? { name: `${one.name} (${one.client})` } : one;
   });
 
-export function startCooldownClock(): void {
-  setInterval(() => (now.value = Math.floor(Date.now() / 1000)), clockTickMs);
+export function announceReadyCrafts(): void {
   effect(() => {
     const news = list.value.flatMap((client) =>
       newlyReady(client.id, cooldowns.of(client).value?.characters ?? [], now.value).map((name) => ({

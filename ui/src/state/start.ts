@@ -11,9 +11,10 @@ import { install, showProgress } from "./addons/installing";
 import { scanSavedVariablesList } from "./backups/saved-variables";
 import * as backups from "./backups/stored";
 import * as clients from "./clients";
+import { startClock } from "./clock";
 import { showCodexUpload, syncQuietly, updateCompanions } from "./companion";
 import { config, reloadConfig } from "./config";
-import { loadCooldowns, startCooldownClock } from "./cooldowns";
+import { announceReadyCrafts, loadCooldowns } from "./cooldowns";
 import { checkKey } from "./curseforge";
 import { machine } from "./machine";
 import { checkUpload, loadMarket, showUpload } from "./market/prices";
@@ -194,7 +195,8 @@ function startTimers(): void {
   };
   setInterval(rescan, fiveMinutes);
   setInterval(() => updates.checkByItself({ announce: true }), oneHour);
-  startCooldownClock();
+  startClock();
+  announceReadyCrafts();
   addEventListener("focus", lookAgain);
   addEventListener("beforeunload", saveTextsBeforeUnload);
 }

@@ -2,6 +2,7 @@ import { useEffect } from "preact/hooks";
 import type { TradeskillCharacter, TradeskillCooldown } from "../../bridge/records";
 import { cooldownCountdown, formatUnixDateTime } from "../../format";
 import { selected, selectedId } from "../../state/clients";
+import { now } from "../../state/clock";
 import {
   characters,
   cooldowns,
@@ -9,7 +10,6 @@ import {
   exampleCrafts,
   isReady,
   loadCooldowns,
-  now,
   readyCount,
   totalCount,
   type Craft,

@@ -1,14 +1,23 @@
+import { gameOf, type ByGame } from "../../bridge/flavors";
 import { relativeTime } from "../../format";
+import { now } from "../../state/clock";
 import { selected } from "../../state/clients";
 import { live, state } from "../../state/guide/guide";
 
 /** How many quests the game lets a character have. */
-const questLogs: Record<string, number> = { forever: 40, classic_era: 20 };
+const questLogs: ByGame<number> = {
+  retail: 35,
+  classic: 25,
+  classic_anniversary: 25,
+  classic_era: 20,
+  forever: 40,
+};
 
 /** What the companion last saw of the character. */
 export function LiveStrip() {
   const seen = live.value;
   if (!seen) return <span />;
+  const game = gameOf(selected.value?.flavor);
   const { level, xp, xpMax, zone, subZone, x, y } = seen;
   const percent = typeof xp === "number" && xpMax ? ` (${Math.round((xp / xpMax) * 100)}% XP)` : "";
   const hasPlace = typeof x === "number" && typeof y === "number";
@@ -16,7 +25,7 @@ export function LiveStrip() {
     <p class="guide-live">
       <span class="guide-online">● Companion Synced</span>
       <span>
-        Last seen <b>{relativeTime(seen.lastSeen)}</b>
+        Last seen <b>{relativeTime(seen.lastSeen, now.value)}</b>
       </span>
       {level > 0 && (
         <span>
@@ -33,7 +42,8 @@ export function LiveStrip() {
       <span>
         Quests: <b>{seen.completedQuestIds.length} turned in</b> •{" "}
         <b>
-          {seen.activeQuests.length} / {questLogs[selected.value?.flavor ?? ""] ?? 25} in log
+          {seen.activeQuests.length}
+          {game && ` / ${questLogs[game]}`} in log
         </b>
       </span>
       <Abandonable />

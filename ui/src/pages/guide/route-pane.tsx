@@ -1,8 +1,10 @@
 import { useSignal } from "@preact/signals";
 import { useEffect } from "preact/hooks";
+import type { GuideStep } from "../../bridge/records";
 import { character, live } from "../../state/guide/guide";
 import * as progress from "../../state/guide/progress";
 import type { RouteStep } from "../../state/guide/progress";
+import type { StepState } from "../../state/guide/marks";
 import { categoryOf } from "../../state/guide/steps";
 import { UndoIcon } from "../../widgets/icons";
 import { EmptyCard } from "../../widgets/stage";
@@ -46,6 +48,11 @@ function CatchUpOffer() {
   );
 }
 
+/** The second click of a double one would meet the step that has come in this one's place. */
+const marking = (step: GuideStep, status: StepState) => (event: MouseEvent) => {
+  if (event.detail < 2) void progress.mark(step, status);
+};
+
 function NextStep() {
   const { next, steps, deferred } = progress.summary.value;
   if (!next) {
@@ -68,11 +75,11 @@ function NextStep() {
       <h2>{step.text}</h2>
       <StepDetails key={step.id} step={step} isCurrent />
       <div class="guide-next-actions">
-        <button class="primary" onClick={() => progress.mark(step, "done")}>
+        <button class="primary" onClick={marking(step, "done")}>
           Mark Complete
         </button>
-        <button onClick={() => progress.mark(step, "deferred")}>Do Later</button>
-        <button onClick={() => progress.mark(step, "skipped")}>Skip</button>
+        <button onClick={marking(step, "deferred")}>Do Later</button>
+        <button onClick={marking(step, "skipped")}>Skip</button>
         <button class="ghost" onClick={() => showInList(step)}>
           Jump ↓
         </button>
@@ -96,7 +103,7 @@ function ProgressPanel() {
   const { done, skipped, deferred, steps, percent } = progress.summary.value;
   const drawer = useSignal<Drawer>(null);
   const toggle = (wanted: Drawer) => (drawer.value = drawer.value === wanted ? null : wanted);
-  const { history, redoHistory } = character.value!;
+  const { undo = [], redo = [] } = character.value!;
   return (
     <section class="guide-progress">
       <div class="guide-progress-line">
@@ -106,10 +113,10 @@ function ProgressPanel() {
             {done} done • {skipped} skipped • {deferred.length} do later • {steps.length} total steps
           </small>
         </span>
-        <button disabled={history.length === 0} onClick={progress.undo}>
+        <button disabled={undo.length === 0} onClick={progress.undo}>
           <UndoIcon /> Undo
         </button>
-        <button disabled={redoHistory.length === 0} onClick={progress.redo}>
+        <button disabled={redo.length === 0} onClick={progress.redo}>
           ↷ Redo
         </button>
         <button aria-expanded={drawer.value === "later"} onClick={() => toggle("later")}>
@@ -208,8 +215,8 @@ function DeferredStep({ step, position }: RouteStep) {
         <button class="primary" onClick={() => progress.mark(step, "")}>
           Resume
         </button>
-        <button onClick={() => progress.mark(step, "done")}>Complete</button>
-        <button onClick={() => progress.mark(step, "skipped")}>Skip</button>
+        <button onClick={marking(step, "done")}>Complete</button>
+        <button onClick={marking(step, "skipped")}>Skip</button>
         <form onSubmit={save}>
           <input
             type="text"
