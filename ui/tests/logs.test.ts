@@ -547,6 +547,30 @@ test("who chooses while signed out publishes nothing by signing in", async () =>
   expect(server.look()).toMatchObject({ TW1: "private" });
 });
 
+test("a log that is sent once more opens its private report to nobody", async () => {
+  const { core, files, file, server, sharing } = await withLogs();
+  const code = "TW12345678";
+  const shared = { code, title: "", fights: [], visibility: "private" };
+  server.reports.set(code, shared);
+  const archives = [{ path: "/a-1-TW12345678.txt.gz", reportCode: code }, { path: "/b-1.txt.gz" }];
+  core.answers.inspect_local_combat_logs = () => ({ logsDir: "", archiveDir: "", files: [file], archives });
+  core.answers.archive_local_combat_log = () => ({ ...archives[1], fileName: "", sizeBytes: 1 });
+  const seenBy = async (path: string) => {
+    await sharing.uploadLog(path);
+    return server.uploads.at(-1)!.visibility;
+  };
+  await files.rescan();
+  expect(await seenBy(archives[0]!.path)).toBe("private");
+
+  expect(await seenBy(file.path)).toBe("public");
+  server.reports.forEach((report) => (report.visibility = "private"));
+  expect(await seenBy(file.path)).toBe("private");
+  await files.archiveLog();
+  expect(await seenBy(archives[1]!.path)).toBe("private");
+  server.reports.clear();
+  expect(await seenBy(archives[1]!.path)).toBe("public");
+});
+
 test("an upload tells what became of the log", async () => {
   const { sharing } = await withLogs();
   expect(

@@ -55,6 +55,12 @@ export async function previewLog(path = selectedPath.value): Promise<void> {
   );
 }
 
+/** The reports of the logs that were sent since the start. Archives also have theirs in their names. */
+const sentTo = new Map<string, string>();
+export const keepReport = (path: string, code: string | undefined) => void (code && sentTo.set(path, code));
+export const reportOf = (path: string): string | null | undefined =>
+  sentTo.get(path) ?? logs.value?.archives.find((archive) => archive.path === path)?.reportCode;
+
 /** Whoever still needs the logs takes his part before one is packed away, which may delete it. */
 let takePart: () => Promise<unknown> = async () => {};
 export const beforePacking = (task: typeof takePart) => void (takePart = task);
@@ -67,9 +73,9 @@ export async function archiveLog(): Promise<void> {
   await during(archiving, true, async () => {
     await attempt(async () => {
       await allHaveTheirPart();
-      const { fileName, sizeBytes } = await desktopApi
-        .archiveDesktopCombatLog(client, path, true)
-        .finally(rescan);
+      const archive = await desktopApi.archiveDesktopCombatLog(client, path, true).finally(rescan);
+      const { fileName, sizeBytes } = archive;
+      keepReport(archive.path, sentTo.get(path));
       const isKept = logs.of(client).value?.files.some((file) => file.path === path);
       const done = isKept ? "Archived a copy (the game still writes to the log)" : "Archived & rotated";
       showInfo(`${done} to TallowickArchive/${fileName} (${formatFileSize(sizeBytes)})!`);

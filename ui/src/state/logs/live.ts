@@ -13,7 +13,7 @@ import { beginNight, isOfAnother, newsOf, type Night } from "./night";
 import { closeTo, decision, readSharing, removed, removeReport, renewReport } from "./report";
 import { loadReports } from "./reports";
 import { route } from "./route";
-import { send, visibility, wishedSharing } from "./sharing";
+import { send, sharingFor, visibility, wishedSharing } from "./sharing";
 
 const everyMs = 30_000;
 
@@ -78,7 +78,7 @@ async function followWish(): Promise<void> {
 async function sendFights(night: Night, file: LocalLogFile, mostBytes: number): Promise<void> {
   if (!loggedIn.value) throw "You are signed out. Sign in with Battle.net to go on.";
   const before = decision.value;
-  const sharing = night.code ? await sharingOf(night.code) : await wishedSharing();
+  const sharing = night.code ? await sharingOf(night.code) : await sharingFor(file.path);
   const reportCode = isOfAnother(night, file) ? null : night.code;
   const sent = await send(night.client, file.path, {
     ...sharing,

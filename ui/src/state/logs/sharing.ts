@@ -8,6 +8,7 @@ import {
   type Sharing,
   type Visibility,
 } from "../../bridge/reports";
+import { kindOf } from "../../bridge/shell";
 import { webApi } from "../../bridge/web";
 import { loggedIn, openAccountModal } from "../account";
 import { answer } from "../answer";
@@ -16,8 +17,8 @@ import { goTo, page } from "../page";
 import { attempt, showInfo } from "../toast";
 import { mode } from "../warcraft-logs/connection";
 import { during, uninterrupted } from "../work";
-import { allHaveTheirPart, reportTitle, rescan, selectedPath } from "./files";
-import { closeTo, openReport, showReport } from "./report";
+import { allHaveTheirPart, keepReport, reportOf, reportTitle, rescan, selectedPath } from "./files";
+import { closeTo, openReport, readSharing, showReport } from "./report";
 import { route } from "./route";
 
 export const visibility = signal<Visibility>("public");
@@ -43,8 +44,23 @@ export async function wishedSharing(): Promise<Sharing> {
   return { visibility: visibility.value, guildId: visibility.value === "guild" ? guildId.value : null };
 }
 
-export const send = (client: WowClient, path: string, wishes: LogUpload) =>
-  desktopApi.uploadDesktopCombatLog(client, path, wishes) as Promise<LogUploadResult>;
+/** Who may see a log that is sent once more: its report opens to nobody else by that. */
+export async function sharingFor(path: string): Promise<Sharing> {
+  const wished = await wishedSharing();
+  const code = reportOf(path);
+  if (!code) return wished;
+  const kept = await readSharing(code).catch((failure) => {
+    if (kindOf(failure) === "missing") return wished;
+    throw failure;
+  });
+  return isWider(wished.visibility, kept.visibility) ? kept : wished;
+}
+
+export async function send(client: WowClient, path: string, wishes: LogUpload): Promise<LogUploadResult> {
+  const result = (await desktopApi.uploadDesktopCombatLog(client, path, wishes)) as LogUploadResult;
+  keepReport(path, result.code);
+  return result;
+}
 
 export function describeUpload(result: LogUploadResult): string {
   const { merged, deduplicated, newFightsAdded = 0, duplicateFightsSkipped = 0 } = result;
@@ -76,7 +92,7 @@ export async function uploadLog(path = selectedPath.value): Promise<void> {
   }
   const from = route.value;
   const upload = async () => {
-    const sharing = await wishedSharing();
+    const sharing = await sharingFor(path);
     const title = reportTitle.value.trim() || null;
     if (archivesAfterUpload.value) await allHaveTheirPart();
     // A player who comes back from the report finds the logs as they are now, and no button that still moves.
