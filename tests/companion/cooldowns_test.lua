@@ -23,6 +23,14 @@ test("a transmute is recorded with the time it is ready", function()
         cooldowns(game))
 end)
 
+test("a transmute with a cooldown of its own is told apart from those that share one", function()
+    for interface, group in pairs { [11509] = "Transmute", [16001] = "" } do
+        local game = Game.new()
+        game.world.spells[11479], game.world.spellBook = { name = "Transmute: Iron to Gold" }, { 11479 }
+        same(group, cooldowns(game:login(interface))["cd:transmute: iron to gold"].group)
+    end
+end)
+
 test("the game's clock wraps after 49 days", function()
     local game = play()
     game.world.spellCooldowns[17187].start = game.uptime - HOUR - WRAP

@@ -137,7 +137,9 @@ local function scanCraft(cooldowns, now, craft)
     local entry = recordCooldown(cooldowns, now, label, craft.profession, remaining,
         remaining > 0 and duration or 0, isReadyItem)
     if not entry then return end
-    entry.group = craft.group
+    -- The desktop takes every "Transmute: …" for one of those that share a cooldown, unless it is told
+    -- otherwise.
+    entry.group = craft.group or name:find(": ", 1, true) and "" or nil
     -- The desktop knows crafts by their English names.
     entry.craft = label ~= name and name or nil
 end
