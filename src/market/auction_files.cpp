@@ -34,8 +34,7 @@ std::uint64_t unix_seconds(fs::file_time_type time) {
     return std::max<std::int64_t>(std::chrono::duration_cast<std::chrono::seconds>(since).count(), 0);
 }
 
-std::optional<AuctionSourceFile> read_source(const fs::path& file) {
-    const auto kind = kind_of(file);
+std::optional<AuctionSourceFile> read_source(const fs::path& file, std::optional<AuctionSourceKind> kind) {
     if (!kind) return std::nullopt;
     std::error_code error;
     const auto size = fs::file_size(file, error);
@@ -69,10 +68,19 @@ bool is_account_or_realm(const fs::directory_entry& entry) {
 std::vector<AuctionSourceFile> find_auction_addon_files(const WowClient& client) {
     std::vector<AuctionSourceFile> sources;
     for (const auto& file : files_of_accounts(client, deepestLevel)) {
-        if (auto source = read_source(file)) sources.push_back(std::move(*source));
+        if (auto source = read_source(file, kind_of(file))) sources.push_back(std::move(*source));
     }
     sort_by(sources, [](const AuctionSourceFile& source) { return std::pair(source.mtime, source.size); });
     return sources;
+}
+
+std::vector<AuctionSourceFile> files_before(const std::vector<AuctionSourceFile>& sources) {
+    std::vector<AuctionSourceFile> before;
+    for (const auto& source : sources) {
+        auto file = source.path;
+        if (auto replaced = read_source(file += ".bak", source.kind)) before.push_back(std::move(*replaced));
+    }
+    return before;
 }
 
 std::optional<std::string> hash_market_sources(std::vector<AuctionSourceFile> sources) {

@@ -154,6 +154,12 @@ LocalMarket read_sources(const WowClient& client, const std::vector<AuctionSourc
     return market->by_realm.empty() ? nullptr : market;
 }
 
+// On the first start no market was kept, but the game has kept the files that it replaced last.
+LocalMarket read_market_before(const WowClient& client, const std::vector<AuctionSourceFile>& sources) {
+    const auto files = files_before(sources);
+    return files.empty() ? nullptr : read_sources(client, files, Signature(files), "", nullptr);
+}
+
 }  // namespace
 
 LocalMarket MarketCaches::load_market_cache(
@@ -177,7 +183,8 @@ LocalMarket MarketCaches::load_market_cache(
             kept->market = std::make_shared<const MarketCacheFile>(std::move(*read));
     }
     if (kept->market && signature.fits(*kept->market, digest)) return kept->market;
-    const auto market = read_sources(client, sources, signature, digest, kept->market.get());
+    const auto before = kept->market ? kept->market : read_market_before(client, sources);
+    const auto market = read_sources(client, sources, signature, digest, before.get());
     if (!market) return nullptr;
     kept->writing = write_later(file, market, std::move(kept->writing));
     return kept->market = market;

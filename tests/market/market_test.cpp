@@ -478,6 +478,26 @@ TEST_F(MarketTest, WhoScansInTheEveningAndLogsOutAfterMidnightHasPricesOfThatEve
     }
 }
 
+TEST_F(MarketTest, OnTheFirstStartTheFileBeforeTellsWhatIsNew) {
+    constexpr std::uint32_t day = 2400;
+    const auto hour_of_scan = [&](std::uint32_t dayBefore, int writtenBefore) {
+        write_file(scanned(), "");
+        if (dayBefore != 0) {
+            scan({{"A", {{1, 5}}}}, dayBefore);
+            set_time_of_scan(marketEpoch + day * secondsPerDay + writtenBefore * 3600);
+            fs::rename(scanned(), scanned() += ".bak");
+        }
+        scan({{"A", {{1, 5}}}}, day);
+        set_time_of_scan(marketEpoch + (day + 1) * secondsPerDay + 3600);
+        const TemporaryFolder firstStart;
+        const auto market = MarketCaches(firstStart.path()).load_market_cache(client);
+        return (*newest_time(market->by_realm.at("A")) - marketEpoch - day * secondsPerDay) / 3600;
+    };
+    EXPECT_EQ(hour_of_scan(0, 0), 0u);  // nobody knows
+    EXPECT_EQ(hour_of_scan(day - 1, 18), 24u);
+    EXPECT_EQ(hour_of_scan(day, 22), 22u);  // it was there two hours before midnight
+}
+
 TEST_F(MarketTest, SendsEachPriceUnderItsOwnTime) {
     sign_in();
     answers["POST /api/v1/upload"] = R"({"ok":true,"accepted":1,"day":"today"})";
