@@ -48,6 +48,7 @@ const wordings = {
     mana: (n) => `Equip: Restores ${n} mana per 5 sec.`,
   },
   burning: {
+    sockets: ["Red Socket", "Blue Socket"],
     size: { attribute: 32, percent: 19, power: 52, spellPower: 52, healing: 52, forms: 540, mana: 9 },
     power: (n) => `Equip: Increases attack power by ${n}.`,
     forms: (n) => `Equip: Increases attack power by ${n} in Cat, Bear, Dire Bear, and Moonkin forms only.`,
@@ -66,6 +67,7 @@ const wordings = {
   },
   mists: {
     isEven: true,
+    sockets: ["Yellow Socket"],
     size: { attribute: 1180, percent: 612 },
     hit: (n) => `+${n} Hit`,
     spellHit: (n) => `+${n} Hit`,
@@ -88,8 +90,15 @@ const wordings = {
 const attributes = ["strength", "agility", "stamina", "intellect", "spirit"];
 const thousands = (number) => Math.max(1, Math.round(number)).toLocaleString("en-US");
 
+/** Relics help one spell, or one strike of an animal. */
+const relics = {
+  healing: (n) => `Equip: Increases healing done by Renewal by up to ${thousands(50 * n)}.`,
+  spells: (n) => `Equip: Increases damage done by Spark and Ember by up to ${thousands(30 * n)}.`,
+  claws: (n) => `Equip: Reduces the energy cost of Swat and Scratch by ${thousands(3 * n)}.`,
+};
+
 function linesFor(wording, purpose, might, word) {
-  if (word === "RELIC") return [`Equip: Reduces the mana cost of one spell by ${thousands(10 * might)}.`];
+  if (word === "RELIC") return [relics[purpose](might)];
   const { size, isEven } = wording;
   const isRetail = wording === wordings.retail;
   const hasAttribute = (key) =>
@@ -102,6 +111,13 @@ function linesFor(wording, purpose, might, word) {
     }
     return wording[key]?.(thousands((size[key] ?? size.percent) * share)) ?? [];
   });
+}
+
+/** They stand behind what begins with a number. Only the right gems bring the bonus. */
+function withSockets(lines, { sockets = [] }, word) {
+  if (sockets.length === 0 || !["HEAD", "SHOULDER", "CHEST", "LEGS"].includes(word)) return lines;
+  const place = lines.findLastIndex((line) => line.startsWith("+")) + 1;
+  return [...lines.slice(0, place), ...sockets, "Socket Bonus: +4 Stamina", ...lines.slice(place)];
 }
 
 // --- What there is ---
@@ -153,8 +169,8 @@ const weapons = [
 const ofOldGames = [
   ["THROWN", "Thrown", "Thrown", ["agility"]],
   ["RELIC", "Librams", "Relic   Libram", ["healing"]],
-  ["RELIC", "Idols", "Relic   Idol", ["healing"]],
-  ["RELIC", "Totems", "Relic   Totem", ["healing"]],
+  ["RELIC", "Idols", "Relic   Idol", ["healing", "claws"]],
+  ["RELIC", "Totems", "Relic   Totem", ["healing", "spells"]],
 ];
 const ofRetail = [["WEAPON", "Warglaives", "One-Hand   Warglaive", ["agility"]]];
 
@@ -208,7 +224,7 @@ function tooltipOf(flavor, { type, word, line, hardness }, purpose, level, grade
     line,
     ...(type === "Weapon" ? damageOf(wording, isTwoHanded, might) : []),
     hardness && `${thousands(wording.size.attribute * hardness * might)} Armor`,
-    ...linesFor(wording, purpose, might, word),
+    ...withSockets(linesFor(wording, purpose, might, word), wording, word),
   ].filter(Boolean);
 }
 

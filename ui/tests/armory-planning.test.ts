@@ -242,6 +242,17 @@ it("equal gear makes no difference, in whichever language it was seen", () => {
   }) as unknown as Sheet; // prettier-ignore
   const wanted = sheet("+12 Stamina", "+10 Intellect");
   expect(gearDeltas(sheet("+12 Ausdauer", "+10 Intelligenz"), wanted)).toEqual([]);
+  const legs = (...tooltipLines: string[]) =>
+    ({
+      ...wanted,
+      flavor: "classic_anniversary",
+      equipment: [{ ...worn(7, tooltipLines.length), tooltipLines }],
+    }) as Sheet;
+  const gemmed = legs("+40 Stamina", "+12 Stamina", "+12 Stamina", "Socket Bonus: +6 Stamina");
+  const bare = legs("+48 Stamina", "Red Socket", "Blue Socket");
+  expect(gearDeltas(gemmed, bare), "with the gems that are there").toMatchObject([
+    { label: "Stamina", delta: 8 },
+  ]);
   const changes = gearDeltas(sheet("+12 Ausdauer"), wanted).map(({ label, delta }) => `${label} ${delta}`);
   expect(changes).toEqual(["Intellect 10", "Spell Crit 0.2"]);
 });

@@ -64,6 +64,10 @@ const unweighed = [
   // Attack power that only counts for shots, or in an animal's form.
   "shotPower",
   "formPower",
+  // What relics do for one spell, or for one strike of an animal.
+  "oneHealing",
+  "oneDamage",
+  "oneStrike",
   "expertisePct",
   "critDamagePct",
   // The parts of `spellPower` that only one school has.

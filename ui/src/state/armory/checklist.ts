@@ -4,7 +4,7 @@ import { webApi } from "../../bridge/web";
 import { itemCachePut } from "../codex/entries";
 import { sourceOf } from "../codex/source";
 import { statDeltas, type StatDelta } from "../item-stats";
-import { itemStatTotals } from "../tooltip-stats";
+import { gemsFor, itemStatTotals, socketsOf } from "../tooltip-stats";
 import { gearSlots, type GearSlot } from "./gear";
 import type { Sheet } from "./sheet";
 import { estimateCharacterStats } from "./stats";
@@ -69,19 +69,26 @@ export function checklist(
   });
 }
 
+/** Empty sockets are filled with the gems of what is worn there now. */
+function withGems(item: EquippedItem, worn: readonly EquippedItem[], flavor: string): EquippedItem {
+  const { own, gems, count } = socketsOf(item, flavor);
+  const now = itemIn(worn, item.slot);
+  if (gems.length > 0 || !now) return item;
+  return { ...item, tooltipLines: [...own, ...gemsFor(count, socketsOf(now, flavor).gems)] };
+}
+
 /**
  * What the build's gear would change, both estimated for the same character: what is equal makes no difference. The
  * same item is read once, as the character's tooltips may be in another language.
  */
 export function gearDeltas({ className, level, flavor, equipment }: Sheet, wanted: Sheet): StatDelta[] {
-  const linesOf = new Map(wanted.equipment.map(({ itemId, tooltipLines }) => [itemId, tooltipLines]));
+  const filled = wanted.equipment.map((item) => withGems(item, equipment, flavor));
+  const linesOf = new Map(filled.map(({ itemId, tooltipLines }) => [itemId, tooltipLines]));
   const worn = equipment.map((item) => ({
     ...item,
     tooltipLines: linesOf.get(item.itemId) ?? item.tooltipLines,
   }));
-  const [now, then] = [worn, wanted.equipment].map((gear) =>
-    estimateCharacterStats(className, level, gear, flavor),
-  );
+  const [now, then] = [worn, filled].map((gear) => estimateCharacterStats(className, level, gear, flavor));
   return statDeltas(now!, then!);
 }
 

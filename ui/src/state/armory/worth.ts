@@ -168,6 +168,9 @@ function skillOf(
   );
 }
 
+/** How much of the casting or striking is the one that a relic helps. */
+const shareOfOne = 0.5;
+
 /** What of an item helps this wearer. */
 function usefulOf(
   seeker: Seeker,
@@ -177,12 +180,15 @@ function usefulOf(
   totals: GearTotals,
 ): GearTotals {
   const { className, weights } = seeker;
-  const foreign = schools.filter((school) => !castSchools[className]?.includes(school));
+  const foreignPower = schools
+    .filter((school) => !castSchools[className]?.includes(school))
+    .reduce((sum, school) => sum + totals[school], 0);
   const ownPower = { Hunter: totals.shotPower, Druid: totals.formPower }[className] ?? 0;
   return {
     ...totals,
-    attackPower: totals.attackPower + ownPower,
-    spellPower: totals.spellPower - foreign.reduce((sum, school) => sum + totals[school], 0),
+    attackPower: totals.attackPower + ownPower + totals.oneStrike * shareOfOne,
+    spellPower: totals.spellPower - foreignPower + totals.oneDamage * shareOfOne,
+    healingPower: totals.healingPower + totals.oneHealing * shareOfOne,
     hitPct: isCaster(weights) ? totals.spellHitPct : totals.hitPct,
     damagePerSecond: totals.damagePerSecond * damageShare(seeker, item, place),
     weaponSkill: skillOf(seeker, worn, item, place, totals),
