@@ -61,14 +61,14 @@ const gameWords = {
 
 /** "34 attack power, 16 hit rating" as the game writes it. What has no number is left to the name. */
 function statsIn(gives: string, flavor: string): string {
-  const [nothing, ...others] = ["", ...gives.split(", ")].map((one) => {
-    const words = Object.entries(gameWords).reduce((text, [plain, own]) => text.replace(plain, own), one);
-    const enchantText = `+${words.replace(/\b[a-z](?=\w\w)/g, (letter) => letter.toUpperCase())}`;
-    return { enchantText, totals: JSON.stringify(itemStatTotals({ enchantText }, flavor)) };
-  });
-  return others
-    .filter(({ totals }) => totals !== nothing!.totals)
-    .map(({ enchantText }) => enchantText)
+  const isCounted = (enchantText: string) =>
+    Object.values(itemStatTotals({ enchantText }, flavor)).some(Boolean);
+  return Object.entries(gameWords)
+    .reduce((text, [plain, own]) => text.replace(plain, own), gives)
+    .replace(/\b[a-z](?=\w\w)/g, (letter) => letter.toUpperCase())
+    .split(", ")
+    .map((one) => `+${one}`)
+    .filter(isCounted)
     .join(", ");
 }
 

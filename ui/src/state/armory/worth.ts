@@ -1,22 +1,12 @@
 import type { EquippedItem } from "../../bridge/armory";
 import { expansionOf, inGame, type ByGame } from "../../bridge/flavors";
-import {
-  schools,
-  statKeys,
-  weaponSkills,
-  type GearTotals,
-  type School,
-  type StatSet,
-  type WeaponSkill,
-} from "../item-stats";
+import { schools, statKeys, type GearTotals, type School, type StatSet } from "../item-stats";
 import { itemStatTotals } from "../tooltip-stats";
 import {
   armorOf,
   canCarryShield,
-  canWear,
   canWearIn,
   fightsWithPairs,
-  isShot,
   isTwoHanded,
   isWeapon,
   kindOf,
@@ -27,6 +17,7 @@ import {
   type Wearer,
 } from "../wearing";
 import { powerWeight, weightedScore } from "./stats";
+import { damageShare, skillGain, type Worn } from "./weapons";
 
 // What gear is worth to somebody who plays a class, and what such a player would not wear.
 
@@ -103,69 +94,10 @@ const castSchools: Record<string, School[]> = {
   Druid: ["Nature", "Arcane"],
 };
 
-/** How much of a weapon's damage counts: hunters shoot, druids fight with claws, and the off hand hits half as hard. */
-function damageShare({ className }: Wearer, item: Gear, place: number): number {
-  if (className === "Druid") return 0;
-  if (className === "Hunter") return isShot(kindOf(item)) ? 1 : 0;
-  return { [mainHand]: 1, [offHand]: 0.5 }[place] ?? 0;
-}
-
 /** Somebody who looks for gear, with what they wear. */
 export interface Seeker extends Wearer {
   weights: StatSet;
   equipment: readonly EquippedItem[];
-}
-
-// --- Weapon skill ---
-
-/** So many points above the level's own make up for a boss; more of them help little. */
-const skillAtMost = 5;
-
-/** A weapon for each skill. */
-const weapons = weaponSkills.map((skill) => ({
-  skill,
-  equipLoc: skill.startsWith("Two") ? "INVTYPE_2HWEAPON" : "INVTYPE_WEAPON",
-  subtitle: skill,
-}));
-
-const skillFor = (held: Gear, flavor: string): WeaponSkill | undefined => {
-  const ofKind = weapons.filter((weapon) => kindOf(weapon) === kindOf(held));
-  const same = ofKind.find((weapon) => isTwoHanded(weapon, flavor) === isTwoHanded(held, flavor));
-  return (same ?? ofKind[0])?.skill;
-};
-
-interface Worn {
-  item: EquippedItem;
-  totals: GearTotals;
-}
-
-/** How much better somebody fights with the weapons in their hands. Who holds none yet can take what suits. */
-function skillOf(
-  seeker: Seeker,
-  worn: readonly Worn[],
-  item: Gear,
-  place: number,
-  totals: GearTotals,
-): number {
-  if (!weaponSkills.some((skill) => totals[skill])) return 0;
-  const others = worn.filter((one) => one.item.slot !== place);
-  const gain = (skill: WeaponSkill | undefined): number => {
-    if (!skill) return 0;
-    const known = others.reduce((sum, one) => sum + one.totals[skill], 0);
-    return Math.min(skillAtMost, known + totals[skill]) - Math.min(skillAtMost, known);
-  };
-  const held = [...others.map((one) => one.item), { ...item, slot: place }]
-    .filter(isWeapon)
-    .map((weapon) => ({ weapon, share: damageShare(seeker, weapon, weapon.slot) }))
-    .filter(({ share }) => share > 0);
-  if (held.length === 0) {
-    const suits = (weapon: Gear) => canWear(seeker, weapon) && damageShare(seeker, weapon, mainHand) > 0;
-    return Math.max(0, ...weapons.filter(suits).map(({ skill }) => gain(skill)));
-  }
-  const all = held.reduce((sum, { share }) => sum + share, 0);
-  return (
-    held.reduce((sum, { weapon, share }) => sum + gain(skillFor(weapon, seeker.flavor)) * share, 0) / all
-  );
 }
 
 /** How much of the casting or striking is the one that a relic helps. */
@@ -180,6 +112,7 @@ function usefulOf(
   totals: GearTotals,
 ): GearTotals {
   const { className, weights } = seeker;
+  const others = worn.filter((one) => one.item.slot !== place);
   const foreignPower = schools
     .filter((school) => !castSchools[className]?.includes(school))
     .reduce((sum, school) => sum + totals[school], 0);
@@ -191,7 +124,7 @@ function usefulOf(
     healingPower: totals.healingPower + totals.oneHealing * shareOfOne,
     hitPct: isCaster(weights) ? totals.spellHitPct : totals.hitPct,
     damagePerSecond: totals.damagePerSecond * damageShare(seeker, item, place),
-    weaponSkill: skillOf(seeker, worn, item, place, totals),
+    weaponSkill: skillGain(seeker, others, { item: { ...item, slot: place }, totals }),
   };
 }
 

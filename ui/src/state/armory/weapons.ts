@@ -1,0 +1,66 @@
+import { weaponSkills, type GearTotals, type WeaponSkill } from "../item-stats";
+import {
+  canWear,
+  isShot,
+  isTwoHanded,
+  isWeapon,
+  kindOf,
+  mainHand,
+  offHand,
+  type Gear,
+  type Wearer,
+} from "../wearing";
+
+// How much a weapon helps who holds it, and the skill with it.
+
+/** How much of a weapon's damage counts: hunters shoot, druids fight with claws, and the off hand hits half as hard. */
+export function damageShare({ className }: Wearer, item: Gear, place: number): number {
+  if (className === "Druid") return 0;
+  if (className === "Hunter") return isShot(kindOf(item)) ? 1 : 0;
+  return { [mainHand]: 1, [offHand]: 0.5 }[place] ?? 0;
+}
+
+/** So many points above the level's own make up for a boss; more of them help little. */
+const skillAtMost = 5;
+
+/** A weapon for each skill. */
+const weapons = weaponSkills.map((skill) => ({
+  skill,
+  equipLoc: skill.startsWith("Two") ? "INVTYPE_2HWEAPON" : "INVTYPE_WEAPON",
+  subtitle: skill,
+}));
+
+function skillFor(held: Gear, flavor: string): WeaponSkill | undefined {
+  const ofKind = weapons.filter((weapon) => kindOf(weapon) === kindOf(held));
+  const same = ofKind.find((weapon) => isTwoHanded(weapon, flavor) === isTwoHanded(held, flavor));
+  return (same ?? ofKind[0])?.skill;
+}
+
+export interface Worn {
+  item: Gear & { slot: number };
+  totals: GearTotals;
+}
+
+/**
+ * How much better somebody fights with the weapons in their hands, beside what else is worn. Who holds none yet can take
+ * what suits.
+ */
+export function skillGain(wearer: Wearer, others: readonly Worn[], { item, totals }: Worn): number {
+  if (!weaponSkills.some((skill) => totals[skill])) return 0;
+  const gain = (skill: WeaponSkill | undefined): number => {
+    if (!skill) return 0;
+    const known = others.reduce((sum, one) => sum + one.totals[skill], 0);
+    return Math.min(skillAtMost, known + totals[skill]) - Math.min(skillAtMost, known);
+  };
+  const held = [...others.map((one) => one.item), item]
+    .filter(isWeapon)
+    .map((weapon) => ({ weapon, share: damageShare(wearer, weapon, weapon.slot) }))
+    .filter(({ share }) => share > 0);
+  if (held.length === 0) {
+    const suits = (weapon: Gear) => canWear(wearer, weapon) && damageShare(wearer, weapon, mainHand) > 0;
+    return Math.max(0, ...weapons.filter(suits).map(({ skill }) => gain(skill)));
+  }
+  const all = held.reduce((sum, { share }) => sum + share, 0);
+  const gained = held.map(({ weapon, share }) => gain(skillFor(weapon, wearer.flavor)) * share);
+  return gained.reduce((sum, one) => sum + one, 0) / all;
+}
