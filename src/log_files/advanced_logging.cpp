@@ -18,8 +18,9 @@ bool sets_advanced_logging(std::string_view line) {
     return ascii_lower(trim(line)).starts_with("set advancedcombatlogging");
 }
 
+// Players link it into their other computers' settings.
 fs::path settings_file(const fs::path& settings) {
-    return child_ignoring_case(settings, "Config.wtf").value_or(settings / "Config.wtf");
+    return canonical_or_same(child_ignoring_case(settings, "Config.wtf").value_or(settings / "Config.wtf"));
 }
 
 }  // namespace
@@ -56,7 +57,7 @@ bool enable_client_advanced_logging(const WowClient& client) {
         changed.append(ours ? enabledLine : line) += '\n';
     }
     if (!found) changed.append(enabledLine) += '\n';
-    remove_unfinished_files(settings);
+    remove_unfinished_files(file.parent_path());
     if ((error = replace_file(file, changed))) fail(error.message());
     return true;
 }

@@ -217,6 +217,11 @@ TEST_F(LogFilesTest, GetMoreToTellByTheGamesSetting) {
     write_file(unfinished, "a process ended here");
     enable_client_advanced_logging(client);
     EXPECT_FALSE(fs::exists(unfinished));
+    const auto elsewhere = fs::path(settings) += ".of another computer";
+    fs::rename(settings, elsewhere);
+    fs::create_symlink(elsewhere, settings);
+    enable_client_advanced_logging(client);
+    EXPECT_TRUE(fs::is_symlink(settings));
     write_file(settings, "SET x \"\xFF\"\n");
     EXPECT_THAT(failure_of([&] { enable_client_advanced_logging(client); }), HasSubstr("Failed updating "));
     EXPECT_EQ(read_file(settings), "SET x \"\xFF\"\n");
