@@ -454,17 +454,25 @@ TEST_F(BackupsTest, KilledAtAnyMomentARestoreLeavesTheOldOrTheNewSettings) {
     for (int i = 0; i != 60; ++i) write_file(settings / "Account/ME" / std::to_string(i), "new");
     const auto backup = create_wtf_backup_zip(store, client, "new");
     for (int i = 0; i != 60; ++i) write_file(settings / "Account/ME" / std::to_string(i), "old");
-    for (int delay = 0; delay != 20; ++delay) {
+    const auto synced = folder.path() / "synced";
+    fs::create_directory(synced);
+    for (int delay = 0; delay != 40; ++delay) {
+        if (delay == 20) {
+            fs::rename(settings / "Account/ME", synced / "ME");
+            fs::remove(settings / "Account");
+            fs::create_directory_symlink(synced, settings / "Account");
+        }
         const auto child = fork();
         if (child == 0) {
             restore_local_wtf_backup(store, client, backup.id);
             _exit(0);
         }
-        usleep(1000 * delay);
+        usleep(1000 * (delay % 20));
         kill(child, SIGKILL);
         waitpid(child, nullptr, 0);
         finish_interrupted_restore(client);
         EXPECT_THAT(beside_settings(), ElementsAre("WTF"));
+        EXPECT_EQ(std::distance(fs::directory_iterator(synced), {}), delay < 20 ? 0 : 1);
         const auto first = read_file(settings / "Account/ME/0").value();
         for (int i = 0; i != 60; ++i)
             ASSERT_EQ(read_file(settings / "Account/ME" / std::to_string(i)), first);
