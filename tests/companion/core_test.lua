@@ -210,15 +210,21 @@ end)
 
 test("what the game no longer answers while it closes stays as it was", function()
     local game = Game.new()
-    game.world.player.specialization = "Fury"
+    game.world.player.specialization, game.world.player.guild = "Fury", "Last Lantern"
     game.world.player.traits = { { ranksPurchased = 2, posX = 300, posY = 600 } }
     game.world.player.professions = { 1 }
     game.world.player.skills = { { name = "Mining", rank = 70, max = 75 } }
     game:login(120105):advance(5)
     game.world.player.professions = nil
     local armory = record(game).armory
-    same({ "Fury", "Fury", "Mining" },
-        { armory.talents.specName, armory.talents.trees[1].name, armory.professions[1].name })
+    same({ "Fury", "Fury", "Mining", "Last Lantern" }, { armory.talents.specName,
+        armory.talents.trees[1].name, armory.professions[1].name, armory.guild })
+
+    game:login():advance(5)
+    game.world.player.guild = nil
+    game:fire("PLAYER_GUILD_UPDATE", "player")
+    game:advance(2)
+    same("", record(game).armory.guild)
 end)
 
 test("no snapshot is taken in combat, and a new one keeps what the Armory module wrote", function()

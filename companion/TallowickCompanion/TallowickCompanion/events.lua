@@ -35,6 +35,9 @@ local events = {
     PLAYER_TALENT_UPDATE = characterChanged,
     TRAIT_CONFIG_UPDATED = characterChanged,
     ACTIVE_COMBAT_CONFIG_CHANGED = characterChanged,
+    PLAYER_GUILD_UPDATE = function(unit)
+        if core.isSafeString(unit) and unit == "player" then characterChanged() end
+    end,
     PLAYER_REGEN_ENABLED = function()
         if frame:IsShown() then scheduleCapture(1.0) end
     end,
@@ -42,4 +45,4 @@ local events = {
     TRADE_SKILL_SHOW = core.forgetRecipes,
 }
 
-core.listen(events, function(event) events[event]() end)
+core.listen(events, function(event, ...) events[event](...) end)

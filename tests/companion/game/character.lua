@@ -42,7 +42,10 @@ return function(game, world, client)
         GetCritChance = stat("crit", 5.4321),
         GetSpellCritChance = function() return player.spellCrit or 0 end,
         GetDodgeChance = stat("dodge"), GetParryChance = stat("parry"), GetBlockChance = stat("block"),
-        GetGuildInfo = function(token) if token == "player" then return player.guild end end,
+        GetGuildInfo = function(token)
+            local isAnswered = client.letter ~= "R" or not game.isClosing
+            if token == "player" and isAnswered then return player.guild end
+        end,
         GetCurrentTitle = function() return player.title and 1 or 0 end,
         GetTitleName = function(id) if id == 1 then return player.title end end,
 
