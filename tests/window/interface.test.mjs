@@ -630,6 +630,30 @@ test("the codex leads from three letters to where a thing drops, and keeps what 
   await program.find("td", "Ravager");
 });
 
+test("a published build stays when another one begins, and the checklist waits while an item is looked up", async () => {
+  const program = await openClient("WoW Forever");
+  await signIn(program);
+  await program.click(".nav-item", "Armory");
+  await program.click("button", "Gear & Talent Planner");
+  await program.click(".gear-slot", "Head");
+  await program.click(".picker-results button", "Equip");
+  await program.click("button", "Publish & Copy");
+  await program.sees("Public Shareable Armory Link Ready");
+  await program.click(".armory-class", "Mage");
+  await program.find("button", "Publish & Copy");
+  await program.click(".sheet-tab", "Talents");
+  await program.click(".talent-head button", "Undo");
+  await program.find("button", "Update & Copy");
+
+  await program.click(".nav-item", "Armory");
+  await program.type(".search-input-box input", "Torgrimm");
+  await program.click(".armory-page a", "Torgrimm");
+  await program.click(".sheet-tab", "Upgrade Checklist");
+  await program.click(".armory-item-row button", "Lionheart Helm");
+  await program.click("button", "Back to Armory");
+  await program.find(".armory-item-row", "Lionheart Helm");
+});
+
 test("a player connects Warcraft Logs and is coached", async () => {
   const program = await openClient("Classic Era");
   await program.click(".nav-item", "Settings");

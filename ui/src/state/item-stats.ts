@@ -64,6 +64,8 @@ const unweighed = [
   // Attack power that only counts for shots, or in an animal's form.
   "shotPower",
   "formPower",
+  // How much of the enemy's armor does not count.
+  "ignoredArmor",
   // What relics do for one spell, or for one strike of an animal.
   "oneHealing",
   "oneDamage",

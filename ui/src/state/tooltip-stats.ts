@@ -102,6 +102,7 @@ const lineRules: [rule: RegExp, adds: Raises][] = [
   ]),
   [rule("damage done by magical spells and effects by up to #", "^\\+# Damage Spells$"), ["spellPower"]],
   [rule("healing done by (?:magical )?spells and effects by up to #", "\\+# Healing"), ["healingPower"]],
+  [rule("attacks ignore # of your opponent's armor"), ["ignoredArmor"]],
   [rule("healing done by [\\w' ,]+ by up to #"), ["oneHealing"]],
   [rule("damage (?:done by|of) [\\w' ,]+ by up to #"), ["oneDamage"]],
   [rule("(?:energy|rage) cost of [\\w' ,]+ by #", "damage of [\\w' ,]+ by #\\.$"), ["oneStrike"]],

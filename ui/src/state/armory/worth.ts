@@ -100,6 +100,8 @@ export interface Seeker extends Wearer {
   equipment: readonly EquippedItem[];
 }
 
+/** Five points of armor less help as much as one of attack power. */
+const powerOfIgnored = 0.2;
 /** How much of the casting or striking is the one that a relic helps. */
 const shareOfOne = 0.5;
 
@@ -117,9 +119,10 @@ function usefulOf(
     .filter((school) => !castSchools[className]?.includes(school))
     .reduce((sum, school) => sum + totals[school], 0);
   const ownPower = { Hunter: totals.shotPower, Druid: totals.formPower }[className] ?? 0;
+  const strikes = totals.ignoredArmor * powerOfIgnored + totals.oneStrike * shareOfOne;
   return {
     ...totals,
-    attackPower: totals.attackPower + ownPower + totals.oneStrike * shareOfOne,
+    attackPower: totals.attackPower + ownPower + strikes,
     spellPower: totals.spellPower - foreignPower + totals.oneDamage * shareOfOne,
     healingPower: totals.healingPower + totals.oneHealing * shareOfOne,
     hitPct: isCaster(weights) ? totals.spellHitPct : totals.hitPct,
