@@ -146,6 +146,16 @@ test("WoW Forever tells its characters, talents and professions in its own way",
     same({ "Thrall Storm", "RPPvP", 40 }, { armory.name, armory.realm, armory.stats.defense })
 end)
 
+test("the talents of WoW Forever are told by their spells, too", function()
+    for interface, spells in pairs { [16001] = { ["12282"] = 2 }, [120105] = false } do
+        local game = Game.new()
+        game.world.player.specialization = "Warrior"
+        game.world.player.traits = { { ranksPurchased = 2, posX = 300, posY = 600, spell = 12282 } }
+        game:login(interface):advance(5)
+        same(spells or nil, record(game).armory.talents.trees[1].spells, interface)
+    end
+end)
+
 test("an enchantment is told without the game's markup", function()
     local game = Game.new()
     local enchanted = "Enchanted: |cnGREEN_FONT_COLOR:Authority of the Depths "
