@@ -45,7 +45,7 @@ std::span<const FlavorTraits> all_traits() {
         .versions = {"1.15."},
         .tocSuffixes = {"_Vanilla", "-Vanilla", "_Classic", "-Classic"},
         .interfaces = {10000, 15999},
-        .folders = {"_classic_era_"},
+        .folders = {"_classic_era_", "_classic_era_ptr_"},
         .packagerNames = {"classic", "vanilla"},
         .warcraftLogsSite = "vanilla",
         .curseforge = {{"wow-classic", "wow_classic"}, 67408, "classic_era"}};
@@ -95,10 +95,7 @@ std::span<const FlavorTraits> all_traits() {
         forever,
         test_realm(retail, "Retail PTR", "wowt", {"_ptr_", "_xptr_"}),
         test_realm(retail, "Retail Beta", "wow_beta", {"_beta_"}),
-        test_realm(classic,
-            "Classic PTR",
-            "wow_classic_ptr",
-            {"_classic_ptr_", "_classic_beta_", "_classic_era_ptr_"}),
+        test_realm(classic, "Classic PTR", "wow_classic_ptr", {"_classic_ptr_", "_classic_beta_"}),
         unknown()};
     static_assert(std::size(rows) == describe(Type<Flavor>{}).texts.size(), "a flavor has no row");
     return rows;

@@ -156,7 +156,7 @@ TEST_F(Discovery, NamesTheProductOfAClient) {
         client.path = home.path() / folder;
         return product_code(client);
     };
-    EXPECT_EQ(product(Flavor::classic_ptr, "_Classic_Era_PTR_"), "wow_classic_era_ptr");
+    EXPECT_EQ(product(Flavor::classic_era, "_Classic_Era_PTR_"), "wow_classic_era_ptr");
     EXPECT_EQ(product(Flavor::classic_anniversary, "_anniversary_"), "wow_classic_anniversary");
     EXPECT_EQ(product(Flavor::forever, "_forever_"), "wowf");
     write_file(home.path() / ".build.info", "Product!STRING:0\nwow\nWow_Forever_ptr\n");
