@@ -175,9 +175,7 @@ MarketItems RemoteMarkets::fetch_item_candles_batch(
     return found;
 }
 
-// What nobody answers now is as it was last known.
-RemoteRealm RemoteMarkets::fetch_realm(
-    const RemoteQuestion& question, const RemoteRealmSummary& summary, const RemoteMarket& before) {
+RemoteRealm RemoteMarkets::fetch_realm(const RemoteQuestion& question, const RemoteRealmSummary& summary) {
     const RemotePlace place{question.server,
         std::string(text_of(question.flavor)),
         summary.region,
@@ -187,30 +185,33 @@ RemoteRealm RemoteMarkets::fetch_realm(
         summary.ruleset,
         normalize_realm_key(summary.realm),
         not_negative(summary.itemCount),
-        not_negative(summary.lastUpdated)};
-    const auto known = before ? before->find(entry.realm) : nullptr;
-
+        not_negative(summary.lastUpdated),
+        true};
     const auto market =
         ask<ServerMarket>(place.server + "/api/v1/market?" + form_encode(place.query()) + "&days=30", 10s);
-    if (market) {
-        for (const auto& item : market->items) {
-            if (auto priced = market_items_from_server(item)) entry.items.push_back(std::move(*priced));
-        }
-        sort_market_items(entry.items);
+    for (const auto& item : market ? market->items : std::vector<ServerMarketItem>()) {
+        if (auto priced = market_items_from_server(item)) entry.items.push_back(std::move(*priced));
     }
-    if (!entry.items.empty()) {
-        entry.is_full_dump = true;
-        entry.last_updated = std::max(entry.last_updated, not_negative(market->lastUpdated));
-    } else {
-        entry.queried_ids = wanted_items(question);
-        entry.items = fetch_item_candles_batch(place, entry.queried_ids);
-    }
-    if (entry.items.empty()) return known;
+    if (entry.items.empty()) return fetch_some_items(question, place, std::move(entry));
+
+    sort_market_items(entry.items);
+    entry.last_updated = std::max(entry.last_updated, not_negative(market->lastUpdated));
     date_prices(entry.items, entry.last_updated);
-    if (known && known->is_full_dump && !entry.is_full_dump) {
-        entry.items = merge_local_remote_items(known->items, entry.items);
-        entry.is_full_dump = true;
-    }
+    entry.item_count = std::max<std::uint64_t>(entry.item_count, entry.items.size());
+    return std::make_shared<const RemoteRealmEntry>(std::move(entry));
+}
+
+RemoteRealm RemoteMarkets::fetch_some_items(
+    const RemoteQuestion& question, const RemotePlace& place, RemoteRealmEntry entry) {
+    const auto before = last_known(question);
+    const auto known = before ? before->find(entry.realm) : nullptr;
+    entry.queried_ids = wanted_items(question);
+    entry.items = fetch_item_candles_batch(place, entry.queried_ids);
+    if (entry.items.empty()) return known;
+
+    date_prices(entry.items, entry.last_updated);
+    if (known) entry.items = merge_local_remote_items(known->items, entry.items);
+    entry.is_full_dump = known && known->is_full_dump;
     entry.item_count = std::max<std::uint64_t>(entry.item_count, entry.items.size());
     return std::make_shared<const RemoteRealmEntry>(std::move(entry));
 }
@@ -245,11 +246,10 @@ RemoteMarkets::Kept RemoteMarkets::fetch(const RemoteQuestion& question, std::se
         if (!name.empty() && !has_ignoring_case(names, name)) names.push_back(std::move(name));
     }
 
-    const auto before = last_known(question);
     std::vector<RemoteRealm> realms(std::min(summaries.size(), fetchedRealms));
     in_parallel(
         realms.size(),
-        [&](std::size_t i) { realms[i] = fetch_realm(question, summaries[i], before); },
+        [&](std::size_t i) { realms[i] = fetch_realm(question, summaries[i]); },
         fetchedAtOnce);
     for (std::size_t i = 0; i != realms.size(); ++i) {
         if (realms[i]) market->realms.push_back(realms[i]);

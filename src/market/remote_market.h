@@ -113,8 +113,10 @@ private:
     std::optional<Body> ask(std::string url, std::chrono::seconds limit);
     SharedFetch<Kept>& kept_market(const RemoteQuestion& question);
     Kept fetch(const RemoteQuestion& question, std::set<std::string> empty);
-    RemoteRealm fetch_realm(
-        const RemoteQuestion& question, const RemoteRealmSummary& summary, const RemoteMarket& before);
+    RemoteRealm fetch_realm(const RemoteQuestion& question, const RemoteRealmSummary& summary);
+    // Where the whole market does not arrive. What is not answered either stays as it was last known.
+    RemoteRealm fetch_some_items(
+        const RemoteQuestion& question, const RemotePlace& place, RemoteRealmEntry entry);
     MarketItems fetch_item_candles_batch(const RemotePlace& place, const std::vector<std::uint32_t>& items);
     RemoteMarket add_missing_items(SharedFetch<Kept>& shared, Kept kept, const RemoteQuestion& question);
     RemoteMarket last_known(const RemoteQuestion& question);
