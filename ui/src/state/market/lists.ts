@@ -1,7 +1,7 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { AppConfig, CustomMarketList, MarketListItem, MarketTrendItem } from "../../bridge/records";
 import { gameOf } from "../../bridge/flavors";
+import type { AppConfig, CustomMarketList, MarketListItem, MarketTrendItem } from "../../bridge/records";
 import { countLabel } from "../../format";
 import { perClient, selected, selectedId } from "../clients";
 import { changeConfig, config } from "../config";

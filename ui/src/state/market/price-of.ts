@@ -1,4 +1,4 @@
-import { computed, effect, signal } from "@preact/signals";
+import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import { selected } from "../clients";
 import { realm, snapshot } from "./prices";
@@ -7,23 +7,22 @@ const prices = signal<ReadonlyMap<number, number>>(new Map());
 let asked = new Set<number>();
 let waiting: number[] = [];
 
-/** Changes with whatever changes the prices; empty while the client has no market. */
-const market = computed(() => {
-  const { hasData = false, activeRealm = "", lastScannedAt = 0 } = snapshot.value ?? {};
-  return hasData ? `${selected.value?.id}/${activeRealm}/${lastScannedAt}` : "";
-});
+/** Empty while the client has none. */
+const market = computed(() =>
+  snapshot.value?.hasData ? `${selected.value?.id}/${snapshot.value.activeRealm}` : "",
+);
+const scan = computed(() => market.value && `${market.value}/${snapshot.value?.lastScannedAt}`);
 
-effect(() => {
-  if (market.value) asked = new Set();
-  prices.value = new Map();
-});
+// A new scan is asked for everything again, and the old prices stay until then.
+market.subscribe(() => void (prices.value = new Map()));
+scan.subscribe(() => void (asked = new Set()));
 
 /**
  * What an item costs on the market that one plays on, in copper; 0 while nobody is known to offer it there. Without a
  * market it is what the codex says, which may be from any.
  */
 export function priceOf(itemId: number, inCodex: number | null | undefined): number {
-  if (!market.value) return inCodex ?? 0;
+  if (!scan.value) return inCodex ?? 0;
   if (!asked.has(itemId)) {
     asked.add(itemId);
     if (waiting.push(itemId) === 1) queueMicrotask(askForAll);
@@ -35,8 +34,7 @@ async function askForAll(): Promise<void> {
   const [client, wanted, itemIds] = [selected.value, market.value, waiting];
   waiting = [];
   if (!client) return;
-  const found = await desktopApi.readMarketPrices(client, realm.value, itemIds).catch(() => ({}));
-  if (wanted !== market.value) return;
-  const news = Object.entries(found).map(([id, copper]) => [Number(id), copper] as const);
-  if (news.length > 0) prices.value = new Map([...prices.value, ...news]);
+  const found = await desktopApi.readMarketPrices(client, realm.value, itemIds).catch(() => null);
+  if (!found || wanted !== market.value) return;
+  prices.value = new Map([...prices.value, ...itemIds.map((id) => [id, found[id] ?? 0] as const)]);
 }
