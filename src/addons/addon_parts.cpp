@@ -69,7 +69,7 @@ AddonParts::Link AddonParts::link_of(const TocInfo& folder) const {
         // What has a number or a version of its own is an add-on of its own that extends the other.
         const bool isSameVersion = folder.version == whole->version;
         if (names_another_project(folder, *whole) || !(isSameVersion || folder.version.empty())) continue;
-        return {whole, names_a_project(folder) || (isSameVersion && !folder.version.empty())};
+        return {whole, isSameVersion && !folder.version.empty()};
     }
     return {};
 }

@@ -40,8 +40,23 @@ void track_apart(std::vector<TrackedAddon>& tracked, const TrackedAddon& own) {
     tracked.push_back(own);
 }
 
+// A folder whose `.toc` file has another name was put aside, or copied. What it says of itself is true of the
+// original only.
+std::vector<TocInfo> without_put_aside(
+    std::vector<TocInfo> folders, const std::vector<TrackedAddon>& tracked) {
+    for (auto& folder : folders) {
+        const auto has = [&](const TrackedAddon& addon) {
+            return has_ignoring_case(addon.folders, folder.folder);
+        };
+        if (!folder.rightName || std::ranges::any_of(tracked, has)) continue;
+        folder.curseProjectId.reset(), folder.wowiId.reset(), folder.partOf.reset(), folder.group.reset();
+        folder.needs.clear(), folder.projectFolders.clear();
+    }
+    return folders;
+}
+
 Findings::Findings(std::vector<TocInfo> folders, const std::vector<TrackedAddon>& tracked)
-    : folders_(std::move(folders)), parts_(folders_) {
+    : folders_(without_put_aside(std::move(folders), tracked)), parts_(folders_) {
     for (const auto& folder : folders_) byName_.emplace(ascii_lower(folder.folder), &folder);
     for (const auto& addon : tracked) {
         const auto isThere = [&](const std::string& name) { return folder(name) != nullptr; };
@@ -50,7 +65,7 @@ Findings::Findings(std::vector<TocInfo> folders, const std::vector<TrackedAddon>
     }
     divide();
     notice_replaced();
-    if (!replaced_.empty()) divide();
+    divide();
 }
 
 // By hand, or by another program. Records from before the version of folders was kept learn it now.
@@ -59,16 +74,11 @@ void Findings::notice_replaced() {
         const auto own = folders_called(addon.folders);
         const auto& version = main_folder(own, parts_).version;
         if (version.empty() || version == addon.folderVersion) continue;
-        const auto before = addon;
         if (!addon.folderVersion.empty()) {
             addon.installedVersion = version;
             addon.installedFileId.reset();
-            for (const auto* part : with_parts(own)) {
-                if (claimant_of(*part) == nullptr) addon.folders.push_back(part->folder);
-            }
         }
         addon.folderVersion = version;
-        replaced_.emplace_back(before, addon);
     }
 }
 
@@ -107,8 +117,7 @@ void Findings::release(const TrackedAddon& addon) {
 }
 
 void Findings::set_apart(const TocInfo& folder) {
-    setApart_.push_back(record_of({&folder}, parts_, Provider::local, folder.folder));
-    track_apart(tracked_, setApart_.back());
+    track_apart(tracked_, record_of({&folder}, parts_, Provider::local, folder.folder));
     divide();
 }
 

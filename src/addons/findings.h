@@ -1,7 +1,6 @@
 #pragma once
 
 #include <unordered_map>
-#include <utility>
 #include <vector>
 
 #include "addon_parts.h"
@@ -28,11 +27,10 @@ public:
     Findings(std::vector<TocInfo> folders, const std::vector<TrackedAddon>& tracked);
     Findings(const Findings&) = delete;  // its parts point at each other
 
+    bool is_empty() const { return folders_.empty(); }
+
     // The tracked add-ons that have at least one of their folders left, as their folders are now.
     const std::vector<TrackedAddon>& tracked() const { return tracked_; }
-
-    // Those whose folders have another version than the program gave them: as they were, and as they are.
-    const std::vector<std::pair<TrackedAddon, TrackedAddon>>& replaced() const { return replaced_; }
 
     // Lets go of the folders of an add-on that turned out to be another one.
     void release(const TrackedAddon& addon);
@@ -40,7 +38,6 @@ public:
 
     // Makes a folder the player's own, whichever add-on it seemed to belong to.
     void set_apart(const TocInfo& folder);
-    const std::vector<TrackedAddon>& set_apart() const { return setApart_; }
 
     // The folders that belong to none of them, in their order.
     const Folders& unclaimed() const { return unclaimed_; }
@@ -74,8 +71,7 @@ private:
     std::vector<TocInfo> folders_;  // by title
     std::unordered_map<std::string, const TocInfo*> byName_;
     AddonParts parts_;
-    std::vector<TrackedAddon> tracked_, released_, setApart_;
-    std::vector<std::pair<TrackedAddon, TrackedAddon>> replaced_;
+    std::vector<TrackedAddon> tracked_, released_;
     std::unordered_map<const TocInfo*, std::size_t> claimed_;  // by which of the tracked ones
     Folders unclaimed_, unidentified_;
 };

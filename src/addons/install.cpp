@@ -155,19 +155,20 @@ std::vector<std::string> install_local_zip(
     AppStore& store, const WowClient& client, const std::string& zipPath) {
     const auto record = [&](PersistedState& state, const std::vector<std::string>& folders) {
         const auto isReplaced = [&](const std::string& name) { return has_ignoring_case(folders, name); };
+        const auto snapshot_of = [&](Provider provider, const std::string& externalId) {
+            return rollback_snapshot_path(store, client.addonsPath, provider, externalId);
+        };
+        const auto main = main_folder_of(client, folders);
         std::vector<fs::path> snapshots;
+        bool isRecorded = !main;
         for (auto& addon : client_list(state, client.addonsPath)) {
             const auto& own = addon.folders;
             if (own.empty() || !std::all_of(own.begin(), own.end(), isReplaced)) continue;
             take_version_from_folders(addon, client);
-            snapshots.push_back(
-                rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId));
+            snapshots.push_back(snapshot_of(addon.provider, addon.externalId));
+            isRecorded |= main && has_ignoring_case(own, main->folder);
         }
-        const auto main = snapshots.empty() ? main_folder_of(client, folders) : std::nullopt;
-        if (main) {
-            snapshots.push_back(
-                rollback_snapshot_path(store, client.addonsPath, Provider::local, main->folder));
-        }
+        if (!isRecorded) snapshots.push_back(snapshot_of(Provider::local, main->folder));
         return snapshots;
     };
     const auto archive = open_own_archive(zipPath);

@@ -98,10 +98,11 @@ public:
         }
         for (const auto& name : replaced) {
             if (move(addons_ / name, backup_ / name)) continue;
-            fail(moves.arriving.empty()
-                     ? "Could not delete '" + name + "' — close World of Warcraft if it is open and try again."
-                     : "Could not replace '" + name +
-                           "' — close World of Warcraft if it is using the file, then try again.",
+            fail(
+                moves.arriving.empty()
+                    ? "Could not delete '" + name + "' — close World of Warcraft if it is open and try again."
+                    : "Could not replace '" + name +
+                          "' — close World of Warcraft if it is using the file, then try again.",
                 moves);
         }
         for (const auto& name : moves.arriving) {
@@ -161,8 +162,8 @@ private:
         const auto before = concerned(), all = client_list(state, addons_.native());
         const auto snapshots = record ? record(state, moves.arriving) : std::vector<fs::path>();
         for (auto& addon : client_list(state, addons_.native())) {
-            const auto earlier = std::ranges::find_if(all,
-                [&](const TrackedAddon& other) { return other.is(addon.provider, addon.externalId); });
+            const auto earlier = std::ranges::find_if(
+                all, [&](const TrackedAddon& other) { return other.is(addon.provider, addon.externalId); });
             // One that was brought back keeps the number that it had.
             const bool isNew = earlier == all.end() ? addon.change.empty() : earlier->change == addon.change;
             if (isNew && (earlier == all.end() || *earlier != addon)) addon.change = number_;
@@ -312,8 +313,7 @@ void change_addon_folders(AppStore& store, const fs::path& addonsFolder, FolderC
     replaced.insert(replaced.end(), plan.addons.begin(), plan.addons.end());
     {
         const std::lock_guard guard(addonsInstallLock);
-        swap.run(
-            present_folders(addonsFolder, replaced), moves, store, record, std::move(change.snapshot));
+        swap.run(present_folders(addonsFolder, replaced), moves, store, record, std::move(change.snapshot));
     }
     swap.clear_away();
 }

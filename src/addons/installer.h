@@ -24,8 +24,8 @@ using RecordChange = std::function<std::vector<std::filesystem::path>(
 // leaves is kept for a rollback, unless the very same arrives.
 struct FolderChange {
     const Archive* archive = nullptr;
-    InstallPlan plan = {};               // which folders of the archive come
-    std::vector<std::string> leaving;    // besides those that have their names
+    InstallPlan plan = {};             // which folders of the archive come
+    std::vector<std::string> leaving;  // besides those that have their names
     RecordChange record;
     // Copied beforehand, since that takes longer than all the rest. What no longer holds is copied again.
     std::unique_ptr<NewRollbackSnapshot> snapshot = nullptr;

@@ -82,7 +82,7 @@ void add_unrecorded(Addons& records, TrackedAddon own, const std::vector<std::st
         return std::ranges::any_of(
             records, [&](const TrackedAddon& addon) { return has_ignoring_case(addon.folders, name); });
     };
-    if (std::ranges::all_of(folders, isRecorded)) return;
+    if (find(records, own) != nullptr || std::ranges::all_of(folders, isRecorded)) return;
     std::ranges::remove_copy_if(folders, std::back_inserter(own.folders), isRecorded);
     take_version_from_folders(own, client);
     own.pinned = true;
@@ -136,9 +136,8 @@ std::vector<std::string> rollback_addon(
         list = std::move(restored.records);
         return std::vector{snapshot_of(restored.offering)};
     };
-    change_addon_folders(store,
-        client.addonsPath,
-        {.archive = &snapshot, .plan = plan, .leaving = leaving, .record = record});
+    change_addon_folders(
+        store, client.addonsPath, {.archive = &snapshot, .plan = plan, .leaving = leaving, .record = record});
     if (!changedSince.empty())
         throw Failure("Rolled back all but " + join(changedSince, ", ") + ", which changed since.");
     return plan.addons;

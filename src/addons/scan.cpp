@@ -28,7 +28,9 @@ const CatalogueAnswers::Match* match_of(const std::string& folder, const Catalog
 // The project of CurseForge that a folder belongs to by itself.
 std::optional<std::uint32_t> project_of(const TocInfo& folder, const ScanFacts& facts) {
     const auto* preferred = catalogue_of(facts.config.preferredProvider);
-    if (preferred != nullptr && preferred->newest && preferred->identifier(folder)) return std::nullopt;
+    const auto* whole = facts.findings.parts().whole_of(folder);
+    const auto& main = whole == nullptr || names_another_project(folder, *whole) ? folder : *whole;
+    if (preferred != nullptr && preferred->newest && preferred->identifier(main)) return std::nullopt;
     if (const auto* match = match_of(folder.folder, facts.answers)) return match->projectId;
     return folder.curseProjectId;
 }
@@ -64,16 +66,14 @@ const TrackedAddon* named_addon(const TocInfo& folder, const ScanFacts& facts) {
     return identity ? find_tracked(facts.findings, identity->catalogue->provider, identity->id) : nullptr;
 }
 
-// The tracked add-on that a folder belongs to, though its record does not say so. The number that it names
-// does not tell: anybody can copy that.
+// The tracked add-on that a folder belongs to, though its record does not say so: a file of the catalogue has
+// it. What the folder says of itself does not tell: anybody can copy that.
 const TrackedAddon* joined_addon(const TocInfo& folder, const ScanFacts& facts) {
-    const auto& parts = facts.findings.parts();
-    const auto* whole = parts.whole_of(folder);
-    const auto* claimant = whole == nullptr ? nullptr : facts.findings.claimant_of(*whole);
-    const auto* named = named_addon(folder, facts);
     const auto* match = match_of(folder.folder, facts.answers);
-    if (match == nullptr) return claimant == named && parts.came_along(folder) ? named : nullptr;
-    if (named != nullptr) return named;
+    if (match == nullptr) return nullptr;
+    if (const auto* named = named_addon(folder, facts)) return named;
+    const auto* whole = facts.findings.parts().whole_of(folder);
+    const auto* claimant = whole == nullptr ? nullptr : facts.findings.claimant_of(*whole);
     // The project of a part may be told while that of the whole is not: the player has changed something
     // there.
     return whole != nullptr && has_ignoring_case(match->folders, whole->folder) ? claimant : nullptr;
@@ -177,9 +177,7 @@ InstalledAddon row_of_rest(const TocInfo& folder, const ScanFacts& facts) {
     const auto page = release == facts.answers.newest.end() ? "" : release->second.page;
     const auto site = catalogue->site.empty() ? page : std::string(catalogue->site);
     if (!site.empty()) row.websiteUrl = site;
-    for (const auto* part : facts.findings.parts().parts_of(folder)) {
-        if (has_ignoring_case(folder.projectFolders, part->folder)) row.folders.push_back(part->folder);
-    }
+    row.folders = names_of(facts.findings.with_parts({&folder}));
     return row;
 }
 
@@ -308,6 +306,36 @@ void keep_looks(std::vector<TrackedAddon>& tracked, const std::vector<InstalledA
     }
 }
 
+// A record names no folder that is gone, and one without folders is no add-on.
+void forget_gone_folders(
+    std::vector<TrackedAddon>& tracked, const Findings& findings, const WowClient& client) {
+    const auto isGone = [&](const std::string& name) {
+        return findings.folder(name) == nullptr && !child_ignoring_case(client.addonsPath, name);
+    };
+    for (auto& addon : tracked) std::erase_if(addon.folders, isGone);
+    std::erase_if(tracked, [](const TrackedAddon& addon) { return addon.folders.empty(); });
+}
+
+// Takes over what a scan has found, but for the records that somebody has changed since it began.
+void take_news(std::vector<TrackedAddon>& records, const std::vector<TrackedAddon>& before,
+    const std::vector<TrackedAddon>& now) {
+    const auto find = [](const std::vector<TrackedAddon>& list, const TrackedAddon& wanted) {
+        return std::ranges::find_if(
+            list, [&](const TrackedAddon& addon) { return addon.is(wanted.provider, wanted.externalId); });
+    };
+    for (const auto& addon : before) {
+        const auto record = std::ranges::find(records, addon);
+        const auto news = find(now, addon);
+        if (record == records.end()) continue;
+        news == now.end() ? void(records.erase(record)) : void(*record = *news);
+    }
+    std::vector<TrackedAddon> added;
+    std::ranges::copy_if(now, std::back_inserter(added), [&](const TrackedAddon& addon) {
+        return find(before, addon) == before.end();
+    });
+    adopt_recognised(records, added);
+}
+
 // What was unpacked by hand is known by its folder until a catalogue has it: then its snapshot follows.
 void offer_rollback(InstalledAddon& row, AppStore& store, const WowClient& client) {
     const auto snapshot_of = [&](Provider provider, const std::string& externalId) {
@@ -389,19 +417,21 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     for (const auto* folder : strangers(findings, answers)) findings.set_apart(*folder);
     auto list = list_installed({findings, answers, store.read_config(), client.flavor});
     for (auto& row : list.rows) offer_rollback(row, store, client);
-    const auto take_news = [&](std::vector<TrackedAddon>& addons) {
-        for (const auto& [before, now] : findings.replaced()) std::ranges::replace(addons, before, now);
-        for (const auto& addon : findings.released()) std::erase(addons, addon);
-        for (const auto& own : findings.set_apart()) track_apart(addons, own);
-        for (const auto& [before, now] : list.identified) std::ranges::replace(addons, before, now);
-        adopt_recognised(addons, list.recognised);
-        keep_looks(addons, list.rows);
-    };
-    auto afterwards = tracked;
-    take_news(afterwards);
-    if (afterwards == tracked) return std::move(list.rows);
+    if (findings.is_empty()) return std::move(list.rows);  // the game's disk may be away
+    auto now = findings.tracked();
+    for (const auto& addon : tracked) {
+        // What is there and cannot be read, or has no `.toc` file, is not gone.
+        const auto isRead = [&](const std::string& name) { return findings.folder(name) != nullptr; };
+        if (std::ranges::none_of(addon.folders, isRead)) now.push_back(addon);
+    }
+    for (const auto& [before, known] : list.identified) std::ranges::replace(now, before, known);
+    forget_gone_folders(now, findings, client);
+    adopt_recognised(now, list.recognised);
+    keep_looks(now, list.rows);
+    if (now == tracked) return std::move(list.rows);
     try {
-        store.update_state([&](PersistedState& state) { take_news(client_list(state, client.addonsPath)); });
+        store.update_state(
+            [&](PersistedState& state) { take_news(client_list(state, client.addonsPath), tracked, now); });
     } catch (const Failure&) {
         // They are shown all the same, and the next scan recognises them again.
     }

@@ -10,9 +10,9 @@
 #include "file_stamps.h"
 #include "store.h"
 
-// What a change of the add-ons folder took, from which a rollback brings it back: one zip file for each client
-// and add-on, with the folders at its top. What the change did to the records stands in state.json under the
-// file's name.
+// What a change of the add-ons folder took, from which a rollback brings it back: one zip file for each
+// client and add-on, with the folders at its top. What the change did to the records stands in state.json
+// under the file's name.
 namespace tallowick {
 
 std::filesystem::path rollback_snapshot_path(
@@ -36,7 +36,8 @@ public:
     NewRollbackSnapshot(const AppStore& store, const std::filesystem::path& addonsFolder,
         const std::vector<std::string>& folders);
 
-    // Whether it has just these folders, named as they are on the disk, and nothing in them has changed since.
+    // Whether it has just these folders, named as they are on the disk, and nothing in them has changed
+    // since.
     bool holds(std::vector<std::string> folders) const;
 
     // Leaves it to settle_rollback_snapshots. False when it cannot be kept.
@@ -48,8 +49,8 @@ private:
     TemporaryFile copy_;
 };
 
-// Puts the snapshot of a change under the names that the records have for it, in the place of earlier ones; one
-// that they do not know goes.
+// Puts the snapshot of a change under the names that the records have for it, in the place of earlier ones;
+// one that they do not know goes.
 void settle_rollback_snapshots(const AppStore& store, const std::string& change);
 
 }  // namespace tallowick

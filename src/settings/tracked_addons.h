@@ -69,8 +69,8 @@ constexpr auto describe(Type<TrackedAddon>) {
         field<&TrackedAddon::change>(or_default | left_out));
 }
 
-// What a change of the add-ons folder did, beside the folders that it took: which came, and the records of all
-// add-ons that have any of these.
+// What a change of the add-ons folder did, beside the folders that it took: which came, and the records of
+// all add-ons that have any of these.
 struct ChangedAddons {
     std::string change;  // its number; a later one is greater
     std::vector<std::string> arrived;
@@ -106,7 +106,7 @@ constexpr auto describe(Type<SeenClient>) {
 struct PersistedState {
     std::map<std::string, std::vector<TrackedAddon>> clients;
     std::map<std::string, ChangedAddons> rollbacks;  // by the name of the snapshot
-    std::string lastInstallation;  // the number of the last one that these records know
+    std::string lastInstallation;                    // the number of the last one that these records know
     // Versions that turned out to be for other games once they were downloaded, by foreign_release.
     std::map<std::string, std::string> foreignReleases;
     std::vector<SeenClient> seenClients;  // in the order in which they were found last

@@ -79,7 +79,8 @@ protected:
     }
 
     // `left` are the folders of the version before.
-    void install(const Archive& archive, const fs::path& place, const std::vector<std::string>& left = {},
+    void install(
+        const Archive& archive, const fs::path& place, const std::vector<std::string>& left = {},
         const std::function<void()>& reached = [] {}) {
         const auto record = [&](PersistedState&, const std::vector<std::string>&) {
             reached();

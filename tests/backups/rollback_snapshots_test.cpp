@@ -35,16 +35,17 @@ TEST(RollbackSnapshots, TakeTheirNameOnceTheRecordsKnowThem) {
     const auto open = [&] {
         return open_rollback_snapshot(store, addons.native(), Provider::curse_forge, "42");
     };
-    const auto settle = [&](const std::vector<std::string>& folders, const std::string& change, bool isRecorded) {
-        NewRollbackSnapshot snapshot(store, addons, folders);
-        EXPECT_TRUE(snapshot.wait_for(change));
-        if (isRecorded) {
-            store.update_state(
-                [&](PersistedState& state) { state.rollbacks[path.filename()].change = change; });
-        }
-        settle_rollback_snapshots(store, change);
-        EXPECT_EQ(entries_of(path.parent_path()).size(), 1u);
-    };
+    const auto settle =
+        [&](const std::vector<std::string>& folders, const std::string& change, bool isRecorded) {
+            NewRollbackSnapshot snapshot(store, addons, folders);
+            EXPECT_TRUE(snapshot.wait_for(change));
+            if (isRecorded) {
+                store.update_state(
+                    [&](PersistedState& state) { state.rollbacks[path.filename()].change = change; });
+            }
+            settle_rollback_snapshots(store, change);
+            EXPECT_EQ(entries_of(path.parent_path()).size(), 1u);
+        };
     EXPECT_THROW(open(), Failure);
 
     write_file(addons / "MyAddon/MyAddon.toc", "old");

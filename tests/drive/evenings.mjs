@@ -4,7 +4,17 @@
 //     node tests/drive/evenings.mjs 100 [first evening]
 
 import assert from "node:assert/strict";
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 
@@ -35,14 +45,20 @@ function makeAddons(evening) {
   const challenges = name("Dungeons_Challenges");
   return [
     make(0, "Bars", [], { wowinterface: id(0), oneFile: true }),
-    make(1, "Wigs", ["_Core", "_Plugins"], { wowinterface: id(1), oneFile: true }),
+    make(1, "Wigs", ["_Core", "_Plugins"], {
+      wowinterface: id(1),
+      oneFile: true,
+    }),
     make(2, "Auras", ["_Options"]),
     make(3, "Map", [], { folders: [name("Map"), fonts] }),
-    make(4, "Bags", [], { folders: [name("Bags"), fonts], tocs: { [fonts]: [] } }),
+    make(4, "Bags", [], {
+      folders: [name("Bags"), fonts],
+      tocs: { [fonts]: [] },
+    }),
     make(5, "Meter", ["_Streamer"], { versioned: false, mark: "#" }),
     // The newest version of one takes over the folder of another.
     make(6, "Dungeons", [], {
-      foldersOf: { "3.2": [name("Dungeons"), challenges] },
+      foldersOf: { 3.2: [name("Dungeons"), challenges] },
     }),
     make(7, "Challenges", [], { folders: [challenges], versions: ["3.0"] }),
   ];
@@ -61,12 +77,15 @@ const isLost = (before, after) => Object.entries(before).some(([path, text]) => 
 function assertSame(found, expected, when) {
   const paths = new Set([...Object.keys(found), ...Object.keys(expected)]);
   const wrong = [...paths].filter((path) => found[path] !== expected[path]);
-  const told = wrong.map((path) => `${path in expected ? (path in found ? "changed" : "gone") : "new"}: ${path}`);
+  const told = wrong.map(
+    (path) => `${path in expected ? (path in found ? "changed" : "gone") : "new"}: ${path}`,
+  );
   assert.ok(wrong.length === 0, `${when}\n${told.slice(0, 8).join("\n")}`);
 }
 
 class Evening {
-  constructor(evening, program) {
+  constructor(evening, program, hasKey) {
+    this.hasKey = hasKey;
     this.random = randomOf(evening + 31);
     this.program = program;
     this.client = clientAt(join(program.home, "game"), "retail");
@@ -76,7 +95,8 @@ class Evening {
     this.words = 0;
     addons.push(...this.all);
     mkdirSync(this.place, { recursive: true });
-    for (const addon of this.all) if (this.random.chance(0.8)) this.unpack(addon, this.random.pick(addon.versions));
+    for (const addon of this.all)
+      if (this.random.chance(0.8)) this.unpack(addon, this.random.pick(addon.versions));
   }
 
   call = (command, more) => this.program.call(command, { client: this.client, ...more });
@@ -85,7 +105,10 @@ class Evening {
 
   read() {
     const files = {};
-    for (const entry of readdirSync(this.place, { recursive: true, withFileTypes: true })) {
+    for (const entry of readdirSync(this.place, {
+      recursive: true,
+      withFileTypes: true,
+    })) {
       const path = join(entry.parentPath, entry.name);
       if (entry.isFile()) files[path.slice(this.place.length + 1)] = readFileSync(path, "utf8");
     }
@@ -109,7 +132,12 @@ class Evening {
 
   rename() {
     const folder = this.random.pick(this.folders());
-    const name = this.random.pick([`${folder}_old`, `${folder}.bak`, `My${folder}`, folder.replace(/(_old|\.bak)+$/, "")]);
+    const name = this.random.pick([
+      `${folder}_old`,
+      `${folder}.bak`,
+      `My${folder}`,
+      folder.replace(/(_old|\.bak)+$/, ""),
+    ]);
     if (!folder || this.has(name)) return;
     renameSync(join(this.place, folder), join(this.place, name));
     return `${folder} to ${name}`;
@@ -118,7 +146,9 @@ class Evening {
     const folder = this.random.pick(this.folders());
     const name = this.random.pick([`${folder} - Copy`, `${folder}_Mine`]);
     if (!folder || this.has(name)) return;
-    cpSync(join(this.place, folder), join(this.place, name), { recursive: true });
+    cpSync(join(this.place, folder), join(this.place, name), {
+      recursive: true,
+    });
     return `${folder} to ${name}`;
   }
   edit() {
@@ -148,7 +178,8 @@ class Evening {
   }
   useOtherProgram() {
     const addon = this.random.pick(this.all);
-    for (const folder of foldersIn(addon, addon.versions[0])) rmSync(join(this.place, folder), { recursive: true, force: true });
+    for (const folder of foldersIn(addon, addon.versions[0]))
+      rmSync(join(this.place, folder), { recursive: true, force: true });
     this.unpack(addon, addon.versions[0]);
     return addon.name;
   }
@@ -156,9 +187,13 @@ class Evening {
   makeModule() {
     const { name, curseforge, versions } = this.random.pick(this.all);
     const folder = `${name}_Module${++this.words}`;
-    const version = this.random.chance(0.5) ? `## Version: ${versions[0]}\n` : "";
-    const number = this.random.chance(0.7) ? `## X-Curse-Project-ID: ${curseforge}\n` : "";
-    this.write(`${folder}/${folder}.toc`, `## Title: ${folder}\n## Dependencies: ${name}\n${version}${number}Core.lua\n`);
+    // Without CurseForge, nobody could tell one with the add-on's version or number from its parts.
+    const version = this.hasKey && this.random.chance(0.5) ? `## Version: ${versions[0]}\n` : "";
+    const number = this.hasKey && this.random.chance(0.7) ? `## X-Curse-Project-ID: ${curseforge}\n` : "";
+    this.write(
+      `${folder}/${folder}.toc`,
+      `## Title: ${folder}\n## Dependencies: ${name}\n${version}${number}Core.lua\n`,
+    );
     this.write(`${folder}/Core.lua`, this.ownText());
     return folder;
   }
@@ -185,14 +220,22 @@ class Evening {
   /** By its row. Gives whose row offers the way back: the add-on may not have been there before. */
   async rollBack(addon) {
     const rows = (await this.look()).filter(({ hasRollback }) => hasRollback);
-    const row = rows.find((one) => isOf(addon, one)) ?? rows.find(({ folders }) => folders.includes(addon.folders[0]));
+    const row =
+      rows.find((one) => isOf(addon, one)) ?? rows.find(({ folders }) => folders.includes(addon.folders[0]));
     const { provider, externalId } = row;
     await this.call("rollback_addon", { provider, externalId });
     const place = join(this.program.home, ".config/tallowick/rollback");
     const changed = (name) => statSync(join(place, name)).ctimeMs;
     const [newest] = readdirSync(place).sort((one, other) => changed(other) - changed(one));
     const [, label, id] = newest.match(/_(\w+?)_(.*)\.zip$/);
-    return { provider: { CurseForge: "curse_forge", WowInterface: "wow_interface", Local: "local" }[label], externalId: id };
+    return {
+      provider: {
+        CurseForge: "curse_forge",
+        WowInterface: "wow_interface",
+        Local: "local",
+      }[label],
+      externalId: id,
+    };
   }
 
   /** Rolling back brings all of it back, and rolling back once more what was there in between. */
@@ -205,7 +248,12 @@ class Evening {
       assertSame(this.read(), after, "rolled back twice");
     }
     for (const { provider, externalId, pinned } of await this.look())
-      if (pinned) await this.call("toggle_pin_addon", { provider, externalId, pinned: false });
+      if (pinned)
+        await this.call("toggle_pin_addon", {
+          provider,
+          externalId,
+          pinned: false,
+        });
   }
 
   async lookTwice() {
@@ -219,12 +267,17 @@ class Evening {
         this.all.some((other) => other !== addon && isOf(other, row) && this.foldersOf(other).has(main));
       const own = rows.filter((row) => row.folders.includes(main) && !isOthers(row));
       const isTaken = rows.some((row) => row.folders.includes(main) && isOthers(row));
-      assert.ok(own.length === 1 || (own.length === 0 && isTaken), `${main} has the rows ${own.map(({ id }) => id)}`);
+      assert.ok(
+        own.length === 1 || (own.length === 0 && isTaken),
+        `${main} has the rows ${own.map(({ id }) => id)}`,
+      );
     }
     return "";
   }
   async updateAll() {
-    const rows = (await this.look()).filter(({ status, externalId }) => status === "update_available" && externalId);
+    const rows = (await this.look()).filter(
+      ({ status, externalId }) => status === "update_available" && externalId,
+    );
     const touched = rows.map((row) => this.all.find((addon) => isOf(addon, row)));
     const done = [];
     let isAllBack = true; // what only brings folders has nothing to bring back
@@ -232,7 +285,12 @@ class Evening {
       for (const row of rows) {
         const { provider, externalId, latestFileId: fileId, id: progressKey } = row;
         const before = this.read();
-        await this.call("install_addon", { provider, externalId, fileId, progressKey });
+        await this.call("install_addon", {
+          provider,
+          externalId,
+          fileId,
+          progressKey,
+        });
         if (isLost(before, this.read())) done.unshift(this.all.find((addon) => isOf(addon, row)));
         else isAllBack = false;
       }
@@ -242,13 +300,21 @@ class Evening {
   }
   async install() {
     const addon = this.random.pick(this.all);
-    const provider = addon.wowinterface && this.random.chance(0.3) ? "wow_interface" : "curse_forge";
+    const provider =
+      addon.wowinterface && this.random.chance(this.hasKey ? 0.3 : 1) ? "wow_interface" : "curse_forge";
+    if (provider === "curse_forge" && !this.hasKey) return;
     const identity = identityOf(addon, provider);
     const change = await this.change([addon], () =>
-      this.call("install_addon", { ...identity, fileId: null, progressKey: null }),
+      this.call("install_addon", {
+        ...identity,
+        fileId: null,
+        progressKey: null,
+      }),
     );
     if (isLost(change.before, change.after)) {
-      const row = (await this.look()).find(({ externalId, hasRollback }) => externalId === identity.externalId && hasRollback);
+      const row = (await this.look()).find(
+        ({ externalId, hasRollback }) => externalId === identity.externalId && hasRollback,
+      );
       assert.ok(row, `${addon.name} took something, and cannot be rolled back`);
       await this.tryRollback([addon], change);
     }
@@ -261,14 +327,18 @@ class Evening {
     writeFileSync(zipPath, archiveOf(addon, version));
     const change = await this.change([addon], () => this.call("install_local_zip", { zipPath }));
     if (isLost(change.before, change.after)) {
-      const rows = (await this.look()).filter(({ folders, hasRollback }) => hasRollback && folders.includes(addon.folders[0]));
+      const rows = (await this.look()).filter(
+        ({ folders, hasRollback }) => hasRollback && folders.includes(addon.folders[0]),
+      );
       assert.equal(rows.length, 1, `${addon.name} took something, and cannot be rolled back`);
       await this.tryRollback([addon], change);
     }
     return `${addon.name} ${version}`;
   }
   async uninstall() {
-    const rows = (await this.look()).filter(({ provider }) => provider !== "local");
+    // A module is taken for the add-on whose number it names, where that is not there.
+    const isKnown = ({ folders }) => this.all.some((addon) => this.foldersOf(addon).has(folders[0]));
+    const rows = (await this.look()).filter((row) => row.provider !== "local" && isKnown(row));
     const row = this.random.pick(rows);
     if (!row) return;
     const { provider, externalId, folders } = row;
@@ -278,7 +348,16 @@ class Evening {
   }
 
   async live(steps) {
-    const hand = ["rename", "copy", "edit", "addFile", "remove", "unpackByHand", "useOtherProgram", "makeModule"];
+    const hand = [
+      "rename",
+      "copy",
+      "edit",
+      "addFile",
+      "remove",
+      "unpackByHand",
+      "useOtherProgram",
+      "makeModule",
+    ];
     const program = ["lookTwice", "updateAll", "install", "installZip", "uninstall"];
     for (let step = 0; step < steps; ++step) {
       const deed = this.random.pick(step % 2 ? program : hand);
@@ -292,9 +371,24 @@ class Evening {
 
 /** Plays one evening, and tells its story where something is not as it should be. */
 export async function playEvening(evening, steps) {
-  const program = await startProgram();
+  const kind = evening % 5;
+  const program = await startProgram({
+    curseforgeKey: kind === 4 ? null : undefined,
+  });
+  const config = await program.call("get_config");
+  if (kind === 2)
+    await program.call("save_config", {
+      config: { ...config, preferredProvider: "wow_interface" },
+    });
+  if (kind === 3)
+    program.outside.misbehave({
+      service: "curseforge",
+      path: "/v1/fingerprints",
+      status: 404,
+    });
+  if (kind === 4) program.outside.misbehave({ service: "curseforge_keys", status: 503 });
   const before = addons.length;
-  const life = new Evening(evening, program);
+  const life = new Evening(evening, program, kind !== 4);
   try {
     await life.live(steps);
   } catch (error) {

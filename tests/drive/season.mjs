@@ -16,12 +16,19 @@ export function randomOf(seed) {
   let state = seed * 7919 + 1;
   const next = () => (state = (state * 48271) % 2147483647) / 2147483647;
   const below = (count) => Math.floor(next() * count);
-  return { chance: (part) => next() < part, below, pick: (list) => list[below(list.length)] };
+  return {
+    chance: (part) => next() < part,
+    below,
+    pick: (list) => list[below(list.length)],
+  };
 }
 
 /** How well-known add-ons come: what their folders are called, and what those say of each other. */
 const shapes = {
-  bigwigs: (name) => ({ folders: [name, `${name}_Core`, `${name}_Plugins`], wowinterface: true }),
+  bigwigs: (name) => ({
+    folders: [name, `${name}_Core`, `${name}_Plugins`],
+    wowinterface: true,
+  }),
   dbm: (name) => ({
     folders: [`${name}-Core`, `${name}-GUI`, `${name}-StatusBarTimers`],
     tocs: {
@@ -29,8 +36,14 @@ const shapes = {
       [`${name}-StatusBarTimers`]: [`Group: ${name}-Core`],
     },
   }),
-  details: (name) => ({ folders: [name, `${name}_Streamer`], versioned: false, mark: "#" }),
-  weakauras: (name) => ({ folders: [name, `${name}Options`, `${name}Templates`] }),
+  details: (name) => ({
+    folders: [name, `${name}_Streamer`],
+    versioned: false,
+    mark: "#",
+  }),
+  weakauras: (name) => ({
+    folders: [name, `${name}Options`, `${name}Templates`],
+  }),
   auctionator: (name) => ({ folders: [name], numbered: false }),
   bartender: (name) => ({ folders: [name], wowinterface: true }),
   /** Its author lets CurseForge give it to browsers only, and publishes on WoWInterface when there is time. */
@@ -102,11 +115,16 @@ class World {
     addons.push(...this.all);
     /** The model: for each add-on that is there its folders, and whether it is pinned and known. */
     this.installed = new Map();
+    this.left = new Map(); // folders that belong to no add-on any more
     this.before = new Map(); // the folders to which each can be rolled back, also after it was removed
     for (const addon of this.all.slice(0, 10)) {
       const version = this.random.pick(addon.versions);
       const isKnown = hasFingerprints || addon.numbered || !addon.curseforge;
-      this.installed.set(addon, { folders: this.foldersOf(addon, version), pinned: false, isKnown });
+      this.installed.set(addon, {
+        folders: this.foldersOf(addon, version),
+        pinned: false,
+        isKnown,
+      });
     }
     for (const { folders } of this.installed.values()) this.write(folders);
     this.ownFiles = this.makeOwnFiles();
@@ -116,7 +134,10 @@ class World {
   /** What the player has made, and no add-on may take along. */
   makeOwnFiles() {
     const { random, world } = this;
-    const installed = [...this.installed].map(([addon, { folders }]) => ({ addon, folders: [...folders] }));
+    const installed = [...this.installed].map(([addon, { folders }]) => ({
+      addon,
+      folders: [...folders],
+    }));
     const [{ addon: first }] = installed;
     const numbered = random.pick(installed.filter(({ addon }) => addon.curseforge && addon.numbered)).addon;
     const media = `${first.name}_MyMedia`;
@@ -152,7 +173,10 @@ class World {
   }
   write(folders) {
     for (const [name, state] of folders) {
-      rmSync(join(this.client.addonsPath, name), { recursive: true, force: true });
+      rmSync(join(this.client.addonsPath, name), {
+        recursive: true,
+        force: true,
+      });
       this.writeFiles(contentOf(state, name));
     }
   }
@@ -247,9 +271,12 @@ class World {
     const updates = rows.filter(({ status, externalId }) => status === "update_available" && externalId);
     await Promise.all(
       updates.map(({ provider, externalId, latestFileId: fileId, id: progressKey }) =>
-        this.call("install_addon", { provider, externalId, fileId, progressKey }).catch(({ message }) =>
-          refused.push(message),
-        ),
+        this.call("install_addon", {
+          provider,
+          externalId,
+          fileId,
+          progressKey,
+        }).catch(({ message }) => refused.push(message)),
       ),
     );
     return refused;
@@ -289,7 +316,11 @@ class World {
   async install() {
     const addon = this.all.find((one) => !this.installed.has(one) && this.canUpdate(one));
     if (!addon) return;
-    await this.call("install_addon", { ...this.identityOf(addon), fileId: null, progressKey: null });
+    await this.call("install_addon", {
+      ...this.identityOf(addon),
+      fileId: null,
+      progressKey: null,
+    });
     this.installed.set(addon, {
       folders: this.foldersOf(addon, addon.versions[0]),
       pinned: false,
@@ -297,23 +328,34 @@ class World {
     });
   }
 
+  /** What no file of CurseForge names may be the player's own, and is left behind. */
+  isNamed(addon, { folders }, folder) {
+    const isInNewest = foldersIn(addon, addon.versions[0]).includes(folder);
+    return folders.has(folder) || (addon.curseforge && (this.hasFingerprints || isInNewest));
+  }
+
   /** Over what is there: an older archive may have fewer folders. */
   async unpackOlder(addon, state) {
+    state.folders = new Map(state.folders); // others may still be rolled back to the earlier ones
     const older = this.foldersOf(addon, this.random.pick(addon.versions));
     this.write(older);
-    state.folders = new Map([...state.folders, ...older]);
+    for (const [folder, content] of older)
+      (this.isNamed(addon, state, folder) ? state.folders : this.left).set(folder, content);
     await this.look(); // the page does so every few minutes
   }
 
   edit(addon, state) {
     const [[name, content]] = state.folders;
-    state.folders = new Map(state.folders).set(name, { ...content, edit: "-- mine\n" });
+    state.folders = new Map(state.folders).set(name, {
+      ...content,
+      edit: "-- mine\n",
+    });
     this.write(state.folders);
   }
 
   compare() {
     const expected = { ...this.ownFiles };
-    for (const { folders } of this.installed.values())
+    for (const { folders } of [{ folders: this.left }, ...this.installed.values()])
       for (const [name, state] of folders) Object.assign(expected, contentOf(state, name));
     const found = {};
     for (const folder of readdirSync(this.client.addonsPath))
@@ -346,7 +388,11 @@ export async function playSeason(world, days) {
   const before = addons.length;
   const hasFingerprints = world % 3 !== 0; // CurseForge may no longer tell them
   if (!hasFingerprints)
-    program.outside.misbehave({ service: "curseforge", path: "/v1/fingerprints", status: 404 });
+    program.outside.misbehave({
+      service: "curseforge",
+      path: "/v1/fingerprints",
+      status: 404,
+    });
   const life = new World(world, program, hasFingerprints);
   try {
     await life.live(days);
