@@ -207,8 +207,9 @@ void sync_loot_awards(const AppStore& store, HttpClient& http, const Events& eve
         std::erase_if(awards, [&](const LootAward& award) { return keys.contains(loot_award_key(award)); });
     });
     if (error) throw Failure("Failed reading synced loot awards: " + error.message());
-    if (!awards.empty()) leave_to_other_machines(ledger_name(store.app_data_dir()), synced, awards);
-    if (awards.empty()) return;
+    const auto ledger = awards.empty() ? std::nullopt : ledger_name(store.app_data_dir());
+    if (ledger) leave_to_other_machines(*ledger, synced, awards);
+    if (!ledger || awards.empty()) return;
 
     const auto server = server_base_url(config);
     const auto headers = bearer(session->token);

@@ -93,9 +93,12 @@ void SyncStore::save() {
     }
 }
 
-std::string ledger_name(const fs::path& folder) {
-    const auto ledger = try_read_json<LedgerName>(read_file(folder / ledgerName).value_or(""));
-    return ledger ? ledger->id : "";
+std::optional<std::string> ledger_name(const fs::path& folder) {
+    std::error_code error;
+    const auto text = read_file(folder / ledgerName, error);
+    if (!text) return error == std::errc::no_such_file_or_directory ? std::optional("") : std::nullopt;
+    const auto ledger = try_read_json<LedgerName>(*text);
+    return ledger ? std::optional(ledger->id) : std::nullopt;
 }
 
 }  // namespace tallowick

@@ -37,7 +37,8 @@ private:
     std::optional<Loaded<CodexLocalSpool>> spool_;
 };
 
-// The name of the ledger in the folder, which the companion's files repeat. Empty when there is none.
-std::string ledger_name(const std::filesystem::path& folder);
+// The name of the ledger in the folder, which the companion's files repeat. Empty when there is no ledger,
+// and nothing when it cannot be read.
+std::optional<std::string> ledger_name(const std::filesystem::path& folder);
 
 }  // namespace tallowick

@@ -111,7 +111,10 @@ TEST_F(LootAwards, OfAnotherMachineAreNotSentAgain) {
         sync();
         return posted.size();
     };
-    write_file(store.app_data_dir() / "codex_sync_ledger.json", R"({"files":{"x":{}},"id":"here"})");
+    const auto ledger = store.app_data_dir() / "codex_sync_ledger.json";
+    write_file(ledger, R"({"files":{"x")");
+    EXPECT_EQ(play_with("here", band), 0u) << "whose it is cannot be told";
+    write_file(ledger, R"({"files":{"x":{}},"id":"here"})");
     EXPECT_EQ(play_with("there", blade), 0u);
     EXPECT_EQ(play_with("here", std::string(blade) + band), 1u);
     EXPECT_EQ(play_with("here", std::string(blade) + band), 0u);
