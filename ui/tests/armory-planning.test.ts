@@ -353,7 +353,11 @@ describe("the planner", () => {
     planner.chooseFlavor("retail");
     await planner.publish();
     expect(saved.slice(2).map(({ code, className }) => [code, className])).toEqual([[null, "Mage"], [null, "Mage"]]); // prettier-ignore
-    for (const step of ["release", "class"]) expect(build.undo(), step).toBeUndefined();
+    build.undo();
+    planner.chooseClass("Priest");
+    build.undo();
+    expect(build.draft.value.link.value, "published after the last choice of a class").toBe("b3");
+    build.undo();
     expect(build.draft.value).toMatchObject({ className: "Warrior", notes: "Hit first." });
     expect(build.draft.value.link.value).toBe("b1");
   });

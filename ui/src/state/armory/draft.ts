@@ -63,8 +63,9 @@ const remember = (changed: string[]) =>
 /** What is typed is one step, and so is a look at one class after the other. Each piece of gear and each point counts. */
 export function change(news: Partial<Draft>): void {
   const changed = Object.keys(news).join();
-  const goesOn = changed === lastStep.value?.changed.join() && !["equipment", "talents"].includes(changed);
-  if (!goesOn) remember(Object.keys(news));
+  const isSame = changed === lastStep.value?.changed.join() && !["equipment", "talents"].includes(changed);
+  const leavesPublished = news.link !== undefined && draft.value.link.value !== null;
+  if (!isSame || leavesPublished) remember(Object.keys(news));
   draft.value = { ...draft.value, ...news };
 }
 
