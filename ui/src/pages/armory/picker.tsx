@@ -1,6 +1,7 @@
 import { useSignal, type Signal } from "@preact/signals";
 import { useEffect, useMemo } from "preact/hooks";
 import type { EquippedItem } from "../../bridge/armory";
+import { isFirstGame } from "../../bridge/flavors";
 import { afterPause } from "../../state/answer";
 import { draft } from "../../state/armory/draft";
 import { suggestionsFor } from "../../state/armory/enchants";
@@ -57,6 +58,9 @@ interface EnchantProps {
 
 function Enchant({ meta, worn, text, weighing }: EnchantProps) {
   const suggestions = suggestionsFor(draft.value, weighing.weights, meta.slot, worn);
+  const example = isFirstGame(draft.value.flavor)
+    ? "Crusader, +4 All Stats"
+    : (suggestions[0]?.text ?? "+30 Stamina");
   const save = () => {
     planner.enchant(meta.slot, text.value);
     close();
@@ -88,7 +92,7 @@ function Enchant({ meta, worn, text, weighing }: EnchantProps) {
           placeholder={
             worn
               ? `Optional ${meta.shortLabel} Enchant or Gem (e.g. +30 Spell Power)`
-              : `Optional ${meta.shortLabel} Enchant to apply on equip (e.g. ${suggestions[0]?.text ?? "+30 Stamina"})`
+              : `Optional ${meta.shortLabel} Enchant to apply on equip (e.g. ${example})`
           }
           value={text}
           onInput={(event) => (text.value = event.currentTarget.value)}
