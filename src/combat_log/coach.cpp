@@ -11,6 +11,18 @@ namespace {
 constexpr std::size_t deathsExamined = 4;
 constexpr int mostConsumableTips = 3;
 constexpr std::uint32_t meleeSwing = 1;
+constexpr std::uint64_t shortestFightMs = 25'000;  // unless the boss fell
+constexpr double leastActivity = 68;
+
+// Whether items and figures of level 60 mean anything.
+constexpr ByGame<bool> isAtLevel60{
+    .retail = false, .mists = false, .anniversary = false, .era = true, .forever = true};
+// What makes up for crushing blows, where there are any.
+constexpr ByGame<std::string_view> tankPotions{.retail = "",
+    .mists = "",
+    .anniversary = "Ironshield Potion",
+    .era = "Greater Stoneshield Potion",
+    .forever = ""};
 
 // Adds up a figure over a list.
 template <class Rows, class Figure>
@@ -24,11 +36,13 @@ struct Attacks {
 };
 
 // Those that tell how well the player aims a weapon. Of two, every fifth swing misses, whatever one wears.
+// What never hurts, such as a taunt, is listed only when it misses.
 Attacks count_attacks(const PlayerSummary& player) {
     Attacks attacks;
     for (const auto& row : player.damageAbilities) {
         const bool isOfTwoWeapons = player.conduct.dualWields && row.spellId == meleeSwing;
-        if (row.isPet || row.isMagic || isOfTwoWeapons) continue;
+        const bool neverHurts = row.hits == 0 && row.spellId != meleeSwing;
+        if (row.isPet || row.isMagic || isOfTwoWeapons || neverHurts) continue;
         attacks.made += row.hits + row.misses + row.dodges + row.parries;
         attacks.lost += row.misses - row.stopped + row.dodges + row.parries;
         attacks.parried += row.parries;
@@ -46,7 +60,7 @@ bool could_be_prevented(const DeathRecord& death) {
     const bool byNobody = death.killingSource == "Environment";
     const bool isHopeless =
         byNobody && std::ranges::find(hopeless, death.killingAbility) != std::end(hopeless);
-    return death.killingAmount != 0 && !isHopeless;
+    return death.killingAmount != 0 && !isHopeless && !death.isHopeless;
 }
 
 void warn_of_deaths(std::vector<CoachTip>& tips, const FightDetail& fight, bool atLevel60) {
@@ -69,32 +83,47 @@ void warn_of_deaths(std::vector<CoachTip>& tips, const FightDetail& fight, bool 
                 (atLevel60 ? "Pre-potting an elemental Protection Potion or popping Major Healing Potion / "
                              "Healthstone prevents lethal spikes."
                            : "A healing potion or healthstone in time prevents lethal spikes."),
-            "Major Healing Potion"});
+            atLevel60 ? std::optional<std::string_view>("Major Healing Potion") : std::nullopt});
     }
 }
 
-void warn_of_crushing_blows(std::vector<CoachTip>& tips, const PlayerSummary& player, bool atLevel60) {
-    if (player.role != "tank") return;
+// What keeps a tank from being crushed. Only shields do.
+std::string_view guard_of(const PlayerSummary& tank) {
+    if (tank.className == "Paladin") return "Holy Shield";
+    return tank.className == "Warrior" && !tank.conduct.dualWields ? "Shield Block" : "";
+}
+
+void warn_of_crushing_blows(
+    std::vector<CoachTip>& tips, const PlayerSummary& player, std::optional<Game> game) {
+    const auto guard = guard_of(player);
+    if (player.role != "tank" || guard.empty()) return;
     const auto crushing = sum(player.damageTakenAbilities, [](const auto& row) { return row.crushing; });
     const auto meleeHits = count_melee_hits(player.damageTakenAbilities);
     if (crushing < 3 || meleeHits == 0) return;
     const double share = static_cast<double>(crushing) / meleeHits * 100;
     if (share < 15) return;
 
-    const std::string ability = player.className == "Paladin" ? "Holy Shield" : "Shield Block";
-    tips.push_back({"high",
+    const auto potion = game ? tankPotions[*game] : "";
+    auto& tip = tips.emplace_back(CoachTip{"high",
         "Mitigation",
         player.name,
         std::string(player.name) + " took " + std::to_string(crushing) + " Crushing Blows (" +
             in_decimals(share, 0) + "% of boss melee swings)",
-        "Keep " + ability + " active on cooldown to push Crushing Blows off the combat table" +
-            (atLevel60 ? ", and pair with Greater Stoneshield Potion on hard-hitting bosses." : "."),
-        "Greater Stoneshield Potion"});
+        "Keep " + std::string(guard) + " active on cooldown to push Crushing Blows off the combat table" +
+            (potion.empty() ? "." : ", and pair with " + std::string(potion) + " on hard-hitting bosses.")});
+    if (!potion.empty()) tip.marketQuery = potion;
 }
 
 bool is_caster(const PlayerSummary& player) {
     return player.className == "Warlock" || player.className == "Priest" || player.className == "Mage" ||
            player.specName == "Elemental" || player.specName == "Balance";
+}
+
+// Empty for those of whom the log does not tell whether they cast or strike.
+std::string_view elixir_for(const PlayerSummary& player) {
+    if (is_caster(player)) return "Greater Arcane Elixir";
+    const bool isEither = player.className == "Shaman" || player.className == "Druid";
+    return isEither && player.specName == player.className ? "" : "Elixir of the Mongoose";
 }
 
 void suggest_consumables(
@@ -103,17 +132,16 @@ void suggest_consumables(
     for (const auto& player : players) {
         if (player.role != "dps" || !player.consumables.empty()) continue;
         if (made++ == mostConsumableTips) return;
-        const std::string_view elixir =
-            is_caster(player) ? "Greater Arcane Elixir" : "Elixir of the Mongoose";
-        tips.push_back({"medium",
+        const auto elixir = atLevel60 ? elixir_for(player) : "";
+        auto& tip = tips.emplace_back(CoachTip{"medium",
             "Consumables",
             player.name,
             std::string(player.name) + " had 0 active combat consumables recorded",
-            atLevel60
-                ? "Popping " + std::string(elixir) +
-                      " + food buff before pull typically adds 6–11% sustained DPS across raid encounters."
-                : "A flask and a food buff before the pull add damage in every raid encounter.",
-            elixir});
+            elixir.empty()
+                ? "A flask and a food buff before the pull add damage in every raid encounter."
+                : "Popping " + std::string(elixir) +
+                      " + food buff before pull typically adds 6–11% sustained DPS across raid encounters."});
+        if (!elixir.empty()) tip.marketQuery = elixir;
     }
 }
 
@@ -125,21 +153,44 @@ bool deals_damage_to_the_end(const PlayerSummary& player) {
     return player.role == "dps" && player.deaths == 0;
 }
 
-bool is_idle(const PlayerSummary& player) { return player.activePct < 68; }
+bool is_active(const PlayerSummary& player, std::size_t second) {
+    const auto& active = player.conduct.activeSeconds;
+    return second < active.size() && active[second];
+}
 
-// Some bosses fly off or hide. Then nearly all who fight from afar, or all who do not, have to wait.
-bool had_to_wait(const PlayerSummary& player, const std::vector<PlayerSummary>& players) {
-    int alike = 0, idle = 0;
+// Who would do something at the same time: all who fight from afar, or all who do not, unless that is nobody
+// else.
+std::vector<const PlayerSummary*> peers_of(
+    const PlayerSummary& player, const std::vector<PlayerSummary>& players) {
+    std::vector<const PlayerSummary*> all, alike;
     for (const auto& other : players) {
-        if (!deals_damage_to_the_end(other) || fights_from_afar(other) != fights_from_afar(player)) continue;
-        alike += 1;
-        idle += is_idle(other);
+        if (!deals_damage_to_the_end(other)) continue;
+        all.push_back(&other);
+        if (fights_from_afar(other) == fights_from_afar(player)) alike.push_back(&other);
     }
-    return alike >= 3 && 4 * idle > 3 * alike;
+    return alike.size() > 1 ? alike : all;
+}
+
+// In percent of the time in which there was something to do. Some bosses fly off or hide, and then nearly all
+// have to wait.
+double activity_of(
+    const PlayerSummary& player, const std::vector<PlayerSummary>& players, std::uint64_t durationMs) {
+    const auto peers = peers_of(player, players);
+    std::size_t active = 0, waited = 0, seconds = 0;
+    for (auto second = player.conduct.firstSecond; second < durationMs / 1'000; ++second, ++seconds) {
+        const auto busy =
+            std::ranges::count_if(peers, [&](const auto* peer) { return is_active(*peer, second); });
+        const bool hasToWait = peers.size() > 1 && 4 * static_cast<std::size_t>(busy) < peers.size();
+        if (is_active(player, second))
+            active += 1;
+        else
+            waited += hasToWait;
+    }
+    return waited == 0 ? player.activePct : 100.0 * active / std::max<std::size_t>(seconds - waited, 1);
 }
 
 void suggest_throughput(std::vector<CoachTip>& tips, const PlayerSummary& player,
-    const std::vector<PlayerSummary>& players, bool atLevel60) {
+    const std::vector<PlayerSummary>& players, std::uint64_t durationMs, bool atLevel60) {
     if (!deals_damage_to_the_end(player)) return;
     const std::string name(player.name);
     const auto attacks = count_attacks(player);
@@ -151,15 +202,20 @@ void suggest_throughput(std::vector<CoachTip>& tips, const PlayerSummary& player
             "Throughput",
             player.name,
             name + " lost " + in_decimals(lost, 1) + "% of attacks to Miss / Dodge / Parry",
-            skillHelps ? "Attacking from behind eliminates Boss Parries (14%), and reaching +305/+308 Weapon "
-                         "Skill + 6–9% Hit drastically reduces misses and glancing penalties."
-                       : "Attacking from behind eliminates Boss Parries."});
+            !skillHelps ? "Attacking from behind eliminates Boss Parries."
+            : standsInFront
+                ? "Attacking from behind eliminates Boss Parries (14%), and reaching +305/+308 Weapon "
+                  "Skill + 6–9% Hit drastically reduces misses and glancing penalties."
+                : "Reaching +305/+308 Weapon Skill + 6–9% Hit drastically reduces misses and glancing "
+                  "penalties."});
     }
-    if (is_idle(player) && !had_to_wait(player, players)) {
+    if (player.activePct >= leastActivity) return;
+    const auto activity = activity_of(player, players, durationMs);
+    if (activity < leastActivity) {
         tips.push_back({"medium",
             "Throughput",
             player.name,
-            name + " had " + in_decimals(player.activePct, 0) + "% active combat casting/attacking uptime (" +
+            name + " had " + in_decimals(activity, 0) + "% active combat casting/attacking uptime (" +
                 in_decimals(player.cpm, 1) + " CPM)",
             "Minimize movement downtime using instant-cast GCDs while repositioning and chain-queue spells "
             "(ABC: Always Be Casting)."});
@@ -180,21 +236,21 @@ CoachTip praise(const std::vector<PlayerSummary>& players) {
 
 }  // namespace
 
-std::vector<CoachTip> build_coach_tips(const FightDetail& fight, bool atLevel60) {
+std::vector<CoachTip> build_coach_tips(const FightDetail& fight, std::optional<Game> game) {
     const auto& players = fight.players;
     const bool isBoss = fight.summary.isBoss;
     const auto durationMs = fight.summary.durationMs;
+    const bool atLevel60 = game && isAtLevel60[*game];
     std::vector<CoachTip> tips;
     warn_of_deaths(tips, fight, atLevel60);
-    for (const auto& player : players) warn_of_crushing_blows(tips, player, atLevel60);
+    for (const auto& player : players) warn_of_crushing_blows(tips, player, game);
     if (isBoss && durationMs >= 25'000) suggest_consumables(tips, players, atLevel60);
     if (durationMs >= 30'000) {
-        for (const auto& player : players) suggest_throughput(tips, player, players, atLevel60);
+        for (const auto& player : players) suggest_throughput(tips, player, players, durationMs, atLevel60);
     }
-    if (isBoss && fight.deaths.empty()) tips.push_back(praise(players));
-    if (!atLevel60) {
-        for (auto& tip : tips) tip.marketQuery.reset();
-    }
+    const bool wasFight =
+        fight.summary.kill || durationMs >= shortestFightMs;  // and no boss that reset at once
+    if (isBoss && wasFight && fight.deaths.empty()) tips.push_back(praise(players));
     return tips;
 }
 

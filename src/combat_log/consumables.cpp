@@ -1,12 +1,11 @@
 #include "consumables.h"
 
 #include <algorithm>
-#include <ranges>
 #include <unordered_map>
 #include <utility>
 #include <vector>
 
-#include "raid_data.h"
+#include "table_by_game.h"
 #include "text.h"
 
 namespace tallowick {
@@ -70,47 +69,53 @@ constexpr std::pair<std::string_view, Consumable::Kind> kinds[] = {
     {"world buff", Consumable::Kind::worldBuff},
 };
 
-Consumable read_consumable(std::string_view line) {
-    const auto columns = split(line, '\t');
+Consumable read_consumable(const TableLine& line) {
     const auto kind =
-        std::ranges::find(kinds, columns[1], &std::pair<std::string_view, Consumable::Kind>::first);
-    return {parse_whole<std::uint32_t>(columns[0]).value_or(0),
+        std::ranges::find(kinds, line["kind"], &std::pair<std::string_view, Consumable::Kind>::first);
+    return {parse_whole<std::uint32_t>(line["spellId"]).value_or(0),
         kind == std::end(kinds) ? Consumable::Kind::other : kind->second,
-        columns[2],
-        columns[3]};
+        line["spell"],
+        line["item"]};
 }
 
-// In the order of their ids.
-std::vector<Consumable> read_consumables() {
-    std::vector<Consumable> consumables;
-    const auto headed = lines_of(raid_data().front().bytes);
-    for (const auto line : headed | std::views::drop(1)) {
-        if (!line.empty()) consumables.push_back(read_consumable(line));
-    }
+// In the order of their ids, as they stand in the table.
+void find_shared_names(std::vector<Consumable>& consumables) {
     std::unordered_map<std::string_view, int> named;
     for (const auto& consumable : consumables) ++named[consumable.name];
     for (auto& consumable : consumables) consumable.sharesName = named[consumable.name] > 1;
-    return consumables;
 }
+
+// Elixirs are of two kinds since the second game, and a flask takes the place of both. Before, they add up.
+constexpr ByGame<bool> hasTwoElixirs{
+    .retail = false, .mists = true, .anniversary = true, .era = false, .forever = false};
 
 }  // namespace
 
-bool Consumable::excludes(const Consumable& other) const {
-    const auto is_elixir = [](Kind kind) {
-        return kind == Kind::battleElixir || kind == Kind::guardianElixir;
+bool exclude_each_other(Game game, const Consumable& one, const Consumable& two) {
+    using enum Consumable::Kind;
+    const auto is_elixir = [](auto kind) { return kind == battleElixir || kind == guardianElixir; };
+    if (one.kind == two.kind && (one.kind == food || one.kind == flask)) return true;
+    if (!hasTwoElixirs[game]) return false;
+    if (is_elixir(one.kind)) return two.kind == one.kind || two.kind == flask;
+    return one.kind == flask && is_elixir(two.kind);
+}
+
+const Consumable* find_consumable(std::optional<Game> game, std::uint32_t spellId) {
+    static const TableByGame<Consumable> table("consumables.tsv", read_consumable, find_shared_names);
+    const auto find = [&](std::optional<Game> listed) -> const Consumable* {
+        const auto consumables = table.of(listed);
+        const auto found = std::ranges::lower_bound(consumables, spellId, {}, &Consumable::spellId);
+        return found != consumables.end() && found->spellId == spellId ? &*found : nullptr;
     };
-    if (kind == other.kind) return kind == Kind::food || kind == Kind::flask || is_elixir(kind);
-    return (kind == Kind::flask && is_elixir(other.kind)) || (is_elixir(kind) && other.kind == Kind::flask);
+    // Newer games still have old potions that hardly anybody drinks, and list them no longer.
+    const auto* known = find(game);
+    for (auto other = allGames.begin(); known == nullptr && other != allGames.end(); ++other)
+        known = find(*other);
+    return known;
 }
 
-const Consumable* find_consumable(std::uint32_t spellId) {
-    static const auto consumables = read_consumables();
-    const auto found = std::ranges::lower_bound(consumables, spellId, {}, &Consumable::spellId);
-    return found != consumables.end() && found->spellId == spellId ? &*found : nullptr;
-}
-
-std::string_view name_of_consumable(std::uint32_t spellId, std::string_view name) {
-    const auto* known = find_consumable(spellId);
+std::string_view name_of_consumable(std::optional<Game> game, std::uint32_t spellId, std::string_view name) {
+    const auto* known = find_consumable(game, spellId);
     const bool tellsMore = known && known->sharesName && known->name == name && !known->item.empty();
     return tellsMore ? known->item : name;
 }

@@ -1,13 +1,15 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string_view>
+
+#include "games.h"
 
 // What raiders prepare with, and what they swallow in a fight.
 namespace tallowick {
 
 struct Consumable {
-    // Flasks and elixirs of the oldest game, which add up, are "other".
     enum class Kind {
         healing,
         protection,
@@ -30,17 +32,17 @@ struct Consumable {
     bool isForOccasions() const {
         return kind == Kind::healing || kind == Kind::protection || kind == Kind::utility;
     }
-
-    // Whether nobody has both at a time. A flask takes the place of both elixirs.
-    bool excludes(const Consumable& other) const;
 };
+
+// Whether nobody has both at a time.
+bool exclude_each_other(Game game, const Consumable& one, const Consumable& two);
 
 // What to call a consumable that a client calls by this name. Many potions share one, and it may be that of
 // another item: the strongest and the weakest are both "Healing Potion". Then the item's own tells more.
-std::string_view name_of_consumable(std::uint32_t spellId, std::string_view name);
+std::string_view name_of_consumable(std::optional<Game> game, std::uint32_t spellId, std::string_view name);
 
 // Clients of every language know a spell by its id; nullptr for any other spell.
-const Consumable* find_consumable(std::uint32_t spellId);
+const Consumable* find_consumable(std::optional<Game> game, std::uint32_t spellId);
 
 // Whether an aura is called as the game calls those of flasks, elixirs, potions and food. For what is newer
 // than the table.

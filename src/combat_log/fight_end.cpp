@@ -14,6 +14,7 @@ constexpr std::int64_t shortestEncounterMs = 1'001;
 constexpr std::int64_t shortestTrashMs = 5'000;
 constexpr std::int64_t shortestUnknownBossMs = 18'000;
 constexpr std::uint64_t leastUnknownBossDamage = 45'000;
+constexpr std::uint64_t leastAbsenceMs = 10'000;  // at the beginning, of somebody who was not there
 
 // Gives back the memory, which clearing a list would not.
 template <class... Lists>
@@ -103,17 +104,16 @@ void finish_replay(Pull& pull) {
 
 void finish_buffs(PlayerTotals& player, std::uint64_t duration, const LogNames& names) {
     auto& summary = player.summary;
-    for (auto& [spellId, applications, active, since, uptime] : player.buffs) {
-        const auto [name, use] = names.buff(spellId);
+    for (const auto& buff : player.buffs) {
+        const auto [name, use] = names.buff(buff.spellId);
         if (name.empty()) continue;
-        if (active) uptime += std::max<std::int64_t>(static_cast<std::int64_t>(duration) - since, 0);
-        if (use.consumable) summary.consumables.push_back(name_of_consumable(spellId, name));
+        if (use.consumable) summary.consumables.push_back(name_of_consumable(names.game, buff.spellId, name));
         if (use.worldBuff) summary.worldBuffs.push_back(name);
         summary.conduct.savedItself |= use.savesLives;
-        summary.buffs.push_back({spellId,
+        summary.buffs.push_back({buff.spellId,
             name,
-            std::min(share(uptime, duration), 100.0),
-            std::max(applications, 1u),
+            std::min(share(buff.uptime_in(duration), duration), 100.0),
+            std::max(buff.applications, 1u),
             use.consumable,
             use.worldBuff});
     }
@@ -122,14 +122,15 @@ void finish_buffs(PlayerTotals& player, std::uint64_t duration, const LogNames& 
     sort_names(summary.worldBuffs);
 }
 
-std::uint64_t active_time(std::vector<Seconds>& active, std::uint64_t duration) {
-    std::ranges::sort(active, {}, &Seconds::first);
-    std::int64_t seconds = 0, end = 0;
-    for (const auto& [first, last] : active) {
-        seconds += std::max<std::int64_t>(last + 1 - std::max(first, end), 0);
-        end = std::max(end, last + 1);
-    }
-    return std::min(static_cast<std::uint64_t>(seconds) * 1'000, duration);
+// Whoever joins in the middle, or is raised, could not do anything before.
+void measure_activity(PlayerTotals& player, std::uint64_t duration) {
+    auto& summary = player.summary;
+    const auto firstSeen = static_cast<std::uint64_t>(player.firstSeen.value_or(0));
+    const auto missed = firstSeen >= leastAbsenceMs ? std::min(firstSeen, duration) : 0;
+    const auto seconds = std::ranges::count(summary.conduct.activeSeconds, true);
+    summary.activeTimeMs = std::min<std::uint64_t>(seconds * 1'000, duration - missed);
+    summary.activePct = share(summary.activeTimeMs, duration - missed);
+    summary.conduct.firstSecond = missed / 1'000;
 }
 
 void finish_player(PlayerTotals& player, const FightSummary& fight) {
@@ -142,42 +143,33 @@ void finish_player(PlayerTotals& player, const FightSummary& fight) {
         share(summary.rawHealing - std::min(summary.healingDone, summary.rawHealing), summary.rawHealing);
     summary.hps = one_decimal(summary.healingDone / seconds);
     summary.cpm = one_decimal(summary.casts / std::max(seconds / 60, 0.05));
-    summary.activeTimeMs = active_time(player.active, fight.durationMs);
-    summary.activePct = std::min(share(summary.activeTimeMs, fight.durationMs), 100.0);
+    measure_activity(player, fight.durationMs);
     keep_highest(summary.damageAbilities, &AbilityRow::total, 20);
     keep_highest(summary.healingAbilities, &AbilityRow::total, 16);
     keep_highest(summary.damageTakenAbilities, &AbilityRow::total, 12);
-    let_go(player.active, player.recap);
+    let_go(player.recap);
 }
 
-std::string_view full_name(const FullNames& fullNames, std::uint32_t unit, std::string_view name) {
-    const auto full = fullNames.find(unit);
-    return full == fullNames.end() ? name : full->second;
-}
-
-void call_in_full(FightDetail& fight, const FullNames& fullNames) {
-    if (fullNames.empty()) return;
-    const auto call = [&](std::string_view& name, std::uint32_t unit) {
-        name = full_name(fullNames, unit, name);
+// Who a player is turns out only when the whole log was read.
+void name_players(Pull& pull, const Players& players) {
+    auto& fight = pull.fight;
+    const auto name = [&](std::uint32_t unit, std::string_view& playerName, std::string_view& className) {
+        if (players[unit] == nullptr) return;
+        if (!players[unit]->name.empty()) playerName = players[unit]->name;
+        className = players[unit]->className;
     };
-    for (auto& death : fight.deaths) call(death.playerName, death.unit);
-    for (auto& event : fight.mechanics) call(event.actorName, event.unit);
-    for (auto& frame : fight.replayFrames) {
-        for (auto& sample : frame.samples) call(sample.actorName, sample.unit);
-    }
-}
+    for (auto& death : fight.deaths) name(death.unit, death.playerName, death.playerClass);
+    for (auto& event : fight.mechanics) name(event.unit, event.actorName, event.actorClass);
 
-// What a player turned out to be later also holds for what was noted before.
-void fill_in_classes(FightDetail& fight) {
-    const auto fill_in = [&](std::string_view player, std::string_view& className) {
-        if (className != "Unknown") return;
-        const auto known = std::ranges::find(fight.players, player, &PlayerSummary::name);
-        if (known != fight.players.end()) className = known->className;
-    };
-    for (auto& death : fight.deaths) fill_in(death.playerName, death.playerClass);
-    for (auto& event : fight.mechanics) fill_in(event.actorName, event.actorClass);
+    std::vector<std::string_view> roles(players.size());
+    for (const auto& player : pull.players) roles[player.number] = player.summary.role;
     for (auto& frame : fight.replayFrames) {
-        for (auto& sample : frame.samples) fill_in(sample.actorName, sample.className);
+        for (auto& sample : frame.samples) {
+            if (players[sample.unit] == nullptr) continue;
+            name(sample.unit, sample.actorName, sample.className);
+            const auto role = roles[sample.unit];
+            sample.role = role.empty() ? players[sample.unit]->role : role;
+        }
     }
 }
 
@@ -222,30 +214,19 @@ bool close_pull(Pull& pull, std::optional<Game> game) {
 void finish_fight(Pull& pull, const LogFacts& log, const LogNames& names) {
     auto& fight = pull.fight;
     if (log.namesBosses && pull.looksLikeBoss) make_trash(fight.summary, pull.hostileDied);
+    name_players(pull, log.players[pull.part]);
     for (auto& player : pull.players) {
         auto& summary = player.summary;
-        const Unit& unit = *player.unit;
-        const UnitInfo info = unit.info ? *unit.info : UnitInfo();
-        const auto shown = player.described ? *player.described
-                                            : resolve_player_role(info,
-                                                  {player.tankSpellUses,
-                                                      summary.damageDone,
-                                                      summary.healingDone,
-                                                      summary.damageTaken,
-                                                      fight.summary.totalDamage});
-        summary.guid = unit.text;
-        summary.name = full_name(log.fullNames.back(), unit.number, name_of(unit));
-        summary.realm = info.realm.empty() ? log.realm : info.realm;
-        summary.className = shown.className;
-        summary.specName = shown.specName;
-        summary.role = shown.role;
+        const auto* info = player.unit->info;
+        summary.guid = player.unit->text;
+        summary.name = name_of(*player.unit);
+        summary.realm = info == nullptr || info->realm.empty() ? log.realm : info->realm;
         finish_buffs(player, fight.summary.durationMs, names);
         fight.players.push_back(std::move(summary));
     }
     std::ranges::stable_sort(fight.players, std::ranges::greater(), &PlayerSummary::damageDone);
-    call_in_full(fight, log.fullNames[pull.part]);
-    fill_in_classes(fight);
-    fight.coachTips = build_coach_tips(fight, log.atLevel60);
+    fight.coachTips = build_coach_tips(fight, names.game);
+    for (auto& player : fight.players) let_go(player.conduct.activeSeconds);
 }
 
 }  // namespace tallowick

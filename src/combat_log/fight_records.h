@@ -79,10 +79,11 @@ struct DeathEvent {
     std::uint64_t overkill = 0;
     bool crit = false;
     bool crushing = false;
+    bool byPlayer = false;
 };
 
 constexpr auto describe(Type<DeathEvent>) {
-    return record(field<&DeathEvent::offsetMs>,
+    return part_of_record(field<&DeathEvent::offsetMs>,
         field<&DeathEvent::kind>,
         field<&DeathEvent::sourceName>,
         field<&DeathEvent::abilityName>,
@@ -95,13 +96,14 @@ constexpr auto describe(Type<DeathEvent>) {
 
 struct DeathRecord {
     std::string_view playerName;
-    std::string_view playerClass;
+    std::string_view playerClass = "Unknown";
     std::int64_t offsetMs = 0;
     std::string_view killingSource;
     std::string_view killingAbility;
     std::uint64_t killingAmount = 0;
     std::vector<DeathEvent> events;
-    std::uint32_t unit = 0;  // the player's number in this part of the log
+    std::uint32_t unit = 0;   // the player's number in this part of the log
+    bool isHopeless = false;  // no potion would have helped
 };
 
 constexpr auto describe(Type<DeathRecord>) {
@@ -119,7 +121,7 @@ struct MechanicEvent {
     std::int64_t offsetMs = 0;
     std::string_view kind;
     std::string_view actorName;
-    std::string_view actorClass;
+    std::string_view actorClass = "Unknown";
     std::string_view targetName;
     std::string_view extraSpellName;
     std::uint32_t unit = 0;  // the actor's number in this part of the log
@@ -157,6 +159,8 @@ constexpr auto describe(Type<CoachTip>) {
 struct Conduct {
     bool savedItself = false;  // or tried to, with a potion or a healthstone
     bool dualWields = false;
+    std::vector<bool> activeSeconds;  // of the fight, in which the player did something
+    std::size_t firstSecond = 0;      // in which the player could
 };
 
 struct PlayerSummary {

@@ -11,8 +11,10 @@
 #include "failure.h"
 #include "fight_end.h"
 #include "knowledge.h"
+#include "log_game.h"
 #include "log_line.h"
 #include "log_text.h"
+#include "raiders.h"
 #include "workers.h"
 
 namespace tallowick {
@@ -39,37 +41,37 @@ std::vector<Participant> merge_players(const std::vector<FightDetail>& fights) {
     return participants;
 }
 
-// Players who share a name are called by their realms as well, as the game does it. By GUID.
-std::unordered_map<std::string_view, std::string_view> tell_namesakes_apart(
-    const std::vector<Pull>& pulls, TextStore& store) {
-    std::unordered_map<std::string_view, std::set<std::string_view>> realms;
+// Players who share a name are called by their realms as well, as the game does it.
+void tell_namesakes_apart(const std::vector<Pull>& pulls, TextStore& store) {
+    std::unordered_map<std::string_view, std::set<UnitInfo*>> players;
     for (const auto& pull : pulls) {
         for (const auto& player : pull.players) {
-            if (const auto* info = player.unit->info) realms[info->name].insert(info->realm);
+            if (auto* info = player.unit->info) players[info->name].insert(info);
         }
     }
-    std::unordered_map<std::string_view, std::string_view> fullNames;
-    for (const auto& pull : pulls) {
-        for (const auto& player : pull.players) {
-            const auto* info = player.unit->info;
-            if (info == nullptr || info->realm.empty() || realms[info->name].size() == 1) continue;
-            fullNames[player.unit->text] =
-                store.keep(std::string(info->name).append("-").append(info->realm));
+    for (const auto& [name, namesakes] : players) {
+        const auto is_at_home = [&](const UnitInfo* info) {
+            return info->realm == (*namesakes.begin())->realm;
+        };
+        if (std::ranges::all_of(namesakes, is_at_home)) continue;
+        for (auto* info : namesakes) {
+            if (!info->realm.empty())
+                info->name = store.keep(std::string(name) + "-" + std::string(info->realm));
         }
     }
-    return fullNames;
 }
 
-// The same by the numbers that one part of the log has for them.
-FullNames number_namesakes(
-    const LogNames& names, const std::unordered_map<std::string_view, std::string_view>& namesakes) {
-    FullNames fullNames;
-    if (namesakes.empty()) return fullNames;
-    for (const auto& unit : names.units) {
-        if (const auto known = namesakes.find(unit.text); known != namesakes.end())
-            fullNames[unit.number] = known->second;
+// The end of the log knows best who the players are.
+Players find_players(const LogNames& part, LogNames& whole) {
+    Players players;
+    for (const auto& unit : part.units) {
+        auto& info = players.emplace_back();
+        if (unit.info == nullptr) continue;
+        auto* known = whole.units[unit.text].info;
+        if (known != nullptr && known->casts == nullptr) known->casts = unit.info->casts;
+        info = known;
     }
-    return fullNames;
+    return players;
 }
 
 std::string zone_by_boss(const std::vector<FightDetail>& fights) {
@@ -101,8 +103,8 @@ struct Pause {
 // Reads a log, or a part of one, from its first line to its last. At most one pull is open at a time.
 class Analysis {
 public:
-    explicit Analysis(const LogOrigin& origin)
-        : knowledge_(origin.flavor, trim(origin.realm)), clock_(origin.year) {}
+    Analysis(const LogOrigin& origin, std::optional<Game> game)
+        : knowledge_(game, trim(origin.realm)), clock_(origin.year) {}
 
     void take_over(const Knowledge& before) { knowledge_.take_over(before); }
 
@@ -205,7 +207,10 @@ void Analysis::read(LogEvent& event, const EventName& name) {
     playersFought_ = playersFought_ || deed->is_duel();
     if (is_in_pause(*deed)) return put_off(*deed);
     end_pause(true);
-    if (open_) add_event(*open_, *deed, *knowledge_.names);
+    if (open_)
+        add_event(*open_, *deed, *knowledge_.names);
+    else
+        knowledge_.follow_cast(*deed);
     knowledge_.follow_buff(*deed);
 }
 
@@ -277,7 +282,7 @@ void Analysis::open(std::int64_t time, std::uint64_t line, std::uint32_t encount
 
 void Analysis::close() {
     end_pause(false);
-    if (open_ && close_pull(*open_, knowledge_.game())) closed_.push_back(std::move(*open_));
+    if (open_ && close_pull(*open_, knowledge_.names->game)) closed_.push_back(std::move(*open_));
     open_.reset();
 }
 
@@ -297,8 +302,7 @@ void add_fight(CombatLogAnalysis& analysis, Pull&& pull, std::int64_t logStartMs
 CombatLogAnalysis finish(std::vector<Analysis> parts, const LogOrigin& origin) {
     const auto& knowledge = parts.back().knowledge_;
     auto& names = *knowledge.names;
-    LogFacts facts{.atLevel60 = knowledge.at_level_60(),
-        .realm = knowledge.realm(),
+    LogFacts facts{.realm = knowledge.realm(),
         .startMs = parts.front().first_.value_or(0),
         .namesBosses = knowledge.names_bosses()};
     bool playersFought = false;
@@ -312,13 +316,12 @@ CombatLogAnalysis finish(std::vector<Analysis> parts, const LogOrigin& origin) {
         for (auto& pull : part.closed_) pull.part = &part - parts.data();
         std::ranges::move(part.closed_, std::back_inserter(pulls));
     }
-    // The end of the log knows best who the players are.
+    for (const auto& part : parts) facts.players.push_back(find_players(*part.knowledge_.names, names));
     for (auto& pull : pulls) {
         for (auto& player : pull.players) player.unit = &names.units[player.unit->text];
     }
-    const auto namesakes = tell_namesakes_apart(pulls, names.store);
-    for (const auto& part : parts)
-        facts.fullNames.push_back(number_namesakes(*part.knowledge_.names, namesakes));
+    tell_namesakes_apart(pulls, names.store);
+    tell_who_is_who(pulls, names.game);
     in_parallel(pulls.size(), [&](std::size_t at) { finish_fight(pulls[at], facts, names); });
 
     CombatLogAnalysis analysis{.flavor = origin.flavor, .zoneName = std::string(knowledge.zone())};
@@ -357,9 +360,10 @@ struct Lesson {
     std::optional<std::uint64_t> start = {};
 };
 
-Lesson learn(const OpenLog& open, std::uint64_t begin, std::uint64_t end, const LogOrigin& origin) {
+Lesson learn(const OpenLog& open, std::uint64_t begin, std::uint64_t end, const LogOrigin& origin,
+    std::optional<Game> game) {
     const auto realm = trim(origin.realm);
-    Lesson lesson{{origin.flavor, realm}, {origin.flavor, realm}};
+    Lesson lesson{{game, realm}, {game, realm}};
     auto lines = open(begin == 0 ? 0 : begin - 1);
     if (begin == 0)
         lesson.start = 0;
@@ -384,20 +388,20 @@ Lesson learn(const OpenLog& open, std::uint64_t begin, std::uint64_t end, const 
 
 // Reads all parts at once: first for what they teach, which is half the work, then with what those before
 // them taught.
-std::vector<Analysis> read_at_once(
-    const OpenLog& open, const std::vector<std::uint64_t>& cuts, const LogOrigin& origin) {
+std::vector<Analysis> read_at_once(const OpenLog& open, const std::vector<std::uint64_t>& cuts,
+    const LogOrigin& origin, std::optional<Game> game) {
     const auto count = cuts.size() + 1;
     const auto begin_of = [&](std::size_t at) { return at == 0 ? 0 : at == count ? wholeLog : cuts[at - 1]; };
     std::vector<std::shared_future<Lesson>> lessons;
     for (std::size_t at = 0; at != count; ++at) {
-        lessons.push_back(std::async(
-            std::launch::deferred, [&, at] { return learn(open, begin_of(at), begin_of(at + 1), origin); }));
+        lessons.push_back(std::async(std::launch::deferred,
+            [&, at] { return learn(open, begin_of(at), begin_of(at + 1), origin, game); }));
     }
     std::vector<std::optional<Analysis>> read(count);
     const auto read_part = [&](std::size_t at) {
         const auto& lesson = lessons[at].get();
         if (!lesson.start) return;
-        auto& part = read[at].emplace(origin);
+        auto& part = read[at].emplace(origin, game);
         for (std::size_t earlier = 0; earlier != at; ++earlier) {
             part.take_over(lessons[earlier].get().before);
             part.take_over(lessons[earlier].get().behind);
@@ -425,19 +429,20 @@ std::vector<Analysis> read_at_once(
 
 std::uint64_t end_of_last_fight(LogLines lines, bool isOver) {
     constexpr std::int64_t anyLeapYear = 2024;
-    return Analysis({.year = anyLeapYear}).last_end(std::move(lines), isOver);
+    return Analysis({.year = anyLeapYear}, std::nullopt).last_end(std::move(lines), isOver);
 }
 
 CombatLogAnalysis analyze_combat_log(
     const OpenLog& open, const std::vector<std::uint64_t>& cuts, const LogOrigin& origin) {
+    const auto game = game_of_log(open(0), origin.flavor);
     if (!cuts.empty()) {
-        auto parts = read_at_once(open, cuts, origin);
+        auto parts = read_at_once(open, cuts, origin, game);
         const auto newYear = std::ranges::adjacent_find(
             parts, [](const auto& before, const auto& part) { return part.may_begin_a_year(before); });
         if (newYear == parts.end()) return finish(std::move(parts), origin);
     }
     std::vector<Analysis> whole;
-    whole.emplace_back(origin).read(open(0));
+    whole.emplace_back(origin, game).read(open(0));
     return finish(std::move(whole), origin);
 }
 

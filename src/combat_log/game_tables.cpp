@@ -120,9 +120,9 @@ bool names_any(std::string_view lowerCaseName, std::span<const std::string_view>
 
 }  // namespace
 
-SpellUse classify_spell(std::uint32_t spellId, std::string_view spell) {
+SpellUse classify_spell(std::optional<Game> game, std::uint32_t spellId, std::string_view spell) {
     using enum Consumable::Kind;
-    if (const auto* known = find_consumable(spellId)) {
+    if (const auto* known = find_consumable(game, spellId)) {
         if (known->kind == worldBuff) return {.worldBuff = true};
         const bool savesLives = known->kind == healing || known->kind == protection;
         return {.consumable = true, .swallowed = true, .savesLives = savesLives};

@@ -18,7 +18,7 @@ struct SpellUse {
 };
 
 // By the id where it is known, else by the name.
-SpellUse classify_spell(std::uint32_t spellId, std::string_view name);
+SpellUse classify_spell(std::optional<Game> game, std::uint32_t spellId, std::string_view name);
 
 // For how long a player channels this spell, in milliseconds; 0 where it is not among the long ones.
 std::int64_t length_of_channel(std::uint32_t spellId);

@@ -1,35 +1,8 @@
 #include "knowledge.h"
 
-#include <algorithm>
-#include <functional>
 #include <utility>
-#include <vector>
 
 namespace tallowick {
-namespace {
-
-// How a log and a client name their game. What the test realm of the classic games plays, only its log knows.
-struct Signs {
-    std::uint32_t project;
-    std::vector<std::string_view> flavors;
-};
-const ByGame<Signs> signsOf{
-    .retail = Signs{1, {"retail", "retail_ptr", "retail_beta"}},
-    .mists = Signs{19, {"classic"}},
-    .anniversary = Signs{5, {"classic_anniversary"}},
-    .era = Signs{2, {"classic_era"}},
-    .forever = Signs{18, {"forever"}},
-};
-
-std::optional<Game> find_game(const std::function<bool(const Signs&)>& is_it) {
-    for (std::size_t game = 0; game != describe(Type<Game>{}).texts.size(); ++game) {
-        if (is_it(signsOf[Game(game)])) return Game(game);
-    }
-    return std::nullopt;
-}
-
-}  // namespace
-
 std::optional<UnitEvent> Knowledge::read(LogEvent& event, const EventName& name) {
     switch (name.kind) {
         case EventKind::heading:
@@ -51,10 +24,10 @@ std::optional<UnitEvent> Knowledge::read(LogEvent& event, const EventName& name)
     }
 }
 
-std::optional<Game> Knowledge::game() const {
-    const auto ofClient = find_game(
-        [&](const Signs& signs) { return std::ranges::find(signs.flavors, flavor_) != signs.flavors.end(); });
-    return ofClient ? ofClient : find_game([&](const Signs& signs) { return signs.project == project_; });
+bool Knowledge::names_bosses() const {
+    constexpr ByGame<bool> alwaysDid{
+        .retail = true, .mists = true, .anniversary = true, .era = false, .forever = false};
+    return project_ != 0 || (names->game && alwaysDid[*names->game]);
 }
 
 UnitEvent Knowledge::meet(LogEvent& line, const EventName& name, const UnitBlock& block) {
@@ -69,7 +42,6 @@ UnitEvent Knowledge::meet(LogEvent& line, const EventName& name, const UnitBlock
     Unit* owner = source.unit->player ? source.unit : source.unit->owner;
     UnitEvent event{name, line.fields, block.base, line.time, line.line, source, target, owner};
     event.buff = find_buff(event, *names);
-    learn_class(event);
     return event;
 }
 
@@ -101,25 +73,28 @@ void Knowledge::learn_owner(LogFields& fields, std::size_t state) {
     if (pet.npc) pet.owner = &names->units[owner];
 }
 
-void Knowledge::learn_class(const UnitEvent& event) {
-    const Unit& unit = *event.source.unit;
-    if (!event.name.has_spell || !unit.player || unit.info == nullptr || unit.info->specLocked) return;
-    if (!event.fields.has(event.base + 1)) return;
-    note_signature_spell(*unit.info, names->spells[event.fields.pair(event.base)].signature);
-}
-
 void Knowledge::learn_from(const Combatant& combatant, std::int64_t time) {
     Unit& player = names->units[combatant.guid];
     if (!player.player) return;
-    if (const auto* spec = find_spec(combatant.spec, flavor_)) set_spec(info_of(player), *spec);
-    for (const auto spellId : combatant.buffs) note_buff(player, {spellId, time});
+    // One game has a number in this place that means something else.
+    const auto* who = names->game == Game::mists ? nullptr : find_spec(combatant.spec);
+    info_of(player).described = {who, combatant.points};
+    for (const auto& [spellId, isOwn] : combatant.buffs) note_buff(player, {spellId, time, false, isOwn});
+}
+
+void Knowledge::follow_cast(const UnitEvent& event) {
+    const Unit& player = *event.source.unit;
+    if (!event.name.has_spell || player.info == nullptr || !event.fields.has(event.base + 1)) return;
+    if (const auto* who = names->spells[event.fields.pair(event.base)].tells) player.info->casts = who;
 }
 
 void Knowledge::follow_buff(const UnitEvent& event) {
     if (event.buff == nullptr) return;
     Spell& spell = *event.buff;
     if (!std::exchange(spell.buff, true)) names->buffs.try_emplace(spell.id, spell.name, spell.use);
-    note_buff(*event.target.unit, {spell.id, event.time, event.name.kind == EventKind::aura_removed});
+    Unit& player = *event.target.unit;
+    const bool isLost = event.name.kind == EventKind::aura_removed;
+    note_buff(player, {spell.id, event.time, isLost, event.source.unit == &player});
 }
 
 void Knowledge::note_buff(Unit& player, const BuffNews& buff) {
@@ -129,6 +104,14 @@ void Knowledge::note_buff(Unit& player, const BuffNews& buff) {
         place = static_cast<std::uint32_t>(player.buffs.size());
     }
     player.buffs[place - 1] = buff;
+}
+
+// What a later part of the log tells.
+void Knowledge::learn_more(UnitInfo& player, const UnitInfo& later) {
+    auto& store = names->store;
+    if (player.name.empty()) player.name = store.keep(later.name), player.realm = store.keep(later.realm);
+    if (later.described) player.described = later.described;
+    if (later.casts != nullptr) player.casts = later.casts;
 }
 
 void Knowledge::take_over(const Knowledge& part) {
@@ -144,7 +127,7 @@ void Knowledge::take_over(const Knowledge& part) {
         if (met.info == nullptr && met.owner == nullptr && met.buffs.empty()) continue;
         Unit& unit = names->units[met.text];
         if (met.owner != nullptr) unit.owner = &names->units[met.owner->text];
-        if (met.info != nullptr) learn_more(info_of(unit), *met.info, store);
+        if (met.info != nullptr) learn_more(info_of(unit), *met.info);
         for (const auto& buff : met.buffs) note_buff(unit, buff);
     }
 }

@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
-#include <string>
 #include <string_view>
 
 #include "combatant.h"
@@ -15,8 +14,8 @@ namespace tallowick {
 // What the lines of a log teach about everybody in it, in pulls and between them.
 class Knowledge {
 public:
-    Knowledge(std::string_view flavor, std::string_view realm)
-        : flavor_(flavor), realm_(names->store.keep(realm)) {}
+    Knowledge(std::optional<Game> game, std::string_view realm)
+        : names(std::make_shared<LogNames>(game)), realm_(names->store.keep(realm)) {}
 
     // Who does what to whom, where an event says so.
     std::optional<UnitEvent> read(LogEvent& event, const EventName& name);
@@ -24,18 +23,18 @@ public:
     // Keeps what is on the players, once the open pull has seen the event.
     void follow_buff(const UnitEvent& event);
 
+    // Keeps who casts spells between the fights, which nobody counts there.
+    void follow_cast(const UnitEvent& event);
+
     // Goes on behind a part of the log that was read by somebody who knew nothing of what was before it.
     void take_over(const Knowledge& part);
 
-    // Where the client does not say which game it is, the log does.
-    std::optional<Game> game() const;
-    bool at_level_60() const { return game() == Game::era || game() == Game::forever; }
     // Games that write their version into the log also name each boss that is pulled.
-    bool names_bosses() const { return project_ != 0 || (game() && !at_level_60()); }
+    bool names_bosses() const;
     std::string_view realm() const { return realm_; }  // of the first player who has one
     std::string_view zone() const { return zone_; }    // that was entered last
 
-    std::shared_ptr<LogNames> names = std::make_shared<LogNames>();
+    std::shared_ptr<LogNames> names;
     std::uint64_t lines = 0;
 
 private:
@@ -43,11 +42,10 @@ private:
     const UnitMention& find_unit(std::string_view guidAndName);
     UnitInfo& info_of(Unit& player);
     void learn_owner(LogFields& fields, std::size_t state);
-    void learn_class(const UnitEvent& event);
+    void learn_more(UnitInfo& player, const UnitInfo& later);
     void learn_from(const Combatant& combatant, std::int64_t time);
     void note_buff(Unit& player, const BuffNews& buff);
 
-    std::string flavor_;
     std::string_view realm_;
     std::string_view zone_;
     std::uint32_t project_ = 0;  // the game's number for the kind of client

@@ -61,16 +61,14 @@ EventName::EventName(std::string_view text, std::uint32_t)
       combat(text.ends_with("_DAMAGE") || text.ends_with("_MISSED")),
       goesOn(text.starts_with("SPELL_PERIODIC_") || text == "DAMAGE_SHIELD") {}
 
-Spell::Spell(std::string_view text, std::uint32_t number) : text(text), number(number) {
+Spell::Spell(std::string_view text, std::uint32_t number, std::optional<Game> game)
+    : text(text), number(number) {
     LogFields fields;
     split_log_fields(text, fields);
     id = parse_int_field(fields.find(0));
     name = fields[1];
-    const auto english = english_name(id);
-    signature = infer_class_spec(name);
-    if (signature == nullptr) signature = infer_class_spec(english);
-    use = classify_spell(id, name);
-    tankSpell = is_tank_spell(name) || is_tank_spell(english);
+    tells = who_casts(game, id);
+    use = classify_spell(game, id, name);
     channelMs = length_of_channel(id);
 }
 
@@ -95,8 +93,8 @@ UnitMention::UnitMention(std::string_view text, std::uint32_t) : text(text) {
 
 Buff LogNames::buff(std::uint32_t spellId) const {
     if (const auto named = buffs.find(spellId); named != buffs.end()) return named->second;
-    const auto* known = find_consumable(spellId);
-    return known ? Buff{known->name, classify_spell(spellId, known->name)} : Buff();
+    const auto* known = find_consumable(game, spellId);
+    return known ? Buff{known->name, classify_spell(game, spellId, known->name)} : Buff();
 }
 
 }  // namespace tallowick

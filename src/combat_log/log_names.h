@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
@@ -48,15 +49,14 @@ struct EventName {
 
 // A spell as events name it: id and name.
 struct Spell {
-    Spell(std::string_view text, std::uint32_t number);
+    Spell(std::string_view text, std::uint32_t number, std::optional<Game> game);
 
     std::string_view text;
     std::uint32_t number;
     std::uint32_t id;
     std::string_view name;
-    const ClassSpecRole* signature;
+    const ClassSpecRole* tells;  // of whoever casts it
     SpellUse use;
-    bool tankSpell;
     std::int64_t channelMs;         // how long one has to stand still for it after the cast
     bool buff = false;              // an event called it one
     std::string_view petName = {};  // "Pet: …", made when a pet first uses it
@@ -72,6 +72,27 @@ struct BuffNews {
     std::uint32_t spellId;
     std::int64_t seenMs;
     bool lost = false;
+    bool isOwn = false;  // cast by the player who has it
+};
+
+// What the game itself tells of a player when a boss is pulled.
+struct Description {
+    const ClassSpecRole* who = nullptr;  // at least the class
+    TalentPoints points = {};
+
+    explicit operator bool() const { return who != nullptr || points != TalentPoints(); }
+};
+
+// What a log tells about a player.
+struct UnitInfo {
+    std::string_view name;
+    std::string_view realm;
+    Description described;                 // when a boss was last pulled
+    const ClassSpecRole* casts = nullptr;  // by a spell between the fights
+
+    // Once the whole log is read.
+    std::string_view className = "Unknown";
+    std::string_view role = "dps";
 };
 
 struct Unit {
@@ -108,9 +129,12 @@ struct UnitMention {
 };
 
 struct LogNames {
+    explicit LogNames(std::optional<Game> game) : game(game) {}
+
+    std::optional<Game> game;
     TextStore store;
     TextTable<EventName> events{store};
-    TextTable<Spell> spells{store};
+    TextTable<Spell, std::optional<Game>> spells{store, game};
     TextTable<Unit> units{store};
     TextTable<UnitMention> mentions{store};
     std::unordered_map<std::uint32_t, Buff> buffs;  // that events named, by the spell's id

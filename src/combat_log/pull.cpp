@@ -12,7 +12,8 @@ constexpr std::size_t recapSize = 14;
 constexpr std::int64_t recapMs = 12'000;
 constexpr std::size_t mostMechanics = 120;
 constexpr std::uint32_t feignDeath = 5384;
-constexpr std::int64_t feignedMs = 1'000;  // between the cast and the death that is none
+constexpr std::uint32_t divineIntervention = 19752;  // whoever casts it dies of it
+constexpr std::int64_t castAndDeathMs = 1'000;       // lie at most so far apart, whichever is written first
 constexpr std::int64_t usualGapMs = 4'000;
 constexpr std::int64_t longestCastMs = 10'000;
 constexpr std::int64_t longestBuffMs = 2 * 3'600'000;  // of what raiders prepare with
@@ -49,10 +50,13 @@ BuffState& buff_state(Pull& pull, PlayerTotals& player, std::uint32_t spellId) {
 // A player comes into the pull with the buffs from before it.
 PlayerTotals& player_entry(Pull& pull, Unit& unit) {
     return row_at(place(pull, unit), pull.players, [&] {
-        PlayerTotals player{&unit};
-        for (const auto& [spellId, seenMs, lost] : unit.buffs) {
+        PlayerTotals player{&unit, unit.number};
+        for (const auto& [spellId, seenMs, lost, isOwn] : unit.buffs) {
             const bool mayHaveEnded = milliseconds_between(seenMs, pull.startMs) > longestBuffMs;
-            if (!lost && !mayHaveEnded) buff_state(pull, player, spellId).active = true;
+            if (lost || mayHaveEnded) continue;
+            auto& buff = buff_state(pull, player, spellId);
+            buff.active = true;
+            buff.isOwn = isOwn;
         }
         return player;
     });
@@ -69,18 +73,32 @@ void add_to_timeline(std::vector<std::uint64_t>& timeline, std::int64_t offset, 
     timeline[bucket] += amount;
 }
 
+// Whoever is struck, is healed or acts is there and alive.
+void note_presence(PlayerTotals& player, std::int64_t offset) {
+    if (!player.firstSeen) player.firstSeen = offset;
+}
+
 void note_active(PlayerTotals& player, std::int64_t fromMs, std::int64_t toMs) {
-    auto& active = player.active;
-    const Seconds more{fromMs / 1'000, toMs / 1'000};
-    const bool goesOn =
-        !active.empty() && active.back().first <= more.first && more.first <= active.back().last + 1;
-    if (!goesOn) return active.push_back(more);
-    active.back().last = std::max(active.back().last, more.last);
+    auto& active = player.summary.conduct.activeSeconds;
+    const auto last = static_cast<std::size_t>(toMs / 1'000);
+    if (last >= active.size()) active.resize(last + 1);
+    std::fill(active.begin() + fromMs / 1'000, active.begin() + last + 1, true);
+}
+
+void note_sign(PlayerTotals& player, const Spell& spell) {
+    if (spell.tells == nullptr) return;
+    const auto sign = std::ranges::find(player.signs, spell.tells, &Sign::of);
+    if (sign != player.signs.end())
+        sign->uses += 1;
+    else
+        player.signs.push_back({spell.tells, 1});
 }
 
 // Nobody paused between two deeds that lie no further apart than the swings of a slow weapon, or than the
 // cast or the channel that fills the time.
 void note_deed(PlayerTotals& player, std::int64_t offset, const Spell& spell, bool isCasting = false) {
+    note_presence(player, offset);
+    note_sign(player, spell);
     auto allowedMs = usualGapMs;
     if (player.begun) allowedMs = std::max(allowedMs, player.begun->channelMs);
     if (player.isCasting && player.begun == &spell) allowedMs = longestCastMs;
@@ -94,6 +112,7 @@ void note_deed(PlayerTotals& player, std::int64_t offset, const Spell& spell, bo
 // What works without its player, such as a pet or a curse, tells only for a while that the player does, too.
 void note_work(PlayerTotals& player, const UnitEvent& event, const Spell& spell) {
     if (!event.by_pet() && !event.name.goesOn) return note_deed(player, event.offset, spell);
+    if (!event.by_pet()) note_sign(player, spell);
     if (event.offset - player.lastDeed.value_or(0) <= usualGapMs)
         note_active(player, event.offset, event.offset);
 }
@@ -177,7 +196,6 @@ void sample_position(Pull& pull, UnitEvent& event, std::size_t start, std::size_
         .x = state->x,
         .y = state->y,
         .unit = mention.unit->number};
-    if (const auto* info = mention.unit->info) sample.className = info->className, sample.role = info->role;
     sample.isBoss = isSource ? event.by_creature() : event.on_hostile();
 
     auto& frames = pull.fight.replayFrames;
@@ -221,6 +239,8 @@ void suffer(Pull& pull, const UnitEvent& event, const Blow& blow) {
     Unit& victim = *event.target.unit;
     auto& player = player_entry(pull, victim);
     player.summary.damageTaken += blow.amount;
+    player.blowsFaced += event.name.swing && event.by_creature();
+    note_presence(player, event.offset);
 
     auto& at = place(pull, PlaceOf::taken, victim, blow.spell.id);
     auto& row = ability_row(at, player.summary.damageTakenAbilities, blow.spell);
@@ -238,7 +258,8 @@ void suffer(Pull& pull, const UnitEvent& event, const Blow& blow) {
             blow.amount,
             blow.overkill,
             blow.crit,
-            blow.crushing});
+            blow.crushing,
+            event.owner != nullptr && event.owner != &victim});
 }
 
 void add_damage(Pull& pull, UnitEvent& event, LogNames& names) {
@@ -275,6 +296,11 @@ void add_environment(Pull& pull, UnitEvent& event, LogNames& names) {
 }
 
 void add_miss(Pull& pull, UnitEvent& event, LogNames& names) {
+    if (event.name.swing && event.by_creature() && event.on_player()) {
+        auto& player = player_entry(pull, *event.target.unit);
+        player.blowsFaced += 1;
+        return note_presence(player, event.offset);
+    }
     if (!event.owner || !event.on_hostile()) return;
     Spell& spell = used_spell(event, names, "Attack");
     const auto how = event.fields.find(event.suffix());
@@ -315,7 +341,9 @@ void add_heal(Pull& pull, UnitEvent& event, LogNames& names) {
         row.maxHit = std::max(row.maxHit, effective);
     }
     if (event.on_player() && effective != 0) {
-        remember(player_entry(pull, *event.target.unit),
+        auto& healed = player_entry(pull, *event.target.unit);
+        note_presence(healed, event.offset);
+        remember(healed,
             {event.offset, "heal", source_name(event), spell.name, spell.id, effective, 0, crit, false});
     }
 }
@@ -325,12 +353,17 @@ void add_cast_start(Pull& pull, UnitEvent& event, LogNames& names) {
     note_deed(player_entry(pull, *event.owner), event.offset, used_spell(event, names, ""), true);
 }
 
-// Older clients list a hunter who feigns death among the dead, just before the cast or just after it.
-void take_back_death(Pull& pull, PlayerTotals& player, std::int64_t offset) {
-    const auto is_feigned = [&](const DeathRecord& death) {
-        return death.unit == player.unit->number && offset - death.offsetMs < feignedMs;
+// Some spells end in the death of who casts them, which may be written first. Older clients list a hunter who
+// feigns it among the dead.
+void judge_death(Pull& pull, PlayerTotals& player, const Spell& spell, std::int64_t offset) {
+    if (spell.id != feignDeath && spell.id != divineIntervention) return;
+    const auto is_recent = [&](const DeathRecord& death) {
+        return death.unit == player.number && offset - death.offsetMs < castAndDeathMs;
     };
-    player.summary.deaths -= static_cast<std::uint32_t>(std::erase_if(pull.fight.deaths, is_feigned));
+    auto& deaths = pull.fight.deaths;
+    if (spell.id == feignDeath)
+        player.summary.deaths -= static_cast<std::uint32_t>(std::erase_if(deaths, is_recent));
+    for (auto& death : deaths) death.isHopeless |= is_recent(death);
 }
 
 void add_cast(Pull& pull, UnitEvent& event, LogNames& names) {
@@ -338,13 +371,12 @@ void add_cast(Pull& pull, UnitEvent& event, LogNames& names) {
     Spell& spell = used_spell(event, names, "");
     auto& player = player_entry(pull, *event.owner);
     player.summary.casts += 1;
-    player.tankSpellUses += spell.tankSpell;
     note_deed(player, event.offset, spell);
     player.summary.conduct.savedItself |= spell.use.savesLives;
-    if (spell.id == feignDeath) take_back_death(pull, player, event.offset);
+    judge_death(pull, player, spell, event.offset);
     if (!spell.use.swallowed) return;
     row_at(place(pull, PlaceOf::consumable, *event.owner, spell.number), player.summary.consumables, [&] {
-        return name_of_consumable(spell.id, spell.name);
+        return name_of_consumable(names.game, spell.id, spell.name);
     });
 }
 
@@ -358,7 +390,6 @@ void add_mechanic(Pull& pull, UnitEvent& event, LogNames& names) {
         .offsetMs = event.offset,
         .kind = interrupt ? "interrupt" : "dispel",
         .actorName = name_of(*event.owner),
-        .actorClass = event.owner->info ? event.owner->info->className : "Unknown",
         .targetName = event.target.name,
         .extraSpellName = names.store.keep(event.fields.find(event.base + 4).value_or("Spell")),
         .unit = event.owner->number,
@@ -371,10 +402,14 @@ const DeathEvent* last_damage_event(const std::vector<DeathEvent>& recap) {
     return blow == recap.rend() ? nullptr : &*blow;
 }
 
+bool has_just_cast(const PlayerTotals& player, std::uint32_t spellId, std::int64_t offset) {
+    return player.begun && player.begun->id == spellId && offset - *player.lastDeed < castAndDeathMs;
+}
+
 // Newer clients mark those who feign death or fell unconscious.
 bool only_feigned(const PlayerTotals& player, UnitEvent& event) {
     if (event.fields.has(event.base)) return event.fields[event.base] == "1";
-    return player.begun && player.begun->id == feignDeath && event.offset - *player.lastDeed < feignedMs;
+    return has_just_cast(player, feignDeath, event.offset);
 }
 
 void add_player_death(Pull& pull, UnitEvent& event) {
@@ -384,7 +419,6 @@ void add_player_death(Pull& pull, UnitEvent& event) {
     player.summary.deaths += 1;
     DeathRecord death{
         .playerName = name_of(*event.target.unit),
-        .playerClass = event.target.unit->info ? event.target.unit->info->className : "Unknown",
         .offsetMs = event.offset,
         .killingSource = "Environment",
         .killingAbility = "Fatal Damage",
@@ -399,6 +433,9 @@ void add_player_death(Pull& pull, UnitEvent& event) {
         death.killingAbility = blow->abilityName;
         death.killingAmount = blow->amount;
     }
+    // Who was charmed is killed by friends, and they do not stop for a potion.
+    death.isHopeless = has_just_cast(player, divineIntervention, event.offset) ||
+                       std::ranges::any_of(death.events, &DeathEvent::byPlayer);
     pull.fight.deaths.push_back(std::move(death));
 }
 
@@ -412,6 +449,7 @@ void add_buff(Pull& pull, const UnitEvent& event, const Spell& spell) {
     auto& buff = buff_state(pull, player_entry(pull, *event.target.unit), spell.id);
     if (event.name.kind != EventKind::aura_removed) {
         buff.applications += 1;
+        buff.isOwn = event.source.unit == event.target.unit;
         if (!std::exchange(buff.active, true)) buff.since = event.offset;
         return;
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 #include <string_view>
@@ -50,29 +51,36 @@ struct BuffState {
     std::uint32_t spellId;
     std::uint32_t applications = 0;
     bool active = false;
+    bool isOwn = false;  // cast by the player who has it
     std::int64_t since = 0;
-    std::uint64_t uptime = 0;
+    std::uint64_t uptime = 0;  // until it was last lost
+
+    std::uint64_t uptime_in(std::uint64_t duration) const {
+        return uptime + (active ? std::max<std::int64_t>(static_cast<std::int64_t>(duration) - since, 0) : 0);
+    }
 };
 
-// From the first to the last.
-struct Seconds {
-    std::int64_t first;
-    std::int64_t last;
+// How often a player used spells that tell the same of him.
+struct Sign {
+    const ClassSpecRole* of;
+    std::uint64_t uses;
 };
 
 struct PlayerTotals {
     const Unit* unit;
+    std::uint32_t number;   // of the unit in this part of the log
     PlayerSummary summary;  // its sums and rows grow with the events, the rest is filled in at the end
     std::vector<BuffState> buffs;
-    std::uint32_t tankSpellUses = 0;
-    const ClassSpecRole* described = nullptr;  // as the game itself did it last
+    std::vector<Sign> signs;
+    std::uint32_t blowsFaced = 0;  // of creatures at close quarters, landed or not
+    Description described;         // as the game itself did it last
 
     // Needed only while the pull is open.
-    std::vector<Seconds> active;
-    std::optional<std::int64_t> lastDeed;  // when the player last did anything, since the pull began
-    const Spell* begun = nullptr;          // with it
-    bool isCasting = false;                // it still
-    std::vector<DeathEvent> recap;         // the latest 14, as a ring
+    std::optional<std::int64_t> firstSeen;  // alive, since the pull began
+    std::optional<std::int64_t> lastDeed;   // when the player last did anything
+    const Spell* begun = nullptr;           // with it
+    bool isCasting = false;                 // it still
+    std::vector<DeathEvent> recap;          // the latest 14, as a ring
     std::size_t oldestRecap = 0;
 };
 

@@ -5,6 +5,7 @@
 #include <deque>
 #include <memory_resource>
 #include <string_view>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -44,12 +45,12 @@ inline std::uint64_t hash_text(std::string_view text) {
     return mix(hash) >> 16;
 }
 
-// Finds the one record of a text. The first look at a text makes its record, `Record(kept text, number)`,
-// which answers everything the text alone decides and stays where it is.
-template <class Record>
+// Finds the one record of a text. The first look at a text makes its record, `Record(kept text, number)` with
+// what else the table was given, which answers everything the text alone decides and stays where it is.
+template <class Record, class... Given>
 class TextTable {
 public:
-    explicit TextTable(TextStore& store) : store_(store) {}
+    explicit TextTable(TextStore& store, Given... given) : store_(store), given_(given...) {}
 
     Record& operator[](std::string_view text) {
         const auto hash = hash_text(text);
@@ -70,8 +71,12 @@ private:
     };
 
     Record& add(Slot& slot, std::uint64_t hash, std::string_view text) {
-        Record& record =
-            records_.emplace_back(store_.keep(text), static_cast<std::uint32_t>(records_.size()));
+        const auto number = static_cast<std::uint32_t>(records_.size());
+        Record& record = std::apply(
+            [&](const Given&... given) -> Record& {
+                return records_.emplace_back(store_.keep(text), number, given...);
+            },
+            given_);
         slot = {hash, &record};
         if (2 * records_.size() > slots_.size()) grow();
         return record;
@@ -89,6 +94,7 @@ private:
     }
 
     TextStore& store_;
+    std::tuple<Given...> given_;
     std::deque<Record> records_;
     std::vector<Slot> slots_ = std::vector<Slot>(256);
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <concepts>
 #include <utility>
 
@@ -13,6 +14,10 @@ enum class Game { retail, mists, anniversary, era, forever };
 
 // The letters that stand for them in the tables of `data/game`.
 constexpr auto describe(Type<Game>) { return choices<Game>("R", "M", "A", "E", "F"); }
+
+inline constexpr std::array allGames = {
+    Game::retail, Game::mists, Game::anniversary, Game::era, Game::forever};
+static_assert(allGames.size() == describe(Type<Game>{}).texts.size(), "a game is missing");
 
 // A value for each game, as in ByGame<int>{.retail = 90, .mists = 90, …}. Where one is missing, it does not
 // compile.

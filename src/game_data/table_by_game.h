@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <functional>
 #include <optional>
@@ -35,12 +36,15 @@ void read_table(std::string_view file, const std::function<void(const TableLine&
 template <class Row>
 class TableByGame {
 public:
-    TableByGame(std::string_view file, Row (*read)(const TableLine&)) {
+    // `settle` may put the rows of a game in order.
+    TableByGame(
+        std::string_view file, Row (*read)(const TableLine&), void (*settle)(std::vector<Row>&) = nullptr) {
         read_table(file, [&](const TableLine& line) {
             for (std::size_t game = 0; game != rows_.size(); ++game) {
                 if (line.holds_for(Game(game))) rows_[game].push_back(read(line));
             }
         });
+        if (settle != nullptr) std::ranges::for_each(rows_, settle);
     }
 
     std::span<const Row> of(std::optional<Game> game) const {

@@ -195,12 +195,12 @@ WclFinding praise(const Looked& looked) {
 }
 
 // What was up at the pulls, as "Well Fed (3/5)".
-std::vector<std::string> list_consumables(const std::vector<AnalysedPull>& pulls) {
+std::vector<std::string> list_consumables(Game game, const std::vector<AnalysedPull>& pulls) {
     Tally tally;
     for (const auto& pull : pulls) {
         std::set<std::string> names;
         const auto add = [&](std::uint32_t id, const std::string& name) {
-            if (classify_spell(id, name).consumable) names.insert(name);
+            if (classify_spell(game, id, name).consumable) names.insert(name);
         };
         for (const auto& buff : pull.fight.buffs) add(buff.abilityId, buff.name);
         for (const auto& aura : pull.combatant->auras) add(aura.ability.value_or(0), aura.name.value_or(""));
@@ -219,7 +219,7 @@ WclFinding tell_without_comparison(
     const bool isTold = std::ranges::all_of(
         pulls, [](const AnalysedPull& pull) { return pull.combatant && !pull.combatant->auras.empty(); });
     if (isTold) {
-        const auto consumables = list_consumables(pulls);
+        const auto consumables = list_consumables(game, pulls);
         detail += fill(
             " Consumables up on your pulls: {}.", consumables.empty() ? "none" : join(consumables, ", "));
     }

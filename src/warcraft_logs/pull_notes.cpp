@@ -56,11 +56,11 @@ std::uint32_t count(
 }
 
 // The same consumable, or another one in its place.
-bool has(const AnalysedPull& pull, const Aura& aura, const Consumable* known) {
+bool has(const AnalysedPull& pull, Game game, const Aura& aura, const Consumable* known) {
     if (pull.auraIds.contains(aura.id) || pull.auraNames.contains(ascii_lower(aura.name))) return true;
     return known && std::ranges::any_of(pull.auraIds, [&](std::uint32_t id) {
-        const auto* own = find_consumable(id);
-        return own && own->excludes(*known);
+        const auto* own = find_consumable(game, id);
+        return own && exclude_each_other(game, *own, *known);
     });
 }
 
@@ -73,8 +73,8 @@ void note_missing(AnalysedPull& pull, const std::string& name, std::string_view 
 void note_consumables(AnalysedPull& pull, const Raider& raider) {
     if (!pull.top || !pull.combatant) return;
     for (const auto& aura : pull.top->consumables) {
-        const auto* known = find_consumable(aura.id);
-        if (!pull.combatant->auras.empty() && !has(pull, aura, known))
+        const auto* known = find_consumable(raider.game, aura.id);
+        if (!pull.combatant->auras.empty() && !has(pull, raider.game, aura, known))
             note_missing(pull, aura.name, known ? known->item : "");
     }
     if (!pull.top->hasWeaponOil || has_temporary_enchant(pull.combatant->gear)) return;

@@ -85,7 +85,7 @@ struct Details {
 Details fetch_details(const Subject& subject, const std::vector<BossPull>& pulls) {
     const auto& [connection, code, report, player, game] = subject;
     const auto together = std::launch::async;
-    auto tops = std::async(together, fetch_top_logs, std::cref(connection), std::cref(pulls));
+    auto tops = std::async(together, fetch_top_logs, std::cref(connection), game, std::cref(pulls));
     auto targets = std::async(
         together, fetch_wcl_benchmarks, std::cref(connection), benchmarks_for(report, player, pulls));
     auto zoneName = std::async(together, fetch_zone_name, std::cref(connection), std::cref(report));

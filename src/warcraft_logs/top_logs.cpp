@@ -102,17 +102,17 @@ std::optional<Choice> choose_log(const Rankings& rankings, const BossPull& pull)
     return first;
 }
 
-void add_consumable(TopLog& log, const Aura& aura) {
+void add_consumable(TopLog& log, Game game, const Aura& aura) {
     const auto same = [&](const Aura& listed) { return equal_ignoring_case(listed.name, aura.name); };
-    const auto* known = find_consumable(aura.id);
+    const auto* known = find_consumable(game, aura.id);
     const bool isForOccasions = known && known->isForOccasions();
-    if (classify_spell(aura.id, aura.name).consumable && !isForOccasions &&
+    if (classify_spell(game, aura.id, aura.name).consumable && !isForOccasions &&
         std::ranges::none_of(log.consumables, same))
         log.consumables.push_back(aura);
 }
 
 // Who the top player is in the report, what they wore, and how long the fight lasted.
-void read_report(TopLog& log, Choice& choice, const report_answers::TopReport& report) {
+void read_report(TopLog& log, Choice& choice, Game game, const report_answers::TopReport& report) {
     for (const auto& actor : report.masterData.value_or(report_answers::MasterData()).actors) {
         if (!choice.actor && actor.name == choice.player) choice.actor = actor.id;
     }
@@ -126,12 +126,13 @@ void read_report(TopLog& log, Choice& choice, const report_answers::TopReport& r
         log.enchants = enchants_of(combatant.gear);
         log.hasWeaponOil = has_temporary_enchant(combatant.gear);
         for (const auto& [id, name] : combatant.auras)
-            add_consumable(log, {id.value_or(0), name.value_or("")});
+            add_consumable(log, game, {id.value_or(0), name.value_or("")});
         return;
     }
 }
 
-void fetch_reports(const WclConnection& connection, std::vector<TopLog>& logs, std::vector<Choice>& choices) {
+void fetch_reports(
+    const WclConnection& connection, Game game, std::vector<TopLog>& logs, std::vector<Choice>& choices) {
     std::vector<std::string> queries;
     for (std::size_t i = 0; i != choices.size(); ++i) {
         queries.push_back(fill(R"(
@@ -149,12 +150,12 @@ void fetch_reports(const WclConnection& connection, std::vector<TopLog>& logs, s
         wcl_graphql_details(connection, fill("query { reportData { {} } }", join(queries, "\n")));
     auto reports = report_answers::read_reports<report_answers::TopReport>(json);
     for (std::size_t i = 0; i != choices.size(); ++i) {
-        if (const auto& report = reports[fill("r{}", i)]) read_report(logs[i], choices[i], *report);
+        if (const auto& report = reports[fill("r{}", i)]) read_report(logs[i], choices[i], game, *report);
     }
 }
 
-void fetch_tables(
-    const WclConnection& connection, std::vector<TopLog>& logs, const std::vector<Choice>& choices) {
+void fetch_tables(const WclConnection& connection, Game game, std::vector<TopLog>& logs,
+    const std::vector<Choice>& choices) {
     std::vector<std::string> queries;
     for (std::size_t i = 0; i != choices.size(); ++i) {
         const auto& [player, code, fight, ofHealing, actor] = choices[i];
@@ -183,7 +184,7 @@ void fetch_tables(
         logs[i].abilities = break_down_abilities(damage, table_of(*tables, "pcasts"), logs[i].seconds);
         logs[i].offTargetPct = off_target_percent(damage);
         for (const auto& aura : table_of(*tables, "pbuffs").auras)
-            add_consumable(logs[i], {aura.guid.value_or(0), aura.name.value_or("")});
+            add_consumable(logs[i], game, {aura.guid.value_or(0), aura.name.value_or("")});
     }
 }
 
@@ -193,7 +194,7 @@ const TopLog* TopLogs::log_of(std::size_t pull) const {
     return pull < ofPull.size() && ofPull[pull] ? &logs[*ofPull[pull]] : nullptr;
 }
 
-TopLogs fetch_top_logs(const WclConnection& connection, const std::vector<BossPull>& pulls) {
+TopLogs fetch_top_logs(const WclConnection& connection, Game game, const std::vector<BossPull>& pulls) {
     TopLogs tops;
     const auto rankings = fetch_rankings(connection, pulls);
     for (const auto& [list, kills] : rankings) {
@@ -210,8 +211,8 @@ TopLogs fetch_top_logs(const WclConnection& connection, const std::vector<BossPu
         tops.logs.push_back({choice->player});
     }
     if (choices.empty()) return tops;
-    fetch_reports(connection, tops.logs, choices);
-    fetch_tables(connection, tops.logs, choices);
+    fetch_reports(connection, game, tops.logs, choices);
+    fetch_tables(connection, game, tops.logs, choices);
     // Nothing is known of a player who is not found in the report, as in one that is private.
     for (auto& place : tops.ofPull) {
         if (place && !choices[*place].actor) place.reset();

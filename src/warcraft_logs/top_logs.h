@@ -43,7 +43,7 @@ struct TopLogs {
 };
 
 // Asks three times, since each answer names what to ask for next. Whatever fails is missing.
-TopLogs fetch_top_logs(const WclConnection& connection, const std::vector<BossPull>& pulls);
+TopLogs fetch_top_logs(const WclConnection& connection, Game game, const std::vector<BossPull>& pulls);
 
 // Permanent enchants by the slot of the gear, and whether anything has a temporary one.
 std::map<std::size_t, std::uint32_t> enchants_of(const std::vector<report_answers::Gear>& gear);

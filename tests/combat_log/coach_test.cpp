@@ -11,10 +11,9 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 std::vector<CoachTip> tips_for(const std::vector<PlayerSummary>& players,
-    const std::vector<DeathRecord>& deaths, std::uint64_t duration, bool isBoss, bool atLevel60 = true) {
-    return build_coach_tips(
-        {.summary = {.isBoss = isBoss, .durationMs = duration}, .players = players, .deaths = deaths},
-        atLevel60);
+    const std::vector<DeathRecord>& deaths, std::uint64_t duration, bool isBoss, Game game = Game::era) {
+    const FightSummary summary{.isBoss = isBoss, .kill = isBoss, .durationMs = duration};
+    return build_coach_tips({.summary = summary, .players = players, .deaths = deaths}, game);
 }
 
 // Nobody is told of it, but it mutes the praise.
@@ -62,8 +61,9 @@ TEST(Coach, BlamesNobodyForAFall) {
 }
 
 TEST(Coach, WarnsTanksOfCrushingBlows) {
-    const auto tank = [](std::uint32_t crushing, std::uint32_t hits) {
+    const auto tank = [](std::uint32_t crushing, std::uint32_t hits, std::string_view className = "Warrior") {
         auto tank = fighter("Anna", "tank");
+        tank.className = className;
         tank.damageTakenAbilities = {
             {.name = "Melee", .hits = hits, .crushing = crushing}, {.name = "Cleave", .hits = 90}};
         return tank;
@@ -72,6 +72,7 @@ TEST(Coach, WarnsTanksOfCrushingBlows) {
     EXPECT_THAT(titles({tank(3, 21)}), IsEmpty());
     EXPECT_THAT(titles({tank(2, 2)}), IsEmpty());
     EXPECT_THAT(titles({tank(3, 0)}), IsEmpty());
+    EXPECT_THAT(titles({tank(9, 9, "Druid")}), IsEmpty());  // who has no shield
 }
 
 TEST(Coach, SuggestsElixirsInBossFights) {
@@ -109,36 +110,66 @@ TEST(Coach, SuggestsToMissLessAndDoMore) {
 }
 
 TEST(Coach, TellsNobodyToAimWhereThatIsNoHelp) {
-    const auto told = [](std::string_view className, const AbilityRow& attack, bool atLevel60) {
+    const auto told = [](std::string_view className, const AbilityRow& attack, Game game) {
         auto player = fighter("Anna");
         player.className = className;
         player.damageAbilities = {attack};
-        return tips_for({player}, unexplained, 60'000, false, atLevel60).size();
+        return tips_for({player}, unexplained, 60'000, false, game).size();
     };
+    using enum Game;
     const AbilityRow missed{.hits = 80, .misses = 20}, parried{.hits = 80, .misses = 10, .parries = 10};
-    EXPECT_EQ(told("Rogue", missed, true), 1u);
-    EXPECT_EQ(told("Rogue", missed, false), 0u);
-    EXPECT_EQ(told("Rogue", parried, false), 1u);
-    EXPECT_EQ(told("Druid", missed, true), 0u);
-    EXPECT_EQ(told("Druid", parried, true), 1u);
-    EXPECT_EQ(told("Mage", {.hits = 80, .misses = 20, .isMagic = true}, true), 0u);
-    EXPECT_EQ(told("Rogue", {.hits = 80, .misses = 20, .stopped = 15}, true), 0u);
+    EXPECT_EQ(told("Rogue", missed, era), 1u);
+    EXPECT_EQ(told("Rogue", missed, retail), 0u);
+    EXPECT_EQ(told("Rogue", parried, retail), 1u);
+    EXPECT_EQ(told("Druid", missed, era), 0u);
+    EXPECT_EQ(told("Druid", parried, era), 1u);
+    EXPECT_EQ(told("Mage", {.hits = 80, .misses = 20, .isMagic = true}, era), 0u);
+    EXPECT_EQ(told("Rogue", {.hits = 80, .misses = 20, .stopped = 15}, era), 0u);
+    EXPECT_EQ(told("Warrior", {.spellId = 11597, .misses = 90}, era), 0u);  // Sunder Armor never hurts
 }
 
 TEST(Coach, TellsNobodyOfAPauseThatTheBossMade) {
-    std::vector<PlayerSummary> players;
-    for (const auto name : {"Anna", "Bert", "Carl", "Dora"}) players.push_back(fighter(name));
-    const auto make_idle = [&](std::size_t count) {
-        for (std::size_t i = 0; i != count; ++i) players[i].activePct = 50;
-        return titles(players).size();
+    // Does something from one second of the minute to another.
+    const auto busy = [](std::string_view name,
+                          std::string_view className,
+                          std::initializer_list<std::pair<int, int>>
+                              spans,
+                          int firstSecond = 0) {
+        auto player = fighter(name);
+        player.className = className;
+        player.conduct.firstSecond = firstSecond;
+        player.conduct.activeSeconds.resize(60);
+        for (const auto& [from, to] : spans)
+            std::fill_n(player.conduct.activeSeconds.begin() + from, to - from, true);
+        const auto seconds = std::ranges::count(player.conduct.activeSeconds, true);
+        player.activePct = 100.0 * seconds / (60 - firstSecond);
+        return player;
     };
-    EXPECT_EQ(make_idle(3), 3u);
-    EXPECT_EQ(make_idle(4), 0u);
-    for (const auto name : {"Emil", "Fred", "Gina"}) players.push_back(fighter(name));
-    EXPECT_EQ(make_idle(4), 4u);
-    for (std::size_t i = 4; i != 7; ++i)
-        players[i].className = "Mage";  // whom a boss in the air does not escape
-    EXPECT_EQ(make_idle(4), 0u);
+    const auto idler = busy("Idler", "Rogue", {{0, 10}, {40, 50}});
+    struct {
+        const char* name;
+        std::vector<PlayerSummary> players;
+        std::size_t told;
+    } cases[] = {
+        {"nobody else shows that there was something to do", {idler}, 1},
+        {"another rogue did", {idler, busy("Anna", "Rogue", {{0, 60}})}, 1},
+        {"all five of a dungeon waited",
+            {busy("Anna", "Rogue", {{0, 10}, {50, 60}}),
+                busy("Bert", "Warrior", {{0, 11}, {51, 60}}),
+                busy("Carl", "Mage", {{0, 9}, {50, 60}})},
+            0},
+        {"a mage reaches a boss in the air",
+            {busy("Anna", "Rogue", {{0, 30}}),
+                busy("Bert", "Rogue", {{0, 30}}),
+                busy("Carl", "Mage", {{0, 60}}),
+                busy("Dora", "Mage", {{0, 60}})},
+            0},
+        {"each paused for himself", {busy("Anna", "Rogue", {{0, 30}}), busy("Bert", "Rogue", {{30, 60}})}, 2},
+        {"one of them idled beside the pause",
+            {idler, busy("Anna", "Rogue", {{0, 10}, {30, 60}}), busy("Bert", "Rogue", {{0, 10}, {30, 60}})},
+            1},
+    };
+    for (const auto& [name, players, told] : cases) EXPECT_EQ(titles(players).size(), told) << name;
 }
 
 TEST(Coach, PraisesABossFightWithoutDeaths) {
@@ -150,6 +181,12 @@ TEST(Coach, PraisesABossFightWithoutDeaths) {
         R"("detail":"Clean survival execution across all 2 raid members with 5 successful interrupts."}])");
     EXPECT_EQ(tips_for({}, {}, 0, true).at(0).detail, "Clean survival execution across all 0 raid members.");
     EXPECT_THAT(tips_for({interrupter}, {}, 9'000, false), IsEmpty());
+
+    const auto reset = [](std::uint64_t duration) {
+        return build_coach_tips({.summary = {.isBoss = true, .durationMs = duration}}, Game::era).size();
+    };
+    EXPECT_EQ(reset(24'999), 0u);
+    EXPECT_EQ(reset(25'000), 1u);
 }
 
 }  // namespace

@@ -1,63 +1,11 @@
 #include <gtest/gtest.h>
 
-#include "classes.h"
 #include "consumables.h"
 #include "game_tables.h"
 
 // What the engine knows about the game.
 namespace tallowick {
 namespace {
-
-UnitInfo after_casting(std::initializer_list<std::string_view> spells) {
-    UnitInfo player;
-    for (const auto spell : spells) note_signature_spell(player, infer_class_spec(spell));
-    return player;
-}
-
-TEST(Classes, FollowFromTheFirstTellingSpell) {
-    struct {
-        std::initializer_list<std::string_view> spells;
-        std::string_view class_name, spec, role;
-    } cases[] = {
-        {{}, "Unknown", "", "dps"},
-        {{"execute", "Execute (Rank 5)", "Attack"}, "Unknown", "", "dps"},
-        {{"Execute"}, "Warrior", "Warrior", "dps"},
-        {{"Execute", "Mortal Strike", "Bloodthirst"}, "Warrior", "Arms", "dps"},
-        {{"Execute", "Fireball"}, "Warrior", "Fire", "dps"},
-        {{"Heal", "Fireball"}, "Priest", "Holy", "healer"},
-    };
-    for (const auto& [spells, class_name, spec, role] : cases) {
-        const auto player = after_casting(spells);
-        EXPECT_EQ(player.className, class_name);
-        EXPECT_EQ(player.specName, spec);
-        EXPECT_EQ(player.role, role);
-    }
-}
-
-TEST(Classes, TurnToTankOrHealerByDeeds) {
-    struct {
-        std::initializer_list<std::string_view> spells;
-        FightFigures figures;  // tank spells, damage, healing, damage taken, the raid's damage
-        std::string_view spec, role;
-    } cases[] = {
-        {{}, {0, 0, 0, 1, 1}, "Unknown", "dps"},
-        {{"Sunder Armor"}, {5, 0, 0, 5, 99}, "Protection", "tank"},
-        {{"Sunder Armor"}, {4, 0, 0, 5, 99}, "Warrior", "dps"},
-        {{"Sunder Armor"}, {5, 0, 0, 4, 99}, "Warrior", "dps"},
-        {{"Mortal Strike"}, {5, 0, 0, 5, 99}, "Arms", "tank"},
-        {{"Holy Light"}, {5, 0, 9'000, 5, 99}, "Protection", "tank"},
-        {{"Wrath"}, {5, 0, 0, 5, 99}, "Feral (Tank)", "tank"},
-        {{"Smite"}, {0, 0, 2'000, 0, 0}, "Shadow", "dps"},
-        {{"Smite"}, {0, 1'000, 2'001, 0, 0}, "Shadow", "healer"},
-        {{"Smite"}, {0, 1'001, 2'001, 0, 0}, "Shadow", "dps"},
-        {{"Smite"}, {0, UINT64_MAX / 2 + 2, 2'001, 0, 0}, "Shadow", "dps"},
-    };
-    for (const auto& [spells, figures, spec, role] : cases) {
-        const auto shown = resolve_player_role(after_casting(spells), figures);
-        EXPECT_EQ(shown.specName, spec);
-        EXPECT_EQ(shown.role, role) << spec;
-    }
-}
 
 TEST(GameTables, TellWhatIsMoreThanASpell) {
     enum { neither, consumable, worldBuff };
@@ -66,6 +14,7 @@ TEST(GameTables, TellWhatIsMoreThanASpell) {
         std::string_view name;
         int origin;
         bool isSwallowed = false, savesLives = false;
+        Game game = Game::era;
     } cases[] = {
         // By their names, where the ids are new.
         {0, "Rallying Cry of the Dragonslayer", worldBuff},
@@ -84,13 +33,14 @@ TEST(GameTables, TellWhatIsMoreThanASpell) {
         {10667, "Rage of Ages", consumable, true},
         {17534, "Heiltrank", consumable, true, true},
         {11732, "Erheblicher Gesundheitsstein", consumable, true, true},
-        {27235, "Meisterlicher Gesundheitsstein", consumable, true, true},
+        {27235, "Meisterlicher Gesundheitsstein", consumable, true, true, Game::anniversary},
         {22888, "Schlachtruf der Drachentöter", worldBuff},
-        {431932, "Gehärteter Trank", consumable, true},
+        {431932, "Gehärteter Trank", consumable, true, false, Game::retail},
+        {17534, "Heiltrank", consumable, true, true, Game::retail},
         {10958, "Shadow Protection", neither},  // a priest's
     };
-    for (const auto& [id, name, origin, isSwallowed, savesLives] : cases) {
-        const auto use = classify_spell(id, name);
+    for (const auto& [id, name, origin, isSwallowed, savesLives, game] : cases) {
+        const auto use = classify_spell(game, id, name);
         EXPECT_EQ(use.consumable, origin == consumable) << name;
         EXPECT_EQ(use.worldBuff, origin == worldBuff) << name;
         EXPECT_EQ(use.swallowed, isSwallowed) << name;
@@ -99,11 +49,27 @@ TEST(GameTables, TellWhatIsMoreThanASpell) {
 }
 
 TEST(GameTables, CallConsumablesSoThatOneCanBuyThem) {
-    EXPECT_EQ(name_of_consumable(17534, "Healing Potion"), "Major Healing Potion");
-    EXPECT_EQ(name_of_consumable(17534, "Heiltrank"), "Heiltrank");
-    EXPECT_EQ(name_of_consumable(17628, "Supreme Power"), "Supreme Power");
-    EXPECT_EQ(name_of_consumable(24799, "Well Fed"), "Well Fed");
-    EXPECT_EQ(name_of_consumable(1, "New Tonic"), "New Tonic");
+    EXPECT_EQ(name_of_consumable(Game::era, 17534, "Healing Potion"), "Major Healing Potion");
+    EXPECT_EQ(name_of_consumable(Game::era, 17534, "Heiltrank"), "Heiltrank");
+    EXPECT_EQ(name_of_consumable(Game::era, 17628, "Supreme Power"), "Supreme Power");
+    EXPECT_EQ(name_of_consumable(Game::era, 24799, "Well Fed"), "Smoked Desert Dumplings");
+    EXPECT_EQ(name_of_consumable(Game::anniversary, 24799, "Well Fed"), "Well Fed");  // many give it
+    EXPECT_EQ(name_of_consumable(Game::era, 1, "New Tonic"), "New Tonic");
+}
+
+TEST(GameTables, KnowWhatNobodyHasTwice) {
+    const auto excluded = [](Game game, std::uint32_t one, std::uint32_t two) {
+        return exclude_each_other(game, *find_consumable(game, one), *find_consumable(game, two)) &&
+               exclude_each_other(game, *find_consumable(game, two), *find_consumable(game, one));
+    };
+    constexpr std::uint32_t relentlessAssault = 28520, supremePower = 17628, titans = 17626, mongoose = 17538,
+                            majorAgility = 28497, majorDefense = 28502;
+    using enum Game;
+    EXPECT_TRUE(excluded(anniversary, relentlessAssault, mongoose));
+    EXPECT_TRUE(excluded(anniversary, majorAgility, mongoose));
+    EXPECT_FALSE(excluded(anniversary, majorAgility, majorDefense));
+    EXPECT_TRUE(excluded(era, supremePower, titans));
+    EXPECT_FALSE(excluded(era, supremePower, mongoose));
 }
 
 TEST(GameTables, KnowBossesByIdThenByName) {

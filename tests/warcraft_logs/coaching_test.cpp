@@ -176,8 +176,8 @@ TEST(Coaching, WithoutATopLogItSaysSoAndTellsWhatTheLogShows) {
 TEST(Coaching, WhoeverAteIsToldOfNoOtherFood) {
     const auto missing = [](std::uint32_t own, const char* ownName) {
         Night night;
-        night.top.consumables = {{24799, "Well Fed"}, {431971, "Flask of Tempered Aggression"}};
-        night.pull.auraIds = {own, 431974};
+        night.top.consumables = {{24799, "Well Fed"}, {17628, "Supreme Power"}};
+        night.pull.auraIds = {own, 17626};
         night.pull.auraNames = {ownName};
         std::vector<std::string> items;
         for (const auto& finding : night.findings()) items.push_back(finding.detail);
@@ -191,9 +191,10 @@ TEST(Coaching, WhoeverAteIsToldOfNoOtherFood) {
 // From Burning Crusade on, a flask takes the place of a battle and a guardian elixir.
 TEST(Coaching, NobodyIsToldToDrinkWhatExcludesWhatTheyDrank) {
     constexpr std::uint32_t flask = 28520, battle = 28497, otherBattle = 33721, guardian = 28509;
-    constexpr std::uint32_t mongoose = 17538, giants = 11405;  // add up
-    const auto isTold = [](std::uint32_t top, std::uint32_t own) {
+    constexpr std::uint32_t mongoose = 17538, giants = 11405;  // add up before
+    const auto isTold = [](std::uint32_t top, std::uint32_t own, Game game = Game::anniversary) {
         Night night;
+        night.game = game;
         night.top.consumables = {{top, "Theirs"}};
         night.pull.auraIds = {own};
         return night.findings().front().severity != "good";
@@ -202,7 +203,8 @@ TEST(Coaching, NobodyIsToldToDrinkWhatExcludesWhatTheyDrank) {
     EXPECT_FALSE(isTold(flask, guardian));
     EXPECT_FALSE(isTold(battle, otherBattle));
     EXPECT_TRUE(isTold(battle, guardian));
-    EXPECT_TRUE(isTold(mongoose, giants));
+    EXPECT_FALSE(isTold(mongoose, flask));
+    EXPECT_TRUE(isTold(mongoose, giants, Game::era));
 }
 
 TEST(Coaching, TellsWhatFitsTheWeapon) {

@@ -1,0 +1,206 @@
+#include "raiders.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+namespace tallowick {
+namespace {
+
+constexpr std::uint32_t leastBlows = 5;  // of a fight in which somebody has to stand in front
+constexpr std::uint32_t leastTankSpells = 5;
+constexpr std::uint64_t leastHealing = 2'001;
+constexpr std::uint64_t usualPauseMs = 3'000;  // between two uses of a spell
+
+// What a fight was like for everybody in it.
+struct Scene {
+    std::uint64_t durationMs;
+    std::uint64_t raidDamage;
+    std::size_t raidSize;
+    std::uint32_t mostBlows;  // that one player faced
+};
+
+// A player in one of his fights, and what he was there. Texts are empty as long as nothing tells them.
+struct Appearance {
+    PlayerTotals& player;
+    Scene scene;
+    ClassSpecRole spec = {};
+    std::string_view role = {};  // by deeds
+};
+
+using Night = std::vector<Appearance>;
+
+// Adds up numbers by what they belong to, and tells what has most.
+template <class Subject>
+class Counts {
+public:
+    void add(const Subject& subject, std::uint64_t more) {
+        const auto known = std::ranges::find(counts_, subject, &std::pair<Subject, std::uint64_t>::first);
+        if (known == counts_.end())
+            counts_.push_back({subject, more});
+        else
+            known->second += more;
+    }
+
+    std::pair<Subject, std::uint64_t> most() const {
+        const auto most = std::ranges::max_element(counts_, {}, &std::pair<Subject, std::uint64_t>::second);
+        return most == counts_.end() ? std::pair<Subject, std::uint64_t>() : *most;
+    }
+
+private:
+    std::vector<std::pair<Subject, std::uint64_t>> counts_;
+};
+
+std::string_view class_of(const Night& night) {
+    Counts<std::string_view> classes;
+    for (const auto& fight : night) {
+        if (const auto* who = fight.player.described.who) return who->className;
+        for (const auto& [of, uses] : fight.player.signs) {
+            if (!of->className.empty()) classes.add(of->className, uses);
+        }
+    }
+    if (const auto known = classes.most().first; !known.empty()) return known;
+    const auto* info = night.front().player.unit->info;
+    return info && info->casts ? info->casts->className : "";
+}
+
+std::uint64_t count_uses(const PlayerTotals& player, std::string_view role) {
+    std::uint64_t uses = 0;
+    for (const auto& sign : player.signs) uses += sign.of->role == role ? sign.uses : 0;
+    return uses;
+}
+
+// Whoever stands in front of what they fight is a tank, whatever he has learned.
+bool is_tanking(const Appearance& fight) {
+    const auto& [player, scene, spec, role] = fight;
+    if (scene.raidSize > 1 && scene.mostBlows >= leastBlows)
+        return player.blowsFaced >= (scene.mostBlows + 3) / 4;
+    return count_uses(player, "tank") >= leastTankSpells &&
+           player.summary.damageTaken > scene.raidDamage / 20;
+}
+
+std::string_view role_by_deeds(const Appearance& fight, const std::vector<ClassSpecRole>& callings) {
+    const auto can_be = [&](std::string_view role) {
+        return callings.empty() || std::ranges::find(callings, role, &ClassSpecRole::role) != callings.end();
+    };
+    const auto damage = fight.player.summary.damageDone, healing = fight.player.summary.healingDone;
+    if (can_be("tank") && is_tanking(fight)) return "tank";
+    if (can_be("healer") && healing >= leastHealing && (healing - 1) / 2 >= damage) return "healer";
+    const auto fairShare = fight.scene.raidDamage / fight.scene.raidSize;
+    return damage != 0 && damage / 2 >= healing && damage >= fairShare / 3 ? "dps" : "";
+}
+
+// Damage dealers heal at times, and healers strike. But nobody heals a raid with what he learned for
+// striking.
+bool suits(const ClassSpecRole& spec, std::string_view role) {
+    return !spec.specName.empty() && (role != "healer" || spec.role == "healer");
+}
+
+ClassSpecRole spec_by_talents(const Description& described, std::string_view className) {
+    return described.who && !described.who->specName.empty() ? *described.who
+                                                             : spec_of_points(className, described.points);
+}
+
+ClassSpecRole spec_by_spells(const Appearance& fight, std::string_view className, std::optional<Game> game) {
+    Counts<ClassSpecRole> specs;
+    std::uint64_t all = 0;
+    const auto note = [&](const ClassSpecRole* of, std::uint64_t uses) {
+        if (of == nullptr || of->className != className) return;
+        all += uses;
+        if (suits(*of, fight.role)) specs.add(*of, uses);
+    };
+    for (const auto& [of, uses] : fight.player.signs) note(of, uses);
+    for (const auto& buff : fight.player.buffs) {
+        if (buff.isOwn)
+            note(who_casts(game, buff.spellId), buff.uptime_in(fight.scene.durationMs) / usualPauseMs);
+    }
+    const auto& [spec, uses] = specs.most();
+    // Every druid becomes a cat or a bear now and then.
+    return spec.specName == "Feral" && uses < all / 4 ? ClassSpecRole() : spec;
+}
+
+// What holds for the nearest fight that tells it, and rather for one before than for a later one.
+template <class Known>
+const Appearance* find_nearest(const Night& night, std::size_t at, Known known) {
+    for (auto earlier = at; earlier-- != 0;) {
+        if (known(night[earlier])) return &night[earlier];
+    }
+    const auto later = std::find_if(night.begin() + at, night.end(), known);
+    return later == night.end() ? nullptr : &*later;
+}
+
+// Where a class has only one specialization for a role, the role tells it.
+ClassSpecRole only_spec_for(std::string_view role, const std::vector<ClassSpecRole>& callings) {
+    ClassSpecRole only;
+    for (const auto& calling : callings) {
+        if (calling.role != role || calling.specName.empty()) continue;
+        if (!only.specName.empty() && only.specName != calling.specName) return {};
+        only = calling;
+    }
+    return only;
+}
+
+ClassSpecRole spec_in(const Night& night, std::size_t at, const std::vector<ClassSpecRole>& callings) {
+    const auto& fight = night[at];
+    if (!fight.spec.specName.empty()) return fight.spec;
+    const auto* nearest =
+        find_nearest(night, at, [&](const Appearance& other) { return suits(other.spec, fight.role); });
+    return nearest ? nearest->spec : only_spec_for(fight.role, callings);
+}
+
+std::string_view role_in(
+    const Night& night, std::size_t at, const ClassSpecRole& spec, std::optional<Game> game) {
+    // In newer games nobody can do what his specialization does not.
+    const bool isBoundToSpec = game == Game::retail || game == Game::mists;
+    const auto& fight = night[at];
+    if (!spec.role.empty() && (isBoundToSpec || (spec.role == "tank" && fight.role == "dps")))
+        return spec.role;
+    if (!fight.role.empty()) return fight.role;
+    if (const auto* nearest = find_nearest(night, at, [](const auto& other) { return !other.role.empty(); }))
+        return nearest->role;
+    Counts<std::string_view> roles;
+    for (const auto& [of, uses] : fight.player.signs) {
+        if (!of->role.empty()) roles.add(of->role, uses);
+    }
+    if (const auto usual = roles.most().first; !usual.empty()) return usual;
+    return spec.role.empty() ? "dps" : spec.role;
+}
+
+void tell_who(Night& night, std::optional<Game> game) {
+    const auto className = class_of(night);
+    const auto callings = callings_of(game, className);
+    for (auto& fight : night) {
+        fight.role = role_by_deeds(fight, callings);
+        fight.spec = spec_by_talents(fight.player.described, className);
+    }
+    if (std::ranges::all_of(night, [](const auto& fight) { return fight.spec.specName.empty(); })) {
+        for (auto& fight : night) fight.spec = spec_by_spells(fight, className, game);
+    }
+    for (std::size_t at = 0; at != night.size(); ++at) {
+        const auto spec = spec_in(night, at, callings);
+        auto& told = night[at].player.summary;
+        told.role = role_in(night, at, spec, game);
+        told.className = className.empty() ? "Unknown" : className;
+        told.specName = spec.specName.empty() ? told.className : spec.specName;
+        if (told.specName == "Feral" && told.role == "tank") told.specName = "Feral (Tank)";
+    }
+}
+
+}  // namespace
+
+void tell_who_is_who(std::vector<Pull>& pulls, std::optional<Game> game) {
+    std::unordered_map<const Unit*, Night> nights;
+    for (auto& pull : pulls) {
+        Scene scene{pull.fight.summary.durationMs, pull.fight.summary.totalDamage, pull.players.size(), 0};
+        for (const auto& player : pull.players)
+            scene.mostBlows = std::max(scene.mostBlows, player.blowsFaced);
+        for (auto& player : pull.players) nights[player.unit].push_back({player, scene});
+    }
+    for (auto& [unit, night] : nights) {
+        tell_who(night, game);
+        if (unit->info == nullptr) continue;
+        unit->info->className = night.back().player.summary.className;
+        unit->info->role = night.back().player.summary.role;
+    }
+}
+
+}  // namespace tallowick

@@ -1,0 +1,168 @@
+#include <gmock/gmock.h>
+
+#include <sstream>
+
+#include "log_samples.h"
+
+// Nights of every class, with the openings that people really play.
+namespace tallowick {
+namespace {
+
+// What somebody does, again and again: d for damage, h for a heal, c for a cast alone and b for a buff of
+// one's own, each with the spell's number.
+struct Raider {
+    const char* className;
+    const char* spec;
+    const char* role;
+    const char* opening;
+    const char* deeds;
+    const char* described = "";  // by COMBATANT_INFO, where the game does it
+    bool isStruck = false;
+};
+
+struct Game {
+    const char* name;
+    int project;
+    const char* undescribed;
+    std::vector<Raider> raiders;
+};
+
+constexpr bool isStruck = true;
+
+const Game games[] = {
+    {"Era",
+        2,
+        "",
+        {{"Warrior", "Fury", "dps", "b12970", "d23894 d1680", "0,(17,34,0),()"},
+            {"Warrior", "Fury", "tank", "c355", "d23894 c11597", "0,(17,34,0),()", isStruck},
+            {"Warrior", "Protection", "tank", "c2687", "d23925 c11597", "0,(0,10,41),()", isStruck},
+            {"Warrior", "Arms", "dps", "c25289", "d21553 d1680", "0,(31,20,0),()"},
+            {"Paladin", "Holy", "healer", "c20271", "h25292 h19943", "0,(35,11,5),()"},
+            {"Paladin", "Retribution", "dps", "h19943", "d20424 d20271", "0,(0,8,43),()"},
+            {"Hunter", "Marksmanship", "dps", "c19574", "d75 d20904", "0,(10,31,10),()"},
+            {"Rogue", "Combat", "dps", "c1787", "d11294 d11300", "0,(15,31,5),()"},
+            {"Priest", "Shadow", "dps", "c10901", "d18807 d10947", "0,(13,0,38),()"},
+            {"Priest", "Discipline", "healer", "d10934", "h10917 h10965", "0,(31,20,0),()"},
+            {"Shaman", "Enhancement", "dps", "d10414", "d17364 d10414", "0,(0,31,20),()"},
+            {"Shaman", "Restoration", "healer", "d10414", "h10623 h10396", "0,(0,5,46),()"},
+            {"Mage", "Fire", "dps", "c12042", "d10207 d25306", "0,(17,31,3),()"},
+            {"Warlock", "Destruction", "dps", "c11722", "d25307 d25311", "0,(7,7,37),()"},
+            {"Druid", "Feral (Tank)", "tank", "h25299", "d9881 d9908", "0,(14,32,5),()", isStruck},
+            {"Druid", "Feral", "dps", "h25299", "d9830 d31018", "0,(14,32,5),()"},
+            {"Druid", "Restoration", "healer", "d9835", "h25299 h9858", "0,(11,0,40),()"}}},
+    {"Season of Discovery, whose runes let others tank",
+        2,
+        "",
+        {{"Rogue", "Combat", "tank", "c410412", "d400012 d424785", "0,(15,31,5),()", isStruck},
+            {"Warlock", "Demonology", "tank", "c403789", "d403835 d403841", "0,(0,31,20),()", isStruck},
+            {"Mage", "Arcane", "healer", "c400610", "h401417 h401460", "0,(31,0,20),()"}}},
+    {"Anniversary, in a log without talents",
+        5,
+        "",
+        {{"Warrior", "Fury", "dps", "b12970", "d30335 d1680"},
+            {"Warrior", "Protection", "tank", "c2048", "d30356 d30022", "", isStruck},
+            {"Paladin", "Protection", "tank", "h27137", "c27179 d27173", "", isStruck},
+            {"Paladin", "Retribution", "dps", "h27137", "d35395 d27170"},
+            {"Hunter", "Beast Mastery", "dps", "c27044", "d34120 c19574"},
+            {"Rogue", "Combat", "dps", "c1787", "d26862 c13750"},
+            {"Priest", "Shadow", "dps", "c25218", "d25387 d34917"},
+            {"Priest", "Priest", "healer", "d25364", "h25235 h25213"},  // holy or discipline, who knows
+            {"Shaman", "Enhancement", "dps", "d25454", "d17364 d25454"},
+            {"Shaman", "Elemental", "dps", "c16166", "d25449 c30706"},
+            {"Shaman", "Restoration", "healer", "d25454", "h25423 c32594"},
+            {"Mage", "Fire", "dps", "c27126", "d27070 c11129"},
+            {"Warlock", "Affliction", "dps", "c27228", "d27209 d30405"},
+            {"Druid", "Feral (Tank)", "tank", "h26982", "d33987 d33745", "", isStruck},
+            {"Druid", "Feral", "dps", "h26982", "d33983 d27002"},
+            {"Druid", "Balance", "dps", "c768", "d26986 b24858"},
+            {"Druid", "Restoration", "healer", "c768", "h33763 h26982"}}},
+    {"WoW Forever, which names the class",
+        18,
+        "720,",
+        {{"Warrior", "Fury", "dps", "b12970", "d23894 d1680", "1491,[(104976,129637,5)],(0,0,0,0)"},
+            {"Priest", "Shadow", "dps", "c10901", "d18807 d10947", "1487,[(104976,129637,5)],(0,0,0,0)"},
+            {"Hunter", "Hunter", "dps", "c14268", "d75 d14287", "1485,[(104976,129637,5)],(0,0,0,0)"},
+            {"Druid", "Feral (Tank)", "tank", "h25299", "d9881 d9908", "1484,[(1,2,5)],(0,0,0,0)", isStruck},
+            {"Shaman", "Restoration", "healer", "d10414", "h10623 h10396", "1489,[(1,2,5)],(0,0,0,0)"}}},
+    {"Mists, which names neither class nor specialization",
+        19,
+        "14089,",
+        {{"Warrior", "Arms", "dps", "b132365", "d12294 d7384", "71,(,2,0,0,1,1,1,-1),()"},
+            {"Warrior", "Protection", "tank", "b132365", "d23922 d20243", "0,(,2,0,0,1,1,1,-1),()", isStruck},
+            {"Monk", "Brewmaster", "tank", "b132365", "d121253 d100784", "0,(,2,0,0,1,1,1,-1),()", isStruck},
+            {"Monk", "Mistweaver", "healer", "d100780", "h115151 h124682", "1,(,2,0,0,1,1,1,-1),()"},
+            {"Druid", "Guardian", "tank", "b132365", "d33745 d6807", "48,(,2,0,0,1,1,1,-1),()", isStruck},
+            {"Druid", "Feral", "dps", "h774", "d5221 c52610", "48,(,2,0,0,1,1,1,-1),()"},
+            {"Death Knight", "Frost", "dps", "c57330", "d49020 d49143", "0,(,2,0,0,1,1,1,-1),()"},
+            {"Priest", "Discipline", "healer", "c17", "h47540 d585", "0,(,2,0,0,1,1,1,-1),()"},
+            {"Rogue", "Subtlety", "dps", "c1784", "d53 d16511", "0,(,2,0,0,1,1,1,-1),()"}}},
+    {"Retail, which names all",
+        1,
+        "2361,",
+        {{"Demon Hunter", "Vengeance", "tank", "c188499", "d228477", "581,[(81523,102493,1)]", isStruck},
+            {"Evoker", "Augmentation", "dps", "h361469", "d395160", "1473,[(81523,102493,1)]"},
+            {"Mage", "Frost", "dps", "c1459", "d44614", "64,[(81523,102493,1)]"}}},
+};
+
+constexpr int nightMs = 60'000;
+
+std::string name_of(std::size_t raider) { return "Raider" + std::to_string(raider); }
+
+std::string deed(int ms, const std::string& self, const std::string& what, bool inEnglish) {
+    const auto number = what.substr(1);
+    const auto spell = number + (inEnglish ? ",\"Flurry\"" : ",\"Wirbel\"") + ",0x1";
+    const auto on = [&](const char* event, const std::string& target, const char* rest) {
+        return at(ms, std::string(event) + "," + self + "," + target + "," + spell + rest);
+    };
+    switch (what[0]) {
+        case 'd':
+            return on("SPELL_DAMAGE", ragnaros, ",900,900,-1,1,0,0,0,nil,nil,nil");
+        case 'h':
+            return on("SPELL_HEAL", self, ",900,900,0,0,nil");
+        case 'b':
+            return on("SPELL_AURA_APPLIED", self, ",BUFF");
+        default:
+            return on("SPELL_CAST_SUCCESS", ragnaros, "");
+    }
+}
+
+std::string night_of(const Game& game, bool inEnglish) {
+    auto log = at(0,
+        "COMBAT_LOG_VERSION,22,ADVANCED_LOG_ENABLED,1,BUILD_VERSION,1,PROJECT_ID," +
+            std::to_string(game.project));
+    log += at(0, "ENCOUNTER_START,672,\"Ragnaros\",9,40,409");
+    for (std::size_t i = 0; i != game.raiders.size(); ++i) {
+        const std::string described = game.raiders[i].described;
+        if (!described.empty())
+            log += at(0, "COMBATANT_INFO,Player-1-" + name_of(i) + ",1,198," + game.undescribed + described);
+    }
+    for (int ms = 0; ms < nightMs; ms += 2'000) {
+        for (std::size_t i = 0; i != game.raiders.size(); ++i) {
+            const auto& raider = game.raiders[i];
+            const auto self = "Player-1-" + name_of(i) + ",\"" + name_of(i) + "-Emberfall\",0x512,0x0";
+            std::istringstream deeds(raider.deeds);
+            if (ms == 0) log += deed(ms, self, raider.opening, inEnglish);
+            for (std::string what; deeds >> what;) log += deed(ms, self, what, inEnglish);
+            if (raider.isStruck) log += swing(ms, ragnaros, self, 500);
+        }
+    }
+    return log + at(nightMs, "ENCOUNTER_END,672,\"Ragnaros\",9,40,1");
+}
+
+TEST(Raiders, AreWhatMostOfTheirNightSays) {
+    for (const auto& game : games) {
+        for (const bool inEnglish : {true, false}) {
+            SCOPED_TRACE(game.name);
+            const auto log = analyze(night_of(game, inEnglish), {"", "", "", 2026});
+            for (const auto& player : log.fights.at(0).players) {
+                const auto& raider = game.raiders.at(std::stoul(std::string(player.name.substr(6))));
+                EXPECT_EQ(player.className, raider.className) << raider.deeds;
+                EXPECT_EQ(player.specName, raider.spec) << raider.deeds;
+                EXPECT_EQ(player.role, raider.role) << raider.className << " " << raider.deeds;
+            }
+        }
+    }
+}
+
+}  // namespace
+}  // namespace tallowick
