@@ -241,6 +241,12 @@ test("an item is compared with the weaker of what a character wears there", () =
     forAMage.map(({ label }) => label),
     "hit with weapons is nothing for a mage",
   ).toEqual(["Stamina", "Spirit"]);
+  const claws = {
+    ...item,
+    tooltipLines: ["Equip: +280 Attack Power in Cat, Bear, and Dire Bear forms only."],
+  };
+  const powerFor = (className: string) => upgradeFor(claws, { ...hero, className }).changes.length;
+  expect([powerFor("Druid"), powerFor("Warrior")]).toEqual([1, 0]);
 });
 
 test("a weapon is compared with the weapon of who fights with one, and with the weaker of two", () => {

@@ -95,8 +95,16 @@ export const statsIn = (totals: GearTotals): SheetStats =>
 const casters = ["Priest", "Mage", "Warlock", "Evoker"];
 const halfCasters = ["Paladin", "Shaman", "Druid", "Monk"];
 
-/** Without the hit and the critical strikes that a class has no use for. Classes that do both have the greater hit. */
-export function forClass(className: string, totals: GearTotals): GearTotals {
+/** Attack power that counts for this class alone. */
+export const ownPower = (className: string, { shotPower, formPower }: GearTotals): number =>
+  ({ Hunter: shotPower, Druid: formPower })[className] ?? 0;
+
+/**
+ * With the attack power that only counts for the class, and without the hit and the critical strikes that it has no use
+ * for. Classes that do both have the greater hit.
+ */
+export function forClass(className: string, given: GearTotals): GearTotals {
+  const totals = { ...given, attackPower: given.attackPower + ownPower(className, given) };
   if (casters.includes(className)) return { ...totals, hitPct: totals.spellHitPct, critPct: 0 };
   if (!halfCasters.includes(className)) return { ...totals, spellCritPct: 0 };
   return { ...totals, hitPct: Math.max(totals.hitPct, totals.spellHitPct) };

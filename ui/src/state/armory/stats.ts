@@ -76,10 +76,9 @@ function statsOfGear(
 ): StatBlock {
   const totals = gearTotals();
   for (const item of equipment) addItem(totals, item, flavor);
-  const { critPct, spellCritPct, hitPct } = forClass(name, totals);
   const { health, mana } = totals;
   const power = fullBars.includes(powerType) ? 100 : mana;
-  return { ...statsIn(totals), critPct, spellCritPct, hitPct, health, power, powerType };
+  return { ...statsIn(forClass(name, totals)), health, power, powerType };
 }
 
 export function estimateCharacterStats(

@@ -1,6 +1,6 @@
 import type { EquippedItem } from "../../bridge/armory";
 import { expansionOf, inGame, type ByGame } from "../../bridge/flavors";
-import { schools, statKeys, type GearTotals, type School, type StatSet } from "../item-stats";
+import { ownPower, schools, statKeys, type GearTotals, type School, type StatSet } from "../item-stats";
 import { itemStatTotals } from "../tooltip-stats";
 import {
   armorOf,
@@ -118,11 +118,10 @@ function usefulOf(
   const foreignPower = schools
     .filter((school) => !castSchools[className]?.includes(school))
     .reduce((sum, school) => sum + totals[school], 0);
-  const ownPower = { Hunter: totals.shotPower, Druid: totals.formPower }[className] ?? 0;
   const strikes = totals.ignoredArmor * powerOfIgnored + totals.oneStrike * shareOfOne;
   return {
     ...totals,
-    attackPower: totals.attackPower + ownPower + strikes,
+    attackPower: totals.attackPower + ownPower(className, totals) + strikes,
     spellPower: totals.spellPower - foreignPower + totals.oneDamage * shareOfOne,
     healingPower: totals.healingPower + totals.oneHealing * shareOfOne,
     hitPct: isCaster(weights) ? totals.spellHitPct : totals.hitPct,
