@@ -60,6 +60,7 @@ constexpr std::string_view mere_fun[] = {"xp boost", "noggenfogger"};
 
 constexpr std::pair<std::string_view, Consumable::Kind> kinds[] = {
     {"healing", Consumable::Kind::healing},
+    {"healthstone", Consumable::Kind::healing},
     {"protection", Consumable::Kind::protection},
     {"utility", Consumable::Kind::utility},
     {"flask", Consumable::Kind::flask},

@@ -20,7 +20,7 @@ import { comparePlayers, otherPulls } from "../src/pages/logs/compared-players";
 import { clock, replayOf, stepMs, trailsTo } from "../src/pages/logs/replay-frames";
 import { restockOf } from "../src/pages/logs/restock";
 import { chart, deathsNear, pinX, timelineOf } from "../src/pages/logs/timeline-lines";
-import { isMarketOf } from "../src/state/logs/prices";
+import { isMarketOf, marketOfSide, sideOf } from "../src/state/logs/prices";
 import { FakeCore } from "./fake-core";
 import { freshStores, later, settled } from "./interface";
 
@@ -127,6 +127,63 @@ test("the restock tells what the raid lacked and what it costs", () => {
   const { rows, total, withoutConsumables } = restockOf(raid, () => 25_000);
   expect(rows).toEqual([{ name: "Potion", used: 7, missing: 3, unit: 25_000, restock: 75_000 }]);
   expect([total, withoutConsumables]).toEqual([75_000, ["7", "8", "9"]]);
+});
+
+test("nobody is to buy what others use, nor two things that replace each other", () => {
+  const raid = (game: string, ...raiders: [role: string, className: string, ...consumables: string[]][]) => {
+    const players = raiders.map(([role, className, ...consumables], at) =>
+      player(`${at}`, { role, className, specName: className, consumables }),
+    );
+    return Object.fromEntries(
+      restockOf(players, () => 1, game).rows.map(({ name, missing }) => [name, missing]),
+    );
+  };
+  const healer = ["healer", "Priest"] as const;
+  expect(
+    raid(
+      "classic_era",
+      ["dps", "Rogue", "Elixir of the Mongoose"],
+      [...healer, "Distilled Wisdom"],
+      [...healer, "Distilled Wisdom"],
+      [...healer, "Mageblood Potion"],
+      ["dps", "Mage", "Supreme Power"],
+      ["dps", "Warlock", "Major Healthstone"],
+    ),
+  ).toEqual({
+    "Distilled Wisdom": 1,
+    "Elixir of the Mongoose": 0,
+    "Mageblood Potion": 2,
+    "Major Healthstone": 0,
+    "Supreme Power": 1,
+  });
+  expect(
+    raid(
+      "classic_anniversary",
+      ["dps", "Mage", "Flask of Pure Death"],
+      ["dps", "Mage", "Supreme Power"],
+      ["dps", "Mage", "Adept's Elixir", "Elixir of Draenic Wisdom"],
+      ["dps", "Mage"],
+    ),
+  ).toEqual({
+    "Adept's Elixir": 1,
+    "Elixir of Draenic Wisdom": 1,
+    "Flask of Pure Death": 0,
+    "Supreme Power": 0,
+  });
+});
+
+test("a raid is at home in the auction house of its side", () => {
+  const realms = [{ realm: "Firemaw-Horde" }, { realm: "Firemaw-Alliance" }];
+  const [horde, alliance] = realms;
+  const classes = (...names: string[]) => names.map((className) => player(className, { className }));
+  expect(sideOf("classic_era", classes("Mage", "Paladin"))).toBe("alliance");
+  expect(sideOf("classic_era", classes("Shaman"))).toBe("horde");
+  expect(sideOf("classic_anniversary", classes("Shaman", "Paladin"))).toBe(undefined);
+  expect(marketOfSide(realms, "alliance", "Firemaw-Horde")).toBe(alliance);
+  expect(marketOfSide(realms, undefined, "Firemaw-Horde")).toBe(horde);
+  expect(marketOfSide(realms, undefined, "Everlook-Horde")).toBe(undefined);
+  expect(marketOfSide([horde!], "alliance", "")).toBe(undefined);
+  expect(marketOfSide([{ realm: "Area 52" }], "alliance", "")).toEqual({ realm: "Area 52" });
 });
 
 test("prices are those of the raid's own realm, or none", () => {

@@ -1,10 +1,10 @@
 import { useEffect } from "preact/hooks";
-import { normalizeFlavor } from "../../bridge/flavors";
+import { type ByGame, gameOf } from "../../bridge/flavors";
 import type { BuffRow, FightDetail, PlayerSummary } from "../../bridge/records";
 import type { SharedReport } from "../../bridge/reports";
 import { countLabel, formatCopperShort } from "../../format";
 import { copyAloud } from "../../state/clipboard";
-import { loadPrices, priceOf, prices } from "../../state/logs/prices";
+import { loadPrices, priceOf, prices, sideOf } from "../../state/logs/prices";
 import { flavor } from "../../state/logs/route";
 import { DataTable, Section } from "../../widgets/views";
 import { PlayerName } from "./parts";
@@ -63,14 +63,15 @@ interface PrepProps {
 }
 
 function RaidPrepChecker({ flavor: ofReport, realm, players }: PrepProps) {
-  useEffect(() => void loadPrices(ofReport, realm), [ofReport, realm]);
-  const { source, isScanned } = prices.value;
-  const restock = restockOf(players, priceOf);
+  const side = sideOf(ofReport, players);
+  useEffect(() => void loadPrices(ofReport, realm, side), [ofReport, realm, side]);
+  const { source, reason } = prices.value;
+  const restock = restockOf(players, priceOf, ofReport);
   const state = prices.loading.value
     ? "Loading live Auction House prices..."
     : source
       ? `Live AH prices from ${source}`
-      : `No Market AH scan indexed for this ${isScanned ? "realm" : "flavor"} yet`;
+      : reason;
   return (
     <div class="logs-prep">
       <header>
@@ -102,21 +103,28 @@ function RaidPrepChecker({ flavor: ofReport, realm, players }: PrepProps) {
   );
 }
 
-/** Only the game at level 60 has buffs for the whole world. */
-const gamesWithWorldBuffs = ["classic_era", "forever"];
+const haveWorldBuffs: ByGame<boolean> = {
+  retail: false,
+  classic: false,
+  classic_anniversary: false,
+  classic_era: true,
+  forever: true,
+};
 
 function PrepChips({ restock, total, flavor }: { restock: Restock; total: number; flavor: string }) {
   const { withoutConsumables: hungry, withoutWorldBuffs: plain } = restock;
-  const canHaveWorldBuffs = plain.length < total || gamesWithWorldBuffs.includes(normalizeFlavor(flavor));
+  const game = gameOf(flavor);
+  const canHaveWorldBuffs = plain.length < total || (game !== undefined && haveWorldBuffs[game]);
+  const isComplete = restock.rows.every(({ missing }) => missing === 0);
   const unknown = restock.rows.filter(({ missing, unit }) => missing > 0 && unit === 0);
   return (
     <p class="logs-chips">
-      {hungry.length === 0 ? (
-        <span class="pill ok">✓ All raiders had consumables</span>
-      ) : (
+      {hungry.length > 0 ? (
         <span class="pill warn" title={hungry.join(", ")}>
           ⚠ {hungry.length} / {total} missing consumables
         </span>
+      ) : (
+        isComplete && <span class="pill ok">✓ All raiders had consumables</span>
       )}
       {canHaveWorldBuffs &&
         (plain.length === 0 ? (

@@ -2,6 +2,7 @@
 
 import type { PlayerSummary } from "../../bridge/records";
 import { byWords } from "../../words";
+import { type KitItem, kitItem, kitRole } from "./raid-kit";
 
 export interface RestockRow {
   name: string;
@@ -19,19 +20,54 @@ export interface Restock {
   withoutWorldBuffs: string[];
 }
 
-export function restockOf(players: readonly PlayerSummary[], priceOf: (name: string) => number): Restock {
-  const used = new Map<string, number>();
-  for (const { consumables } of players) {
-    for (const name of new Set(consumables.map((text) => text.trim()).filter(Boolean))) {
-      used.set(name, (used.get(name) ?? 0) + 1);
-    }
-  }
-  const rows = [...used].map(([name, count]) => {
-    const missing = players.length - count;
-    const unit = priceOf(name);
-    return { name, used: count, missing, unit, restock: unit * missing };
+interface Raider {
+  role: string;
+  used: ReadonlySet<string>;
+  /** What cannot be added to what the raider has. */
+  taken: Set<string>;
+}
+
+/** What somebody used, with the number of its spell where the log tells it. */
+function findItems(players: readonly PlayerSummary[], flavor: string): Map<string, KitItem | undefined> {
+  const numbers = new Map(
+    players.flatMap(({ buffs = [] }) => buffs.map(({ name, spellId }) => [name, spellId])),
+  );
+  const names = new Set(players.flatMap(({ consumables }) => consumables.map((name) => name.trim())));
+  names.delete("");
+  return new Map([...names].map((name) => [name, kitItem(flavor, name, numbers.get(name))]));
+}
+
+/** Only those lack a thing whose role uses it, and who have nothing in its place. */
+export function restockOf(
+  players: readonly PlayerSummary[],
+  priceOf: (name: string, itemId: number) => number,
+  flavor = "",
+): Restock {
+  const items = findItems(players, flavor);
+  const raiders = players.map((player): Raider => {
+    const used = new Set(player.consumables.map((name) => name.trim()));
+    return {
+      role: kitRole(player),
+      used,
+      taken: new Set([...used].flatMap((name) => items.get(name)?.takes ?? [])),
+    };
   });
-  rows.sort((a, b) => b.used - a.used || byWords(a.name, b.name));
+  const usersOf = (name: string) => raiders.filter(({ used }) => used.has(name));
+  const names = [...items.keys()].sort((a, b) => usersOf(b).length - usersOf(a).length || byWords(a, b));
+
+  const rows = names.map((name): RestockRow => {
+    const { itemId = 0, takes = [], roles, isForSale = true } = items.get(name) ?? {};
+    const users = usersOf(name);
+    const isFor = (role: string) => roles?.includes(role) ?? users.some((user) => user.role === role);
+    const lacking = raiders.filter(
+      ({ role, used, taken }) =>
+        isForSale && !used.has(name) && isFor(role) && !takes.some((place) => taken.has(place)),
+    );
+    // Whoever buys this needs nothing else in its place.
+    for (const { taken } of lacking) for (const place of takes) taken.add(place);
+    const unit = priceOf(name, itemId);
+    return { name, used: users.length, missing: lacking.length, unit, restock: unit * lacking.length };
+  });
   return {
     rows,
     total: rows.reduce((sum, { restock }) => sum + restock, 0),

@@ -1,7 +1,9 @@
 import { desktopApi } from "../../bridge/desktop";
-import { gameOf } from "../../bridge/flavors";
+import { type ByGame, gameOf } from "../../bridge/flavors";
+import type { PlayerSummary } from "../../bridge/records";
 import { webApi } from "../../bridge/web";
 import { answer } from "../answer";
+import { snapshot } from "../market/prices";
 
 interface Realm {
   flavor: string;
@@ -17,15 +19,14 @@ interface Item {
 }
 
 export interface Prices {
-  /** Somebody scanned an auction house of this flavor, though perhaps not the raid's. */
-  isScanned: boolean;
-  /** Whose auction house it is; empty where none is known. */
+  /** Whose auction house it is, or why there is none. */
   source: string;
-  /** By name in lower case, in copper. */
-  copper: Map<string, number>;
+  reason: string;
+  /** In copper: by the item's number, and by its name in lower case. */
+  copper: ReadonlyMap<number | string, number>;
 }
 
-const none: Prices = { isScanned: false, source: "", copper: new Map() };
+const none = (reason: string): Prices => ({ source: "", reason, copper: new Map() });
 const plain = (text: string): string => text.trim().toLowerCase();
 const withoutBlanks = (name: string): string => name.replace(/[\s-]/g, "");
 
@@ -36,18 +37,66 @@ const withoutBlanks = (name: string): string => name.replace(/[\s-]/g, "");
 export function isMarketOf(realmName: string, { region, ruleset, realm }: Realm): boolean {
   const [, name = "", where] = /^(.*?)(?:-(us|eu|kr|tw|cn))?$/.exec(plain(realmName))!;
   const own = name === "normal" ? "pve" : withoutBlanks(name);
-  const names = [plain(realm).replace(/-(alliance|horde|neutral)$/, ""), plain(ruleset)].map(withoutBlanks);
+  const names = [withoutSide(realm), plain(ruleset)].map(withoutBlanks);
   return (!where || where === plain(region)) && names.includes(own);
 }
 
-/** What consumables cost where the raid is at home. */
-export const prices = answer<Prices>(none);
+export type Side = "alliance" | "horde";
 
-export const loadPrices = (flavor: string, realmName: string) =>
+const withoutSide = (realm: string) => plain(realm).replace(/-(alliance|horde|neutral)$/, "");
+const sideOfMarket = (realm: string) => /-(alliance|horde)$/.exec(plain(realm))?.[1] as Side | undefined;
+
+/** Before Burning Crusade each side has a class of its own. */
+const classesOfSides: ByGame<Readonly<Record<string, Side>>> = {
+  retail: {},
+  classic: {},
+  classic_anniversary: {},
+  classic_era: { Paladin: "alliance", Shaman: "horde" },
+  forever: {},
+};
+/** Each side's shamans call it otherwise. */
+const hasteOfSides: Readonly<Record<number, Side>> = { 32182: "alliance", 2825: "horde" };
+
+/** On which side a raid is, as far as its players tell it. */
+export function sideOf(flavor: string, players: readonly PlayerSummary[]): Side | undefined {
+  const game = gameOf(flavor);
+  const told = players.flatMap(({ className, buffs = [] }) => [
+    game && classesOfSides[game][className],
+    ...buffs.map(({ spellId }) => hasteOfSides[spellId]),
+  ]);
+  return told.find(Boolean);
+}
+
+/**
+ * Which of a realm's markets a raid uses. Where its players do not tell their side, it is taken for that of the market
+ * that one plays on, if that is on the same realm.
+ */
+export function marketOfSide<Market extends Pick<Realm, "realm">>(
+  markets: readonly Market[],
+  side: Side | undefined,
+  played: string,
+): Market | undefined {
+  const isPlayedHere = markets.some(({ realm }) => withoutSide(realm) === withoutSide(played));
+  const own = side ?? (isPlayedHere ? sideOfMarket(played) : undefined);
+  const possible = markets.filter(({ realm }) => !own || (sideOfMarket(realm) ?? own) === own);
+  const isOneSide = new Set(possible.map(({ realm }) => sideOfMarket(realm))).size === 1;
+  return isOneSide ? possible[0] : undefined;
+}
+
+/** What consumables cost where the raid is at home. */
+export const prices = answer<Prices>(none(""));
+
+export const loadPrices = (flavor: string, realmName: string, side: Side | undefined) =>
   prices.ask(async () => {
     const realms = await webApi.listRealms<Realm>(flavor);
-    const own = realms.find((realm) => isMarketOf(realmName, realm));
-    if (!own) return { ...none, isScanned: realms.length > 0 };
+    const markets = realms.filter((realm) => isMarketOf(realmName, realm));
+    // On Retail both sides share one auction house.
+    const isShared = gameOf(flavor) === "retail";
+    const own = isShared ? markets[0] : marketOfSide(markets, side, snapshot.value?.activeRealm ?? "");
+    if (realms.length === 0) return none("No Market AH scan indexed for this flavor yet");
+    if (!own && markets.length > 1 && !side)
+      return none("No prices: the log does not tell whether this raid is Alliance or Horde");
+    if (!own) return none("No Market AH scan indexed for this realm yet");
     const [items, catalogue] = await Promise.all([
       webApi.getRealmMarket<Item>({ ...own, days: 7 }),
       desktopApi.getMarketCatalog(gameOf(flavor) ?? null),
@@ -55,17 +104,22 @@ export const loadPrices = (flavor: string, realmName: string) =>
     const names = new Map(catalogue.map(({ itemId, name }) => [itemId, name]));
     const { region, ruleset, realm } = own;
     return {
-      isScanned: true,
+      reason: "",
       source: `${ruleset && ruleset !== "default" ? ruleset : realm} (${region.toUpperCase()})`,
       copper: new Map(
-        items.filter(({ c }) => c > 0).map(({ id, name, c }) => [plain(name ?? names.get(id) ?? ""), c]),
+        items
+          .filter(({ c }) => c > 0)
+          .flatMap(({ id, name, c }): [number | string, number][] => [
+            [id, c],
+            [plain(name ?? names.get(id) ?? ""), c],
+          ]),
       ),
     };
   });
 
-/** Of a consumable. Some are only known by what they give, such as the Flask of Supreme Power. */
-export function priceOf(name: string): number {
+/** Of a consumable. Where its item is not known, the name may be that of what it gives. */
+export function priceOf(name: string, itemId: number): number {
   const given = plain(name);
-  const names = [given, `flask of ${given}`, `elixir of ${given}`, `${given} potion`];
-  return names.map((item) => prices.value.copper.get(item)).find(Boolean) ?? 0;
+  const items = [itemId, given, `flask of ${given}`, `elixir of ${given}`, `${given} potion`];
+  return items.map((item) => prices.value.copper.get(item)).find(Boolean) ?? 0;
 }

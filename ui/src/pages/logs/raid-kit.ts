@@ -1,0 +1,83 @@
+import consumablesTable from "../../../../data/game/consumables.tsv?raw";
+import kitTable from "../../../../data/game/raid-kit.tsv?raw";
+import { tableByGame } from "../../bridge/game-table";
+import { type ByGame, gameOf } from "../../bridge/flavors";
+import type { PlayerSummary } from "../../bridge/records";
+
+/** What a raider can bring to a fight. */
+export interface KitItem {
+  /** 0 where many items do the same. */
+  itemId: number;
+  /** Two that take the same place replace each other. */
+  takes: readonly string[];
+  /** Who uses it; undefined where nobody has listed it. */
+  roles?: readonly string[];
+  isForSale: boolean;
+}
+
+const words = (cell: string) => cell.split(",").filter(Boolean);
+const plain = (text: string) => text.trim().toLowerCase();
+
+const kit = tableByGame(kitTable, (cell) => ({
+  itemId: Number(cell("itemId")),
+  name: plain(cell("item")),
+  takes: words(cell("takes")),
+  roles: words(cell("roles")),
+  isForSale: !cell("bound"),
+}));
+
+const consumables = tableByGame(consumablesTable, (cell) => ({
+  spellId: Number(cell("spellId")),
+  itemId: Number(cell("itemId")),
+  names: [plain(cell("spell")), plain(cell("item"))],
+  kind: cell("kind"),
+}));
+
+const flaskAlone = { flask: ["flask"] };
+const twoElixirs = {
+  flask: ["battle", "guardian"],
+  "battle elixir": ["battle"],
+  "guardian elixir": ["guardian"],
+};
+/** The oldest game and those like it let elixirs add up. */
+const prepared: ByGame<Record<string, readonly string[]>> = {
+  retail: flaskAlone,
+  classic: twoElixirs,
+  classic_anniversary: twoElixirs,
+  classic_era: flaskAlone,
+  forever: flaskAlone,
+};
+const places: Record<string, readonly string[]> = {
+  food: ["food"],
+  healing: ["potion"],
+  potion: ["potion"],
+  protection: ["potion"],
+  rune: ["rune"],
+  weapon: ["weapon"],
+};
+
+/** What a log calls by this name. The spell's number tells it in every language. */
+export function kitItem(flavor: string, name: string, spellId?: number): KitItem | undefined {
+  const game = gameOf(flavor);
+  const isMeant = (row: { spellId: number; names: string[] }) =>
+    spellId ? row.spellId === spellId : row.names.includes(plain(name));
+  const known = consumables(flavor).find(isMeant);
+  const listed = kit(flavor).find((row) =>
+    known?.itemId ? row.itemId === known.itemId : row.name === plain(name),
+  );
+  if (listed) return listed;
+  if (!game || !known) return undefined;
+  const takes = prepared[game][known.kind] ?? places[known.kind] ?? [];
+  return { itemId: known.itemId, takes, isForSale: known.kind !== "healthstone" };
+}
+
+const casters = ["Evoker", "Mage", "Priest", "Warlock"];
+const castingSpecs = ["Balance", "Elemental"];
+
+/** Whose things a raider brings. Nobody knows it of a shaman or a druid without a specialization. */
+export function kitRole({ role, className, specName }: PlayerSummary): string {
+  if (role === "tank" || role === "healer") return role;
+  if (className === "Hunter") return "ranged";
+  if (casters.includes(className) || castingSpecs.includes(specName)) return "caster";
+  return (className === "Shaman" || className === "Druid") && specName === className ? "" : "melee";
+}
