@@ -551,6 +551,43 @@ test("whoever was not given a quest is not sent to those that follow it", functi
     sees(game, "#2 · Lv 10 · A")
 end)
 
+test("before its entrance a dungeon is skipped as a whole, and inside a quest alone", function()
+    local path, steps = ',path="cave",conds={"Optional dungeon"},lvl=10,sec="A"', {}
+    for number, step in ipairs {
+        'cat="accept",txt="Accept One.",qids={1}', 'cat="accept",txt="Accept Two.",qids={2}',
+        'cat="travel",txt="Gather a group and travel into the Cave.",badge="Form a group"',
+        'cat="objectives",txt="Do One.",qids={1}', 'cat="objectives",txt="Do Two.",qids={2}',
+        'cat="travel",txt="Return to the Cave.",badge="Form a group"',
+        'cat="objectives",txt="Do Three.",qids={3}', 'cat="turn-in",txt="Turn in Three.",qids={3}',
+        'cat="travel",txt="Head back.",locs={{n="X",z="Ashenvale"}}',
+        'cat="turn-in",txt="Turn in Two.",qids={2}',
+    } do steps[number] = step .. path end
+    steps[11] = 'cat="accept",txt="Accept Follower.",qids={4},lvl=10,sec="A"'
+    steps[12] = 'cat="note",txt="The rest.",lvl=10,sec="A"'
+    local game = play(steps, nil, '{id="cave",kind="dungeon",title="Cave"}', "[4]={{1}}")
+    resume(game, 'begun = "done"', 10)
+    game:click("Skip")
+    sees(game, "#12 · ")
+    game:click("Undo")
+    sees(game, "#1 · ")
+
+    local world = game.world
+    world.questLog = { 1, 2 }
+    for id = 1, 2 do
+        world.quests[id] = { title = "Quest " .. id, objectives = { { text = "Deeds: 0/1" } } }
+    end
+    resume(game, 's3 = "done"', 10)
+    sees(game, "#4 · ")
+    game:click("Skip")
+    sees(game, "#5 · ")
+    world.quests[2].complete = true
+    game:fire("QUEST_LOG_UPDATE")
+    game:advance(1)
+    sees(game, "#6 · ")
+    game:click("Skip")
+    sees(game, "#9 · ")
+end)
+
 test("whoever skips the work of a quest is not asked to turn it in, unless it is done after all", function()
     local game = play({
         'cat="accept",sec="A",txt="Accept Spiders from X.",lvl=10,qids={1}',

@@ -4,47 +4,10 @@
 --     local isDone = player:follow(step)
 package.path = "tests/companion/?.lua;" .. package.path
 local Game = require "game"
+local isOffered = require("quest_facts").isOffered
 
 local Player = {}
 Player.__index = Player
-
--- What the game asks for before it offers a quest, from the tables of the guide's workshop.
-local facts = {}
-do
-    local columns
-    local function listOf(text)
-        local ids = {}
-        for id in text:gmatch "%d+" do ids[#ids + 1] = tonumber(id) end
-        return ids
-    end
-    for line in io.lines "tools/guide/quests.tsv" do
-        local cells, row = {}, {}
-        for cell in (line .. "\t"):gmatch "([^\t]*)\t" do cells[#cells + 1] = cell end
-        columns = columns or cells
-        for index, name in ipairs(columns) do row[name] = cells[index] or "" end
-        facts[tonumber(row.id) or 0] = { level = tonumber(row.min) or 1,
-            any = listOf(row.after:match "any:([%d,]+)" or ""),
-            all = listOf(row.after:match "all:([%d,]+)" or ""),
-            closedBy = listOf(row.next .. "," .. row.excludes) }
-    end
-end
-
--- How many quests of a list have something.
-local function count(list, has)
-    local found = 0
-    for _, id in ipairs(list) do
-        if has(id) then found = found + 1 end
-    end
-    return found
-end
-
-local function isOffered(world, id)
-    local quest = facts[id]
-    local function isDone(one) return world.completedQuests[one] end
-    local function isTaken(one) return world.quests[one] or isDone(one) end
-    return world.player.level >= quest.level and not isTaken(id) and count(quest.closedBy, isTaken) == 0
-        and count(quest.all, isDone) == #quest.all and (not quest.any[1] or count(quest.any, isDone) > 0)
-end
 
 local function readGuide(folder)
     local file = assert(io.open(folder .. "/TallowickGuideData.lua", "rb"))
@@ -83,6 +46,7 @@ local function findTowns(guide, route)
 end
 
 -- `who` names a folder, race, class and zone, and perhaps the level, the start of the route and the language.
+-- `who.hasPlayed` gives the character a past without the guide.
 function Player.new(who)
     local game = Game.new()
     game.locale = who.locale or game.locale
@@ -92,7 +56,7 @@ function Player.new(who)
     character.class, character.classFile = who.class, who.class
     character.level = who.level or 1
     world.bindLocation = ""
-    if who.before then who.before(world) end
+    if who.hasPlayed then require "past_life"(world, who) end
     local player = setmetatable({ game = game, zone = who.zone }, Player)
     player:enter(readGuide(who.folder))
     if who.start then player:chooseStart(who.start) end
@@ -244,7 +208,8 @@ function Player:follow(step)
     end
     self:visit(step)
 
-    local quests, areDone = guide.getStepRequiredQuests(step, settings), true
+    local journey = guide.getJourney(self.record)
+    local quests, areDone = journey:wantedQuests(journey.route.positions[step.id]), true
     for _, id in ipairs(deeds[step.cat] and quests or {}) do
         local title = not quests[2] and guide.extractStepQuestTitle(step)
         areDone = deeds[step.cat](self, id, title) and areDone

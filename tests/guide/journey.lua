@@ -1,6 +1,7 @@
 -- Plays one character to level 60 who does what the companion's window says, in a manner of their own, and
 -- tells where that leads and what went wrong. journeys.mjs starts it.
 --     lua5.1 tests/guide/journey.lua <folder> <race> <class> <zone> <start> <manner> [level]
+-- Manners can be joined: "outdoors+modest".
 package.path = "tests/guide/?.lua;" .. package.path
 local Player = require "guided_player"
 
@@ -34,14 +35,27 @@ local manners = {
             if self.taken % 12 == 0 then player:abandon(quests[1]) end
         end,
     },
-    late = {},    -- begins at the given level, in the given zone
+    outdoors = { leavesOut = function(step) return step.path ~= nil end }, -- enters no dungeon
+    behind = { isBehind = true }, -- two levels below what the steps are for
+    ahead = { isAhead = true },   -- gains two levels elsewhere, again and again
+    late = { isLate = true }, -- begins at the given level, in the given zone, with a life behind it
     updated = {}, -- gets a new guide on the way, in which much has another name
     german = { locale = "deDE" }, russian = { locale = "ruRU" }, korean = { locale = "koKR" },
 }
-local ways = assert(manners[manner], "no such manner")
+local ways, omissions = {}, {}
+for word in manner:gmatch "[^+]+" do
+    for key, value in pairs(assert(manners[word], "no such manner")) do ways[key] = value end
+    omissions[#omissions + 1] = manners[word].leavesOut
+end
+
+local function isLeftOut(step)
+    for _, leavesOut in ipairs(omissions) do
+        if leavesOut(step) then return true end
+    end
+end
 
 player = Player.new { folder = folder, race = race, class = class, zone = zone, start = start,
-    level = tonumber(level), locale = ways.locale }
+    level = tonumber(level) or 1, locale = ways.locale, hasPlayed = ways.isLate }
 local game, world = player.game, player.game.world
 
 -- The towns are what travel steps lead to.
@@ -61,10 +75,12 @@ local function subZoneAt(place, x, y)
 end
 
 local experience = facts.levelStart[world.player.level]
+-- The highest level for those who stay behind, by the step that they do.
+local limit = 60
 local function earn(amount)
     experience = experience + amount
     local reached = world.player.level
-    while reached < 60 and experience >= facts.levelStart[reached + 1] do reached = reached + 1 end
+    while reached < limit and experience >= facts.levelStart[reached + 1] do reached = reached + 1 end
     player:reachLevel(reached)
 end
 
@@ -135,6 +151,7 @@ local function settle(step, isDone)
 end
 
 local function follow(step)
+    limit = ways.isBehind and math.max(1, (step.lvl or 1) - 2) or 60
     local goal = tonumber(step.txt:match "reach level (%d+)")
     if goal then fight(goal) end
     local completed = {}
@@ -145,6 +162,7 @@ local function follow(step)
     local quests = player.guide.getStepRequiredQuests(step, player.settings)
     if isDone then takeRewards(step, quests, completed) end
     settle(step, isDone)
+    if ways.isAhead and world.player.level % 12 == 0 then fight(world.player.level + 2) end
     if isDone and ways.after then ways:after(step, quests) end
 end
 
@@ -176,7 +194,13 @@ local function age(guideData)
 end
 
 local guideData = player.guideData
-if manner == "late" then lookAround() end
+-- Whoever comes late has been to the flight masters of the lands behind.
+for _, step in ipairs(ways.isLate and player.route or {}) do
+    local isBehind = player.record.guide.progress[step.id] == "done"
+    local master = isBehind and step.txt:find "flight path" and step.locs[1]
+    if master then say("flight", master.z, master.x, master.y) end
+end
+if ways.isLate then lookAround() end
 if manner == "updated" then player:enter(age(guideData)) end
 
 local function update()
@@ -198,14 +222,15 @@ local function tidyUp()
     end
 end
 
-local shown, fullest = {}, 0
+local shown, fullest, clicks = {}, 0, 0
 for _ = 1, 3 * #player.route do
     local seen = game:seen()
     if seen:find("Route 100% Complete!", 1, true) then break end
     local step = player.route[nextStep()]
     if not step then
         fight(assert(tonumber(seen:match "Level to (%d+)"), seen))
-    elseif ways.leavesOut and ways.leavesOut(step) then
+    elseif isLeftOut(step) then
+        clicks = clicks + 1
         game:click "Skip"
         if ways.tidiesUp then tidyUp() end
     else
@@ -222,4 +247,4 @@ for _, step in ipairs(player.route) do
     if status ~= "done" then skipped = skipped + 1 end
     if step.txt:find "flight path" and not shown[step.id] then flights = flights + 1 end
 end
-say("end", world.player.level, skipped, flights, refused, stayed, fullest)
+say("end", world.player.level, skipped, flights, refused, stayed, fullest, clicks)

@@ -48,13 +48,13 @@ function seconds(from, to, flights, level) {
 
 /** Sums up what a player's way tells line by line. */
 function measure(lines) {
-  const total = { hours: 0, km: 0, faults: [] };
+  const total = { hours: 0, km: 0, faults: [], hoursAt: [] }; // the hours before each level
   const flights = new Set();
   let here = null;
   for (const [what, ...cells] of lines.map((line) => line.split("\t"))) {
     if (what === "end") {
-      const [level, skipped, unseen, refused, stayed, fullest] = cells.map(Number);
-      return { ...total, level, skipped, unseen, refused, stayed, fullest };
+      const [level, skipped, unseen, refused, stayed, fullest, clicks] = cells.map(Number);
+      return { ...total, level, skipped, unseen, refused, stayed, fullest, clicks };
     }
     if (what !== "to" && what !== "flight") {
       total.faults.push([what, ...cells].join(" "));
@@ -71,6 +71,8 @@ function measure(lines) {
     if (here?.zone === zone) total.km += (straight(here, spot) * metres) / 1000;
     if (here) total.hours += seconds(here, spot, flights, level) / 3600;
     here = spot;
+    for (let reached = total.hoursAt.length; reached <= level; reached++)
+      total.hoursAt[reached] = total.hours;
   }
   throw new Error("a journey broke off");
 }

@@ -14,18 +14,17 @@ const homeOf = {
   undead: "Tirisfal Glades",
   skyborne: "Zephras Isle",
 };
-const manners = ["window", "modest", "alone", "fickle", "updated", "german", "russian", "korean"];
+const manners = ["window", "modest", "alone", "fickle", "behind", "ahead", "updated", "german", "russian", "korean"];
 const diligent = ["window", "german", "russian", "korean"]; // do all that the card says
 const some = 1; // characters for each manner
 
 // Where others begin to follow the guide, and at which level.
 const lateStarts = [
   ["Tirisfal Glades", 12],
-  ["The Barrens", 20],
+  ["Stonetalon Mountains", 23],
   ["Desolace", 35],
-  ["Orgrimmar", 43],
-  ["Felwood", 52],
-  ["Winterspring", 59],
+  ["Tanaris", 44],
+  ["Felwood", 55],
 ];
 
 const playing = (manner, first) =>
@@ -49,6 +48,31 @@ test("nobody is asked for what cannot be done, however they play", async () => {
     if (level < 60) complain(`ends at ${level}`);
     // Lessons that bring nothing new are passed over, and nothing else.
     if (diligent.includes(manner) && skipped > 15) complain(`is kept from ${skipped} steps`);
+  }
+  none(complaints);
+});
+
+// Who leaves something out, is behind or ahead, or comes late may not pay for it with longer ways.
+test("nobody is on the road much longer than who does everything", async () => {
+  const followers = playing("window", 3);
+  const others = followers.flatMap((one) => [
+    ...["outdoors", "modest", "behind", "ahead", "outdoors+modest+behind"].map((manner) => ({
+      ...one,
+      manner,
+    })),
+    ...lateStarts.map(([zone, level]) => ({ ...one, zone, level, manner: "late+outdoors+modest+behind" })),
+    ...lateStarts.map(([zone, level]) => ({ ...one, zone, level, manner: "late" })),
+  ]);
+  const complaints = [];
+  const played = await playJourneys([...followers, ...others], 4);
+  const diligent = played.slice(0, followers.length);
+  for (const [i, { hours, manner, clicks }] of played.slice(followers.length).entries()) {
+    const { race, class: name, start, zone, level = 1 } = others[i];
+    const own = diligent.find((one) => one.race === race && one.class === name && one.start === start);
+    const usual = own.hours - own.hoursAt[level];
+    const who = `${race} ${name}, ${manner} from ${level} in ${zone}`;
+    if (hours > 1.1 * usual) complaints.push(`${who}: ${hours.toFixed(1)} hours, not ${usual.toFixed(1)}`);
+    if (manner === "outdoors" && clicks > 25) complaints.push(`${who}: ${clicks} clicks for 23 dungeons`);
   }
   none(complaints);
 });

@@ -48,8 +48,11 @@ end
 
 function guide.skipStep()
     local record = guide.getShownCharacter()
+    local journey = getJourney(record)
     guide.pushGuideUndo(record)
-    setManually(record, getJourney(record).steps[window.pending[1]].id, "skipped")
+    for _, position in ipairs(journey:findSkippedWith(window.pending[1])) do
+        setManually(record, journey.steps[position].id, "skipped")
+    end
     markChanged(record)
     -- The next step may lead to where the player is already.
     if record ~= guide.me or guide.checkActiveStepWorldAutoProgress() == 0 then guide.refreshGuideHUD() end
@@ -185,6 +188,7 @@ function window.showCard(journey, record, position)
     card.tracker:SetShown(step.track ~= nil)
     card.actions:Show()
     card.skip:Show()
+    card.skip.tip = journey:skipsVisit(position) and "Skip This Dungeon" or "Skip Step"
     card.undo:SetAlpha(record.guide.history[1] and 1 or 0.45)
     layCard()
 end

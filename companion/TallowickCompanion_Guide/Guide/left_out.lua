@@ -56,7 +56,10 @@ function Journey:reconsider(quest)
     local isNew = isForgone ~= (self.forgone[quest] or false) or hasTaken ~= (self.taken[quest] or false)
     if not isNew then return end
     self.forgone[quest], self.taken[quest] = isForgone, hasTaken
-    for _, position in ipairs(positions or NONE) do self:update(position) end
+    for _, position in ipairs(positions or NONE) do
+        self:update(position)
+        self:touch(position) -- its other quests may be all that it waited for
+    end
     for _, successor in ipairs(self.route.successors[quest] or NONE) do self:reconsider(successor) end
 end
 
@@ -71,6 +74,43 @@ end
 
 function Journey:isLeftOut(position)
     return self.route.quests[position][1] ~= nil and self:wantedQuests(position)[1] == nil
+end
+
+local function isEntrance(step) return step.path ~= nil and step.badge == "Form a group" end
+
+function Journey:hasEntered(path)
+    for _, step in ipairs(self.steps) do
+        if step.path == path and isEntrance(step) and self.progress[step.id] == "done" then return true end
+    end
+    return false
+end
+
+-- Whether skipping a step leaves out more than that: its dungeon before the entrance, or another visit to it.
+function Journey:skipsVisit(position)
+    local step = self.steps[position]
+    return step.path ~= nil and (isEntrance(step) or not self:hasEntered(step.path))
+end
+
+-- The open steps that go with a skipped one. What was done inside on an earlier visit is still turned in.
+function Journey:findSkippedWith(position)
+    if not self:skipsVisit(position) then return { position } end
+    local path = self.steps[position].path
+    local first, left, skipped = self:hasEntered(path) and position or 1, {}, {}
+    for at = first, #self.steps do
+        local step = self.steps[at]
+        if step.path == path and not self.statuses[at] and step.cat ~= "turn-in" then
+            for _, quest in ipairs(self.route.quests[at]) do left[quest] = true end
+        end
+    end
+    local isWanted = false -- the way to a turn-in that stays
+    for at = #self.steps, first, -1 do
+        local step, quests = self.steps[at], self.route.quests[at]
+        if step.path == path and not self.statuses[at] then
+            if quests[1] then isWanted = step.cat == "turn-in" and first > 1 and not left[quests[1]] end
+            if not isWanted or isEntrance(step) then skipped[#skipped + 1] = at end
+        end
+    end
+    return skipped
 end
 
 -- The names of the quests in the log that are left out, and can be abandoned.

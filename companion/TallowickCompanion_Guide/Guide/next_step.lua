@@ -27,14 +27,14 @@ function Journey:canComeFirst(pending, index, level)
     return true
 end
 
--- Whether nobody offers a quest yet: what must be done first lies ahead on the route.
+-- Whether nobody offers a quest yet: what must be done first lies ahead, on the route or in the log.
 function Journey:isWaiting(quest)
     for _, either in ipairs(self.route.before[quest] or NONE) do
-        local isOpen = false
+        local isAhead = false
         for _, id in ipairs(either) do
-            isOpen = isOpen or not self.route.byQuest[id] or isCompleted(self.quests, id)
+            isAhead = isAhead or self.route.byQuest[id] ~= nil or isLogged(self.quests, id)
         end
-        if not isOpen then return true end
+        if isAhead and not any(either, self.quests, isCompleted) then return true end
     end
     return false
 end
@@ -81,12 +81,37 @@ function Journey:findNextInOrder(pending, level)
     end
 end
 
+function Journey:hasLockedStep(quest, level)
+    for _, position in ipairs(self.route.byQuest[quest] or NONE) do
+        if not self.statuses[position] and isLocked(self.steps[position], level) then return true end
+    end
+    return false
+end
+
+-- Whether a step has to wait until the character has the level for its quest, or for the one before it.
+function Journey:waitsForLevel(position, level)
+    for _, quest in ipairs(self:wantedQuests(position)) do
+        if not isTaken(self.quests, quest) then
+            if self:hasLockedStep(quest, level) and readStep(self.steps[position]).category ~= "accept" then
+                return true
+            end
+            for _, either in ipairs(self:isWaiting(quest) and self.route.before[quest] or NONE) do
+                for _, id in ipairs(either) do
+                    if self:hasLockedStep(id, level) then return true end
+                end
+            end
+        end
+    end
+    return false
+end
+
 -- Brings the next step to the front: the route's own, or else the best one, when it is clearly better than
 -- the first and can be done now.
 function Journey:putBestFirst(pending, level)
     local inOrder = self:findNextInOrder(pending, level)
     if inOrder then return table.insert(pending, 1, table.remove(pending, inOrder)) end
-    local best, bestScore = 1, self:score(pending[1], level)
+    local isPossible = not self:waitsForLevel(pending[1], level)
+    local best, bestScore = 1, isPossible and self:score(pending[1], level) or -math.huge
     for index = 2, #pending do
         local score = self:score(pending[index], level)
         if score > bestScore + 20 and self:canComeFirst(pending, index, level) then
@@ -104,11 +129,6 @@ function Journey:findChosen(pending)
     self.chosen = nil
 end
 
--- The next trainer on the way teaches all that was missed: none is worth a journey of its own.
-local function isLessonElsewhere(step)
-    return step.cat == "train" and step.locs ~= nil and not isHere(step)
-end
-
 -- The next steps that are not too early for the character, at most twenty, with the one to do now in front.
 function Journey:listPending(record)
     local pending, lessons, level = {}, {}, record.level
@@ -116,7 +136,8 @@ function Journey:listPending(record)
         if #pending == 20 or level and self.route.unlocked[position] > level then break end
         local step = self.steps[position]
         if not isLocked(step, level) then
-            table.insert(record == guide.me and isLessonElsewhere(step) and lessons or pending, position)
+            local isLater = record == guide.me and guide.isLessonElsewhere(step)
+            table.insert(isLater and lessons or pending, position)
         end
     end
     if not pending[1] then pending = lessons end
@@ -126,6 +147,7 @@ function Journey:listPending(record)
     elseif record == guide.me and pending[2] then
         self:putBestFirst(pending, level or -math.huge)
     end
+    if level and pending[1] and self:waitsForLevel(pending[1], level) then pending = {} end
     self.shown = pending[1]
     return pending
 end

@@ -54,6 +54,11 @@ function guide.isHere(step)
     return false
 end
 
+-- The next trainer on the way teaches all that was missed: none is worth a journey of its own.
+function guide.isLessonElsewhere(step)
+    return step.cat == "train" and step.locs ~= nil and not guide.isHere(step)
+end
+
 -- Whether a step belongs to the player's zone, as far as anybody can tell.
 function guide.isInZoneOf(step, settings)
     local known = false

@@ -196,6 +196,9 @@ local function checkAllQuests()
     for id, done in pairs(ask(GetQuestsCompleted) or {}) do
         if done == true and isId(id) then completeQuest(id) end
     end
+    for _, id in ipairs(ask(questLog.GetAllCompletedQuestIDs) or NONE) do
+        if isId(id) and not isCompleted(guide.live, id) then completeQuest(id) end
+    end
     for _, id in ipairs(guideData().allQuests or NONE) do checkQuest(id) end
 end
 

@@ -106,8 +106,9 @@ function guide.advanceJourney(record, trigger)
     while advanced < 8 do
         local position, status = journey:findWorldChange(record, trigger)
         if not status then break end
+        local wasMissed = guide.isLessonElsewhere(journey.steps[position])
         journey:set(position, status)
-        advanced, trigger = advanced + 1, nil
+        advanced, trigger = advanced + 1, wasMissed and trigger or nil
     end
     if advanced > 0 then markChanged(record) end
     return advanced

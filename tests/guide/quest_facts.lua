@@ -1,0 +1,42 @@
+-- What the game asks for before it offers a quest, and where, from the tables of the guide's workshop.
+local facts = {}
+do
+    local columns
+    local function listOf(text)
+        local ids = {}
+        for id in text:gmatch "%d+" do ids[#ids + 1] = tonumber(id) end
+        return ids
+    end
+    for line in io.lines "tools/guide/quests.tsv" do
+        local cells, row = {}, {}
+        for cell in (line .. "\t"):gmatch "([^\t]*)\t" do cells[#cells + 1] = cell end
+        columns = columns or cells
+        for index, name in ipairs(columns) do row[name] = cells[index] or "" end
+        facts[tonumber(row.id) or 0] = { id = tonumber(row.id), name = row.name,
+            at = tonumber(row.level) or 1, zone = row.gz ~= "" and row.gz or row.zone,
+            races = row.races:lower(), classes = row.classes:lower(), kind = row.kind,
+            level = tonumber(row.min) or 1,
+            any = listOf(row.after:match "any:([%d,]+)" or ""),
+            all = listOf(row.after:match "all:([%d,]+)" or ""),
+            closedBy = listOf(row.next .. "," .. row.excludes) }
+    end
+end
+
+-- How many quests of a list have something.
+local function count(list, has)
+    local found = 0
+    for _, id in ipairs(list) do
+        if has(id) then found = found + 1 end
+    end
+    return found
+end
+
+local function isOffered(world, id)
+    local quest = facts[id]
+    local function isDone(one) return world.completedQuests[one] end
+    local function isTaken(one) return world.quests[one] or isDone(one) end
+    return world.player.level >= quest.level and not isTaken(id) and count(quest.closedBy, isTaken) == 0
+        and count(quest.all, isDone) == #quest.all and (not quest.any[1] or count(quest.any, isDone) > 0)
+end
+
+return { quests = facts, isOffered = isOffered }
