@@ -9,6 +9,7 @@
 #include <memory>
 #include <set>
 
+#include "clients.h"
 #include "failure.h"
 #include "record.h"
 #include "text.h"
@@ -263,13 +264,6 @@ private:
     const std::unique_ptr<const OpenFile> held_;
 };
 
-void make_addons_folder(const fs::path& addons) {
-    std::error_code error;
-    fs::create_directory(addons.parent_path(), error);  // fails where the game's disk is away
-    if (!error) fs::create_directory(addons, error);
-    if (error) throw Failure("Could not access your World of Warcraft AddOns folder.");
-}
-
 void write_addon_files(const Archive& archive, const InstallPlan& plan, const fs::path& staging) {
     for (const auto& folder : plan.folders) {
         std::error_code error;
@@ -293,7 +287,8 @@ void write_addon_files(const Archive& archive, const InstallPlan& plan, const fs
 void change_addon_folders(AppStore& store, const fs::path& addonsFolder, FolderChange change) {
     const auto& [archive, plan, leaving, record, snapshot] = change;
     const Moves moves{plan.addons};
-    if (!moves.arriving.empty()) make_addons_folder(addonsFolder);
+    if (!moves.arriving.empty() && create_addons_folder(addonsFolder))
+        throw Failure("Could not access your World of Warcraft AddOns folder.");
     finish_interrupted_installs(store, addonsFolder);
     if (moves.arriving.empty() && present_folders(addonsFolder, leaving).empty())
         return store.update_state([&](PersistedState& state) { record(state, {}); });  // nothing to move

@@ -225,11 +225,8 @@ std::optional<std::vector<CompanionFile>> unpack_companion(
 }
 
 void install_companion(HttpClient& http, const WowClient& client, std::string_view version) {
-    const fs::path interface = fs::path(client.addonsPath).parent_path();
-    std::error_code error;
-    fs::create_directory(interface, error);  // fails where the game's disk is away
-    if (!error) fs::create_directory(client.addonsPath, error);
-    if (error) throw Failure("Failed creating AddOns directory: " + error.message());
+    if (const auto error = create_addons_folder(client.addonsPath))
+        throw Failure("Failed creating AddOns directory: " + error.message());
     auto newer = download(http, version);
     write_files(newer ? std::move(*newer) : own_files(), client, version);
 }

@@ -112,6 +112,18 @@ fs::path addons_folder(const fs::path& flavorFolder) {
     return child_ignoring_case(interface, "AddOns").value_or(interface / "AddOns");
 }
 
+std::error_code create_addons_folder(const fs::path& addonsPath) {
+    const auto parent = addonsPath.parent_path();
+    const bool isUsual = equal_ignoring_case(parent.filename().native(), "Interface");
+    std::error_code error;
+    if (fs::is_directory(addonsPath, error)) return {};
+    if (fs::is_empty(isUsual ? parent.parent_path() : parent, error) && !error)
+        error = std::make_error_code(std::errc::no_such_device);
+    if (!error) fs::create_directory(parent, error);
+    if (!error) fs::create_directory(addonsPath, error);
+    return error;
+}
+
 std::optional<WowClient> build_wow_client(
     const fs::path& folder, Flavor flavor, std::string flavorDir, bool manual, std::set<fs::path>& taken) {
     if (!looks_like_the_game(folder)) return std::nullopt;

@@ -5,6 +5,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <system_error>
 #include <vector>
 
 #include "flavors.h"
@@ -35,6 +36,10 @@ constexpr auto describe(Type<WowClient>) {
 
 // The folder that holds the add-ons of a flavor folder, there or not.
 std::filesystem::path addons_folder(const std::filesystem::path& flavorFolder);
+
+// Makes a client's add-ons folder where it is missing. Fails where its disk is away, which leaves an empty
+// folder or none.
+std::error_code create_addons_folder(const std::filesystem::path& addonsPath);
 
 // Makes a client of a folder that looks like the game's, with its add-ons folder created when missing.
 // Nothing when it does not, or when the add-ons folder is among the `taken` ones, to which it is added.

@@ -125,7 +125,9 @@ TEST_F(Installer, MakesFoldersThatWereDeletedButNoGameWhoseDiskIsAway) {
     const auto game = folder.path() / "game", there = game / "Interface/AddOns";
     EXPECT_THROW(install(newVersion, there), Failure);
     EXPECT_FALSE(fs::exists(game));
-    fs::create_directory(game);
+    fs::create_directory(game);  // waits for the disk
+    EXPECT_THROW(install(newVersion, there), Failure);
+    write_file(game / "Wow.exe", "");
     install(newVersion, there);
     EXPECT_TRUE(fs::exists(there / "My"));
 }

@@ -13,7 +13,7 @@ test("the companion is put into a client that has no add-ons folder yet", async 
 
   const away = program.call("install_companion_addon", { client }); // as when the game's disk is not there
   await assert.rejects(away, /Failed creating AddOns directory/);
-  mkdirSync(path, { recursive: true });
+  mkdirSync(join(path, "WTF"), { recursive: true });
   assert.equal(await program.call("install_companion_addon", { client }), null);
   assert.deepEqual(readdirSync(addonsPath).sort(), [
     "TallowickCompanion",

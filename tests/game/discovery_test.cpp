@@ -34,6 +34,23 @@ private:
 
 }  // namespace
 
+// It is the same client whether the disk is there or not, and nothing is written to where the disk will be.
+TEST_F(Discovery, KnowsAddonsOnAnotherDiskWhileThatIsAway) {
+    const auto game = home.path() / "World of Warcraft/_retail_", disk = home.path() / "disk";
+    fs::create_directories(game / "Interface");
+    fs::create_directory(disk / "AddOns");
+    fs::create_directory_symlink(disk / "AddOns", game / "Interface/AddOns");
+    const auto id = [&] { return discover_wow_installs({game.parent_path()}).at(0).id; };
+    const auto before = id();
+    EXPECT_EQ(create_addons_folder(before), std::error_code());
+    fs::remove(disk / "AddOns");
+    EXPECT_EQ(id(), before);
+    EXPECT_TRUE(create_addons_folder(before));
+    EXPECT_TRUE(fs::is_empty(disk));
+    fs::remove(game / "Interface/AddOns");
+    EXPECT_EQ(create_addons_folder(game / "Interface/AddOns"), std::error_code());
+}
+
 TEST_F(Discovery, FindsTheGameOnTheDrivesOfAPrefix) {
     const auto game = home.path() / "disk/games/world of warcraft";  // letter case is the player's
     fs::create_directories(game / "_Retail_/WTF");
