@@ -8,6 +8,7 @@
 #include <unordered_map>
 
 #include "calendar.h"
+#include "counts.h"
 #include "failure.h"
 #include "fight_end.h"
 #include "knowledge.h"
@@ -24,18 +25,28 @@ constexpr std::size_t fieldsAhead = 16;  // found by trying
 constexpr std::int64_t trashGapMs = 26'001;
 constexpr std::int64_t longestPauseMs = 1'000;  // between the blows of a fight in full swing
 
+// Each is what he was for most of the time that he fought.
 std::vector<Participant> merge_players(const std::vector<FightDetail>& fights) {
     std::vector<Participant> participants;
+    std::vector<Counts<ClassSpecRole>> callings;
     std::unordered_map<std::string_view, std::size_t> places;
     for (const auto& fight : fights) {
         for (const auto& player : fight.players) {
             const auto [place, is_new] = places.try_emplace(player.name, participants.size());
-            if (is_new) participants.push_back({player.name, player.className, player.specName, player.role});
+            if (is_new) participants.push_back({player.name}), callings.emplace_back();
+            callings[place->second].add(
+                {player.className, player.specName, player.role}, fight.summary.durationMs);
             auto& participant = participants[place->second];
             participant.totalDamage += player.damageDone;
             participant.totalHealing += player.healingDone;
             participant.deaths += player.deaths;
         }
+    }
+    for (std::size_t i = 0; i != participants.size(); ++i) {
+        const auto& [className, specName, role] = callings[i].most().first;
+        participants[i].className = className;
+        participants[i].specName = specName;
+        participants[i].role = role;
     }
     std::ranges::stable_sort(participants, std::ranges::greater(), &Participant::totalDamage);
     return participants;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "counts.h"
+
 namespace tallowick {
 namespace {
 
@@ -28,27 +30,6 @@ struct Appearance {
 };
 
 using Night = std::vector<Appearance>;
-
-// Adds up numbers by what they belong to, and tells what has most.
-template <class Subject>
-class Counts {
-public:
-    void add(const Subject& subject, std::uint64_t more) {
-        const auto known = std::ranges::find(counts_, subject, &std::pair<Subject, std::uint64_t>::first);
-        if (known == counts_.end())
-            counts_.push_back({subject, more});
-        else
-            known->second += more;
-    }
-
-    std::pair<Subject, std::uint64_t> most() const {
-        const auto most = std::ranges::max_element(counts_, {}, &std::pair<Subject, std::uint64_t>::second);
-        return most == counts_.end() ? std::pair<Subject, std::uint64_t>() : *most;
-    }
-
-private:
-    std::vector<std::pair<Subject, std::uint64_t>> counts_;
-};
 
 std::string_view class_of(const Night& night) {
     Counts<std::string_view> classes;

@@ -445,6 +445,42 @@ TEST(Fights, BelieveTheGameWhoIsWhat) {
     EXPECT_EQ(log.participants.at(0).className, "Mage");
 }
 
+TEST(Fights, KnowWhomNoPotionWouldHaveSaved) {
+    const auto intervention =
+        spell(5'000, "SPELL_CAST_SUCCESS", anna, bert, "19752,\"Göttliches Eingreifen\",0x2");
+    struct {
+        std::string events;
+        bool isHopeless;
+    } cases[] = {
+        {swing(5'000, ragnaros, anna, 900) + death(5'000, anna), false},
+        {intervention + death(5'010, anna), true},
+        {death(5'000, anna) + intervention, true},
+        {intervention + death(9'000, anna), false},
+        {swing(5'000, bert, anna, 900) + death(5'000, anna), true},  // who was charmed
+        {swing(5'000, anna, anna, 900) + death(5'000, anna), false},
+    };
+    for (const auto& [events, isHopeless] : cases) {
+        const auto log = analyze(start(0) + swing(1'000, ragnaros, anna, 900) + events + end(20'000));
+        EXPECT_EQ(log.fights.at(0).deaths.at(0).isHopeless, isHopeless) << events;
+        EXPECT_EQ(log.fights[0].coachTips.empty(), isHopeless) << events;
+    }
+}
+
+TEST(Fights, CountNobodyAsIdleWhoWasNotThere) {
+    const auto fight_from = [](int second) {
+        std::string blows;
+        for (; second != 100; ++second) blows += swing(1'000 * second, anna, ragnaros, 10);
+        return blows;
+    };
+    const auto active = [](const std::string& events) {
+        return player(analyze(start(0) + events + end(100'000)).fights.at(0), "Anna").activePct;
+    };
+    EXPECT_EQ(active(fight_from(0)), 100.0);
+    EXPECT_EQ(active(fight_from(60)), 100.0);  // joined, or was raised
+    EXPECT_EQ(active(swing(0, ragnaros, anna, 10) + fight_from(60)), 40.0);
+    EXPECT_EQ(active(fight_from(5)), 95.0);  // ran there
+}
+
 TEST(Fights, TellWhoDiedBeforeAnythingWasKnown) {
     const auto log =
         analyze(start(0) + swing(0, ragnaros, anna, 1) + death(1'000, anna) +

@@ -164,5 +164,24 @@ TEST(Raiders, AreWhatMostOfTheirNightSays) {
     }
 }
 
+// One who heals two bosses, learns something else and strikes at one.
+TEST(Raiders, AreSomebodyElseAfterAChangeOfTalents) {
+    const std::string priest = "Player-1-0A,\"Anna-Emberfall\",0x512,0x0";
+    const auto pull = [&](int ms, const char* deeds) {
+        auto log = at(ms, "ENCOUNTER_START,672,\"Ragnaros\",9,40,409");
+        for (const int end = ms + 20'000; ms != end; ms += 1'000) log += deed(ms, priest, deeds, true);
+        return log + at(ms, "ENCOUNTER_END,672,\"Ragnaros\",9,40,1");
+    };
+    const auto log =
+        analyze(pull(0, "h724") + pull(30'000, "h10917") + pull(60'000, "d18807"), {"forever", "", "", 2026});
+    std::vector<std::string> told;
+    for (const auto& fight : log.fights) {
+        const auto& player = fight.players.at(0);
+        told.push_back(std::string(player.specName).append(" ").append(player.role));
+    }
+    EXPECT_THAT(told, testing::ElementsAre("Holy healer", "Holy healer", "Shadow dps"));
+    EXPECT_EQ(log.participants.at(0).specName, "Holy");
+}
+
 }  // namespace
 }  // namespace tallowick
