@@ -409,12 +409,14 @@ void check_curseforge(InstalledAddon& row, const std::optional<std::string>& ins
     row.manualDownloadUrl = curseforge_download_page_url(mod.slug, file->fileId);
 }
 
-void check_newest_version(InstalledAddon& row, const CatalogueAnswers& answers) {
+void check_newest_version(
+    InstalledAddon& row, const std::optional<std::string>& installedFileId, const CatalogueAnswers& answers) {
     const auto newest = answers.newest.find({row.provider, row.externalId.value_or("")});
     if (newest == answers.newest.end()) return;
     const auto& release = newest->second;
     if (!release.name.empty()) row.name = release.name;
-    const bool installed = is_as_new(row.installedVersion, release.version);
+    const bool installed = installedFileId ? installedFileId == release.version
+                                           : is_as_new(row.installedVersion, release.version);
     if (!release.notice.empty() && !installed) return void(row.notice = release.notice);
     row.latestVersion = row.latestFileId = release.version;
     row.status = installed ? AddonStatus::up_to_date : AddonStatus::update_available;

@@ -49,8 +49,10 @@ CatalogueAnswers ask_catalogues(
 void check_curseforge(InstalledAddon& row, const std::optional<std::string>& installedFileId,
     ReleaseChannel channel, Flavor flavor, const CatalogueAnswers& answers);
 
-// The same for the catalogues that know one newest version alone.
-void check_newest_version(InstalledAddon& row, const CatalogueAnswers& answers);
+// The same for the catalogues that know one newest version alone. What they called the installed one decides,
+// where that is known: authors go from 20260901 to 2.0.0.
+void check_newest_version(
+    InstalledAddon& row, const std::optional<std::string>& installedFileId, const CatalogueAnswers& answers);
 
 // Whether a release's file name holds the installed version.
 bool matches_zip_asset(std::string_view installedVersion, std::string_view fileName);

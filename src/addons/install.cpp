@@ -73,12 +73,14 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release, Sn
             .snapshot = std::move(present)});
 }
 
-// Installs what is needed and not there yet, and gives the names. One that cannot be had is passed over.
-std::vector<std::string> install_needed(AppStore& store, const WowClient& client, ReleaseFinder& finder,
-    const std::vector<std::uint32_t>& projects) {
+// Installs what is needed and not there yet, with what that needs, and gives the names. One that cannot be
+// had is passed over.
+std::vector<std::string> install_needed(
+    AppStore& store, const WowClient& client, ReleaseFinder& finder, std::vector<std::uint32_t> projects) {
     std::vector<std::string> names;
     const auto tracked = store.tracked_addons_for_client(client.addonsPath);
-    for (const auto project : projects) {
+    for (std::size_t i = 0; i != projects.size(); ++i) {
+        const auto project = projects[i];
         const auto isThere = [&](const TrackedAddon& addon) {
             return addon.is(Provider::curse_forge, std::to_string(project)) &&
                    std::any_of(addon.folders.begin(), addon.folders.end(), [&](const std::string& name) {
@@ -91,6 +93,9 @@ std::vector<std::string> install_needed(AppStore& store, const WowClient& client
             if (!release) continue;
             put_in_place(store, client, *release);
             names.push_back(release->addon.name);
+            std::ranges::copy_if(release->needed, std::back_inserter(projects), [&](std::uint32_t other) {
+                return std::ranges::find(projects, other) == projects.end();
+            });
         } catch (const Failure&) {
         }
     }

@@ -137,7 +137,7 @@ void check_catalogue(InstalledAddon& row, const TrackedAddon& addon, const ScanF
         const auto file = isBroken ? std::optional(std::string()) : addon.installedFileId;
         return check_curseforge(row, file, addon.releaseChannel, facts.flavor, facts.answers);
     }
-    check_newest_version(row, facts.answers);
+    check_newest_version(row, addon.installedFileId, facts.answers);
     if (isBroken && row.status == AddonStatus::up_to_date) row.status = AddonStatus::update_available;
 }
 

@@ -149,13 +149,20 @@ TEST_F(Install, BringsWhatItNeeds) {
             R"(, "dependencies": [{"modId": 8, "relationType": 3}, {"modId": 10, "relationType": 2},
         {"modId": 11, "relationType": 3}])"));
     answers["GET /curseforge/v1/mods/8 "] = ok(mod(8, "Library"));
-    answers["GET /curseforge/v1/mods/8/files/9 "] = ok(file(9, "Library 1", url("/library.zip")));
+    answers["GET /curseforge/v1/mods/8/files/9 "] = ok(file(9,
+        "Library 1",
+        url("/library.zip") +
+            R"(, "dependencies": [{"modId": 12, "relationType": 3}, {"modId": 7, "relationType": 3}])"));
+    answers["GET /curseforge/v1/mods/12 "] = ok(mod(12, "Deeper"));
+    answers["GET /curseforge/v1/mods/12/files/9 "] = ok(file(9, "Deeper 1", url("/deeper.zip")));
+    answers["GET /deeper.zip"] = ok(archive({{"Deeper/Deeper.toc", ""}}));
     answers["GET /library.zip"] = ok(archive({{"Library/Library.toc", ""}}));
     track_addon(store,
         client.addonsPath,  // the player has deleted its folder by hand
         {.provider = Provider::curse_forge, .externalId = "8", .folders = {"Library"}});
-    EXPECT_EQ(install().summary, " (+ installed dependencies: Library)");
+    EXPECT_EQ(install().summary, " (+ installed dependencies: Library, Deeper)");
     EXPECT_TRUE(fs::exists(addons / "Library/Library.toc"));
+    EXPECT_TRUE(fs::exists(addons / "Deeper/Deeper.toc"));
     EXPECT_EQ(install().summary, "");  // it is there now
     store.remove_tracked_addon(client.addonsPath, Provider::curse_forge, "8");
     EXPECT_EQ(install().summary, "");  // wherever it came from

@@ -257,8 +257,10 @@ TEST(Scan, AnOlderReleaseIsNoUpdate) {
             .provider = Provider::wow_interface, .externalId = "5", .installedVersion = installed};
         CatalogueAnswers answers;
         answers.newest[{Provider::wow_interface, "5"}] = {release};
-        check_newest_version(row, answers);
+        check_newest_version(row, std::nullopt, answers);
         EXPECT_EQ(row.status, status) << installed << " " << release;
+        check_newest_version(row, installed, answers);  // what the catalogue called it
+        EXPECT_EQ(row.status == AddonStatus::up_to_date, std::string(installed) == release) << installed;
     }
 }
 

@@ -45,21 +45,13 @@ function makeAddons(evening) {
   const challenges = name("Dungeons_Challenges");
   return [
     make(0, "Bars", [], { wowinterface: id(0), oneFile: true }),
-    make(1, "Wigs", ["_Core", "_Plugins"], {
-      wowinterface: id(1),
-      oneFile: true,
-    }),
+    make(1, "Wigs", ["_Core", "_Plugins"], { wowinterface: id(1), oneFile: true }),
     make(2, "Auras", ["_Options"]),
     make(3, "Map", [], { folders: [name("Map"), fonts] }),
-    make(4, "Bags", [], {
-      folders: [name("Bags"), fonts],
-      tocs: { [fonts]: [] },
-    }),
+    make(4, "Bags", [], { folders: [name("Bags"), fonts], tocs: { [fonts]: [] } }),
     make(5, "Meter", ["_Streamer"], { versioned: false, mark: "#" }),
     // The newest version of one takes over the folder of another.
-    make(6, "Dungeons", [], {
-      foldersOf: { 3.2: [name("Dungeons"), challenges] },
-    }),
+    make(6, "Dungeons", [], { foldersOf: { 3.2: [name("Dungeons"), challenges] } }),
     make(7, "Challenges", [], { folders: [challenges], versions: ["3.0"] }),
   ];
 }
@@ -105,10 +97,7 @@ class Evening {
 
   read() {
     const files = {};
-    for (const entry of readdirSync(this.place, {
-      recursive: true,
-      withFileTypes: true,
-    })) {
+    for (const entry of readdirSync(this.place, { recursive: true, withFileTypes: true })) {
       const path = join(entry.parentPath, entry.name);
       if (entry.isFile()) files[path.slice(this.place.length + 1)] = readFileSync(path, "utf8");
     }
@@ -146,9 +135,7 @@ class Evening {
     const folder = this.random.pick(this.folders());
     const name = this.random.pick([`${folder} - Copy`, `${folder}_Mine`]);
     if (!folder || this.has(name)) return;
-    cpSync(join(this.place, folder), join(this.place, name), {
-      recursive: true,
-    });
+    cpSync(join(this.place, folder), join(this.place, name), { recursive: true });
     return `${folder} to ${name}`;
   }
   edit() {
@@ -229,11 +216,7 @@ class Evening {
     const [newest] = readdirSync(place).sort((one, other) => changed(other) - changed(one));
     const [, label, id] = newest.match(/_(\w+?)_(.*)\.zip$/);
     return {
-      provider: {
-        CurseForge: "curse_forge",
-        WowInterface: "wow_interface",
-        Local: "local",
-      }[label],
+      provider: { CurseForge: "curse_forge", WowInterface: "wow_interface", Local: "local" }[label],
       externalId: id,
     };
   }
@@ -248,12 +231,7 @@ class Evening {
       assertSame(this.read(), after, "rolled back twice");
     }
     for (const { provider, externalId, pinned } of await this.look())
-      if (pinned)
-        await this.call("toggle_pin_addon", {
-          provider,
-          externalId,
-          pinned: false,
-        });
+      if (pinned) await this.call("toggle_pin_addon", { provider, externalId, pinned: false });
   }
 
   async lookTwice() {
@@ -285,12 +263,7 @@ class Evening {
       for (const row of rows) {
         const { provider, externalId, latestFileId: fileId, id: progressKey } = row;
         const before = this.read();
-        await this.call("install_addon", {
-          provider,
-          externalId,
-          fileId,
-          progressKey,
-        });
+        await this.call("install_addon", { provider, externalId, fileId, progressKey });
         if (isLost(before, this.read())) done.unshift(this.all.find((addon) => isOf(addon, row)));
         else isAllBack = false;
       }
@@ -305,11 +278,7 @@ class Evening {
     if (provider === "curse_forge" && !this.hasKey) return;
     const identity = identityOf(addon, provider);
     const change = await this.change([addon], () =>
-      this.call("install_addon", {
-        ...identity,
-        fileId: null,
-        progressKey: null,
-      }),
+      this.call("install_addon", { ...identity, fileId: null, progressKey: null }),
     );
     if (isLost(change.before, change.after)) {
       const row = (await this.look()).find(
@@ -372,20 +341,11 @@ class Evening {
 /** Plays one evening, and tells its story where something is not as it should be. */
 export async function playEvening(evening, steps) {
   const kind = evening % 5;
-  const program = await startProgram({
-    curseforgeKey: kind === 4 ? null : undefined,
-  });
+  const program = await startProgram({ curseforgeKey: kind === 4 ? null : undefined });
   const config = await program.call("get_config");
   if (kind === 2)
-    await program.call("save_config", {
-      config: { ...config, preferredProvider: "wow_interface" },
-    });
-  if (kind === 3)
-    program.outside.misbehave({
-      service: "curseforge",
-      path: "/v1/fingerprints",
-      status: 404,
-    });
+    await program.call("save_config", { config: { ...config, preferredProvider: "wow_interface" } });
+  if (kind === 3) program.outside.misbehave({ service: "curseforge", path: "/v1/fingerprints", status: 404 });
   if (kind === 4) program.outside.misbehave({ service: "curseforge_keys", status: 503 });
   const before = addons.length;
   const life = new Evening(evening, program, kind !== 4);

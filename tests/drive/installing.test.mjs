@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { after, afterEach, before, test } from "node:test";
 
@@ -21,6 +21,7 @@ function newClient(flavor = "retail", player = program) {
   mkdirSync(addonsPath, { recursive: true });
   const call = (command, more) => player.call(command, { client, ...more });
   return {
+    addonsPath,
     call,
     install: (externalId, provider = "curse_forge", fileId = null, isChoice = false) =>
       call("install_addon", { provider, externalId, fileId, progressKey: null, isChoice }),
@@ -268,6 +269,19 @@ test("a folder that two add-ons brought stays as long as one of them does", asyn
   assert.ok(client.has("LanternFonts") && !client.has("LanternBars"));
   await remove("700003", []);
   assert.ok(!client.has("LanternFonts"));
+});
+
+test("of two add-ons that share a folder, the one that is put aside is the player's own", async () => {
+  const client = newClient();
+  for (const addon of [findAddon("name", "Lantern Map"), findAddon("name", "Lantern Bars")])
+    for (const [path, text] of Object.entries(filesOf(addon, addon.versions[0]))) client.write(path, text);
+  client.write("LanternFonts/LanternFonts.toc", "## Title: Lantern Fonts\n");
+  await client.call("scan_installed_addons", { checkRemote: false });
+  renameSync(join(client.addonsPath, "LanternMap"), join(client.addonsPath, "LanternMap.bak"));
+  await client.call("scan_installed_addons", { checkRemote: false });
+  const { provider, externalId, fault } = await client.row("LanternMap.bak");
+  assert.deepEqual([provider, externalId, fault], ["local", null, "Its folder must be called LanternMap"]);
+  assert.equal((await client.row("LanternBars")).status, "up_to_date");
 });
 
 test("only an archive for the client's own game takes a place there", async () => {

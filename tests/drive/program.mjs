@@ -68,6 +68,9 @@ export async function startProgram({
   }
 
   const closed = new Promise((resolve) => core.on("close", resolve));
+  closed.then(() => {
+    for (const { reject } of waiting.splice(0)) reject(new Error("the program has crashed"));
+  });
 
   /** Ends the process in the middle of what it does, and starts it again on what it left behind. */
   async function crash() {
@@ -75,7 +78,6 @@ export async function startProgram({
     core.stdin.on("error", () => {});
     core.kill("SIGKILL");
     await closed;
-    for (const { reject } of waiting.splice(0)) reject(new Error("the program has crashed"));
     return await startProgram({ outside: shared, machine, crashed: { outside, home } });
   }
 

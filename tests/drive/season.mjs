@@ -16,19 +16,12 @@ export function randomOf(seed) {
   let state = seed * 7919 + 1;
   const next = () => (state = (state * 48271) % 2147483647) / 2147483647;
   const below = (count) => Math.floor(next() * count);
-  return {
-    chance: (part) => next() < part,
-    below,
-    pick: (list) => list[below(list.length)],
-  };
+  return { chance: (part) => next() < part, below, pick: (list) => list[below(list.length)] };
 }
 
 /** How well-known add-ons come: what their folders are called, and what those say of each other. */
 const shapes = {
-  bigwigs: (name) => ({
-    folders: [name, `${name}_Core`, `${name}_Plugins`],
-    wowinterface: true,
-  }),
+  bigwigs: (name) => ({ folders: [name, `${name}_Core`, `${name}_Plugins`], wowinterface: true }),
   dbm: (name) => ({
     folders: [`${name}-Core`, `${name}-GUI`, `${name}-StatusBarTimers`],
     tocs: {
@@ -36,14 +29,8 @@ const shapes = {
       [`${name}-StatusBarTimers`]: [`Group: ${name}-Core`],
     },
   }),
-  details: (name) => ({
-    folders: [name, `${name}_Streamer`],
-    versioned: false,
-    mark: "#",
-  }),
-  weakauras: (name) => ({
-    folders: [name, `${name}Options`, `${name}Templates`],
-  }),
+  details: (name) => ({ folders: [name, `${name}_Streamer`], versioned: false, mark: "#" }),
+  weakauras: (name) => ({ folders: [name, `${name}Options`, `${name}Templates`] }),
   auctionator: (name) => ({ folders: [name], numbered: false }),
   bartender: (name) => ({ folders: [name], wowinterface: true }),
   /** Its author lets CurseForge give it to browsers only, and publishes on WoWInterface when there is time. */
@@ -120,11 +107,7 @@ class World {
     for (const addon of this.all.slice(0, 10)) {
       const version = this.random.pick(addon.versions);
       const isKnown = hasFingerprints || addon.numbered || !addon.curseforge;
-      this.installed.set(addon, {
-        folders: this.foldersOf(addon, version),
-        pinned: false,
-        isKnown,
-      });
+      this.installed.set(addon, { folders: this.foldersOf(addon, version), pinned: false, isKnown });
     }
     for (const { folders } of this.installed.values()) this.write(folders);
     this.ownFiles = this.makeOwnFiles();
@@ -134,10 +117,7 @@ class World {
   /** What the player has made, and no add-on may take along. */
   makeOwnFiles() {
     const { random, world } = this;
-    const installed = [...this.installed].map(([addon, { folders }]) => ({
-      addon,
-      folders: [...folders],
-    }));
+    const installed = [...this.installed].map(([addon, { folders }]) => ({ addon, folders: [...folders] }));
     const [{ addon: first }] = installed;
     const numbered = random.pick(installed.filter(({ addon }) => addon.curseforge && addon.numbered)).addon;
     const media = `${first.name}_MyMedia`;
@@ -173,10 +153,7 @@ class World {
   }
   write(folders) {
     for (const [name, state] of folders) {
-      rmSync(join(this.client.addonsPath, name), {
-        recursive: true,
-        force: true,
-      });
+      rmSync(join(this.client.addonsPath, name), { recursive: true, force: true });
       this.writeFiles(contentOf(state, name));
     }
   }
@@ -271,12 +248,9 @@ class World {
     const updates = rows.filter(({ status, externalId }) => status === "update_available" && externalId);
     await Promise.all(
       updates.map(({ provider, externalId, latestFileId: fileId, id: progressKey }) =>
-        this.call("install_addon", {
-          provider,
-          externalId,
-          fileId,
-          progressKey,
-        }).catch(({ message }) => refused.push(message)),
+        this.call("install_addon", { provider, externalId, fileId, progressKey }).catch(({ message }) =>
+          refused.push(message),
+        ),
       ),
     );
     return refused;
@@ -316,11 +290,7 @@ class World {
   async install() {
     const addon = this.all.find((one) => !this.installed.has(one) && this.canUpdate(one));
     if (!addon) return;
-    await this.call("install_addon", {
-      ...this.identityOf(addon),
-      fileId: null,
-      progressKey: null,
-    });
+    await this.call("install_addon", { ...this.identityOf(addon), fileId: null, progressKey: null });
     this.installed.set(addon, {
       folders: this.foldersOf(addon, addon.versions[0]),
       pinned: false,
@@ -346,10 +316,7 @@ class World {
 
   edit(addon, state) {
     const [[name, content]] = state.folders;
-    state.folders = new Map(state.folders).set(name, {
-      ...content,
-      edit: "-- mine\n",
-    });
+    state.folders = new Map(state.folders).set(name, { ...content, edit: "-- mine\n" });
     this.write(state.folders);
   }
 
@@ -388,11 +355,7 @@ export async function playSeason(world, days) {
   const before = addons.length;
   const hasFingerprints = world % 3 !== 0; // CurseForge may no longer tell them
   if (!hasFingerprints)
-    program.outside.misbehave({
-      service: "curseforge",
-      path: "/v1/fingerprints",
-      status: 404,
-    });
+    program.outside.misbehave({ service: "curseforge", path: "/v1/fingerprints", status: 404 });
   const life = new World(world, program, hasFingerprints);
   try {
     await life.live(days);
