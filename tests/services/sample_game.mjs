@@ -53,6 +53,10 @@ const installed = {
       "OldSkins/button.tga": "",
     },
   },
+  _anniversary_: {
+    flavor: "classic_anniversary",
+    addons: { Questie: 1, "Details! Damage Meter": 0, "AtlasLoot Classic": 0, TomTom: 0 },
+  },
   _forever_: { flavor: "forever", addons: { Questie: 0, "Attune Notes": 0, "Leatrix Plus": 1 } },
 };
 
@@ -65,7 +69,13 @@ function write(path, content) {
   writeFileSync(path, content);
 }
 
-const products = { retail: "wow", classic: "wow_classic", classic_era: "wow_classic_era", forever: "wowf" };
+const products = {
+  retail: "wow",
+  classic: "wow_classic",
+  classic_era: "wow_classic_era",
+  classic_anniversary: "wow_anniversary",
+  forever: "wowf",
+};
 
 const buildInfo = () => {
   const titles =
@@ -92,7 +102,12 @@ function savedVariables(name, entries) {
 
 /** Each auction add-on has its own name for a market. */
 function writeScans(folder, flavor) {
-  const realms = { retail: ["Sylvanas"], classic_era: ["Sylvanas Horde"], forever: ["PvP Horde"] };
+  const realms = {
+    retail: ["Sylvanas"],
+    classic_era: ["Sylvanas Horde"],
+    classic_anniversary: ["Sylvanas Horde"],
+    forever: ["PvP Horde"],
+  };
   if (realms[flavor]) write(join(folder, "Auctionator.lua"), auctionatorFile(realms[flavor], flavor));
   if (flavor === "classic_era")
     write(join(folder, "Auc-Stat-Simple.lua"), auctioneerFile("Sylvanas", "Horde"));
@@ -100,11 +115,14 @@ function writeScans(folder, flavor) {
 
 /** What the companion recorded while the characters played, on the client that the game's stand-in has for a flavor. */
 function playSession(file, flavor) {
-  const clients = { retail: "120105", classic: "50504", classic_era: "11509", forever: "16001" };
   const root = fileURLToPath(new URL("../..", import.meta.url));
-  execFileSync("lua5.1", ["tests/companion/played_session.lua", resolve(file), clients[flavor]], {
-    cwd: root,
-  });
+  execFileSync(
+    "lua5.1",
+    ["tests/companion/played_session.lua", resolve(file), String(flavors[flavor].interface)],
+    {
+      cwd: root,
+    },
+  );
 }
 
 function writeSettings(folder, addons, flavor) {

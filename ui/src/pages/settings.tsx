@@ -192,9 +192,8 @@ function ServerCard({ current }: { current: AppConfig }) {
   return (
     <Card title="Tallowick Cloud">
       <p class="meta">
-        Automatically loads historic Auction House prices and checks local scan file SHA-256 hashes every 10
-        minutes to auto-upload new scans by <b>Ruleset</b> (WoW Forever) or <b>Server</b> (Retail & Classic)
-        under your Battle.net BattleTag.
+        Shows the Auction House prices of other players, and uploads new scans of your own every 10 minutes
+        while you are signed in with Battle.net.
       </p>
       <TextField setting="marketServerUrl" label="Server URL" placeholder={serviceOrigin} />
       <Choice
@@ -214,9 +213,9 @@ function CompanionCard() {
   return (
     <Card title="Tallowick Companion Suite">
       <p class="meta">
-        Modular 4-addon in-game WoW suite (compatible with WoW Forever, Retail, Classic, Anniversary & Era):
-        Core minimap & module manager (<code>/tc</code>), passive <b>Codex Collector</b>, synced 1–60{" "}
-        <b>Leveling Guide HUD</b> (<code>/twguide</code>), and 1h+ <b>Tradeskill Cooldowns</b>.
+        Addons for every client of the game: the minimap button and module manager (<code>/tc</code>), the
+        passive <b>Codex Collector</b>, the synced <b>Leveling Guide</b> (<code>/twguide</code>) and the
+        cooldowns of professions.
       </p>
       <div class="settings-actions">
         {companion.value ? (
