@@ -1,6 +1,7 @@
 // What only somebody who plays the guide notices, looked for on the way of every character, with the dungeons and
 // without them.
 import { test } from "node:test";
+import { elitesAround, wildLands } from "../../tools/guide/dangers.mjs";
 import { dungeons } from "../../tools/guide/dungeons.mjs";
 import { lessons } from "../../tools/guide/lessons.mjs";
 import { classPlans } from "../../tools/guide/plans.mjs";
@@ -216,6 +217,27 @@ test("nobody passes a trainer who has something new, or a flight master whom the
       return faults.map((text) => `${step.id}: ${text}`);
     });
   });
+});
+
+test("whoever walks alone hears of elites, and of lands far above them", () => {
+  const reads = (step, words) => (step.playerNote ?? "").includes(words);
+  forEveryWay((way, _, withDungeons) =>
+    withDungeons
+      ? []
+      : way.flatMap(({ step, place }) => {
+          const isOut = place && !townAt(place) && !["travel", "supplies", "train"].includes(step.category);
+          const elites = isOut ? elitesAround(place, 40, step.targetLevel) : [];
+          const [elite] = reads(step, "lites of level") || reads(step, "elite of level") ? [] : elites;
+          const onFoot =
+            step.category === "travel" && !step.noteLabel && !/\bfly\b|hearth|Cast/i.test(step.text);
+          const lands = onFoot ? [...maps.keys()].filter((land) => step.text.includes(land)) : [];
+          const [land] = wildLands(lands, step.targetLevel).filter(([name]) => !reads(step, name));
+          return [
+            ...(elite ? [`${step.id}: not a word of ${elite.name}, level ${elite.level}`] : []),
+            ...(land ? [`${step.id}: not a word of the levels in ${land[0]}`] : []),
+          ];
+        }),
+  );
 });
 
 const angle = ([ax, ay], [bx, by]) => (Math.atan2(by - ay, ax - bx) * 180) / Math.PI; // 0 is east, 90 north

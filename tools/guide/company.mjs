@@ -6,16 +6,18 @@ import { isSame, straight, townAt, towns } from "./world.mjs";
 
 const whereNow = (player) => player.aside?.place ?? player.place;
 
-// Takes the players to the place. Answers the one place where they all were and its town, as far as there is one, and
-// whether it took a step.
+// Takes the players to the place. Answers the one place where they all were and its town, as far as there is one, all the
+// places from which they come without being told a way, and whether it took a step.
 export function lead(book, place, who) {
   const places = who.players.flatMap((one) => [one.place, whereNow(one)]);
   const isOne = places.every((spot) => spot && isSame(spot, places[0]));
   const welcomes = new Set(who.players.map((one) => one.town));
   const told = book.steps.length;
   const moved = who.path ? leadAside(book, place, who) : leadOn(book, place, who);
+  const starts = book.steps.length === told ? [...new Set(places)].filter(Boolean) : [];
   return {
-    from: isOne && book.steps.length === told ? places[0] : null,
+    from: isOne && starts.length ? places[0] : null,
+    starts,
     town: welcomes.size === 1 ? [...welcomes][0] : null,
     moved,
   };

@@ -2,6 +2,7 @@
 import { tips } from "./hints.mjs";
 import { audience } from "./people.mjs";
 import { hasWork, kills } from "./quests.mjs";
+import { warnOfVisit, warnOfWork } from "./warnings.mjs";
 import { straight, townAt } from "./world.mjs";
 import { toward } from "./ways.mjs";
 import { tasksOf } from "./tasks.mjs";
@@ -10,12 +11,12 @@ import { atTown, list, person, pick, sentence, someone, the } from "./words.mjs"
 const ids = ({ quests }) =>
   quests.length > 1 ? { questIds: quests.map((quest) => quest.id) } : { questId: quests[0].id };
 const namesOf = (group) => list([...new Set(group.quests.map((quest) => quest.name))]);
-const isElite = (group) => group.quests.some((quest) => quest.kind === "Elite");
+const isElite = (group) => group.quests.some((quest) => quest.isElite);
 
-export function accept(book, group, who, { from }) {
+export function accept(book, group, who, { from, starts }) {
   const quest = group.quests[0];
   const giver = person(quest.giver);
-  const note = noteOfAccept(group, giver);
+  const note = notes(noteOfAccept(group, giver), ...dangers(warnOfVisit, group.place, starts, who));
   book.add(book.deed, "accept", acceptText(book, group, giver, who, from), who, {
     ...(isElite(group) ? { conditions: ["Elite"] } : {}),
     ...ids(group),
@@ -79,16 +80,17 @@ function follows(book, name, who) {
   );
 }
 
-export function handIn(book, group, who, { town, moved }) {
+export function handIn(book, group, who, { town, moved, starts }) {
   const ender = person(group.quests[0].ender);
   const here = townAt(group.place);
   const isBack = here && here !== town && !moved && who.players.every((one) => one.visited.has(here));
   const [quest] = group.quests;
   const tip = !hasWork(quest) && quest.rough === "to" && tips[quest.id];
+  const note = notes(tip, ...dangers(warnOfVisit, group.place, starts, who));
   const text = `${isBack ? `Back ${atTown(here)}, turn` : "Turn"} in ${namesOf(group)} ${ender.thing ? `at ${the(ender.name)}` : `to ${ender.name}`}.`;
   book.add(book.deed, "turn-in", text, who, {
     ...ids(group),
-    ...(tip ? { playerNote: tip } : {}),
+    ...(note ? { playerNote: note } : {}),
     locations: [
       quest.rough === "to"
         ? { name: ender.name, zone: group.place.zone, purpose: "Turn in" }
@@ -97,7 +99,7 @@ export function handIn(book, group, who, { town, moved }) {
   });
 }
 
-export function work(book, group, who, { from }) {
+export function work(book, group, who, { from, starts }) {
   const { quests, place } = group;
   const needs = quests.map(tasksOf);
   const isKnown = !book.leg.path && quests.some((quest) => quest.at);
@@ -109,7 +111,7 @@ export function work(book, group, who, { from }) {
     : from && straight(from, place) <= 120
       ? "right here"
       : toward(from, place);
-  const note = noteOf(group, needs, book.leg.path);
+  const note = noteOf(group, needs, starts, who);
   const name = quests.length > 1 ? place.zone : (places[0] ?? townAt(place) ?? place.zone);
   book.add(book.deed, "objectives", workText(book, group, needs[0], way, isTold), who, {
     ...(isElite(group) ? { conditions: ["Elite"] } : {}),
@@ -158,22 +160,17 @@ function workText(book, group, { phrase, told }, way, isTold) {
 }
 
 // What a friend adds: a tip, a warning, or not to wait for luck.
-function noteOf(group, needs, isDungeon) {
-  const tip = group.quests
-    .map((quest) => tips[quest.id])
-    .filter(Boolean)
-    .join(" ");
-  if (tip) return tip;
-  const [{ id }] = group.quests;
-  if (isElite(group) && !isDungeon)
-    return pick(id, [
-      "The enemies here are elite: bring a friend, or leave it out.",
-      "Elites. With two of you it goes well; alone, skip it.",
-      "Too hard alone. Ask around for company, or walk on without it.",
-    ]);
-  if (!needs.some((one) => one.rare) || isDungeon) return null;
-  return pick(id, [
+function noteOf(group, needs, starts, who) {
+  const tip = group.quests.map((quest) => tips[quest.id]);
+  const note = notes(...tip, ...dangers(warnOfWork, group, starts, who));
+  if (note || who.path || !needs.some((one) => one.rare)) return note;
+  return pick(group.quests[0].id, [
     "This drop takes luck. If it has not fallen when the rest here is done, carry on and keep an eye out.",
     "Do not camp for the drop: move on when everything else here is finished.",
   ]);
 }
+
+const notes = (...parts) => parts.filter(Boolean).join(" ");
+
+// A group that is on its way to a dungeon needs no warnings.
+const dangers = (warn, what, starts, { path, level }) => (path ? [] : warn(what, starts, level));

@@ -37,8 +37,8 @@ function worthOf(cards) {
 // Whether a step only offers quests that everybody can have and do alone, wherever one comes from.
 function isOpening(step) {
   if (/\b(further|a little) /i.test(step.text)) return false;
-  const isOpen = ({ any, all, own, kind, giver }) =>
-    !any.length && !all.length && !own && !kind && !giver.startsWith("item ");
+  const isOpen = ({ any, all, own, kind, isElite, giver }) =>
+    !any.length && !all.length && !own && !kind && !isElite && !giver.startsWith("item ");
   return step.category === "accept" && !step.path && idsOf(step).every((id) => isOpen(quests.get(id)));
 }
 

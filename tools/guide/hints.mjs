@@ -37,8 +37,8 @@ export const tips = {
   905: "Three nests, three colours, one feather for each.",
   863: "The shredder walks by itself. Stay close: a few goblins jump at you on the way.",
   898: "You lead him out through the whole fort, so clear the yard before you talk to him.",
-  962: "The flowers grow in the cave in front of the dungeon, too. You need no group for them.",
-  959: "Mad Magglish hides in the cave in front of the dungeon. You need no group for him.",
+  962: "The flowers grow in the cave in front of the dungeon, too.",
+  959: "Mad Magglish hides in the cave in front of the dungeon.",
   873: "It swims in the sea. Fight close to the shore, so that you can breathe.",
   868: "Each mound can have a guest. Have some health left when you dig.",
   // Stonetalon and Ashenvale

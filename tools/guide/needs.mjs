@@ -7,8 +7,16 @@ const idle = ["given", "reputation", "skill", "money"];
 
 // "Redstone Basilisk 46-48", "Myzrael 44 elite", "Bauble Container". Only kinds of enemies have several levels.
 const sourceOf = (text) => {
-  const [, name, low, high] = /^(.+?)(?: (\d+)(?:-(\d+))?(?: elite)?)?$/.exec(text);
-  return { name, isAlive: Boolean(low), isKind: Boolean(high) };
+  const [, name, low, high, elite] = /^(.+?)(?: (\d+)(?:-(\d+))?( elite)?)?$/.exec(text);
+  const level = Number(low ?? 0);
+  return {
+    name,
+    level,
+    top: +high || level,
+    isAlive: level > 0,
+    isKind: Boolean(high),
+    isElite: Boolean(elite),
+  };
 };
 
 const read = (row) => ({

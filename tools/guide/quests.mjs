@@ -1,3 +1,4 @@
+import { isAmidElites } from "./dangers.mjs";
 import { dungeons } from "./dungeons.mjs";
 import { killExperience } from "./experience.mjs";
 import { besides, phrases } from "./hints.mjs";
@@ -63,6 +64,15 @@ export const quests = new Map(
 for (const quest of quests.values())
   for (const later of quest.next.map((id) => quests.get(id)).filter(Boolean))
     if (![...later.any, ...later.all].includes(quest.id)) later.best.push(quest.id);
+
+// Whoever does it outside a dungeon fights elites: those that it asks for, or those around the place.
+for (const quest of quests.values())
+  quest.isElite =
+    quest.kind === "Elite" ||
+    (quest.kind !== "Dungeon" &&
+      quest.dungeon === null &&
+      (quest.needs.some(({ sources }) => sources[0]?.isElite) ||
+        quest.sites.some(({ place }) => isAmidElites(place, quest.level))));
 
 // Quests without a place that are done where another one is.
 for (const [id, other] of Object.entries(besides)) {

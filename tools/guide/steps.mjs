@@ -144,8 +144,7 @@ function isOne(group, { quest, kind, place, crowd, grind }, isDungeon) {
     first.classes?.join() !== quest.classes?.join()
   )
     return false;
-  if (!isDungeon && (group.quests.length > 3 || (first.kind === "Elite") !== (quest.kind === "Elite")))
-    return false;
+  if (!isDungeon && (group.quests.length > 3 || first.isElite !== quest.isElite)) return false;
   if (kind === "work")
     return (
       Boolean(first.at && quest.at) &&

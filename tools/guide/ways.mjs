@@ -12,6 +12,7 @@ import {
   towns,
   yards,
 } from "./world.mjs";
+import { warnOfWay } from "./warnings.mjs";
 import { direction, inText, keyOf, pick, sentence } from "./words.mjs";
 
 const hearthRest = 3700; // seconds between two uses of the hearthstone
@@ -253,12 +254,13 @@ function textOfWalk(to, isBack, seed) {
   return isBack ? pick(seed, back) : `Travel to ${town}.`;
 }
 
-const warning = "The Alliance lives on the way: follow the road, but walk around its guards.";
+const alliance = "The Alliance lives on the way: follow the road, but walk around its guards.";
 
 function walk(from, to, borders) {
   const town = townAt(to);
   const words = wordsOfWay(from, to, borders);
   const isAtGates = borders.length && isNextTo(from.zone, to.zone);
+  const places = [from, ...borders.flatMap((border) => [border.from, border.to]), to];
   const isHostile = borders.some(({ to: beyond }) => enemyLands.includes(beyond.zone));
   return {
     key: `walk ${town ?? to.zone} ${words}`,
@@ -269,8 +271,9 @@ function walk(from, to, borders) {
       const isKnown = !words || (isBack && isAtGates);
       const name = keyOf(town ?? inText(to.zone));
       const walkers = { ...who, section: to.zone };
+      const note = [isHostile && alliance, ...warnOfWay(places, who.level)].filter(Boolean).join(" ");
       book.add(book.onWay(`go-${name}`), "travel", isKnown ? text : `${text} ${words}`, walkers, {
-        ...(isHostile ? { playerNote: warning } : {}),
+        ...(note ? { playerNote: note } : {}),
         locations: [book.spot(sentence(town ?? to.zone), to, "Destination")],
       });
     },

@@ -1,0 +1,81 @@
+// What the guide tells those who walk alone of elites, and of lands that are too wild for them.
+import { elitesAround, elitesBetween, wildLands } from "./dangers.mjs";
+import { inText, list, pick } from "./words.mjs";
+import { townAt } from "./world.mjs";
+
+// Yards within which elites are told of.
+const aroundWork = 80; // where one walks about
+const aroundPeople = 50;
+const besideWay = 40;
+
+const many = 4; // places from which on it is hardly one who walks about
+
+// "Elites of level 16 to 17 wait here: Deviate Slayer, Deviate Lurker and others." Those come first who stand there most
+// often. Each is { name, level } and perhaps { top }; `deed` says what one does.
+function tellElites(elites, [deed, where]) {
+  const counts = new Map();
+  for (const { name } of elites) counts.set(name, (counts.get(name) ?? 0) + 1);
+  const names = [...counts].sort(([, a], [, b]) => b - a).map(([name]) => name);
+  const some = names.length > 3 ? [...names.slice(0, 2), "others"] : names;
+  const all = elites.flatMap(({ level, top = level }) => [level, top]);
+  const levels = levelsOf(Math.min(...all), Math.max(...all));
+  const isOne = names.length === 1 && elites.length < many;
+  const words = isOne ? `An elite of ${levels} ${deed}s` : `Elites of ${levels} ${deed}`;
+  return `${words} ${where}: ${list(some)}.`;
+}
+const levelsOf = (low, high) => `level ${low === high ? low : `${low} to ${high}`}`;
+
+const advices = [
+  "Bring a friend, or leave it out.",
+  "With two of you it goes well; alone, skip it.",
+  "Too hard alone: ask around for company, or walk on without it.",
+];
+
+// The elites that a quest asks for.
+const preyOf = ({ needs }) => needs.map(({ sources }) => sources[0]).filter((one) => one?.isElite);
+
+// What to say where quests are done to those of a level, who come from the given places. Nothing where no elite is near.
+export function warnOfWork({ quests, place }, from, level) {
+  const spots = quests.flatMap(({ needs }) => needs.map((need) => need.place));
+  const here = [place, ...spots.filter((spot) => spot?.zone === place.zone)];
+  const around = here.flatMap((spot) => elitesAround(spot, aroundWork, level));
+  const elites = [...new Set([...quests.flatMap(preyOf), ...around])];
+  const way = onTheWay(from, place, level, elites);
+  if (!quests.some(({ isElite }) => isElite))
+    return [elites.length && `${tellElites(elites, ["walk", "around here"])} Alone, keep away.`, way];
+  const [{ id, own }] = quests;
+  return [
+    elites.length ? tellElites(elites, ["wait", "here"]) : "The enemies here are elite.",
+    own ? "Bring a friend." : pick(id, advices),
+    way,
+  ];
+}
+
+// The same for those who go to see somebody. Towns have guards of their own.
+export function warnOfVisit(place, from, level) {
+  const elites = townAt(place) ? [] : elitesAround(place, aroundPeople, level);
+  return [
+    elites.length && `${tellElites(elites, ["stand", "close by"])} Alone, keep away.`,
+    onTheWay(from, place, level, elites),
+  ];
+}
+
+// What lives on a way through the given places.
+export function warnOfWay(places, level) {
+  const lands = wildLands(
+    places.slice(1).map(({ zone }) => zone),
+    level,
+  ).map(([land, low, high]) => `in ${inText(land)} are ${levelsOf(low, high)}`);
+  return [
+    lands.length && `Enemies ${list(lands)}: stay on the road, and stop for nothing.`,
+    tellOfWay(places.slice(1).flatMap((to, i) => elitesBetween(places[i], to, besideWay, level))),
+  ];
+}
+
+function onTheWay(from, to, level, told) {
+  const elites = from.flatMap((start) => elitesBetween(start, to, besideWay, level));
+  return tellOfWay(elites.filter((one) => !told.some(({ name }) => name === one.name)));
+}
+
+const tellOfWay = (elites) =>
+  elites.length && `${tellElites([...new Set(elites)], ["stand", "on the straight way"])} Walk around.`;
