@@ -16,7 +16,7 @@ const metres = 0.9144; // a yard
 async function writeGuide(folder) {
   const program = await startProgram();
   const path = join(program.home, "game/_forever_");
-  mkdirSync(path, { recursive: true });
+  mkdirSync(join(path, "Interface"), { recursive: true });
   const client = clientAt(path, "forever");
   await program.call("install_companion_addon", { client });
   cpSync(join(client.addonsPath, "TallowickCompanion_Guide"), folder, { recursive: true });
