@@ -58,8 +58,9 @@ void refuse_without_linked_accounts(const WowClient& client) {
     const auto refuse_if_away = [&](const fs::path& folder) {
         if (is_away(folder, silent)) refuse_dead_link(folder);
     };
-    refuse_if_away(settings_folder(client));
-    const auto accounts = accounts_folder(client);
+    const auto settings = game_folder(client, "WTF");
+    refuse_if_away(settings);
+    const auto accounts = child_ignoring_case(settings, "Account").value_or(settings / "Account");
     refuse_if_away(accounts);
     for (const auto& account : entries_of(accounts)) refuse_if_away(account);
 }

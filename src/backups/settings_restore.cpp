@@ -14,6 +14,7 @@
 #include "running.h"
 #include "settings_backups.h"
 #include "settings_staging.h"
+#include "silent_disks.h"
 #include "workers.h"
 
 namespace tallowick {
@@ -22,7 +23,7 @@ namespace {
 // Where the settings lie. Players link the folder, so that several installations share one; after an
 // interrupted restore the link may lead to a place that is empty.
 fs::path settings_of(const WowClient& client) {
-    const auto settings = settings_folder(client);
+    const auto settings = game_folder(client, "WTF");
     std::error_code error;
     const auto linked = settings.parent_path() / fs::read_symlink(settings, error);
     const bool isLink = !error && fs::is_directory(linked.parent_path(), error);
@@ -113,6 +114,7 @@ void restore_local_wtf_backup(const AppStore& store, const WowClient& client, co
     refuse_while_game_runs();
     const auto archive = open_backup(backup_file(backups_dir(store), backupId));
     const std::lock_guard guard(settings_lock());
+    if (SilentDisks().hold(game_folder(client, "WTF"))) refuse_dead_link(game_folder(client, "WTF"));
     const auto settings = settings_of(client);
     std::error_code error;
     if (fs::is_symlink(settings, error)) refuse_dead_link(settings);
@@ -127,6 +129,7 @@ void restore_local_wtf_backup(const AppStore& store, const WowClient& client, co
 }
 
 void finish_interrupted_restore(const WowClient& client) {
+    if (SilentDisks().hold(game_folder(client, "WTF"))) return;
     const std::lock_guard guard(settings_lock());
     finish_interrupted_staging(settings_of(client));
 }

@@ -9,7 +9,6 @@
 #include "text.h"
 
 namespace tallowick {
-namespace {
 
 fs::path flavor_folder(const WowClient& client) {
     const fs::path path(client.path);
@@ -20,16 +19,33 @@ fs::path flavor_folder(const WowClient& client) {
     return path;
 }
 
-}  // namespace
-
 fs::path game_folder(const WowClient& client, const char* name) {
     const auto parent = flavor_folder(client);
     return child_ignoring_case(parent, name).value_or(parent / name);
 }
 
+fs::path unless_silent(const fs::path& folder) {
+    return SilentDisks().hold(folder) ? "/dev/null" / folder.filename() : folder;
+}
+
+fs::path settings_folder(const WowClient& client) { return unless_silent(game_folder(client, "WTF")); }
+
 fs::path accounts_folder(const WowClient& client) {
     const auto settings = settings_folder(client);
-    return child_ignoring_case(settings, "Account").value_or(settings / "Account");
+    return unless_silent(child_ignoring_case(settings, "Account").value_or(settings / "Account"));
+}
+
+std::vector<fs::path> account_folders(const WowClient& client) {
+    const SilentDisks silent;
+    std::vector<fs::path> accounts;
+    for (const auto& entry : entries_of(accounts_folder(client))) {
+        const auto name = entry.path().filename().native();
+        std::error_code error;
+        if (name.starts_with('.') || equal_ignoring_case(name, "SavedVariables") || silent.hold(entry))
+            continue;
+        if (entry.is_directory(error)) accounts.push_back(entry);
+    }
+    return accounts;
 }
 
 std::vector<fs::path> files_of_accounts(const WowClient& client, int levels) {

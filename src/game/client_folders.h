@@ -9,11 +9,18 @@
 // too.
 namespace tallowick {
 
+std::filesystem::path flavor_folder(const WowClient& client);
+
 // A folder of the flavor folder in whatever letter case it has; as the game writes it when it is not there.
 std::filesystem::path game_folder(const WowClient& client, const char* name);
 
-inline std::filesystem::path settings_folder(const WowClient& client) { return game_folder(client, "WTF"); }
+// The folder itself, or a place where nothing can be: players link folders to network disks, and whoever
+// touches one that does not answer waits for ever.
+std::filesystem::path unless_silent(const std::filesystem::path& folder);
+
+std::filesystem::path settings_folder(const WowClient& client);
 std::filesystem::path accounts_folder(const WowClient& client);  // in the settings
+std::vector<std::filesystem::path> account_folders(const WowClient& client);
 
 // The files below the accounts, down to this many names, by path. Players keep accounts in a synced folder,
 // or let two share one: links are followed, and each folder counts once, under its own name where it has one

@@ -22,7 +22,7 @@ std::string region_among_known(std::string_view text) {
 
 std::string played_region(const WowClient& client) {
     if (auto region = region_among_known(game_setting(client, "portal")); !region.empty()) return region;
-    const auto build = installed_build(settings_folder(client).parent_path(), client.flavor);
+    const auto build = installed_build(flavor_folder(client), client.flavor);
     return build ? region_among_known(build->branch) : "";
 }
 

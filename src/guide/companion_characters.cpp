@@ -145,7 +145,7 @@ CompanionGuideCharacter read_character(const LuaValue& entry) {
 std::vector<fs::path> folders_of_accounts(const WowClient& client) {
     std::vector<fs::path> folders;
     folders.push_back(accounts_folder(client));
-    for (const auto& account : entries_of(folders.front())) {
+    for (const auto& account : account_folders(client)) {
         folders.push_back(account);
         for (const auto& inside : entries_of(account)) {
             std::error_code error;

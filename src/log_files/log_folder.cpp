@@ -51,7 +51,7 @@ std::string_view without_ending(std::string_view name, std::initializer_list<std
 
 }  // namespace
 
-fs::path logs_folder(const WowClient& client) { return game_folder(client, "Logs"); }
+fs::path logs_folder(const WowClient& client) { return unless_silent(game_folder(client, "Logs")); }
 
 fs::path archive_folder(const WowClient& client) { return logs_folder(client) / "TallowickArchive"; }
 

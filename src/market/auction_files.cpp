@@ -56,7 +56,7 @@ bool is_wtf_walk_dir(const fs::directory_entry& entry) {
            !equal_ignoring_case(name, "Unknown");
 }
 
-bool is_account_or_realm(const fs::directory_entry& entry) {
+bool is_realm(const fs::directory_entry& entry) {
     const auto file = entry.path().filename();
     const auto name = trim(file.native());
     return is_folder(entry) && !name.empty() && !name.starts_with('.') &&
@@ -103,10 +103,9 @@ std::optional<std::string> hash_market_sources(std::vector<AuctionSourceFile> so
 
 std::vector<std::string> list_wtf_realm_characters(const WowClient& client) {
     std::vector<std::string> realms;
-    for (const auto& account : entries_of(accounts_folder(client))) {
-        if (!is_account_or_realm(account)) continue;
-        for (const auto& realm : entries_of(account.path())) {
-            if (!is_account_or_realm(realm)) continue;
+    for (const auto& account : account_folders(client)) {
+        for (const auto& realm : entries_of(account)) {
+            if (!is_realm(realm)) continue;
             const std::string file = realm.path().filename();
             const auto name = to_utf8(trim(file));
             if (has_ignoring_case(realms, name)) continue;

@@ -48,7 +48,7 @@ CharacterFolder read_folder(const WowClient& client, const fs::path& folder) {
 
 std::vector<CharacterFolder> character_folders(const WowClient& client) {
     std::vector<CharacterFolder> found;
-    for (const auto& account : folders_in(accounts_folder(client), "")) {
+    for (const auto& account : account_folders(client)) {
         for (const auto& realm : folders_in(account, "macros-cache.txt")) {
             for (const auto& character : folders_in(realm, "Unknown"))
                 found.push_back(read_folder(client, character));

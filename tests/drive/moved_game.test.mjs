@@ -58,6 +58,8 @@ async function startPlayer() {
       characters.map(({ name, stepNotes }) => [name, stepNotes]),
       [["Thrall", { a: "mine" }]],
     );
+    const before = await program.call("rollback_addon", { client, ...clock });
+    assert.notEqual(before.installedVersion, row.installedVersion);
   }
   return { program, ssd, hdd, look: find, hasEverything };
 }

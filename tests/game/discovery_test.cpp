@@ -5,8 +5,10 @@
 
 #include "app_config.h"
 #include "battlenet.h"
+#include "client_folders.h"
 #include "launch.h"
 #include "players_home.h"
+#include "region.h"
 #include "wine.h"
 
 namespace tallowick {
@@ -199,6 +201,25 @@ TEST_F(Discovery, DoesNotWaitForANetworkMountThatIsSilent) {
         EXPECT_EQ(prefix_of(clients.at(0).path), fs::canonical(prefix));
         EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(patience));
     }
+}
+
+// All settings may be linked there, or one account.
+TEST_F(Discovery, ReadsTheSettingsThatAnswer) {
+    WowClient client;
+    client.path = home.path() / "_retail_";
+    const auto accounts = home.path() / "_retail_/WTF/Account", nas = home.path() / "nas";
+    write_file(accounts / "ME/SavedVariables/Details.lua", "");
+    fs::create_directories(accounts / "SavedVariables");
+    const DeadMount mount(nas);
+    if (!mount.isThere) GTEST_SKIP() << "mounting is not allowed";
+    fs::create_directory_symlink(nas / "OTHER", accounts / "OTHER");
+    EXPECT_THAT(account_folders(client), ElementsAre(accounts / "ME"));
+    EXPECT_THAT(files_of_accounts(client, 5), ElementsAre(accounts / "ME/SavedVariables/Details.lua"));
+
+    fs::remove_all(home.path() / "_retail_/WTF");
+    fs::create_directory_symlink(nas / "WTF", home.path() / "_retail_/WTF");
+    EXPECT_THAT(account_folders(client), ElementsAre());
+    EXPECT_EQ(game_setting(client, "portal"), "");
 }
 
 }  // namespace tallowick
