@@ -122,22 +122,24 @@ test("a boss raises only the highest level", function()
     same({ minL = 8, maxL = 63, rank = 3 }, pick(codex(game).npcs["3100"], "minL maxL rank"))
 end)
 
-test("a corpse counts once, and a slot with two sources for both", function()
+test("a corpse counts once, and a slot that several have filled for each of them", function()
     local game = play(20506)
     local first, second = guid("Creature", 3100, 1), guid("Creature", 3100, 2)
+    local third, fourth = guid("Creature", 3100, 3), guid("Creature", 3100, 4)
     game.world.quests[6] = { title = "Meat", objectives = { { text = "Elder Mottled Boar slain: 0/10" } } }
     game.world.questLog = { "Durotar", 6 }
     game.world.items[5052] = { name = "Quest Tusk", class = 12 }
     game.world.units.target.dead = true
     game.world.loot = {
-        { item = 769, from = { first, second } }, { item = 5052, from = { first } }, { from = { first } },
+        { item = 769, from = { first, second } }, { item = 5052, from = { first } },
+        { from = { first, second, third, fourth } },
     }
     game:fire("PLAYER_TARGET_CHANGED")
     for _ = 1, 2 do
         game:fire("LOOT_READY")
         game:fire("LOOT_OPENED")
     end
-    same({ kills = 2, qKills = 2, drops = { ["769"] = 2, ["5052"] = 1 }, qDrops = { ["5052"] = 1 } },
+    same({ kills = 4, qKills = 4, drops = { ["769"] = 2, ["5052"] = 1 }, qDrops = { ["5052"] = 1 } },
         pick(codex(game).npcs["3100"], "kills qKills drops qDrops"))
 end)
 

@@ -39,13 +39,11 @@ local looted = {}
 -- Adds a loot slot to the creature or object it came from, which is given by its GUID or as the opened node;
 -- `window` holds what this loot window has met.
 local function creditLoot(window, source, itemId, isQuestItem)
-    if not source then return false end
     local isNode = source == collector.openedNode
     local kind, id = "objects", isNode and source.key
     if not isNode then kind, id = entityOf(source) end
-    if not kind then return false end
     -- A picked pocket is no kill, and the corpse is still to come.
-    if source == window.living then return true end
+    if not kind or source == window.living then return end
     local record = findOrNew(kind, id)
     local total, forQuests = unpack(lootCounters[kind])
     if not looted[source] then
@@ -66,7 +64,6 @@ local function creditLoot(window, source, itemId, isQuestItem)
         if itemId and isQuestItem then tickUp(ensureTable(record, "qDrops"), tostring(itemId)) end
     end
     store(kind, id, record)
-    return true
 end
 
 -- Tells the GUID of the target when it is a dead creature, or else when it is a living one.
@@ -90,11 +87,11 @@ local function scanLootSlot(window, slot, source)
     local itemId = collectItem(link)
     local class = itemId and select(6, core.getItemInfoInstant(itemId))
     local isQuestItem = itemId ~= nil and (class == QUEST_ITEM_CLASS or isWanted(link:match("%[(.-)%]")))
-    local first, _, second = ask(GetLootSourceInfo, slot)
-    local credited = creditLoot(window, first, itemId, isQuestItem)
-    credited = creditLoot(window, second, itemId, isQuestItem) or credited
+    -- Each source is followed by its share. Where corpses are looted together, many have filled a slot.
+    local sources = { ask(GetLootSourceInfo, slot) }
+    for index = 1, #sources, 2 do creditLoot(window, sources[index], itemId, isQuestItem) end
     -- A clam that is opened, or an item that is disenchanted, is itself the source.
-    if credited or not source or first or looted[source] then return end
+    if sources[1] or not source or looted[source] then return end
     creditLoot(window, source, itemId, isQuestItem)
 end
 

@@ -65,8 +65,12 @@ return function(_, world)
         },
         GetMerchantItemInfo = function(index) return "", 0, offer(index) end,
         GetLootSourceInfo = function(slot)
-            local sources = world.loot[slot].from or {}
-            return sources[1], sources[1] and 1, sources[2], sources[2] and 1
+            local results = {}
+            for _, source in ipairs(world.loot[slot].from or {}) do
+                results[#results + 1] = source
+                results[#results + 1] = 1
+            end
+            return unpack(results)
         end,
         C_AuctionHouse = {
             GetBrowseResults = function()
