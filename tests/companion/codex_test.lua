@@ -98,7 +98,8 @@ test("a creature's subtitle is read from its own tooltip", function()
     end
     same(nil, hover("Linen Cloth", "Crafting Reagent"))
     same(nil, hover("Zlagk", "Level 7 Humanoid"))
-    same("Butcher", hover("Zlagk", "|cffffffffButcher|r", "Level 7 Humanoid"))
+    same(nil, hover("Zlagk", "Thrall's Pet"))
+    same("Butcher's Assistant", hover("Zlagk", "|cffffffffButcher's Assistant|r", "Level 7 Humanoid"))
 end)
 
 test("owners that an older companion took for subtitles are forgotten, in every language", function()
@@ -579,11 +580,17 @@ end)
 
 test("in a quest's text placeholders stand for its reader", function()
     local cases = {
-        { "Thrall", "Death Knight", "Orc", "Hail, Thrall! Few orcs are death knights, no orc a death knight.",
-            "Hail, <name>! Few orcs are death knights, no <race> a <class>." },
-        { "Тралл", "Воин", "Орк", "Жду Тралла. Ты воин, орк, а не воинство.",
-            "Жду <name>. Ты <class>, <race>, а не воинство." },
-        { "쓰랄", "전사", "오크", "쓰랄님, 오크 전사여!", "<name>님, <race> <class>여!" },
+        { "Thrall", "Death Knight", "Orc", "Hail, Thrall! Death knight, the orc warlord waits. Go, bold orc!",
+            "Hail, <name>! <class>, the orc warlord waits. Go, bold <race>!" },
+        { "Thrall", "Hunter", "Undead", "Grom, an undead, fell to a hunter. Hunters? Undead?\n\nHunter!",
+            "Grom, an undead, fell to a hunter. Hunters? <race>?\n\n<class>!" },
+        { "Jaina", "Guerrier", "Humain", "Bien, jeune guerrier\194\160! Ce mage humain… humain, va.",
+            "Bien, jeune <class>\194\160! Ce mage humain… <race>, va." },
+        { "Тралл", "Воин", "Орк", "Жду Тралла. Юный воин, орк, здесь орк Гром.",
+            "Жду <name>. Юный <class>, <race>, здесь орк Гром." },
+        { "쓰랄", "전사", "오크", "쓰랄님, 전사여! 오크 족장이 기다린다.", "<name>님, <class>여! 오크 족장이 기다린다." },
+        { "萨尔", "战士", "兽人", "你好，兽人。萨尔，兽人酋长在等你，战士！",
+            "你好，<race>。<name>，兽人酋长在等你，<class>！" },
         { "An", "Mage", "Gnome", "Ancient mage, An-gnome.", "Ancient <class>, <name>-<race>." },
     }
     for id, case in ipairs(cases) do

@@ -86,7 +86,7 @@ loot(2844)
 -- A shared quest, and one that speaks to its reader.
 world.units.questnpc, world.units.target = zugrim, moonbeth
 world.questDialog = { id = 788, title = "Cutting Teeth", objectives = "Come back alive, Elaruna.",
-    text = "Well met, Elaruna! An orc, and a warrior at that." }
+    text = "Well met, Elaruna! The orc chieftain waits, young warrior." }
 game:fire("QUEST_DETAIL")
 game:fire("QUEST_ACCEPTED", 788)
 game:fire("PLAYER_TARGET_CHANGED")
@@ -115,7 +115,7 @@ local function search(content, path)
 end
 search(saved.codex, "codex")
 local text = saved.codex.quests["788"].desc
-assert(text == "Well met, <name>! An <race>, and a <class> at that.", text)
+assert(text == "Well met, <name>! The orc chieftain waits, young <class>.", text)
 search(saved.characters[game:characterKey()].armory.equipment, "equipment")
 
 local file = assert(io.open(target, "wb"))

@@ -4,10 +4,11 @@ local _, collector = ...
 local core = TallowickCompanionCore
 local ask, textOr = core.ask, core.textOr
 
--- What the game calls things that belong to somebody: "Thrall's Pet".
+-- What the game calls things that belong to somebody: "Thrall's Pet". The titles after these are of toys and
+-- guests, and creatures of the world have some of them, too: "Butcher's Assistant".
 local OWNED = { "PET", "COMPANION", "GUARDIAN", "MINION", "CHARM", "CREATION", "SQUIRE", "OPPONENT",
     "WAR_BANNER" }
-local LAST_SUMMON_TITLE = 99
+local LAST_SUMMON_TITLE = 11
 
 local ownerTitles
 
@@ -70,15 +71,32 @@ local function withSmallLetter(word)
         :gsub("^\208([\160-\175])", function(byte) return "\209" .. string.char(byte:byte() - 32) end)
 end
 
--- Texts have the names of classes and races as words of a sentence, too: "death knight".
+-- Marks part a sentence. Beyond ASCII those of all languages begin with one of four bytes.
+local CLAUSE = "[^.,;:!?\"\n\194\226\227\239]+"
+local REST_OF_MARK = "[\128-\191]*"
+
+-- What may follow in a clause: Korean has a syllable of address.
+local ADDRESS = "([\234-\237]?[\128-\191]*%s*)$"
+
+-- Where a text speaks to its reader, his class or race stands alone between two marks, or behind one word:
+-- "Well met, young orc!" Any other orc is one of the story, also in "Grom, an orc, …": articles are short.
 local function withoutKind(text, kind, placeholder)
-    for _, word in ipairs { kind, (withSmallLetter(kind)) } do
+    local patterns = {}
+    for index, word in ipairs { kind, (withSmallLetter(kind)) } do
         local pattern = word:gsub("%p", "%%%0"):gsub("%a", function(letter)
             return "[" .. letter:upper() .. letter:lower() .. "]"
         end)
-        text = text:gsub(isAsian(word) and pattern or wholeWord(pattern), placeholder)
+        patterns[index] = "^(.-)" .. (isAsian(word) and pattern or wholeWord(pattern)) .. ADDRESS
     end
-    return text
+    return (text:gsub(CLAUSE, function(clause)
+        for _, pattern in ipairs(patterns) do
+            local before, after = clause:match(pattern)
+            local word = before and before:match("^" .. REST_OF_MARK .. "%s*(%S*)%s*$")
+            if word and (word == "" or collector.lettersOf(word) > 3) then
+                return before .. placeholder .. after
+            end
+        end
+    end))
 end
 
 -- The game writes name, class and race of the reader into a quest's text: placeholders stand for them. In WoW

@@ -11,6 +11,7 @@ local texts = {
     UNITNAME_TITLE_PET = { "%s's Pet", "Begleiter von %s", "%s의 소환수", "Питомец |3-1(%s)" },
     UNITNAME_TITLE_COMPANION = { "%s's Companion", "Gefährte von %s", "%s의 애완동물", "Спутник |3-1(%s)" },
     UNITNAME_SUMMON_TITLE4 = { "%s's Totem", "Totem von %s", "%s의 토템", "Тотем |3-1(%s)" },
+    UNITNAME_SUMMON_TITLE35 = { "%s's Assistant", "Assistent von %s", "%s의 조수", "Помощник |3-1(%s)" },
     UNITNAME_SUMMON_TITLE27 = { "%s", "%s", "%s", "%s" },
     ITEM_CREATED_BY = { "|cff00ff00<Made by %s>|r", "|cff00ff00<Hergestellt von %s>|r",
         "|cff00ff00<제작자: %s>|r", "|cff00ff00<Изготовитель: %s>|r" },
