@@ -127,11 +127,12 @@ local function targetName() return textOr((ask(UnitName, "target")), "") end
 -- is left, in other slots.
 local broughtPieces = {}
 
--- Whether the player has called a council in this group. Without that loot opens none.
-local isCalled = false
+-- What is saved: the awards, and whether the player has called the council in this group, which holds over a
+-- reload. Without that loot opens none.
+local function savedCouncil() return ensureTable(core.ensureDB(), "lootCouncil") end
 
 local function openLoot()
-    if not isCalled or not ask(IsInGroup) or not isLootManager() then return end
+    if not savedCouncil().isCalled or not ask(IsInGroup) or not isLootManager() then return end
     local bossName, shownPieces = targetName(), {}
     for slot = 1, numberOr(ask(GetNumLootItems), 0) do
         local link = textOr((ask(GetLootSlotLink, slot)))
@@ -156,9 +157,7 @@ local function vote(response)
     refresh()
 end
 
-local function savedAwards()
-    return ensureTable(ensureTable(core.ensureDB(), "lootCouncil"), "awards")
-end
+local function savedAwards() return ensureTable(savedCouncil(), "awards") end
 
 local function award(candidate)
     local session, awards = activeSession, savedAwards()
@@ -333,7 +332,7 @@ SlashCmdList.TALLOWICKLC = function(text)
     end
     local word, argument = text:match("^%s*(%S*)%s*(.-)%s*$")
     word = word:lower()
-    isCalled = isCalled or word ~= "history" and ask(IsInGroup) == true and isLootManager()
+    if word ~= "history" and ask(IsInGroup) and isLootManager() then savedCouncil().isCalled = true end
     if word == "add" and argument:find("item:", 1, true) then
         startSessionForLink(argument, targetName())
     elseif word == "history" then
@@ -353,7 +352,10 @@ core.registerModule("lootcouncil", {
 ask(C_ChatInfo and C_ChatInfo.RegisterAddonMessagePrefix, MESSAGE_PREFIX)
 
 local events = { LOOT_OPENED = openLoot, CHAT_MSG_ADDON = receive }
-function events.GROUP_LEFT() isCalled = false end
+function events.GROUP_LEFT() savedCouncil().isCalled = nil end
+function events.PLAYER_ENTERING_WORLD(isLogin)
+    if isLogin then savedCouncil().isCalled = nil end
+end
 core.listen(events, function(event, ...)
     if core.isModuleActive("lootcouncil") then events[event](...) end
 end)

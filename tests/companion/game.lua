@@ -114,7 +114,7 @@ function Game:login(interface)
         if not self.disabledAddons[name] then self:loadAddon(name) end
     end
     self:fire("PLAYER_LOGIN")
-    self:fire("PLAYER_ENTERING_WORLD", true, false)
+    self:fire("PLAYER_ENTERING_WORLD", not self.isReloading, self.isReloading == true)
     self.world.isLogLoading = nil
     self:fire("QUEST_LOG_UPDATE")
     return self
@@ -122,7 +122,7 @@ end
 
 -- Leaves the world; returns the saved variables of all add-ons, read back from the text that was written.
 function Game:logout()
-    self.isClosing = true
+    self.isClosing = not self.isReloading
     self:fire("PLAYER_LOGOUT")
     self.isClosing = false
     local all = {}
@@ -134,6 +134,14 @@ function Game:logout()
         end
     end
     return all
+end
+
+-- Loads the interface anew, as /reload does.
+function Game:reload()
+    self.isReloading = true
+    self:logout()
+    self:login()
+    self.isReloading = false
 end
 
 -- Calls the handlers of an event in the order in which the frames were made.
