@@ -119,7 +119,9 @@ void leave_out_makers(OutgoingArmoryCharacter& character) {
 }  // namespace
 
 void leave_out_people(CodexLocalSpool& spool, const CodexSyncLedger& ledger) {
-    for (auto& [flavor, batch] : spool.flavors) leave_out_people(batch, flavor, own_names(ledger, flavor));
+    for (auto* batches : {&spool.sent, &spool.flavors}) {
+        for (auto& [flavor, batch] : *batches) leave_out_people(batch, flavor, own_names(ledger, flavor));
+    }
     for (auto& [flavor, characters] : spool.armoryByFlavor) {
         for (auto& [key, character] : characters) leave_out_makers(character);
     }

@@ -16,6 +16,7 @@
 #include "gzip.h"
 #include "loopback_server.h"
 #include "lua.h"
+#include "sync_store.h"
 #include "text.h"
 #include "write_file.h"
 
@@ -192,6 +193,11 @@ TEST_F(CodexSync, LeavesOutThePeopleInOldRecords) {
         ["n:copper vein"] = { id = 0, name = "Copper Vein" } } } })");
     sign_out();
     sync();
+    {  // An older version may have closed them for sending.
+        SyncStore files(store.app_data_dir());
+        files.spool().sent = files.spool().flavors;
+        files.save();
+    }
     sign_in();
     sync();
     EXPECT_THAT(accepted.text, Not(HasSubstr("Zugrim")));
