@@ -215,7 +215,7 @@ void collect_codex_records(const LuaTable& codex, FileSyncCursor& cursor, CodexR
     // Others were put in their place: how much of those is new cannot be told.
     if (areSame == false && !hasBegunAnew) newest = std::numeric_limits<std::uint64_t>::max();
     cursor.origin = codex.text("origin");
-    const Sightings npcs{.times = cursor.npcTs,
+    SightingsLedger npcs{.times = cursor.npcTs,
         .hashes = cursor.npcHashes,
         .cells = cursor.npcSpawnCells,
         .count = cursor.npcKills,
@@ -224,7 +224,7 @@ void collect_codex_records(const LuaTable& codex, FileSyncCursor& cursor, CodexR
         .questDrops = cursor.npcQDrops,
         .newest = newest,
         .hasBegunAnew = hasBegunAnew};
-    const Sightings objects{.times = cursor.objectTs,
+    SightingsLedger objects{.times = cursor.objectTs,
         .hashes = cursor.objectHashes,
         .cells = cursor.objectSpawnCells,
         .count = cursor.objectOpens,

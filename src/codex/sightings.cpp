@@ -70,12 +70,12 @@ Amounts growth(const KnownCounts& drops, const KnownCounts& before) {
 // nothing when it comes again.
 class Counters {
 public:
-    explicit Counters(const Sightings& known)
-        : known_(known),
-          count_(std::exchange(known.count, {})),
-          questCount_(std::exchange(known.questCount, {})),
-          drops_(std::exchange(known.drops, {})),
-          questDrops_(std::exchange(known.questDrops, {})) {}
+    explicit Counters(SightingsLedger& ledger)
+        : ledger_(ledger),
+          count_(std::exchange(ledger.count, {})),
+          questCount_(std::exchange(ledger.questCount, {})),
+          drops_(std::exchange(ledger.drops, {})),
+          questDrops_(std::exchange(ledger.questDrops, {})) {}
 
     // Puts what the record has counted anew into its fields; tells whether that is anything.
     template <class Record>
@@ -92,10 +92,10 @@ public:
             record.dropDeltas = growth(tally.drops, before->drops);
             record.questDropDeltas = growth(tally.questDrops, before->questDrops);
         }
-        known_.count.emplace(entry.key(), tally.count);
-        known_.questCount.emplace(entry.key(), tally.questCount);
-        if (!tally.drops.empty()) known_.drops.emplace(entry.key(), tally.drops);
-        if (!tally.questDrops.empty()) known_.questDrops.emplace(entry.key(), tally.questDrops);
+        ledger_.count.emplace(entry.key(), tally.count);
+        ledger_.questCount.emplace(entry.key(), tally.questCount);
+        if (!tally.drops.empty()) ledger_.drops.emplace(entry.key(), tally.drops);
+        if (!tally.questDrops.empty()) ledger_.questDrops.emplace(entry.key(), tally.questDrops);
         return record.*delta + record.*questDelta > 0 || !record.dropDeltas.empty() ||
                !record.questDropDeltas.empty();
     }
@@ -107,8 +107,8 @@ private:
         const auto key = entry.key();
         const auto time = change_time(entry.table());
         const bool hasTime = time > 1;
-        if (hasTime && time <= known_.newest) return std::nullopt;
-        if (known_.hasBegunAnew) return Tally{};
+        if (hasTime && time <= ledger_.newest) return std::nullopt;
+        if (ledger_.hasBegunAnew) return Tally{};
         Tally before{count_of(count_, key), count_of(questCount_, key)};
         if (const auto drops = drops_.find(key); drops != drops_.end())
             before.drops = std::move(drops->second);
@@ -118,7 +118,7 @@ private:
         return hasTime ? std::nullopt : std::optional(Tally{});
     }
 
-    const Sightings& known_;
+    SightingsLedger& ledger_;
     KnownCounts count_, questCount_;
     Known<KnownCounts> drops_, questDrops_;
 };
@@ -155,11 +155,11 @@ std::vector<OutgoingSpawnPin> select_new_spawn_pins(
 
 // Takes the places that are news; tells whether there are any.
 template <class Record>
-bool take_places(const LuaValue& entry, const Sightings& known, std::size_t start, Record& record) {
+bool take_places(const LuaValue& entry, SightingsLedger& ledger, std::size_t start, Record& record) {
     const auto key = entry.key();
     const auto& table = entry.table();
-    auto& cells = entry_of(known.cells, key);
-    const auto knownTime = entry_of(known.times, key);
+    auto& cells = entry_of(ledger.cells, key);
+    const auto knownTime = entry_of(ledger.times, key);
     const bool areOld = cells.empty() && knownTime != 0 && change_time(table) <= knownTime;
     record.spawns = select_new_spawn_pins(read_spawn_pins(table, start), cells, areOld);
     if (record.spawns.empty()) return false;
@@ -246,9 +246,9 @@ std::int64_t object_id(const LuaValue& entry, const std::string& name) {
 
 }  // namespace
 
-void collect_npc_records(const LuaTable& entries, const Sightings& known, std::size_t start,
+void collect_npc_records(const LuaTable& entries, SightingsLedger& ledger, std::size_t start,
     std::vector<OutgoingIngestNpc>& found) {
-    Counters counters(known);
+    Counters counters(ledger);
     for (const auto& entry : entries) {
         OutgoingIngestNpc npc{.id = entry.is_table() ? entry_id(entry) : 0};
         if (npc.id < 1) continue;
@@ -266,17 +266,17 @@ void collect_npc_records(const LuaTable& entries, const Sightings& known, std::s
         take_trade(table, npc);
         const bool hasGrown = counters.take_growth(
             entry, "kills", "qKills", &OutgoingIngestNpc::killDelta, &OutgoingIngestNpc::questKillDelta, npc);
-        const bool hasPlaces = take_places(entry, known, start, npc);
+        const bool hasPlaces = take_places(entry, ledger, start, npc);
 
-        const bool isChanged = is_news(entry, content_hash_npc(npc), known.times, known.hashes);
+        const bool isChanged = is_news(entry, content_hash_npc(npc), ledger.times, ledger.hashes);
         if (!isChanged) clear_trade(npc);
         if (isChanged || hasGrown || hasPlaces) found.push_back(std::move(npc));
     }
 }
 
-void collect_object_records(const LuaTable& entries, const Sightings& known, std::size_t start,
+void collect_object_records(const LuaTable& entries, SightingsLedger& ledger, std::size_t start,
     std::vector<OutgoingIngestObject>& found) {
-    Counters counters(known);
+    Counters counters(ledger);
     for (const auto& entry : entries) {
         if (!entry.is_table()) continue;
         const auto& table = entry.table();
@@ -291,10 +291,10 @@ void collect_object_records(const LuaTable& entries, const Sightings& known, std
             &OutgoingIngestObject::openDelta,
             &OutgoingIngestObject::questOpenDelta,
             object);
-        const bool hasPlaces = take_places(entry, known, start, object);
+        const bool hasPlaces = take_places(entry, ledger, start, object);
 
         const auto hash = content_hash_of(object.id, object.name, object.zone);
-        const bool isChanged = is_news(entry, hash, known.times, known.hashes);
+        const bool isChanged = is_news(entry, hash, ledger.times, ledger.hashes);
         if (isChanged || hasGrown || hasPlaces) found.push_back(std::move(object));
     }
 }

@@ -7,8 +7,8 @@
 // an old copy of the file brings back was counted when it was new.
 namespace tallowick {
 
-// What is known of one kind of them.
-struct Sightings {
+// What the ledger has noted of one kind of them.
+struct SightingsLedger {
     KnownTimes& times;
     KnownTexts& hashes;
     KnownPlaces& cells;
@@ -20,11 +20,11 @@ struct Sightings {
     bool hasBegunAnew;     // the companion, with an empty file
 };
 
-// Adds what is new to `found` and notes it. `start` tells where to begin with the places of a record: a run
-// looks at some of them only.
-void collect_npc_records(const LuaTable& entries, const Sightings& known, std::size_t start,
+// Adds what is new to `found` and notes it in the ledger. `start` tells where to begin with the places of a
+// record: a run looks at some of them only.
+void collect_npc_records(const LuaTable& entries, SightingsLedger& ledger, std::size_t start,
     std::vector<OutgoingIngestNpc>& found);
-void collect_object_records(const LuaTable& entries, const Sightings& known, std::size_t start,
+void collect_object_records(const LuaTable& entries, SightingsLedger& ledger, std::size_t start,
     std::vector<OutgoingIngestObject>& found);
 
 // The square of half a map percent that a place lies in.
