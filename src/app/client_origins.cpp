@@ -83,16 +83,18 @@ std::optional<Place> former_place_of(
     return former;
 }
 
-// The one that the client resembles most. What lay in its own place before is one of them.
+// The one that the client resembles most. What lay in its own place before is one of them, also when nothing
+// of it is left: players put their add-ons aside to look for a fault.
 std::optional<Place> place_like(const WowClient& client, const Place& own, const KnownClients& known) {
     std::optional<Place> most;
     std::tuple<std::size_t, std::size_t, int> best;
     for (const auto& [place, other] : known) {
-        const bool isGone = place == own || !other.isFound;
-        if (place != own && !may_be_of_kind(client, place)) continue;
+        const bool isOwn = place == own, isGone = !other.isFound;
         const auto like = likeness(client, other.addons);
-        if (!(isGone ? may_be_moved(like, other.addons) : may_be_copied(like, other.addons))) continue;
-        const int nearness = place == own ? 1 : isGone ? 2 : 0;
+        const bool isLike = isGone ? may_be_moved(like, other.addons) : may_be_copied(like, other.addons);
+        const bool saysNothing = other.addons.empty() && !known.at(own).addons.empty();
+        if (!isOwn && (!may_be_of_kind(client, place) || !isLike || saysNothing)) continue;
+        const int nearness = isOwn ? 1 : isGone ? 2 : 0;
         const std::tuple rank(like.same, other.turn, nearness);
         if (!most || rank > best) most = place, best = rank;
     }

@@ -90,6 +90,16 @@ const ways = {
     rmSync(ssd, { recursive: true });
     return hdd;
   },
+  "puts all add-ons aside to look for a fault": async ({ program, ssd, look }) => {
+    const addons = join(ssd, "_retail_/Interface");
+    renameSync(addons, `${addons} aside`);
+    const client = (await look(ssd))("retail");
+    for (const checkRemote of [false, true])
+      assert.deepEqual(await program.call("scan_installed_addons", { client, checkRemote }), []);
+    rmSync(addons, { recursive: true });
+    renameSync(`${addons} aside`, addons);
+    return ssd;
+  },
   "moves the game there and back": async ({ program, ssd, hdd, look }) => {
     const client = (await look(ssd))("retail");
     await program.call("toggle_pin_addon", { client, ...clock, pinned: false });
