@@ -7,6 +7,7 @@
 
 #include "failure.h"
 #include "text.h"
+#include "toc.h"
 
 namespace tallowick {
 namespace {
@@ -65,23 +66,17 @@ std::size_t wrapper_depth(const std::vector<Entry>& entries) {
     return tops.size() == 1 ? shallowest - 1 : 0;
 }
 
-// The game loads "MyAddon/MyAddon.toc" alone, but GitHub's archive of an add-on's source calls the folder
-// "MyAddon-main". `tocs` are the folder's own, without their endings.
-std::string name_for_the_game(const std::string& folder, const std::set<std::string>& tocs) {
-    const auto isLoaded = [&](const std::string& toc) { return toc.starts_with(folder); };
-    const auto isMeant = [&](const std::string& toc) { return folder.starts_with(toc + "-"); };
-    const auto meant = std::ranges::find_if(tocs, isMeant);
-    return meant == tocs.end() || std::ranges::any_of(tocs, isLoaded) ? folder : *meant;
-}
-
+// GitHub's archive of an add-on's source calls the folder "MyAddon-main", and the game would not load it.
 void name_addons_for_the_game(std::vector<Entry>& entries, std::size_t wrappers) {
-    std::map<std::string, std::set<std::string>> tocs;  // of each folder
+    std::map<std::string, std::vector<std::string>> tocs;  // of each folder
     for (const auto& [source, path] : entries) {
         if (path.size() == wrappers + 2 && has_extension(path.back(), ".toc"))
-            tocs[path[wrappers]].insert(fs::path(path.back()).stem());
+            tocs[path[wrappers]].push_back(path.back());
     }
     for (auto& [source, path] : entries) {
-        if (path.size() > wrappers) path[wrappers] = name_for_the_game(path[wrappers], tocs[path[wrappers]]);
+        if (path.size() <= wrappers || !tocs.contains(path[wrappers])) continue;
+        auto name = right_name(path[wrappers], tocs[path[wrappers]]);
+        if (name && path[wrappers].starts_with(*name + "-")) path[wrappers] = std::move(*name);
     }
 }
 

@@ -42,6 +42,8 @@ TEST(InstallPlan, FindsTheAddonFolders) {
         {{"My/My.toc", "my/core.lua", "MY/"}, {"My"}},
         // The game wants folders that are called like their `.toc` file.
         {{"My-Bars-main/", "My-Bars-main/My-Bars.toc", "My-Bars-main/Libs/x.toc"}, {"My-Bars"}},
+        {{"Cell-main/Cell_Mists.toc", "Cell-main/Cell_TBC.toc"}, {"Cell"}},
+        {{"Atlas-Classic-main/Atlas-Classic.toc"}, {"Atlas-Classic"}},
         {{"My-Bars/My-Bars_Vanilla.toc", "My-Bars/My.toc"}, {"My-Bars"}},
     };
     for (const auto& [names, addons] : cases) EXPECT_EQ(plan_install(entries_named(names)).addons, addons);
