@@ -170,12 +170,12 @@ bool is_toc_of(std::string_view folder, std::string_view file) {
     return equal_ignoring_case(file.substr(0, folder.size()), folder) && rest.find_first_of(".-_") == 0;
 }
 
-std::optional<std::string> right_name(
-    const std::string& folder, const std::vector<std::string>& tocFiles) {
+std::optional<std::string> right_name(const std::string& folder, const std::vector<std::string>& tocFiles) {
     const auto isFound = [&](const std::string& file) { return is_toc_of(folder, file); };
     if (std::ranges::any_of(tocFiles, isFound)) return std::nullopt;
     const std::string file = fs::path(*std::ranges::min_element(tocFiles, {}, &std::string::size)).stem();
-    return std::string(folder.starts_with(file) ? file : without_flavor(file));  // "Atlas-Classic" is one, too
+    return std::string(
+        folder.starts_with(file) ? file : without_flavor(file));  // "Atlas-Classic" is one, too
 }
 
 std::string clean_toc_text(std::string_view text) {

@@ -42,8 +42,8 @@ std::optional<TocInfo> read_addon_folder(const std::filesystem::path& folder, Fl
 // Whether the game looks for this `.toc` file: "MyAddon.toc" or "MyAddon_Vanilla.toc".
 bool is_toc_of(std::string_view folder, std::string_view file);
 
-// What the folder of these `.toc` files would have to be called, where the game does not find them: an archive of
-// the source unpacks as "MyAddon-main".
+// What the folder of these `.toc` files would have to be called, where the game does not find them: an
+// archive of the source unpacks as "MyAddon-main".
 std::optional<std::string> right_name(const std::string& folder, const std::vector<std::string>& tocFiles);
 
 // Which of a folder's `.toc` files is meant for the flavor.
