@@ -70,7 +70,14 @@ Release ReleaseFinder::fetch(Provider provider, const std::string& externalId,
     if (catalogue->release == nullptr) return from_curseforge(externalId, fileId, isChoice, installed);
     const auto found = catalogue->release(catalogues_, client_.flavor, externalId);
     const auto version = found.addon.latestVersion.value_or("");
-    return {record_of(found.addon), download_build(found.archives, found.title, version), found.summary};
+    try {
+        return {record_of(found.addon), download_build(found.archives, found.title, version), found.summary};
+    } catch (const ForeignRelease&) {
+        throw;
+    } catch (const Failure&) {  // its archive may have made room for another one since the answer
+        if (provider == Provider::git_hub) catalogues_.github.forget(externalId);
+        throw;
+    }
 }
 
 // Where an add-on has an archive for each game, a service may give the one for Retail to everybody.

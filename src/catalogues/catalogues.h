@@ -36,7 +36,7 @@ struct Catalogues {
     HttpClient& http;
     ProxiedKeyCache curseforgeKeys{};
     WowInterfaceCatalogue wowinterface{};
-    GithubAnswers github{};
+    GithubAnswers github{store.app_data_dir() / "github_answers.json"};
     std::atomic<bool> isCurseforgeKeyRefused{false};  // as the last check found it
     AskedQuestions titles{};  // of installed add-ons that were looked for at CurseForge
 };

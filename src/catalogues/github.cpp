@@ -166,44 +166,29 @@ std::string no_release(const std::string& repository) {
     return "No published releases found on GitHub for '" + repository + "'.";
 }
 
-// A refusal names the time when GitHub answers again, in seconds from now or since 1970.
+// Who asked too fast is refused, too: then some of the hour's requests remain, and a minute is enough.
 Failure rate_limit_reached(const HttpResponse& refusal) {
-    const std::int64_t now = unix_time_secs();
-    const auto seconds = [&](const char* header) {
-        return parse_whole<std::uint32_t>(refusal.header(header).value_or("")).value_or(0);
+    const auto number = [&](const char* header) {
+        return parse_whole<std::uint32_t>(refusal.header(header).value_or(""));
     };
-    const std::int64_t pause = seconds("Retry-After");
-    const auto wait = pause > 0 ? pause : seconds("X-RateLimit-Reset") - now;
+    const std::int64_t now = unix_time_secs();
+    const bool isHourSpent = number("X-RateLimit-Remaining") == 0u;
+    const std::int64_t reset = isHourSpent ? number("X-RateLimit-Reset").value_or(0) - now : 0;
+    const std::int64_t wait = number("Retry-After").value_or(reset);
     const auto minutes = std::min<std::int64_t>((wait + 59) / 60, 60);
     return Failure("GitHub rate limit reached. Please wait " +
                    (minutes > 1 ? std::to_string(minutes) + " minutes" : "a minute") + " and try again.");
 }
 
-GithubAnswers::Answer latest_answer(
-    HttpClient& http, GithubAnswers& answers, const std::string& repository, std::chrono::seconds age) {
-    const auto key = ascii_lower(repository);
-    std::optional<GithubAnswers::Answer> kept;
-    {
-        const std::lock_guard guard(answers.lock);
-        const auto found = answers.byRepository.find(key);
-        if (found != answers.byRepository.end()) kept = found->second;
-    }
-    if (kept && answers.now() - kept->receivedAt < age) return *kept;
+GithubAnswer fetch_answer(HttpClient& http, const std::string& repository) {
     const ServiceWording sentences = {
         .unreachable = "Could not reach GitHub right now.",
         .refused = no_release(repository),
         .invalid = "Received an invalid release response from GitHub.",
     };
-    try {
-        GithubAnswers::Answer answer{fetch_latest_release(http, repository, sentences, "Tallowick/0.1")};
-        if (answer.release) answer.manifest = fetch_manifest(http, *answer.release);
-        answer.receivedAt = answers.now();
-        const std::lock_guard guard(answers.lock);
-        return answers.byRepository[key] = answer;
-    } catch (const Failure&) {
-        if (kept && age.count() > 0) return *kept;
-        throw;
-    }
+    GithubAnswer answer{fetch_latest_release(http, repository, sentences, "Tallowick/0.1")};
+    if (answer.release) answer.manifest = fetch_manifest(http, *answer.release);
+    return answer;
 }
 
 }  // namespace
@@ -219,9 +204,48 @@ std::optional<GhRelease> fetch_latest_release(HttpClient& http, std::string_view
     });
 }
 
-GithubReleaseAsset github_latest_release_asset(HttpClient& http, GithubAnswers& answers,
-    const std::string& repository, Flavor flavor, std::chrono::seconds age) {
-    const auto answer = latest_answer(http, answers, repository, age);
+GithubAnswers::ByRepository& GithubAnswers::answers() {
+    if (!answers_)
+        answers_ = try_read_json<ByRepository>(read_file(file_).value_or("")).value_or(ByRepository());
+    return *answers_;
+}
+
+void GithubAnswers::change(const std::function<void(ByRepository&)>& change) {
+    constexpr std::uint64_t month = 30 * 24 * 3600;
+    const std::lock_guard guard(lock_);
+    change(answers());
+    std::erase_if(answers(), [&](const auto& entry) { return entry.second.receivedAt + month < now_(); });
+    replace_file(file_, write_json(answers()));  // without it the next session asks again
+}
+
+void GithubAnswers::forget(const std::string& repository) {
+    change([&](ByRepository& answers) { answers.erase(ascii_lower(repository)); });
+}
+
+GithubAnswer GithubAnswers::get(HttpClient& http, const std::string& repository) {
+    constexpr std::uint64_t lifetime = 3600;
+    const auto key = ascii_lower(repository);
+    std::optional<GithubAnswer> kept;
+    {
+        const std::lock_guard guard(lock_);
+        const auto found = answers().find(key);
+        if (found != answers().end()) kept = found->second;
+    }
+    if (kept && now_() - kept->receivedAt < lifetime) return *std::move(kept);
+    try {
+        auto answer = fetch_answer(http, repository);
+        answer.receivedAt = now_();
+        change([&](ByRepository& answers) { answers[key] = answer; });
+        return answer;
+    } catch (const Failure&) {
+        if (kept) return *std::move(kept);
+        throw;
+    }
+}
+
+GithubReleaseAsset github_latest_release_asset(
+    HttpClient& http, GithubAnswers& answers, const std::string& repository, Flavor flavor) {
+    const auto answer = answers.get(http, repository);
     if (!answer.release) throw NoGithubRelease(no_release(repository), "No longer at GitHub");
     const auto& release = *answer.release;
     const auto manifest = try_read_json<PackagerReleaseJson>(answer.manifest);
@@ -334,9 +358,7 @@ NewestRelease newest_on_github(Catalogues& catalogues, Flavor flavor, const std:
 }
 
 DownloadableRelease release_on_github(Catalogues& catalogues, Flavor flavor, const std::string& externalId) {
-    constexpr std::chrono::seconds afresh{0};
-    const auto found =
-        github_latest_release_asset(catalogues.http, catalogues.github, externalId, flavor, afresh);
+    const auto found = github_latest_release_asset(catalogues.http, catalogues.github, externalId, flavor);
     return {github_addon(found), externalId, found.archives, found.title};
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <chrono>
+#include <cstdint>
 #include <functional>
 #include <map>
 #include <mutex>
@@ -11,6 +11,8 @@
 
 #include "catalogue_answer.h"
 #include "catalogue_records.h"
+#include "clock.h"
+#include "files.h"
 #include "flavors.h"
 #include "http.h"
 
@@ -63,27 +65,47 @@ struct NoGithubRelease : Failure {
 std::optional<GhRelease> fetch_latest_release(HttpClient& http, std::string_view repository,
     const ServiceWording& sentences, const std::string& userAgent);
 
-// What GitHub has told of each repository. It answers only 60 requests an hour, and those of someone without
-// an account count even when nothing has changed.
-struct GithubAnswers {
-    using Clock = std::chrono::steady_clock;
-    struct Answer {
-        std::optional<GhRelease> release;  // the latest one, if there is any
-        std::string manifest;              // the packager's list of its archives
-        Clock::time_point receivedAt;
-    };
-    std::map<std::string, Answer> byRepository{};  // by lowered names
-    std::mutex lock{};                             // of the map
-    std::function<Clock::time_point()> now = Clock::now;
+struct GithubAnswer {
+    std::optional<GhRelease> release;  // the latest one, if there is any
+    std::string manifest;              // the packager's list of its archives
+    std::uint64_t receivedAt = 0;      // in seconds since 1970
 };
 
-// How old an answer may be for those who only look: scans, searches and details.
-constexpr std::chrono::hours githubAnswerLifetime{1};
+constexpr auto describe(Type<GithubAnswer>) {
+    return record(
+        field<&GithubAnswer::release>, field<&GithubAnswer::manifest>, field<&GithubAnswer::receivedAt>);
+}
 
-// What the latest release has for the flavor, by an answer no older than `age`; an older one will do where
-// GitHub gives none. Throws a Failure with the sentence for the player, also when there is no build.
-GithubReleaseAsset github_latest_release_asset(HttpClient& http, GithubAnswers& answers,
-    const std::string& repository, Flavor flavor, std::chrono::seconds age = githubAnswerLifetime);
+// What GitHub has told of each repository. It answers only 60 requests an hour, and those of someone without
+// an account count even when nothing has changed: so an answer holds for an hour, also in the next session.
+class GithubAnswers {
+public:
+    using Clock = std::function<std::uint64_t()>;
+    explicit GithubAnswers(fs::path file, Clock now = unix_time_secs)
+        : file_(std::move(file)), now_(std::move(now)) {}
+
+    // The kept answer while it is young, else a new one; an older one will do where GitHub gives none. Throws
+    // a Failure with the sentence for the player.
+    GithubAnswer get(HttpClient& http, const std::string& repository);
+
+    // For an answer that has turned out to be out of date.
+    void forget(const std::string& repository);
+
+private:
+    using ByRepository = std::map<std::string, GithubAnswer>;  // by lowered names
+    void change(const std::function<void(ByRepository&)>& change);
+    ByRepository& answers();
+
+    const fs::path file_;
+    const Clock now_;
+    std::mutex lock_;
+    std::optional<ByRepository> answers_;  // guarded by the lock; as the file has them once they are wanted
+};
+
+// What the latest release has for the flavor. Throws a Failure with the sentence for the player, also when
+// there is no build.
+GithubReleaseAsset github_latest_release_asset(
+    HttpClient& http, GithubAnswers& answers, const std::string& repository, Flavor flavor);
 
 CatalogueAddon github_addon(const GithubReleaseAsset& release);
 

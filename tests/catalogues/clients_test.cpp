@@ -157,7 +157,7 @@ TEST_F(Clients, TellWhatWentWrongInTheirOwnWords) {
                 "Received an invalid release response from GitHub."}},
     };
     for (const auto& [answer, sentences] : cases) {
-        catalogues.github.byRepository.clear();
+        catalogues.github.forget("a/b");
         for (std::size_t i = 0; i != sentences.size(); ++i) {
             services.play({{"GET /", answer}, {"GET /curseforge_keys/api", key_answer}});
             EXPECT_EQ(failure_of(operations[i]), sentences[i]);
@@ -402,7 +402,7 @@ TEST_F(Clients, ChooseTheArchiveOfAGithubRelease) {
             {"GET /files/release.json", manifest.empty() ? status(404) : ok(manifest)}});
         std::string file;
         const auto failure = failure_of([&] {
-            GithubAnswers answers;
+            GithubAnswers answers(TemporaryFile(folder.path()).path());
             const auto asset = github_latest_release_asset(http, answers, "a/b", flavor);
             EXPECT_EQ(asset.title, "First");
             EXPECT_EQ(asset.notes, "First\r\nSecond");
@@ -439,10 +439,10 @@ TEST_F(Clients, SpendFewOfTheRequestsThatGithubAllows) {
         return ok(R"({"tag_name": ")" + std::string(version) +
                   R"(", "html_url": "u", "assets": [{"name": "A.zip", "browser_download_url": "z"}]})");
     };
-    auto time = GithubAnswers::Clock::now();
-    GithubAnswers answers{.now = [&] { return time; }};
-    const auto version = [&](std::chrono::seconds age = githubAnswerLifetime) {
-        return github_latest_release_asset(http, answers, "a/b", Flavor::retail, age).version;
+    std::uint64_t time = unix_time_secs();
+    const auto version = [&](const char* file = "answers.json") {  // each time in a new session
+        GithubAnswers answers(folder.path() / file, [&] { return time; });
+        return github_latest_release_asset(http, answers, "a/b", Flavor::retail).version;
     };
     const auto play = [&](const std::string& answer) {
         services.play({{"GET /github_api/repos/a/", answer}});
@@ -450,18 +450,25 @@ TEST_F(Clients, SpendFewOfTheRequestsThatGithubAllows) {
     play(release("1"));
     EXPECT_EQ(version(), "1");
     play(release("2"));
-    time += std::chrono::minutes(59);
+    time += 59 * 60;
     EXPECT_EQ(version(), "1");
-    EXPECT_EQ(version(std::chrono::seconds(0)), "2");  // an installation
+    time += 60;
     EXPECT_EQ(version(), "2");
     EXPECT_THAT(services.requests(), SizeIs(1));
 
-    time += std::chrono::hours(2);
-    const auto reset = std::time(nullptr) + 1790;
-    play(LoopbackServer::answer(403, "{}", "x-ratelimit-reset: " + std::to_string(reset) + "\r\n"));
+    time += 2 * 3600;
+    const auto refuse = [&](const std::string& headers) {
+        const auto reset = std::to_string(std::time(nullptr) + 1790);
+        play(LoopbackServer::answer(403, "{}", "x-ratelimit-reset: " + reset + "\r\n" + headers));
+        return failure_of([&] { version("none.json"); });
+    };
+    const auto wait = [](const std::string& time) {
+        return "GitHub rate limit reached. Please wait " + time + " and try again.";
+    };
+    EXPECT_EQ(refuse("x-ratelimit-remaining: 0\r\n"), wait("30 minutes"));
+    EXPECT_EQ(refuse("x-ratelimit-remaining: 17\r\n"), wait("a minute"));
+    EXPECT_EQ(refuse("x-ratelimit-remaining: 17\r\nretry-after: 120\r\n"), wait("2 minutes"));
     EXPECT_EQ(version(), "2");  // better than nothing
-    EXPECT_EQ(failure_of([&] { version(std::chrono::seconds(0)); }),
-        "GitHub rate limit reached. Please wait 30 minutes and try again.");
 
     play(status(404));
     EXPECT_EQ(failure_of([&] { version(); }), "No published releases found on GitHub for 'a/b'.");

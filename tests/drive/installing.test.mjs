@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { after, afterEach, before, test } from "node:test";
 
 import { addons, complete, filesOf, findAddon } from "../services/addons.mjs";
+import { clock } from "../services/github_api.mjs";
 import { zip } from "../services/zip.mjs";
 import { clientAt, startProgram } from "./program.mjs";
 
@@ -22,6 +23,7 @@ function newClient(flavor = "retail", player = program) {
   const call = (command, more) => player.call(command, { client, ...more });
   return {
     addonsPath,
+    client,
     call,
     install: (externalId, provider = "curse_forge", fileId = null, isChoice = false) =>
       call("install_addon", { provider, externalId, fileId, progressKey: null, isChoice }),
@@ -366,24 +368,43 @@ test("a share code holds what Tallowick installed and what is known by its folde
   ]);
 });
 
-test("looking for updates spends few of the 60 requests an hour that GitHub answers", async () => {
-  const client = newClient();
-  const repositories = [
-    "BigWigsMods/BigWigs",
-    "Nevcairiel/Bartender4",
-    "Cidan/BetterBags",
-    "tullamods/Dominos",
-  ];
-  for (const repository of repositories) await client.install(repository, "git_hub");
+test("21 add-ons from GitHub are installed, checked, updated and checked after a restart", async (t) => {
+  const player = await startProgram({ outside: program.outside });
+  const client = newClient("retail", player);
+  const repositories = addons
+    .filter(({ github, flavors }) => github && flavors.includes("retail"))
+    .slice(0, 21);
+  assert.equal(repositories.length, 21);
+  const installAll = async () => {
+    for (const { github } of repositories) await client.install(github, "git_hub");
+  };
   const spent = () => asked("github_api").filter(({ path }) => path.startsWith("/repos/")).length; // searches are free
   const before = spent();
-  for (let scan = 0; scan < 20; ++scan) assert.equal((await client.row("BetterBags")).status, "up_to_date");
-  assert.equal(spent(), before);
-
-  for (let left = 60 - before; left > 0; --left)
-    await fetch(program.outside.address("github_api", "/repos/a/b/releases/latest"));
-  await assert.rejects(client.install("Cidan/BetterBags", "git_hub"), {
-    message: /^GitHub rate limit reached\. Please wait (59|60) minutes and try again\.$/,
-  });
+  await installAll();
   assert.equal((await client.row("BetterBags")).status, "up_to_date");
+  await installAll(); // as updates do
+  const restarted = await player.crash();
+  t.after(restarted.end);
+  const rows = await restarted.call("scan_installed_addons", { client: client.client, checkRemote: true });
+  assert.deepEqual(
+    rows.map(({ status }) => status),
+    repositories.map(() => "up_to_date"),
+  );
+  assert.equal(spent() - before, 21);
+});
+
+test("who asked GitHub too fast waits for a minute, and who asked too much for the rest of the hour", async () => {
+  const client = newClient();
+  const wait = async () => {
+    const { outside } = program;
+    while ((await fetch(outside.address("github_api", "/repos/a/b/releases/latest"))).status !== 403);
+    const refused = await client
+      .install("oakenshade/rested-ledger", "git_hub")
+      .catch(({ message }) => message);
+    return /Please wait (.*) and try again/.exec(refused)?.[1];
+  };
+  clock.ahead += 3_600_000;
+  assert.equal(await wait(), "a minute");
+  clock.ahead += 60_000;
+  assert.match(await wait(), /^(59|60) minutes$/);
 });

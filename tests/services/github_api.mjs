@@ -61,24 +61,36 @@ function search({ query }) {
   };
 }
 
-const hour = 3_600_000;
+const minute = 60_000;
+const hour = 60 * minute;
+const mostInAnHour = 60;
+const mostInABurst = 40;
 let answered = []; // when, in the last hour
+let quietUntil = 0;
 
-/** Without an account there are 60 answers an hour. */
+/** A test can let time pass. */
+export const clock = { ahead: 0 };
+
+/**
+ * Without an account there are 60 answers an hour, not changed ones and unknown repositories among them. Who asks very
+ * fast is refused in the same way while some of them are left, and has to wait for a minute only.
+ */
 function limited(handle) {
   return (request) => {
-    const now = Date.now();
+    const now = Date.now() + clock.ahead;
     answered = answered.filter((time) => time > now - hour);
-    if (answered.length < 60) {
-      answered.push(now);
-      return handle(request);
-    }
-    const reset = Math.ceil((answered[0] + hour) / 1000);
-    return new Reply(
-      403,
-      { message: "API rate limit exceeded" },
-      { "X-RateLimit-Remaining": "0", "X-RateLimit-Reset": String(reset) },
-    );
+    const left = mostInAnHour - answered.length;
+    const limits = {
+      "X-RateLimit-Remaining": String(left),
+      "X-RateLimit-Reset": String(Math.ceil(((answered[0] ?? now) + hour) / 1000)),
+    };
+    const refuse = (message) => new Reply(403, { message }, limits);
+    if (left === 0) return refuse("API rate limit exceeded");
+    const burst = answered.filter((time) => time > now - minute / 6).length;
+    if (burst >= mostInABurst) quietUntil = now + minute;
+    if (now < quietUntil) return refuse("You have exceeded a secondary rate limit");
+    answered.push(now);
+    return handle(request);
   };
 }
 
