@@ -156,17 +156,22 @@ private:
         return LoopbackServer::answer(200,
             has("/curseforge_keys") ? R"({"token": "key"})"
             : has("/fingerprints/") ? R"({"data": {"exactMatches": []}})"
-            : has("/files/9")       ? file_
-            : has("/v1/mods/7")     ? R"({"data": {"id": 7, "name": "Addon", "slug": "addon"}})"
+            : has("/files/9")       ? "{\"data\": " + file_ + "}"
+            : has("/v1/mods/7")     ? "{\"data\": " + project_ + "}"
+            : has("/v1/mods ")      ? "{\"data\": [" + project_ + "]}"
             : has("/github_api/")   ? R"({"tag_name": "2", "html_url": "", "assets": [
                 {"name": "a.zip", "browser_download_url": "a"}]})"
                                     : R"({"data": []})");
     }
 
     LoopbackServer server_{[this](const std::string& request) { return answer(request); }};
-    const std::string file_ = R"({"data": {"id": 9, "modId": 7, "displayName": "2", "fileName": "a.zip",
+    const std::string file_ = R"({"id": 9, "modId": 7, "displayName": "2", "fileName": "a.zip",
         "releaseType": 1, "fileDate": "", "downloadUrl": ")" +
-                              address("/archive") + R"("}})";
+                              address("/archive") + R"("})";
+    const std::string project_ = R"({"id": 7, "name": "Addon", "slug": "addon", "latestFilesIndexes": [
+        {"gameVersion": "12.1.5", "fileId": 9, "filename": "a.zip", "releaseType": 1, "gameVersionTypeId": 517}],
+        "latestFiles": [)" + file_ +
+                                 "]}";
 };
 
 void measure_remote_scan(const fs::path& home) {
@@ -184,7 +189,7 @@ void measure_remote_scan(const fs::path& home) {
     std::printf("remote scan of 300 add-ons, 20 from GitHub, 100 not tracked: %.2f s\n", time);
 }
 
-// As the page does it: eight at a time.
+// As the page does it: eight at a time, and after a check.
 void measure_update_all(Outside& outside, const fs::path& home) {
     make_addons(home / "source", 1, 60, 30'000);
     write_archive(home / "a.zip", items_below(home / "source"));
@@ -195,14 +200,22 @@ void measure_update_all(Outside& outside, const fs::path& home) {
     for (std::size_t i = 0; i != count; ++i) clients[i].addonsPath = home / "clients" / std::to_string(i);
     AppStore store(home);
     const Events events([](std::string_view, std::string) {});
-    const auto ours = best_of(3, [&] {
-        HttpClient http("bench");
-        Catalogues catalogues{store, http};
-        const auto update = [&](std::size_t i) {
-            install_addon(store, catalogues, events, clients[i], {Provider::curse_forge, "7", "9"});
-        };
-        in_parallel(count, update, 8);
-    });
+    const WowClient checked{.flavor = Flavor::retail, .addonsPath = home / "AddOns"};
+    make_addons(home / "AddOns", 8, 1, 100);
+    track(store, checked, Provider::curse_forge, 7, 8);
+    HttpClient http("bench");
+    std::optional<Catalogues> catalogues;
+    const auto check = [&] {
+        KnownFingerprints fingerprints;
+        catalogues.reset();
+        catalogues.emplace(store, http);
+        scan_installed_addons(store, *catalogues, fingerprints, checked, true);
+    };
+    const auto update = [&](std::size_t i) {
+        install_addon(store, *catalogues, events, clients[i], {Provider::curse_forge, "7", "9"});
+    };
+    const auto ours = best_of(
+        3, [&] { in_parallel(count, update, 8); }, check);
     const auto fetch = [&](const char* path) {
         run("cd " + home.native() + " && curl -s -Z --parallel-immediate --parallel-max 8 -o '#1.zip' '" +
             outside.address(path) + "?[1-100]' 2>/dev/null");

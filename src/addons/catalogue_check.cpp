@@ -330,20 +330,38 @@ private:
             const auto answer = ask_curseforge([&](const std::string& key) {
                 return post_curseforge_mods({projects.begin(), projects.end()}, key);
             });
-            for (auto& mod : read_data<std::vector<CfMod>>(answer))
-                answers_.mods.emplace(mod.id, std::move(mod));
+            auto mods = read_data<std::vector<CfMod>>(answer);
+            auto files = try_read_json<ApiResponse<std::vector<CfModFiles>>>(answer)
+                             .value_or(ApiResponse<std::vector<CfModFiles>>())
+                             .data;
+            files.resize(mods.size());
+            for (std::size_t i = 0; i != mods.size(); ++i) take_mod(std::move(mods[i]), files[i].latestFiles);
             for (const auto project : projects) {
                 if (!answers_.mods.contains(project)) answers_.gone.insert(project);
             }
-            if (foldersOf_.empty()) return;
-            for (auto& mod : read_data<std::vector<CfModFiles>>(answer)) {
-                for (auto& file : mod.latestFiles) {
-                    note_folders(mod.id, file);
-                    if (holds_unidentified(file)) files_.emplace_back(mod.id, std::move(file));
-                }
-            }
         } catch (const std::runtime_error&) {
         }
+    }
+
+    void take_mod(CfMod mod, std::vector<CfFile>& files) {
+        CheckedProjects::Project checked{mod, {}};
+        for (auto& file : files) {
+            if (is_offered_at_all(mod, file)) checked.files.push_back(file);
+            if (foldersOf_.empty()) continue;
+            note_folders(mod.id, file);
+            if (holds_unidentified(file)) files_.emplace_back(mod.id, std::move(file));
+        }
+        catalogues_.curseforgeProjects.note(std::move(checked));
+        answers_.mods.emplace(mod.id, std::move(mod));
+    }
+
+    // In one of the channels.
+    bool is_offered_at_all(const CfMod& mod, const CfFile& file) const {
+        constexpr ReleaseChannel channels[] = {
+            ReleaseChannel::release, ReleaseChannel::beta, ReleaseChannel::alpha};
+        return std::ranges::any_of(channels, [&](ReleaseChannel channel) {
+            return is_offered(mod, file.id, answers_.versionType, client_.flavor, channel);
+        });
     }
 
     std::string ask_curseforge(const std::function<HttpRequest(const std::string& key)>& build) {

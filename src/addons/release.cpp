@@ -96,17 +96,8 @@ Release ReleaseFinder::from_curseforge(const std::string& externalId,
     const std::optional<std::string>& fileId, bool isChoice, const std::optional<TrackedAddon>& installed) {
     const auto project = parse_whole<std::uint32_t>(externalId);
     if (!project) throw Failure("Could not look up that CurseForge addon.");
-    // A known file is asked for beside its project, whose failure is told first.
-    std::future<CfFile> chosenFile;
-    if (const auto chosen = parse_optional_u32(fileId)) {
-        chosenFile = std::async(std::launch::async,
-            [this, project, chosen] { return fetch_curseforge_file(curseforge(), *project, *chosen); });
-    }
-    const auto mod = fetch_curseforge_mod(curseforge(), *project);
     auto channel = installed ? installed->releaseChannel : defaultChannel_;
-    const auto file = chosenFile.valid()
-                          ? chosenFile.get()
-                          : fetch_curseforge_file(curseforge(), *project, newest_file(mod, channel));
+    const auto [mod, file] = find_file(*project, parse_optional_u32(fileId), channel);
     // A player who picks another file than the one on offer gets its channel, too: else the next update would
     // undo the choice. A release on offer may be an update for somebody who follows the betas.
     const auto own = channel_of(file.releaseType);
@@ -125,14 +116,30 @@ Release ReleaseFinder::from_curseforge(const std::string& externalId,
 }
 
 std::optional<Release> ReleaseFinder::fetch_needed(std::uint32_t project) {
-    const auto mod = fetch_curseforge_mod(curseforge(), project);
-    const auto file = fetch_curseforge_file(curseforge(), project, newest_file(mod, defaultChannel_));
+    const auto [mod, file] = find_file(project, std::nullopt, defaultChannel_);
     if (has_addon(catalogues_.store, client_, file.folders())) return std::nullopt;
     if (!file.downloadUrl) throw Failure("Could not find that addon version on CurseForge.");
     auto archive = download_curseforge_archive(curseforge(), *file.downloadUrl);
     const auto found = look_into_archive(archive);  // some files do not name their folders
     if (found && has_addon(catalogues_.store, client_, found->folders)) return std::nullopt;
     return curseforge_release(mod, file, defaultChannel_, std::move(archive));
+}
+
+std::pair<CfMod, CfFile> ReleaseFinder::find_file(
+    std::uint32_t project, std::optional<std::uint32_t> id, ReleaseChannel channel) {
+    const auto wanted = [&](const CfMod& mod) { return id ? *id : newest_file(mod, channel); };
+    const auto checked = catalogues_.curseforgeProjects.find(project);
+    if (const auto* file = checked ? checked->file(wanted(checked->mod)) : nullptr)
+        return {checked->mod, *file};
+
+    const auto fetch = [this, project](
+                           std::uint32_t id) { return fetch_curseforge_file(curseforge(), project, id); };
+    // A known file is asked for beside its project, whose failure is told first.
+    std::future<CfFile> known;
+    if (id) known = std::async(std::launch::async, fetch, *id);
+    auto mod = fetch_curseforge_mod(curseforge(), project);
+    auto file = known.valid() ? known.get() : fetch(wanted(mod));
+    return {std::move(mod), std::move(file)};
 }
 
 std::uint32_t ReleaseFinder::version_type() {

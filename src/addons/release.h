@@ -52,6 +52,11 @@ private:
     Release from_curseforge(const std::string& externalId, const std::optional<std::string>& fileId,
         bool isChoice, const std::optional<TrackedAddon>& installed);
 
+    // A file of a project, or without a number the newest one. What the last check told of it is not asked
+    // again within minutes.
+    std::pair<CfMod, CfFile> find_file(
+        std::uint32_t project, std::optional<std::uint32_t> id, ReleaseChannel channel);
+
     CurseForgeAccess curseforge() { return configured_curseforge_key(catalogues_); }
     std::uint32_t version_type();
     std::uint32_t newest_file(const CfMod& mod, ReleaseChannel channel);

@@ -5,6 +5,7 @@
 #include <set>
 #include <string>
 
+#include "checked_projects.h"
 #include "curseforge.h"
 #include "github.h"
 #include "http.h"
@@ -35,6 +36,7 @@ struct Catalogues {
     const AppStore& store;
     HttpClient& http;
     ProxiedKeyCache curseforgeKeys{};
+    CheckedProjects curseforgeProjects{};
     WowInterfaceCatalogue wowinterface{};
     GithubAnswers github{store.app_data_dir() / "github_answers.json"};
     std::atomic<bool> isCurseforgeKeyRefused{false};  // as the last check found it

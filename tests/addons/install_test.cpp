@@ -204,6 +204,7 @@ TEST_F(Install, LooksThroughAReleaseThatDoesNotSayWhichArchiveIsForWhichGame) {
     install(Provider::git_hub, "me/my");
     EXPECT_EQ(version(), "## Interface: 120105\n## Version: retail");
     release(asset("era"));
+    catalogues.github.forget("me/my");  // an hour later
     EXPECT_EQ(failure_of([&] { install(Provider::git_hub, "me/my"); }),
         "me/my does not have a compatible release for Retail yet.");
 }

@@ -191,6 +191,19 @@ test("who follows the betas is offered them everywhere, until a release is chose
   assert.deepEqual(await latest(), ["up_to_date", "70000106"]);
 });
 
+test("an update after a check asks CurseForge for nothing but the archive", async () => {
+  const client = newClient();
+  await client.install("13501", "curse_forge", "1350101");
+  const { status, latestFileId } = await client.row("Bartender4");
+  assert.equal(status, "update_available");
+  const before = asked("curseforge").length;
+  assert.equal(
+    (await client.install("13501", "curse_forge", latestFileId)).installedVersion,
+    "Bartender4 4.17.2",
+  );
+  assert.equal(asked("curseforge").length, before);
+});
+
 test("what is installed again can still be rolled back to the version before it", async () => {
   const client = newClient();
   for (const file of ["70000101", "70000102", "70000102"])
