@@ -110,6 +110,14 @@ test("a raid's log is followed while it grows, then archived with the code of it
     archived.fights.map(({ summary }) => summary.totalDamage),
     second.overview.fights.map((fight) => fight.totalDamage),
   );
+
+  const read = (call) => call("logs_fetch_json", { relPathAndQuery: `/api/v1/logs/reports/${whole.code}` });
+  const sharing = { relPathAndQuery: `/api/v1/logs/reports/${whole.code}/visibility`, method: "POST" };
+  await program.call("server_api_request", { ...sharing, body: { visibility: "private" } });
+  assert.equal((await read(program.call)).visibility, "private");
+  const stranger = await startProgram({ outside: program.outside });
+  await assert.rejects(read(stranger.call));
+  await stranger.end();
   await program.call("logs_delete_report", { code: whole.code });
   await program.end();
 });

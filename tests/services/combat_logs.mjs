@@ -227,9 +227,7 @@ function character(request) {
   };
 }
 
-function events({ query, params }) {
-  const { fights } = reports.get(params.code) ?? {};
-  if (!fights) return undefined;
+function events({ query }, { fights }) {
   const found = fights.find(({ summary }) => summary.fightId === Number(query.get("fightId")));
   const { path } = found ?? fights[0];
   const fight = found?.summary;
@@ -246,15 +244,23 @@ function changeVisibility({ params, body }) {
   return report?.overview;
 }
 
+/** A private report is there for its author alone. */
+const forReaders = (isSignedIn, handle) => (request) => {
+  const report = reports.get(request.params.code);
+  const isHidden = report?.overview.visibility === "private" && !isSignedIn(request);
+  return report && !isHidden ? handle(request, report) : undefined;
+};
+
 /** The routes. `forPlayers` lets a handler answer only those who are signed in. */
-export const combatLogs = ({ forPlayers, player }) => ({
+export const combatLogs = ({ forPlayers, isSignedIn, player }) => ({
   "GET /api/v1/guilds": forPlayers(() => ({ guilds: [guild] })),
   "POST /api/v1/logs/upload-raw": forPlayers((request) => store(request, player)),
   "GET /api/v1/logs/reports": list,
-  "GET /api/v1/logs/reports/:code": ({ params }) => reports.get(params.code)?.overview,
-  "GET /api/v1/logs/reports/:code/fights/:fight": ({ params }) =>
-    reports.get(params.code)?.fights.find(({ summary }) => summary.fightId === Number(params.fight)),
-  "GET /api/v1/logs/reports/:code/events": events,
+  "GET /api/v1/logs/reports/:code": forReaders(isSignedIn, (_, { overview }) => overview),
+  "GET /api/v1/logs/reports/:code/fights/:fight": forReaders(isSignedIn, ({ params }, { fights }) =>
+    fights.find(({ summary }) => summary.fightId === Number(params.fight)),
+  ),
+  "GET /api/v1/logs/reports/:code/events": forReaders(isSignedIn, events),
   "POST /api/v1/logs/reports/:code/visibility": forPlayers(changeVisibility),
   "DELETE /api/v1/logs/reports/:code": forPlayers(({ params }) =>
     reports.delete(params.code) ? { ok: true } : new Reply(404, { error: "That is gone already." }),

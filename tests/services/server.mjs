@@ -161,6 +161,6 @@ export default {
   "POST /api/v1/packs": forPlayers(publishPack),
   "DELETE /api/v1/packs/:id": forPlayers(({ params }) => removed(packs, params.id)),
 
-  ...combatLogs({ forPlayers, player }),
+  ...combatLogs({ forPlayers, isSignedIn, player }),
   ...market({ forPlayers }),
 };

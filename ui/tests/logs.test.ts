@@ -234,10 +234,14 @@ class LogServer {
     return { code, overview: structuredClone(this.reports.get(code)), newFightsAdded: 1 };
   };
 
+  /** Of a session that has ended, whatever the program knows of it: private reports are not there. */
+  isStranger = false;
+
   read = ({ relPathAndQuery }: Wishes) => {
     const [code, fight] = relPathAndQuery.replace("/api/v1/logs/reports/", "").split("/fights/");
     const report = this.reports.get(code);
-    if (!report) throw Object.assign(new Error("Gone."), { kind: "missing" });
+    if (!report || (this.isStranger && report.visibility === "private"))
+      throw Object.assign(new Error("Gone."), { kind: "missing" });
     return fight ? { summary: report.fights.find(({ fightId }) => fightId === Number(fight)) } : report;
   };
 
@@ -399,6 +403,21 @@ test("live mode follows its own log and newer ones, whatever is selected", async
   await stop();
 });
 
+test("who leaves the page in the midst of a raid can go on with the same report", async () => {
+  const { server, clients, core, live, page, toast, file, start, stop, tick } = await withLive();
+  await start();
+  page.goTo("market");
+  live.leave();
+  await tick(0);
+  clients.select(core.clients[1]!.id);
+  file.sizeBytes += 100;
+  toast.link.value!.open();
+  await tick(0);
+  expect([page.page.value, live.live.value!.client.id]).toEqual(["parses", core.clients[0]!.id]);
+  expect(server.uploads.map(({ reportCode }) => reportCode)).toEqual([null, "TW0000000000"]);
+  await stop();
+});
+
 test("the last kill is sent before the log is packed away", async () => {
   const { core, files, file, server, start, stop, tick } = await withLive();
   await start();
@@ -458,6 +477,81 @@ test("the next raid night gets a report of its own, and a new login on the same 
     await tick();
   }
   expect(server.uploads.map(({ reportCode }) => reportCode)).toEqual(logs.map(([, , code]) => code));
+  await stop();
+});
+
+test("the next night's report is seen by nobody whom the player has not chosen for it", async () => {
+  const { server, report, sharing, file, start, stop, tick } = await withLive();
+  sharing.visibility.value = "private";
+  await start();
+  await report.openReport("TW0000000000");
+  await report.setSharing({ visibility: "public", guildId: null }); // the raid asked for it
+  Object.assign(file, { path: "/next.txt", modifiedUnix: file.modifiedUnix + 100_000 });
+  await tick();
+  await stop();
+  expect(server.look()).toEqual({ TW0000000000: "public", TW0000000001: "private" });
+});
+
+test("a live report follows the player to the guild that he chooses", async () => {
+  const { core, server, sharing, start, stop, tick } = await withLive();
+  const guilds = [{ id: 7 }, { id: 8 }];
+  const change = core.answers.server_api_request!;
+  core.answers.server_api_request = (wishes) =>
+    `${wishes.relPathAndQuery}`.endsWith("/guilds") ? { guilds } : change(wishes);
+  sharing.visibility.value = "guild";
+  await start();
+  expect(server.uploads[0]!.guildId).toBe(7);
+  sharing.chooseGuild(8);
+  await tick(0);
+  expect(server.reports.get("TW0000000000")).toMatchObject({ visibility: "guild", guildId: 8 });
+  await stop();
+});
+
+test("whoever chose Private finds it chosen after a restart", async () => {
+  const { sharing } = await withLogs();
+  sharing.visibility.value = "private";
+  vi.resetModules();
+  expect((await import("../src/state/logs/sharing")).visibility.value).toBe("private");
+});
+
+test("a packed log that somebody puts beside those of the game is not published", async () => {
+  const { server, file, logFiles, start, stop, tick } = await withLive();
+  await start();
+  logFiles.unshift({ ...file, path: "/WoWCombatLog-old.txt.GZ", modifiedUnix: file.modifiedUnix + 50 });
+  await tick();
+  await stop();
+  expect(server.uploads.map(({ logPath }) => logPath)).toEqual(["/a.txt"]);
+});
+
+test("a log stays where it is until the live report has all of it", async () => {
+  const { core, files, file, toast, start, stop, tick } = await withLive();
+  await start();
+  file.sizeBytes += 100;
+  const upload = core.answers.upload_local_combat_log!;
+  core.answers.upload_local_combat_log = () => Promise.reject("The line is cut.");
+  core.answers.archive_local_combat_log = () => ({ fileName: "a.txt.gz", sizeBytes: 1 });
+  const wasMoved = async () => {
+    await tick(0);
+    void files.archiveLog();
+    await tick(0);
+    return core.calls.findLast(({ name }) => name === "archive_local_combat_log")!.args.rotateOriginal;
+  };
+  expect(await wasMoved()).toBe(false);
+  expect(toast.info.value).toMatch(/^Archived a copy \(the live report lacks the end of the log\)/);
+  core.answers.upload_local_combat_log = upload;
+  expect(await wasMoved()).toBe(true);
+  await stop();
+});
+
+test("a private report is not taken for deleted when the sign-in has ended", async () => {
+  const { core, server, sharing, live, played, start, stop } = await withLive();
+  sharing.visibility.value = "private";
+  await start();
+  server.isStranger = true;
+  core.answers.get_tallowick_auth_status = () => ({ loggedIn: false });
+  await played();
+  expect(live.live.value?.code).toBe("TW0000000000");
+  expect(live.problem.value).toMatch(/^You are signed out/);
   await stop();
 });
 

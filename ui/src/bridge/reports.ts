@@ -11,6 +11,9 @@ export interface Sharing {
 
 const reach: Visibility[] = ["private", "guild", "public"];
 export const isWider = (one: Visibility, other: Visibility) => reach.indexOf(one) > reach.indexOf(other);
+/** What is wished, unless more people would see it than before. */
+export const narrowed = (before: Sharing, wished: Sharing): Sharing =>
+  isWider(wished.visibility, before.visibility) ? before : wished;
 
 /** A report as the server keeps it. The preview of a local log lacks what only the server knows. */
 export interface SharedReport extends LogReport {

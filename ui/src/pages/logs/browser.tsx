@@ -52,7 +52,7 @@ export function CombatLogsBrowser({ children }: { children: ComponentChildren })
     return () => removeEventListener("focus", look);
   }, []);
   useEffect(() => void loadGuilds(), [loggedIn.value]);
-  useEffect(() => () => void live.stop(), []);
+  useEffect(() => live.leave, []);
   const { mode, reportCode } = route.value;
   return (
     <>

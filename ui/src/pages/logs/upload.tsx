@@ -183,7 +183,9 @@ function LiveButton() {
       >
         {followed ? `● Stop Live Log${code}` : "● Start Live Logging"}
       </button>
-      {followed && <span class="logs-note logs-live-state">{liveState()}</span>}
+      {followed && (
+        <span class="logs-note logs-live-state">{liveState()} · Ends when you leave this page</span>
+      )}
     </>
   );
 }

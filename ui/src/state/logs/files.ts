@@ -61,10 +61,10 @@ export const keepReport = (path: string, code: string | undefined) => void (code
 export const reportOf = (path: string): string | null | undefined =>
   sentTo.get(path) ?? logs.value?.archives.find((archive) => archive.path === path)?.reportCode;
 
-/** Whoever still needs the logs takes his part before one is packed away, which may delete it. */
-let takePart: () => Promise<unknown> = async () => {};
-export const beforePacking = (task: typeof takePart) => void (takePart = task);
-export const allHaveTheirPart = () => takePart().catch(() => {});
+/** Packing a log away may delete it. Whoever still needs it takes his part before, and says whether he has all. */
+let hasTakenAll = async (_path: string): Promise<boolean> => true;
+export const beforePacking = (task: typeof hasTakenAll) => void (hasTakenAll = task);
+export const mayPackAway = (path: string) => hasTakenAll(path);
 
 export async function archiveLog(): Promise<void> {
   const client = selected.value;
@@ -72,12 +72,13 @@ export async function archiveLog(): Promise<void> {
   if (!client || !path) return;
   await during(archiving, true, async () => {
     await attempt(async () => {
-      await allHaveTheirPart();
-      const archive = await desktopApi.archiveDesktopCombatLog(client, path, true).finally(rescan);
+      const mayGo = await mayPackAway(path);
+      const archive = await desktopApi.archiveDesktopCombatLog(client, path, mayGo).finally(rescan);
       const { fileName, sizeBytes } = archive;
       keepReport(archive.path, sentTo.get(path));
       const isKept = logs.of(client).value?.files.some((file) => file.path === path);
-      const done = isKept ? "Archived a copy (the game still writes to the log)" : "Archived & rotated";
+      const reason = mayGo ? "the game still writes to the log" : "the live report lacks the end of the log";
+      const done = isKept ? `Archived a copy (${reason})` : "Archived & rotated";
       showInfo(`${done} to TallowickArchive/${fileName} (${formatFileSize(sizeBytes)})!`);
       showsArchives.value = true;
     });

@@ -1,21 +1,22 @@
 import { effect, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { LocalLogFile } from "../../bridge/records";
-import { isWider } from "../../bridge/reports";
+import type { LocalLogFile, WowClient } from "../../bridge/records";
+import { isWider, narrowed } from "../../bridge/reports";
 import { kindOf } from "../../bridge/shell";
 import { countLabel } from "../../format";
-import { loggedIn, openAccountModal } from "../account";
+import { loggedIn, openAccountModal, readStatus } from "../account";
 import { selected } from "../clients";
-import { friendlyError, showError, showInfo } from "../toast";
+import { friendlyError, showError, showInfo, type ToastLink } from "../toast";
 import { during, tellOfUnsaved } from "../work";
-import { beforePacking, logs, rescan, takeTitle } from "./files";
+import { beforePacking, logs, reportOf, rescan, takeTitle } from "./files";
 import { beginNight, isOfAnother, newsOf, type Night } from "./night";
 import { closeTo, decision, readSharing, removed, removeReport, renewReport } from "./report";
 import { loadReports } from "./reports";
 import { route } from "./route";
-import { send, sharingFor, visibility, wishedSharing } from "./sharing";
+import { choice, openLogs, send, sharingAfter, wishedSharing } from "./sharing";
 
 const everyMs = 30_000;
+const signedOut = "You are signed out. Sign in with Battle.net to go on.";
 
 /** What the game writes goes into a report again and again, whatever the page shows. */
 export const live = signal<Night | null>(null);
@@ -51,8 +52,11 @@ effect(() => forget(removed.value));
 
 /** Who may see the report now. That may have changed on the web site, too. */
 const sharingOf = (code: string) =>
-  readSharing(code).catch((failure) => {
-    if (kindOf(failure) === "missing") forget(code);
+  readSharing(code).catch(async (failure) => {
+    if (kindOf(failure) !== "missing") throw failure;
+    await readStatus(true); // whose sign-in has ended sees no private report either
+    if (!loggedIn.value) throw signedOut;
+    forget(code);
     throw failure;
   });
 
@@ -68,18 +72,24 @@ async function keepOwed(): Promise<void> {
 /** Who wants fewer people to see uploads means this one, too. It opens to more only at the report itself. */
 async function followWish(): Promise<void> {
   const { code, wished } = live.value!;
-  if (visibility.value === wished || !loggedIn.value) return;
-  const wish = await wishedSharing();
-  if (code && isWider((await sharingOf(code)).visibility, wish.visibility)) update({ owed: wish });
-  update({ wished: wish.visibility });
+  const chosen = choice.value;
+  if (chosen === wished || !loggedIn.value) return;
+  if (code) {
+    const before = await sharingOf(code);
+    const sharing = narrowed(before, await wishedSharing());
+    if (sharing !== before) update({ owed: sharing });
+  }
+  update({ wished: chosen });
 }
 
 /** Sends a log up to its last fight that is over. */
 async function sendFights(night: Night, file: LocalLogFile, mostBytes: number): Promise<void> {
-  if (!loggedIn.value) throw "You are signed out. Sign in with Battle.net to go on.";
+  if (!loggedIn.value) throw signedOut;
   const before = decision.value;
-  const sharing = night.code ? await sharingOf(night.code) : await sharingFor(file.path);
   const reportCode = isOfAnother(night, file) ? null : night.code;
+  const sharing = reportCode
+    ? await sharingOf(reportCode)
+    : await sharingAfter(night.code ?? reportOf(file.path));
   const sent = await send(night.client, file.path, {
     ...sharing,
     title: night.title,
@@ -108,13 +118,17 @@ async function sendFights(night: Night, file: LocalLogFile, mostBytes: number): 
   else void loadReports();
 }
 
+/** The game writes plain text. What lies packed beside it was put there by somebody. */
+const writtenLogs = (client: WowClient): LocalLogFile[] =>
+  (logs.of(client).value?.files ?? []).filter(({ path }) => !/\.gz$/i.test(path));
+
 async function sendNews(isLast: boolean): Promise<void> {
   if (!live.value) return;
   await followWish();
   await keepOwed();
   const { client } = live.value;
   await rescan(client);
-  for (const { file, from, isOver } of newsOf(live.value, logs.of(client).value?.files ?? [], isLast)) {
+  for (const { file, from, isOver } of newsOf(live.value, writtenLogs(client), isLast)) {
     const sentBytes = await desktopApi.findSendableFights(file.path, from, isOver);
     if (sentBytes > from) await sendFights(live.value, file, sentBytes);
     if (!live.value) return; // the report was deleted
@@ -139,8 +153,10 @@ function sync(isLast = false): Promise<void> {
   return own;
 }
 
-beforePacking(async () => {
-  if (live.value) await sync(true);
+beforePacking(async (path) => {
+  if (live.value) await sync(true).catch(() => {});
+  const night = live.value;
+  return !night || newsOf(night, writtenLogs(night.client), true).every(({ file }) => file.path !== path);
 });
 
 /** The next one tries again. */
@@ -149,29 +165,28 @@ const syncQuietly = () => {
 };
 
 effect(() => {
-  const wish = visibility.value;
+  const wish = choice.value;
   const night = live.peek();
   if (night && night.wished !== wish) sync().catch(showError);
 });
 
 /** Follows the log that the game writes to, whichever is selected for reading. */
-export function start(): void {
-  const client = selected.value;
-  const files = logs.value?.files ?? [];
+export function start(client = selected.value): void {
   if (!loggedIn.value) {
     showInfo("Sign in with Battle.net first to start Live Logging.");
-    return openAccountModal(start);
+    return openAccountModal(() => start(client));
   }
-  if (!client || !files[0]) return showError("Select an active WoWCombatLog.txt file to live log.");
+  const newest = client && writtenLogs(client)[0];
+  if (!newest) return showError("Select an active WoWCombatLog.txt file to live log.");
   clearInterval(timer);
-  const wishes = { title: takeTitle(), wished: visibility.value };
-  live.value = beginNight(client, files[0], wishes, earlier);
+  const wishes = { title: takeTitle(), wished: choice.value };
+  live.value = beginNight(client, newest, wishes, earlier);
   timer = setInterval(syncQuietly, everyMs);
   sync().catch(showError);
 }
 
 /** Ends live mode once everything that is over is in the report. */
-export async function stop(): Promise<void> {
+export async function stop(link: ToastLink | null = null): Promise<void> {
   if (!live.value) return;
   clearInterval(timer);
   await during(stopping, true, async () => {
@@ -181,8 +196,18 @@ export async function stop(): Promise<void> {
     end();
     const ended = code ? `Stopped Live Logging for ${code}.` : "Stopped Live Logging.";
     if (failure) showError(`${ended} What came last was not sent: ${failure}`);
-    else showInfo(code ? `${ended} You can archive or rotate the local file now.` : ended);
+    else showInfo(code ? `${ended} You can archive or rotate the local file now.` : ended, link);
   });
+}
+
+/** Whoever looks something up on another page can go on with the same report. */
+export function leave(): void {
+  const client = live.value?.client;
+  const open = () => {
+    openLogs();
+    start(client);
+  };
+  void stop({ label: "Resume", open });
 }
 
 export const toggle = () => (live.value ? void stop() : start());

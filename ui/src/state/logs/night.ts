@@ -1,5 +1,5 @@
 import type { LocalLogFile, WowClient } from "../../bridge/records";
-import type { Sharing, Visibility } from "../../bridge/reports";
+import type { Sharing } from "../../bridge/reports";
 
 /** How far a log was looked at. */
 interface Seen {
@@ -17,7 +17,7 @@ export interface Night {
   code: string | null;
   title: string | null;
   /** The player's choice for uploads that the report last followed. */
-  wished: Visibility;
+  wished: Sharing;
   /** Who alone may see the report, where the server does not know it yet. */
   owed: Sharing | null;
   /** By path. Those that lay there before are left alone, unless the game goes on with one. */

@@ -1,14 +1,16 @@
-import { computed, signal } from "@preact/signals";
+import { computed, effect, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { LogUpload, WowClient } from "../../bridge/records";
 import {
   isWider,
+  narrowed,
   type GuildEntry,
   type LogUploadResult,
   type Sharing,
   type Visibility,
 } from "../../bridge/reports";
 import { kindOf } from "../../bridge/shell";
+import { readStoredJson, store } from "../../bridge/storage";
 import { webApi } from "../../bridge/web";
 import { loggedIn, openAccountModal } from "../account";
 import { answer } from "../answer";
@@ -17,13 +19,21 @@ import { goTo, page } from "../page";
 import { attempt, showInfo } from "../toast";
 import { mode } from "../warcraft-logs/connection";
 import { during, uninterrupted } from "../work";
-import { allHaveTheirPart, keepReport, reportOf, reportTitle, rescan, selectedPath } from "./files";
+import { mayPackAway, keepReport, reportOf, reportTitle, rescan, selectedPath } from "./files";
 import { closeTo, openReport, readSharing, showReport } from "./report";
 import { route } from "./route";
 
-export const visibility = signal<Visibility>("public");
+const choiceKey = "tw:logSharing";
+const stored = readStoredJson(choiceKey) as Partial<Sharing> | null;
+export const visibility = signal<Visibility>(stored?.visibility ?? "public");
 export const guilds = answer<GuildEntry[]>([]);
-const chosenGuild = signal<number | null>(null);
+const chosenGuild = signal<number | null>(stored?.guildId ?? null);
+/** What the player has chosen for uploads. Who wants them private wants that after a restart, too. */
+export const choice = computed<Sharing>(() => ({
+  visibility: visibility.value,
+  guildId: chosenGuild.value,
+}));
+effect(() => void store(choiceKey, JSON.stringify(choice.value)));
 export const guildId = computed(
   () => guilds.value.find(({ id }) => id === chosenGuild.value)?.id ?? guilds.value[0]?.id ?? null,
 );
@@ -44,16 +54,15 @@ export async function wishedSharing(): Promise<Sharing> {
   return { visibility: visibility.value, guildId: visibility.value === "guild" ? guildId.value : null };
 }
 
-/** Who may see a log that is sent once more: its report opens to nobody else by that. */
-export async function sharingFor(path: string): Promise<Sharing> {
+/** Who may see an upload that comes after this report: nobody who may not see that. */
+export async function sharingAfter(code: string | null | undefined): Promise<Sharing> {
   const wished = await wishedSharing();
-  const code = reportOf(path);
   if (!code) return wished;
-  const kept = await readSharing(code).catch((failure) => {
+  const before = await readSharing(code).catch((failure) => {
     if (kindOf(failure) === "missing") return wished;
     throw failure;
   });
-  return isWider(wished.visibility, kept.visibility) ? kept : wished;
+  return narrowed(before, wished);
 }
 
 export async function send(client: WowClient, path: string, wishes: LogUpload): Promise<LogUploadResult> {
@@ -75,10 +84,10 @@ export function describeUpload(result: LogUploadResult): string {
   return `Cloud Report ${result.code} (${result.overview.title})${fights}${result.archivedLocalPath ? archive : ""}`;
 }
 
-function openElsewhere(code: string): void {
+/** From elsewhere. */
+export function openLogs(): void {
   mode.value = "native";
   goTo("parses");
-  void openReport(code);
 }
 
 export async function uploadLog(path = selectedPath.value): Promise<void> {
@@ -92,11 +101,11 @@ export async function uploadLog(path = selectedPath.value): Promise<void> {
   }
   const from = route.value;
   const upload = async () => {
-    const sharing = await sharingFor(path);
+    const sharing = await sharingAfter(reportOf(path));
     const title = reportTitle.value.trim() || null;
-    if (archivesAfterUpload.value) await allHaveTheirPart();
+    const archiveAfterUpload = archivesAfterUpload.value && (await mayPackAway(path));
     // A player who comes back from the report finds the logs as they are now, and no button that still moves.
-    const wishes = { ...sharing, title, archiveAfterUpload: archivesAfterUpload.value };
+    const wishes = { ...sharing, title, archiveAfterUpload };
     const result = await send(client, path, wishes).finally(() => rescan());
     reportTitle.value = "";
     const { code, overview } = result;
@@ -106,10 +115,11 @@ export async function uploadLog(path = selectedPath.value): Promise<void> {
     // Whoever reads something else by now stays there.
     const isWaiting = route.value === from && page.value === "parses" && selected.value?.id === client.id;
     if (isWaiting) showReport(report);
-    showInfo(
-      describeUpload(result),
-      isWaiting ? null : { label: "Open Report", open: () => openElsewhere(code) },
-    );
+    const open = () => {
+      openLogs();
+      void openReport(code);
+    };
+    showInfo(describeUpload(result), isWaiting ? null : { label: "Open Report", open });
   };
   await during(uploading, true, () => attempt(() => uninterrupted(upload)));
 }
