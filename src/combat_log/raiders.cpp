@@ -24,7 +24,7 @@ struct Scene {
 // A player in one of his fights, and what he was there. Texts are empty as long as nothing tells them.
 struct Appearance {
     PlayerTotals& player;
-    Scene scene;
+    const Scene& scene;
     ClassSpecRole spec = {};
     std::string_view role = {};  // by deeds
 };
@@ -81,6 +81,13 @@ ClassSpecRole spec_by_talents(const Description& described, std::string_view cla
                                                              : spec_of_points(className, described.points);
 }
 
+// In newer games nobody can do what his specialization does not.
+bool is_bound_to_spec(std::optional<Game> game) {
+    constexpr ByGame<bool> isBound{
+        .retail = true, .mists = true, .anniversary = false, .era = false, .forever = false};
+    return game && isBound[*game];
+}
+
 ClassSpecRole spec_by_spells(const Appearance& fight, std::string_view className, std::optional<Game> game) {
     Counts<ClassSpecRole> specs;
     std::uint64_t all = 0;
@@ -95,8 +102,9 @@ ClassSpecRole spec_by_spells(const Appearance& fight, std::string_view className
             note(who_casts(game, buff.spellId), buff.uptime_in(fight.scene.durationMs) / usualPauseMs);
     }
     const auto& [spec, uses] = specs.most();
-    // Every druid becomes a cat or a bear now and then.
-    return spec.specName == "Feral" && uses < all / 4 ? ClassSpecRole() : spec;
+    // Where druids are not bound to one, each becomes a cat or a bear now and then.
+    const bool isMerelyAtTimes = !is_bound_to_spec(game) && spec.specName == "Feral" && uses < all / 20;
+    return isMerelyAtTimes ? ClassSpecRole() : spec;
 }
 
 // What holds for the nearest fight that tells it, and rather for one before than for a later one.
@@ -130,10 +138,8 @@ ClassSpecRole spec_in(const Night& night, std::size_t at, const std::vector<Clas
 
 std::string_view role_in(
     const Night& night, std::size_t at, const ClassSpecRole& spec, std::optional<Game> game) {
-    // In newer games nobody can do what his specialization does not.
-    const bool isBoundToSpec = game == Game::retail || game == Game::mists;
     const auto& fight = night[at];
-    if (!spec.role.empty() && (isBoundToSpec || (spec.role == "tank" && fight.role == "dps")))
+    if (!spec.role.empty() && (is_bound_to_spec(game) || (spec.role == "tank" && fight.role == "dps")))
         return spec.role;
     if (!fight.role.empty()) return fight.role;
     if (const auto* nearest = find_nearest(night, at, [](const auto& other) { return !other.role.empty(); }))
@@ -169,15 +175,23 @@ void tell_who(Night& night, std::optional<Game> game) {
 }  // namespace
 
 void tell_who_is_who(std::vector<Pull>& pulls, std::optional<Game> game) {
-    std::unordered_map<const Unit*, Night> nights;
-    for (auto& pull : pulls) {
-        Scene scene{pull.fight.summary.durationMs, pull.fight.summary.totalDamage, pull.players.size(), 0};
-        for (const auto& player : pull.players)
-            scene.mostBlows = std::max(scene.mostBlows, player.blowsFaced);
-        for (auto& player : pull.players) nights[player.unit].push_back({player, scene});
+    std::vector<Scene> scenes;
+    std::unordered_map<const Unit*, std::vector<std::pair<std::size_t, std::size_t>>> places;  // pull, player
+    for (std::size_t at = 0; at != pulls.size(); ++at) {
+        const auto& fight = pulls[at].fight.summary;
+        const auto& players = pulls[at].players;
+        auto& scene = scenes.emplace_back(Scene{fight.durationMs, fight.totalDamage, players.size(), 0});
+        for (std::size_t player = 0; player != players.size(); ++player) {
+            scene.mostBlows = std::max(scene.mostBlows, players[player].blowsFaced);
+            places[players[player].unit].push_back({at, player});
+        }
     }
-    for (auto& [unit, night] : nights) {
+    for (const auto& [unit, appearances] : places) {
+        Night night;
+        for (const auto& [pull, player] : appearances)
+            night.push_back({pulls[pull].players[player], scenes[pull]});
         tell_who(night, game);
+        for (auto& fight : night) fight.player.signs = {};
         if (unit->info == nullptr) continue;
         unit->info->className = night.back().player.summary.className;
         unit->info->role = night.back().player.summary.role;
