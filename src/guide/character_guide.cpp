@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "playable.h"
 #include "quest_log.h"
 #include "route.h"
 #include "step_text.h"
@@ -66,10 +67,18 @@ private:
 
 CharacterGuide guide_for(const GuideDataset& guide, const std::optional<GuideRouteSettings>& settings,
     const GuideCompanionLive* live) {
-    CharacterGuide own{{}, guide.paths, guide.chapters, guide.classGuides, {}};
+    CharacterGuide own{.paths = guide.paths, .chapters = guide.chapters, .classGuides = guide.classGuides};
     const auto chosen = settings ? settings->race : "";
     const auto race = !chosen.empty() || !live ? chosen : live->raceKey.value_or("");
-    if (!race.empty() && !is_guide_for_race(guide.steps, race)) own.strangersRace = race;
+    const auto side = side_of(race, settings ? settings->start : "", live ? live->faction.value_or("") : "");
+    if (live && live->unknownRace) {
+        own.strangersRace = live->unknownRace;
+        return own;
+    }
+    if (!race.empty() && !is_guide_for_side(guide.steps, side)) {
+        own.strangersRace = race;
+        own.strangersSide = side;
+    }
     const Hearthstone hearthstone(guide.steps, live);
     for (const auto* step : build_character_route(settings, guide.steps)) {
         own.steps.push_back(step_for(*step, *settings));

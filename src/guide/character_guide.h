@@ -7,7 +7,9 @@ namespace tallowick {
 // The active guide as one character follows it, which is what the page shows: the steps of its route in their
 // order, and of each what is for this character. Without a route there are no steps.
 struct CharacterGuide {
-    std::optional<std::string> strangersRace;  // the character's, when the guide is for the other side
+    std::optional<std::string> madeFor;        // the game that the guide is for, when it is another one
+    std::optional<std::string> strangersRace;  // the character's, when the guide is not for it
+    std::optional<std::string> strangersSide;  // and its side, when the guide is for the other one
     std::vector<GuidePath> paths;
     std::vector<GuideChapter> chapters;
     std::vector<GuideClassPlan> classGuides;
@@ -15,7 +17,9 @@ struct CharacterGuide {
 };
 
 constexpr auto describe(Type<CharacterGuide>) {
-    return record(field<&CharacterGuide::strangersRace>(left_out),
+    return record(field<&CharacterGuide::madeFor>(left_out),
+        field<&CharacterGuide::strangersRace>(left_out),
+        field<&CharacterGuide::strangersSide>(left_out),
         field<&CharacterGuide::paths>,
         field<&CharacterGuide::chapters>,
         field<&CharacterGuide::classGuides>,

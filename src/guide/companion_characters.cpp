@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "client_folders.h"
+#include "flavors.h"
 #include "letters.h"
 #include "lua.h"
 #include "playable.h"
@@ -96,6 +97,9 @@ GuideCompanionLive read_live(const LuaValue& entry) {
     live.realm = trim(character.text("realm"));
     live.classFile = playedClass && playedClass->is_text() ? playedClass->text() : "UNKNOWN";
     live.raceKey = normalize_race_key(race ? race->text() : character.text("race"));
+    if (!live.raceKey) live.unknownRace = filled(trim(character.text("race")));
+    const auto faction = ascii_lower(character.text("faction"));
+    if (faction == horde || faction == alliance) live.faction = faction;
     live.level = level_of(character.number("level"));
     live.xp = count_of(character.number("xp"));
     live.xpMax = count_of(character.number("xpMax"));
@@ -196,6 +200,10 @@ CompanionCharacters::List CompanionCharacters::read_companion_guide_live(const W
         auto text = read_file(found.file).value_or("");
         finished = finished && is_whole(text);
         merge(characters, read_companion_characters(std::move(text)));
+    }
+    // The races of WoW Forever are the guide's own: one that it does not know is new, and can choose.
+    for (auto& character : characters) {
+        if (traits_of(client.flavor).game == Game::forever) character.live.unknownRace.reset();
     }
     if (known && !finished) return characters_;  // the file will change once more
     sort_by(characters,

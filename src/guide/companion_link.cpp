@@ -135,19 +135,23 @@ std::string vote_for_start(
     return tauren > 0 ? "tauren" : "durotar";
 }
 
-// The chosen start where the race has it, else its own, else what its quests say.
+std::string_view side_in_game(std::string_view race, const GuideCompanionLive& live) {
+    return side_of(race, "", live.faction.value_or(""));
+}
+
+// The chosen start where the character has it, else its own, else what its quests say.
 std::string choose_start(const GuideRouteSettings& settings, const std::string& chosen,
     const GuideCompanionLive& live, const std::vector<GuideStep>& steps) {
-    const auto home = home_of(settings.race);
-    if (is_known_start(chosen) && is_start_of(horde, chosen) == home.empty()) return chosen;
-    if (!home.empty()) return std::string(home);
-    // The Skyborne are on both sides.
-    return is_guide_for_race(steps, "orc") ? vote_for_start(settings, live, steps) : "elwynn";
+    const auto side = side_in_game(settings.race, live);
+    if (side.empty() ? is_known_start(chosen) : is_start_of(side, chosen)) return chosen;
+    const bool isOfHorde = side.empty() ? is_guide_for_side(steps, horde) : side == horde;
+    return isOfHorde ? vote_for_start(settings, live, steps) : std::string(home_on(alliance, settings.race));
 }
 
 // What the game's race and class say of a route that is not chosen yet. Nothing when they say nothing new.
 std::optional<GuideRouteSettings> infer_settings(const std::optional<GuideRouteSettings>& chosen,
     const GuideCompanionLive& live, const GuideDataset& dataset) {
+    if (live.unknownRace) return std::nullopt;
     const auto known = chosen.value_or(GuideRouteSettings{});
     auto seenClass = ascii_lower(trim(live.classFile));
     if (!is_playable_class(seenClass)) seenClass.clear();
@@ -168,21 +172,23 @@ std::optional<GuideRouteSettings> infer_settings(const std::optional<GuideRouteS
     }
     settings.class_ = race_class_allowed(settings.race, known.class_) ? known.class_ : seenClass;
     if (!race_class_allowed(settings.race, settings.class_)) return std::nullopt;
-    if (!is_guide_for_race(dataset.steps, settings.race)) return std::nullopt;
+    const bool isStranger = !is_guide_for_side(dataset.steps, side_in_game(settings.race, live));
+    if (isStranger && known.start.empty()) return std::nullopt;
     settings.spec = normalize_spec_key(settings.class_, known.spec);
     settings.start = choose_start(settings, known.start, live, dataset.steps);
     return settings;
 }
 
 // Nobody of the Alliance begins in the Horde's regions, though such a start was given to some.
-bool has_foreign_start(const GuideRouteSettings& settings) {
-    return !home_of(settings.race).empty() && is_start_of(horde, settings.start);
+bool has_foreign_start(const GuideRouteSettings& settings, const GuideCompanionLive& live) {
+    const auto side = side_in_game(settings.race, live);
+    return side == alliance && is_start_of(horde, settings.start);
 }
 
 bool fill_settings(
     GuideCharacterRecord& character, const GuideCompanionLive& live, const GuideDataset& dataset) {
     const auto& chosen = character.settings;
-    if (route_settings_complete(chosen) && !has_foreign_start(*chosen)) return false;
+    if (route_settings_complete(chosen) && !has_foreign_start(*chosen, live)) return false;
     const auto settings = infer_settings(character.settings, live, dataset);
     if (!settings || settings == character.settings) return false;
     character.settings = settings;

@@ -1,6 +1,7 @@
 #include "former_guide.h"
 
 #include <algorithm>
+#include <set>
 
 #include "bundled_files.h"
 #include "digest.h"
@@ -128,7 +129,17 @@ StepStatuses carry_over(const StepStatuses& progress, const std::optional<GuideR
     const FormerSteps& former, const std::vector<GuideStep>& steps) {
     const auto route = build_character_route(settings, steps);
     if (route.empty()) return progress;
-    return FormerGuide(former, settings).carry_over(progress, route);
+    const FormerGuide before(former, settings);
+    auto carried = before.carry_over(progress, route);
+    // A step that is missing today may be there again tomorrow.
+    std::set<std::string_view> taken;
+    std::vector<std::vector<std::string>> names;
+    for (const auto& step : steps) taken.insert(step.id), names.push_back(before.names_of(step));
+    for (const auto& ofStep : names) taken.insert(ofStep.begin(), ofStep.end());
+    for (const auto& [step, status] : progress) {
+        if (!taken.contains(step)) carried.emplace(step, status);
+    }
+    return carried;
 }
 
 }  // namespace tallowick

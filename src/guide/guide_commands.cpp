@@ -3,13 +3,16 @@
 #include <algorithm>
 
 #include "catch_up.h"
+#include "client_guide.h"
 #include "failure.h"
+#include "flavors.h"
 #include "former_guide.h"
 #include "guide_backup.h"
 #include "guide_characters.h"
 #include "guide_files.h"
 #include "guide_state.h"
 #include "installation.h"
+#include "left_out.h"
 #include "official_guide.h"
 #include "playable.h"
 #include "step_progress.h"
@@ -135,12 +138,23 @@ WrittenJson<CharacterGuide> get_character_guide(
     const auto settings = isKnown ? follower->settings : std::nullopt;
     const auto* live = isKnown ? find_live(seen, *follower) : nullptr;
     guard.unlock();
-    return {{write_json(guide_for(active->dataset, settings, live))}};
+    if (client && !serves_client(active->flavor, client->flavor)) {
+        constexpr ByGame<Flavor> flavors{.retail = Flavor::retail,
+            .mists = Flavor::classic,
+            .anniversary = Flavor::classic_anniversary,
+            .era = Flavor::classic_era,
+            .forever = Flavor::forever};
+        const auto madeFor = flavors[game_of_pack(active->flavor).value_or(Game::forever)];
+        return {{write_json(CharacterGuide{.madeFor = std::string(traits_of(madeFor).label)})}};
+    }
+    const auto game = client ? traits_of(client->flavor).game : std::nullopt;
+    return {{write_json(guide_for(guide_in(active->dataset, game), settings, live))}};
 }
 
 WrittenJson<GuideDataset> refresh_leveling_guide(
     GuideStore& guide, HttpClient& http, const ChosenClient& client) {
     auto dataset = download_official_guide(http);
+    check_guide_size(dataset);
     {
         const std::lock_guard guard(guide.lock);
         replace_file(guide_cache_path(guide.folder), write_json(dataset));  // else it is downloaded again
@@ -148,6 +162,7 @@ WrittenJson<GuideDataset> refresh_leveling_guide(
             guide.activate({std::string(builtInPack),
                 std::string(builtInPackName),
                 "live-cache",
+                "forever",
                 merge_bundled_expansion(std::move(dataset))});
             update_companion_guide_files(guide, client);
         }
@@ -231,7 +246,9 @@ GuideStateJson set_guide_step_status(GuideStore& guide, const ChosenClient& clie
         const auto step = std::ranges::find(active->dataset.steps, stepId, &GuideStep::id);
         if (step == active->dataset.steps.end()) throw Failure("Unknown guide step.");
         auto& character = find_character(state, characterId);
-        return touch_if(apply_step_status(character, *step, status), character);
+        if (status != "skipped") return touch_if(apply_step_status(character, *step, status), character);
+        const auto skipped = find_skipped_with(*step, active->dataset.steps, character);
+        return touch_if(skip_steps(character, skipped), character);
     });
 }
 

@@ -1,6 +1,8 @@
 #include "guide_files.h"
 
+#include "client_guide.h"
 #include "failure.h"
+#include "flavors.h"
 #include "guide_lua.h"
 #include "installation.h"
 #include "text.h"
@@ -50,7 +52,10 @@ void write_companion_guide_files(GuideStore& guide, const WowClient& client) {
     std::error_code error;
     if (!fs::is_directory(folder, error)) return;
     const auto active = guide.active();
-    write_guide_file(folder, dataFile, write_guide_data_lua(active->dataset, active->packId));
+    const auto& game = traits_of(client.flavor).game;
+    auto data = write_guide_data_lua(guide_in(active->dataset, game), active->packId);
+    if (!serves_client(active->flavor, client.flavor)) data += "TallowickGuideData.isForOtherGame = true\n";
+    write_guide_file(folder, dataFile, data);
     write_guide_file(folder, syncFile, write_guide_sync_lua(guide.progress.read(), client.id));
 }
 

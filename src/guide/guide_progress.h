@@ -43,6 +43,8 @@ constexpr auto describe(Type<GuideActiveQuestLive>) {
 struct GuideCompanionLive {
     std::string charKey, name, realm, classFile;
     std::optional<std::string> raceKey;
+    std::optional<std::string> unknownRace;  // one that the guide does not know, as the game calls it
+    std::optional<std::string> faction;      // "horde" or "alliance"
     std::uint32_t level = 0;
     std::optional<std::uint64_t> xp, xpMax;
     std::optional<std::string> zone, subZone;
@@ -59,6 +61,8 @@ constexpr auto describe(Type<GuideCompanionLive>) {
         field<&GuideCompanionLive::realm>,
         field<&GuideCompanionLive::classFile>,
         field<&GuideCompanionLive::raceKey>(left_out),
+        field<&GuideCompanionLive::unknownRace>(left_out),
+        field<&GuideCompanionLive::faction>(left_out),
         field<&GuideCompanionLive::level>,
         field<&GuideCompanionLive::xp>(left_out),
         field<&GuideCompanionLive::xpMax>(left_out),

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <tuple>
 
+#include "client_guide.h"
 #include "companion_link.h"
 #include "guide_characters.h"
 #include "guide_files.h"
@@ -18,9 +19,11 @@ namespace {
 // All that a state is made of, but for the files.
 GuideStore::Sources find_sources(GuideStore& guide, const ChosenClient& client) {
     static const auto nobody = std::make_shared<const std::vector<CompanionGuideCharacter>>();
+    const auto active = guide.active();
+    const bool isServed = client && serves_client(active->flavor, client->flavor);
     return {client ? client->id : "",
-        guide.active(),
-        client ? guide.companions.read_companion_guide_live(*client) : nobody};
+        active,
+        isServed ? guide.companions.read_companion_guide_live(*client) : nobody};
 }
 
 FileStamps stamp_files(const GuideStore& guide, const ChosenClient& client) {

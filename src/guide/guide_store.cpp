@@ -20,6 +20,7 @@ ActiveGuide GuideStore::load_guide(std::string_view packId) const {
         return {std::string(builtInPack),
             std::string(builtInPackName),
             std::move(official.source),
+            "forever",
             std::move(official.dataset)};
     }
     auto file = packs.read(packId);
@@ -27,6 +28,7 @@ ActiveGuide GuideStore::load_guide(std::string_view packId) const {
     return {std::string(packId),
         file.pack.name,
         "pack:" + std::string(packId),
+        file.pack.flavor,
         normalize_dataset_steps(std::move(file.dataset))};
 }
 

@@ -1,6 +1,7 @@
 #include "left_out.h"
 
 #include <algorithm>
+#include <set>
 
 #include "quest_chains.h"
 #include "quest_log.h"
@@ -104,6 +105,41 @@ std::vector<std::string> LeftOut::quests_in_log() const {
             names.push_back(quest->second.name);
     }
     return names;
+}
+
+std::vector<const GuideStep*> find_skipped_with(
+    const GuideStep& step, const std::vector<GuideStep>& steps, const GuideCharacterRecord& character) {
+    const auto isEntrance = [](const GuideStep& it) { return it.noteLabel == "Form a group"; };
+    const auto hasStatus = [&](const GuideStep* it) {
+        return !effective_step_status(character.progress, *it).empty();
+    };
+    GuideRoute visit;
+    bool hasEntered = false;
+    for (const auto* it : build_character_route(character.settings, steps)) {
+        if (it->path != step.path) continue;
+        visit.push_back(it);
+        hasEntered |= isEntrance(*it) && effective_step_status(character.progress, *it) == "done";
+    }
+    if (!step.path || visit.empty() || (hasEntered && !isEntrance(step))) return {&step};
+
+    // What was done inside on an earlier visit is still turned in.
+    if (hasEntered) visit.erase(visit.begin(), std::ranges::find(visit, step.id, &GuideStep::id));
+    std::erase_if(visit, hasStatus);
+    std::set<std::uint32_t> left;
+    for (const auto* it : visit) {
+        const auto quests = collect_step_quest_ids(*it, *character.settings);
+        if (it->category != "turn-in") left.insert(quests.begin(), quests.end());
+    }
+    GuideRoute skipped;
+    bool isWanted = false;  // the way to a turn-in that stays
+    for (auto place = visit.size(); place-- != 0;) {
+        const auto& it = *visit[place];
+        const auto quests = collect_step_quest_ids(it, *character.settings);
+        if (!quests.empty())
+            isWanted = hasEntered && it.category == "turn-in" && !left.contains(quests.front());
+        if (!isWanted || isEntrance(it)) skipped.push_back(&it);
+    }
+    return skipped;
 }
 
 }  // namespace tallowick

@@ -48,4 +48,9 @@ private:
     std::unordered_map<QuestId, Quest> quests_;
 };
 
+// The open steps that go with one that the player skips: before its entrance the whole dungeon, inside it
+// that quest alone.
+std::vector<const GuideStep*> find_skipped_with(
+    const GuideStep& step, const std::vector<GuideStep>& steps, const GuideCharacterRecord& character);
+
 }  // namespace tallowick

@@ -88,6 +88,7 @@ constexpr auto describe(Type<LevelingPackList>) {
 struct ActiveGuide {
     std::string packId, packName;
     std::string source;  // "bundled", "live-cache", or "pack:" and the pack's id
+    std::string flavor;  // of the game that it was made for
     GuideDataset dataset;
 };
 

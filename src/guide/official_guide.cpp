@@ -51,6 +51,13 @@ void append_continuation(Guide& guide) {
         guide.paths, std::move(more.paths), [](const auto& id) { return id == "dungeon-forever-endgame"; });
 }
 
+// What the program carries has so many steps; a host's guide with less than half of them is broken.
+bool is_broken(std::size_t steps) {
+    static const auto carried =
+        read_json<GuideOutline>(bundled_guide_file("forever_guide.json")).steps.size();
+    return steps <= carried / 2;
+}
+
 template <class Guide>
 struct Loaded {
     Guide guide;
@@ -62,7 +69,7 @@ template <class Guide>
 Loaded<Guide> load_first_levels(const fs::path& folder) {
     auto copy = try_read_json<Guide>(read_file(guide_cache_path(folder)).value_or(""));
     const bool serves =
-        copy && copy->id == officialGuide &&
+        copy && copy->id == officialGuide && !is_broken(copy->steps.size()) &&
         std::ranges::any_of(copy->steps, [](const auto& it) { return it.id == "s1-sky-001"; });
     if (serves) return {std::move(*copy), true};
     return {read_json<Guide>(bundled_guide_file("forever_guide.json"))};
@@ -145,6 +152,11 @@ GuideDataset merge_bundled_expansion(GuideDataset dataset) {
     if (contains(title, "1-30") || contains(title, "1–30") || !contains(title, "60"))
         dataset.title = "WoW Forever Horde 1–60 Leveling Guide";
     return normalize_dataset_steps(std::move(dataset));
+}
+
+void check_guide_size(const GuideDataset& dataset) {
+    if (is_broken(dataset.steps.size()))
+        throw Failure("The guide on " + guide_host() + " lacks most of its steps. Yours stays as it is.");
 }
 
 GuideDataset download_official_guide(HttpClient& http) { return read_official_guide(download_guide(http)); }

@@ -33,6 +33,8 @@ bool is_entry(const GuideStep& step);
 
 // The first levels as their host has them today. Throws a Failure.
 GuideDataset download_official_guide(HttpClient& http);
+// Throws a Failure for one that has lost half of its steps: a host breaks, and so would everybody's progress.
+void check_guide_size(const GuideDataset& dataset);
 std::string guide_host();  // its name, for sentences
 
 // Puts the levels from 30 to 60 and the class plans that the program carries into an official guide, and

@@ -65,6 +65,20 @@ bool is_on_both_sides(std::string_view race) {
     return known && known->homes.size() > 1;
 }
 
+std::string_view side_of(std::string_view race, std::string_view start, std::string_view faction) {
+    const auto* known = find_race(race);
+    if (!known) return {};
+    if (known->homes.size() == 1) return known->homes.begin()->first;
+    if (!faction.empty()) return faction;
+    const auto* begun = find_start(start);
+    return begun ? begun->side : std::string_view();
+}
+
+std::string_view home_on(std::string_view side, std::string_view race) {
+    const auto* known = find_race(race);
+    return known && is_on(*known, side) ? known->homes.at(std::string(side)) : std::string_view();
+}
+
 std::string_view home_of(std::string_view race) {
     const auto* known = find_race(race);
     return !known || is_on(*known, horde) ? std::string_view() : known->homes.begin()->second;

@@ -72,6 +72,11 @@ bool is_start_of(std::string_view side, std::string_view start);
 
 // Some races are on both sides.
 bool is_on_both_sides(std::string_view race);
+// The side of a character: its race's own, or for a race of both what its start or the game tells. Empty when
+// nothing does.
+std::string_view side_of(std::string_view race, std::string_view start, std::string_view faction = {});
+// Where a race begins on a side that it is on.
+std::string_view home_on(std::string_view side, std::string_view race);
 // The start of a race of the Alliance; empty for the others, which can choose.
 std::string_view home_of(std::string_view race);
 

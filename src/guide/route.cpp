@@ -140,19 +140,20 @@ bool audience_matches(const std::optional<GuideAudience>& audience, const GuideR
     return !audience || includes(*audience, settings);
 }
 
-bool is_guide_for_race(const std::vector<GuideStep>& steps, std::string_view race) {
-    if (is_on_both_sides(race)) return true;
+bool is_guide_for_side(const std::vector<GuideStep>& steps, std::string_view side) {
+    if (side.empty()) return true;
     const auto isNamed = [&](bool isAlliance) {
         return std::ranges::any_of(steps,
             [&](const GuideStep& step) { return step.audience && names_side(*step.audience, isAlliance); });
     };
-    const bool isAlliance = !home_of(race).empty();
+    const bool isAlliance = side == alliance;
     return isNamed(isAlliance) || !isNamed(!isAlliance);
 }
 
 GuideRoute build_character_route(
     const std::optional<GuideRouteSettings>& settings, const std::vector<GuideStep>& steps) {
-    if (!route_settings_complete(settings) || !is_guide_for_race(steps, settings->race)) return {};
+    if (!route_settings_complete(settings)) return {};
+    if (!is_guide_for_side(steps, side_of(settings->race, settings->start))) return {};
     GuideRoute chosen;
     for (const auto& step : steps) {
         if (audience_matches(step.audience, *settings)) chosen.push_back(&step);

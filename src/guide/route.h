@@ -16,9 +16,9 @@ bool route_settings_complete(const std::optional<GuideRouteSettings>& settings);
 
 bool audience_matches(const std::optional<GuideAudience>& audience, const GuideRouteSettings& settings);
 
-// Whether a guide can be for a race. One whose audiences name only races of the other side would lead the
-// character to its enemies.
-bool is_guide_for_race(const std::vector<GuideStep>& steps, std::string_view race);
+// Whether a guide can be for a side, "horde" or "alliance". One whose audiences name only races of the other
+// side would lead a character to its enemies.
+bool is_guide_for_side(const std::vector<GuideStep>& steps, std::string_view side);
 
 // Steps of a dataset, which has to outlive the route.
 using GuideRoute = std::vector<const GuideStep*>;

@@ -144,6 +144,15 @@ bool apply_step_status(
     return true;
 }
 
+bool skip_steps(GuideCharacterRecord& character, const std::vector<const GuideStep*>& steps) {
+    const auto former = character.progress;
+    for (const auto* step : steps) {
+        if (effective_step_status(former, *step) != "skipped") character.progress[step->id] = "skipped";
+    }
+    remember_change(character, former);
+    return character.progress != former;
+}
+
 bool apply_active_step(GuideCharacterRecord& character, const GuideRoute& route, std::size_t active) {
     auto progress = character.progress;
     for (std::size_t i = 0; i != active; ++i) {

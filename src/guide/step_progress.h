@@ -27,6 +27,7 @@ std::vector<ProgressSnapshot> whole_history(StepStatuses progress, const std::ve
 // Without a status the step is to be done again, and with it the steps that it takes its status from.
 bool apply_step_status(
     GuideCharacterRecord& character, const GuideStep& step, const std::optional<std::string>& status);
+bool skip_steps(GuideCharacterRecord& character, const std::vector<const GuideStep*>& steps);
 // Everything before the step is behind the character, the step and all that follows is to be done.
 bool apply_active_step(GuideCharacterRecord& character, const GuideRoute& route, std::size_t active);
 bool undo_character_progress(GuideCharacterRecord& character);

@@ -1029,6 +1029,45 @@ test("a guide for the other side is no guide", function()
     sees(game, "Tauren", true)
 end)
 
+test("nobody is led into the cities of the other side, or through another game", function()
+    local steps = { unpack(valley) }
+    steps[#steps + 1] = 'cat="note",sec="A",txt="For trolls.",lvl=9,aud={races={"troll","skyborne"}}'
+    local settings = 'settings = { race = "%s", class = "warrior", start = "tauren", spec = "arms" }'
+    for _, case in ipairs {
+        { 16001, "Skyborne", "Alliance", settings:format "skyborne", "This guide is for the Horde." },
+        { 16001, "Skyborne", "Horde", "", "Accept Cutting Teeth" },
+        { 16001, "Human", "Alliance", settings:format "orc", "This guide is for the Horde." },
+        { 20506, "Draenei", "Alliance", "", "This guide does not know your race." },
+        { 20506, "Orc", "Horde", "", "Accept Cutting Teeth" },
+        { 11509, "Orc", "Horde", "", "Accept Cutting Teeth" },
+    } do
+        local interface, race, faction, guide, text = unpack(case)
+        local game = remember(guideFiles.install(Game.new(), steps), "hud = { shown = true }, " .. guide)
+        local player = game.world.player
+        player.race, player.raceFile, player.faction = race, race, faction
+        game:login(interface)
+        sees(game, text)
+        if text:find "^This" then
+            game:click "Route"
+            sees(game, "Durotar", true)
+        end
+    end
+    local game = play(valley)
+    game.files["TallowickCompanion_Guide/TallowickGuideData.lua"] = guideFiles.data(valley)
+        .. "TallowickGuideData.isForOtherGame = true\n"
+    game:login(120105)
+    sees(game, "This guide is for another World of Warcraft.")
+end)
+
+test("where Outland begins the guide of the old world ends", function()
+    for interface, text in pairs { [20506] = "Outland begins", [11509] = "Accept New" } do
+        local game = play { 'cat="accept",sec="A",txt="Accept New from X.",lvl=58,qids={1}' }
+        game.world.player.level = 58
+        game:login(interface)
+        sees(game, text)
+    end
+end)
+
 test("a human on a guide for the Alliance begins at home", function()
     local steps = { unpack(valley) }
     steps[#steps + 1] = 'cat="note",sec="A",txt="For dwarves.",lvl=9,aud={races={"dwarf"}}'
@@ -1043,6 +1082,7 @@ test("a human on a guide for the Alliance begins at home", function()
 
     game = guideFiles.install(Game.new(), steps)
     game.world.player.race, game.world.player.raceFile = "Skyborne", "Skyborne"
+    game.world.player.faction = "Alliance"
     game:login(16001)
     same("elwynn", thrall(game).guide.settings.start)
 end)

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "client_guide.h"
 #include "sample_steps.h"
 
 namespace tallowick {
@@ -39,6 +40,48 @@ TEST(CharacterGuide, AsksForTheHearthstoneOnlyWhereItLeadsThere) {
         live.bindLocation = bound;
         EXPECT_EQ(guide_for(guide, {{"orc", "warrior", "durotar"}}, &live).steps[2].text, text) << bound;
     }
+}
+
+TEST(CharacterGuide, LeadsNobodyThroughTheOtherSide) {
+    GuideDataset guide;
+    guide.steps = {sample_step("a", "'audience':{'races':['orc','skyborne']}")};
+    GuideCompanionLive live;
+    live.raceKey = "skyborne";
+    for (const std::string side : {"horde", "alliance"}) {
+        live.faction = side;
+        const auto start = side == "horde" ? "tauren" : "elwynn";
+        const auto own = guide_for(guide, {{"skyborne", "warrior", start}}, &live);
+        EXPECT_EQ(own.steps.empty(), side == "alliance");
+        EXPECT_EQ(own.strangersSide.value_or("horde"), side);
+    }
+    live = {.unknownRace = "Draenei"};
+    EXPECT_EQ(guide_for(guide, std::nullopt, &live).strangersRace, "Draenei");
+}
+
+TEST(ClientGuide, HoldsWhatThereIsInTheGame) {
+    const std::pair<Flavor, bool> clients[] = {{Flavor::retail, false},
+        {Flavor::classic, false},
+        {Flavor::classic_anniversary, true},
+        {Flavor::classic_era, true},
+        {Flavor::forever, true},
+        {Flavor::unknown, true}};
+    for (const auto& [client, isServed] : clients) EXPECT_EQ(serves_client("forever", client), isServed);
+    EXPECT_TRUE(serves_client("retail", Flavor::retail_beta));
+    EXPECT_TRUE(serves_client(" Mists ", Flavor::classic));
+    EXPECT_FALSE(serves_client("anniversary", Flavor::retail));
+
+    GuideDataset guide;
+    guide.steps = {sample_step("new", "'category':'accept','questId':97279"),
+        sample_step("both",
+            "'category':'objectives','text':'Do Teeth and Weapons together.','questIds':[788,97279],"
+            "'questObjectives':[{'quest':'Weapons','questId':97279,'action':'complete'}]"),
+        sample_step("gate", "'path':'ruins','category':'travel'"),
+        sample_step("inside", "'path':'ruins','category':'objectives','questId':90000")};
+    EXPECT_EQ(guide_in(guide, Game::forever).steps.size(), 4);
+    const auto steps = guide_in(guide, Game::era).steps;
+    ASSERT_EQ(steps.size(), 1);
+    EXPECT_EQ(steps[0].questIds, (std::vector<std::uint32_t>{788}));
+    EXPECT_EQ(steps[0].text, "Do Teeth together.");
 }
 
 }  // namespace

@@ -121,6 +121,26 @@ TEST_F(CompanionLinks, LetTheAllianceBeginAtHome) {
     EXPECT_EQ(state.characters[0].settings->start, "elwynn");
 }
 
+TEST_F(CompanionLinks, GuideNobodyOfTheAllianceIntoTheHordesCities) {
+    guide.dataset.steps.push_back(sample_step("c", "'audience':{'races':['troll','skyborne']}"));
+    seen[0].live.raceKey = "skyborne";
+    seen[0].live.faction = "alliance";
+    manual("Thrall").settings = {"skyborne", "warrior", "tauren", "arms"};
+    link();
+    EXPECT_EQ(state.characters[0].settings->start, "elwynn");
+    EXPECT_TRUE(build_character_route(state.characters[0].settings, guide.dataset.steps).empty());
+
+    state = {};
+    seen[0].live = {.charKey = "Dreamscythe - Maraad",
+        .name = "Maraad",
+        .classFile = "PALADIN",
+        .unknownRace = "Draenei",
+        .level = 5,
+        .lastSeen = 50};
+    link();
+    EXPECT_FALSE(state.characters[0].settings);
+}
+
 TEST_F(CompanionLinks, FindTheCharacterThatThePlayerMade) {
     manual("THRALL").realm = "Other";
     manual("thrall");

@@ -45,5 +45,14 @@ TEST(FormerGuide, LeavesEverybodyWhereTheyWere) {
     }
 }
 
+TEST(FormerGuide, KeepsTheMarksOfStepsThatAreMissing) {
+    const GuideRouteSettings orc{"orc", "warrior", "durotar", "arms"};
+    const StepStatuses progress{{"a1", "done"}, {"t1", "skipped"}, {"a2", "done"}};
+    const auto whole = guide_of("a1 t1 a2 t2 a3"), broken = guide_of("a1 a3");
+    const auto kept = carry_over(progress, orc, list_steps(whole), broken);
+    const auto back = carry_over(kept, orc, list_steps(broken), whole);
+    for (const auto& [step, status] : progress) EXPECT_EQ(back.at(step), status) << step;
+}
+
 }  // namespace
 }  // namespace tallowick

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "sample_steps.h"
 #include "text.h"
 
@@ -60,6 +62,40 @@ TEST(LeftOut, TakesTheTurnInAndWhatFollowsAlong) {
         const LeftOut leftOut(route, orc, progress, isSeen ? &live : nullptr);
         EXPECT_EQ(join(leftOut.steps(), " "), expected) << write_json(progress);
         EXPECT_EQ(join(leftOut.quests_in_log(), " "), inLog) << write_json(progress);
+    }
+}
+
+TEST(LeftOut, TakesAWholeDungeonAlongBeforeItsEntrance) {
+    const std::string path = "'path':'cave','category':",
+                      enter = path + "'travel','noteLabel':'Form a group'";
+    const std::vector<GuideStep> steps{sample_step("a1", path + "'accept','questId':1"),
+        sample_step("other", "'category':'accept','questId':9"),
+        sample_step("enter", enter),
+        sample_step("o1", path + "'objectives','questId':1"),
+        sample_step("o2", path + "'objectives','questId':2"),
+        sample_step("again", enter),
+        sample_step("o3", path + "'objectives','questId':3"),
+        sample_step("t3", path + "'turn-in','questId':3"),
+        sample_step("back", path + "'travel'"),
+        sample_step("t1", path + "'turn-in','questId':1")};
+    const struct {
+        StepStatuses progress;
+        std::string_view step, skipped;
+    } cases[] = {
+        {{}, "a1", "t1 back t3 o3 again o2 o1 enter a1 "},
+        {{{"a1", "done"}}, "enter", "t1 back t3 o3 again o2 o1 enter "},
+        {{{"enter", "done"}}, "o2", "o2 "},
+        {{{"enter", "done"}, {"o1", "done"}}, "again", "t3 o3 again "},
+        {{}, "other", "other "},
+    };
+    for (const auto& [progress, name, expected] : cases) {
+        GuideCharacterRecord character;
+        character.settings = orc;
+        character.progress = progress;
+        const auto step = std::ranges::find(steps, name, &GuideStep::id);
+        std::string skipped;
+        for (const auto* it : find_skipped_with(*step, steps, character)) skipped += it->id + " ";
+        EXPECT_EQ(skipped, expected) << name;
     }
 }
 

@@ -75,7 +75,7 @@ TEST(NormalizedDataset, GivesEveryStepALevelAndMarksWhatMatters) {
         sample_step("d", "'section':'The Barrens (Level 12–15)','text':'Learn the flight path.'"),
         sample_step("e", "'audience':{'races':['human']}"),
         sample_step("f", "'orderBefore':'d'"),
-        sample_step("g", "'category':'accept','audience':{'classes':['druid']}"),
+        sample_step("g", "'category':'accept','audience':{'races':['tauren'],'classes':['druid']}"),
     });
     std::vector<std::uint32_t> levels;
     std::string essential;

@@ -4,8 +4,12 @@
 
 #include <algorithm>
 
+#include "bundled_files.h"
+#include "failure.h"
+#include "guide_progress.h"
 #include "playable.h"
 #include "route.h"
+#include "text.h"
 #include "write_file.h"
 
 namespace tallowick {
@@ -29,21 +33,23 @@ TEST(OfficialGuide, GivesEveryCharacterARoute) {
 
 TEST(OfficialGuide, PrefersADownloadedCopyThatFits) {
     const TemporaryFolder folder;
-    const auto load = [&](const std::string& id, const std::string& step) {
-        write_file(guide_cache_path(folder.path()),
-            R"({"id":")" + id +
-                R"(","title":"Horde 1–30 and 60","paths":[["dungeon-forever-endgame",null,"",""]],)" +
-                R"("steps":[[")" + step + R"(","t",null,null,null,"s",null,null,"note"],)" +
-                R"(["s1-3999","t",null,null,null,"s",null,null,"note"]]})");
-        return load_builtin_guide_dataset(folder.path());
+    const std::string carried(bundled_guide_file("forever_guide.json"));
+    const auto load = [&](std::string_view former, std::string_view name) {
+        write_file(guide_cache_path(folder.path()), replace_all(carried, former, name));
+        return load_builtin_guide_dataset(folder.path()).source;
     };
-    EXPECT_EQ(load("forever-session-1", "s1-0001").source, "bundled");
-    EXPECT_EQ(load("other", "s1-sky-001").source, "bundled");
-    const auto guide = load("forever-session-1", "s1-sky-001");
-    EXPECT_EQ(guide.source, "live-cache");
-    EXPECT_EQ(guide.dataset.title, "WoW Forever Horde 1–60 Leveling Guide");
-    EXPECT_EQ(guide.dataset.steps.front().id, "s1-sky-001");
-    EXPECT_GT(guide.dataset.steps.size(), 1);
+    EXPECT_EQ(load("\"s1-sky-001\"", "\"s1-0001\""), "bundled");
+    EXPECT_EQ(load(officialGuide, "other"), "bundled");
+    EXPECT_EQ(load("Welcome to Mulgore!", "Welcome!"), "live-cache");
+    auto guide = load_builtin_guide_dataset(folder.path()).dataset;
+    EXPECT_EQ(guide.title, "WoW Forever Horde 1–60 Leveling Guide");
+    EXPECT_TRUE(guide.steps.front().text.starts_with("Welcome! "));
+    EXPECT_NO_THROW(check_guide_size(guide));
+
+    guide.steps.resize(6);
+    EXPECT_THROW(check_guide_size(guide), Failure);
+    write_file(guide_cache_path(folder.path()), write_json(guide));
+    EXPECT_EQ(load_builtin_guide_dataset(folder.path()).source, "bundled");
 }
 
 }  // namespace

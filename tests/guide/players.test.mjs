@@ -14,7 +14,18 @@ const homeOf = {
   undead: "Tirisfal Glades",
   skyborne: "Zephras Isle",
 };
-const manners = ["window", "modest", "alone", "fickle", "behind", "ahead", "updated", "german", "russian", "korean"];
+const manners = [
+  "window",
+  "modest",
+  "alone",
+  "fickle",
+  "behind",
+  "ahead",
+  "updated",
+  "german",
+  "russian",
+  "korean",
+];
 const diligent = ["window", "german", "russian", "korean"]; // do all that the card says
 const some = 1; // characters for each manner
 

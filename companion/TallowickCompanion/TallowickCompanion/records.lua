@@ -139,6 +139,7 @@ local function updateIdentity(record)
     record.class = textOr(classFile) or record.class or "UNKNOWN"
     record.race = textOr(raceFile) or textOr(raceName) or record.race
     record.raceKey = core.normalizeRaceKey(raceFile, raceName) or record.raceKey
+    record.faction = textOr(ask(UnitFactionGroup, "player")) or record.faction
 
     local level = numberOr(ask(UnitLevel, "player"), 0)
     if level > 0 then record.level = level end

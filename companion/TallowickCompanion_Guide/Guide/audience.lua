@@ -1,5 +1,6 @@
 -- Classes, specs and whom a step is for.
 local _, guide = ...
+local core = TallowickCompanionCore
 local lower, guideData, NONE = guide.lower, guide.guideData, guide.NONE
 local contains = guide.contains
 
@@ -8,13 +9,13 @@ local contains = guide.contains
 local playable = TallowickGuideData and TallowickGuideData.playable or {}
 
 guide.RACE_CLASSES, guide.ALLIANCE_RACES, guide.CLASS_SPECS = {}, {}, {}
-guide.HORDE_HOMES, guide.HORDE_STARTS = {}, {}
+guide.HORDE_HOMES, guide.HORDE_STARTS, guide.ALLIANCE_HOMES = {}, {}, {}
 local BOTH_SIDES, LEGS = {}, {}
 
 for _, race in ipairs(playable.races or NONE) do
     guide.RACE_CLASSES[race.id] = {}
     for _, class in ipairs(race.classes) do guide.RACE_CLASSES[race.id][class] = true end
-    guide.HORDE_HOMES[race.id] = race.homes.horde
+    guide.HORDE_HOMES[race.id], guide.ALLIANCE_HOMES[race.id] = race.homes.horde, race.homes.alliance
     guide.ALLIANCE_RACES[race.id] = not race.homes.horde and race.homes.alliance or nil
     BOTH_SIDES[race.id] = race.homes.horde and race.homes.alliance and true
 end
@@ -100,15 +101,28 @@ local function noteSides(audience)
     for _, alternative in ipairs(audience.anyOf or NONE) do noteSides(alternative) end
 end
 
+-- The side of a character: its race's own, or for a race of both what the game or the start tells.
+function guide.sideOf(race, start, faction)
+    if not BOTH_SIDES[race] then return guide.ALLIANCE_RACES[race] and "alliance" or "horde" end
+    if lower(faction) ~= "" then return lower(faction) end
+    return guide.HORDE_STARTS[start] and "horde" or LEGS[start] and "alliance" or nil
+end
+
 -- A guide that names only races of the other side would lead a character to its enemies.
-function guide.isForRace(race)
+function guide.isForSide(side)
     if not sides then
         sides = {}
         for _, step in ipairs(guideData().steps) do noteSides(step.aud or NONE) end
     end
-    if BOTH_SIDES[race] then return true end
-    if guide.ALLIANCE_RACES[race] then return sides.alliance or not sides.horde end
-    return sides.horde or not sides.alliance
+    if not side then return true end
+    return sides[side] or not sides[side == "horde" and "alliance" or "horde"]
+end
+
+-- Whether the guide is not for a character, as the game tells of it: for its client, its race or its side.
+function guide.isStranger(record)
+    if guideData().isForOtherGame then return true end
+    if not record.raceKey then return record.race ~= nil and not core.isForeverClient() end
+    return not guide.isForSide(guide.sideOf(record.raceKey, nil, record.faction))
 end
 
 function guide.firstMatching(variants, settings)

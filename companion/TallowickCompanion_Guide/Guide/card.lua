@@ -2,7 +2,7 @@
 local _, guide = ...
 local core = TallowickCompanionCore
 local guideData, NONE, plural, say = guide.guideData, guide.NONE, guide.plural, guide.say
-local ALLIANCE_RACES, isLocked, getJourney = guide.ALLIANCE_RACES, guide.isLocked, guide.getJourney
+local isLocked, getJourney = guide.isLocked, guide.getJourney
 local markChanged, setManually, distanceTo = guide.markChanged, guide.setManually, guide.distanceTo
 local readPlace, styleOf, splitColour = guide.readPlace, guide.styleOf, guide.splitColour
 local colours, widgets, window = guide.colours, guide.widgets, guide.window
@@ -24,9 +24,26 @@ function guide.formatLiveDirection(location)
     return GOLD .. ("%.1f"):format(distance) .. "|r · " .. text
 end
 
-function guide.describeOtherSide(race)
-    return ("This guide is for the %s. Choose one for your side in Tallowick, under Leveling Packs.")
-        :format(ALLIANCE_RACES[race] and "Horde" or "Alliance")
+local ELSEWHERE = " Choose one for %s in Tallowick, under Leveling Packs."
+
+-- From this level on, the players of Burning Crusade find better quests there than in the old world.
+local OUTLAND = 58
+
+-- What somebody is told whom the guide does not lead, or no further.
+function guide.describeFarewell(record)
+    if guideData().isForOtherGame then
+        return "This guide is for another World of Warcraft." .. ELSEWHERE:format("this one")
+    end
+    if guide.isStranger(record) then
+        if not record.raceKey then return "This guide does not know your race." .. ELSEWHERE:format("it") end
+        local side = guide.sideOf(record.raceKey, nil, record.faction)
+        return ("This guide is for the %s."):format(side == "alliance" and "Horde" or "Alliance")
+            .. ELSEWHERE:format("your side")
+    end
+    local steps = guideData().steps
+    local isOver = core.getFlavor() == "classic_anniversary" and (record.level or 0) >= OUTLAND
+        and (steps[#steps].lvl or 0) <= 60
+    return isOver and "Outland begins: the Dark Portal is in the Blasted Lands. This guide ends here." or nil
 end
 
 -- What to do when nothing on the route is left for this level.

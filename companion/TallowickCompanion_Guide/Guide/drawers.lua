@@ -107,9 +107,10 @@ function window.createRouteDrawer()
     return drawer
 end
 
-function window.showRouteDrawer(record, isReady)
+-- Whoever the guide is not for has no route to choose.
+function window.showRouteDrawer(record, isReady, isStranger)
     local drawer, settings = window.drawers.route, record.guide.settings or {}
-    drawer:SetShown(window.openDrawer == "route" or not isReady)
+    drawer:SetShown(not isStranger and (window.openDrawer == "route" or not isReady))
     if not drawer:IsShown() then return end
     for _, choice in ipairs(drawer.hordeChoices) do choice:SetShown(not ALLIANCE_RACES[settings.race]) end
     widgets.showChosen(drawer.races, settings.race)

@@ -3,7 +3,7 @@ local _, guide = ...
 local core = TallowickCompanionCore
 local ask = core.ask
 local isActive, guideData, isId = guide.isActive, guide.guideData, guide.isId
-local RACE_CLASSES, isForRace, findMe = guide.RACE_CLASSES, guide.isForRace, guide.findMe
+local findMe = guide.findMe
 local scanQuests, checkQuestsInBackground = guide.scanQuests, guide.checkQuestsInBackground
 local window = guide.window
 
@@ -31,8 +31,8 @@ function guide.initializeGuideOnLogin()
     if not isActive() or not record then return end
     local own, level = record.guide.hud, record.level or 0
     if own.shown == nil then
-        own.shown = guideData() ~= nil and core.isForeverClient() and RACE_CLASSES[record.raceKey] ~= nil
-            and isForRace(record.raceKey) and level >= 1 and level <= 59
+        own.shown = guideData() ~= nil and core.isForeverClient() and record.raceKey ~= nil
+            and not guide.isStranger(record) and level >= 1 and level <= 59
     end
     for _, character in pairs(core.ensureDB().characters) do
         guide.shrinkHistory(core.ensureRecordTables(character).guide)

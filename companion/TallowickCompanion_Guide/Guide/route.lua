@@ -1,7 +1,7 @@
 -- The route: the guide's steps for one race, class, start and spec, in their order.
 local _, guide = ...
 local guideData, isId, NONE, firstMatching = guide.guideData, guide.isId, guide.NONE, guide.firstMatching
-local isForRace, readStep = guide.isForRace, guide.readStep
+local readStep = guide.readStep
 
 -- Steps in a ring that begins and ends at the ring itself: a step moves at the same cost wherever it
 -- goes.
@@ -159,7 +159,8 @@ end
 local routes = setmetatable({}, { __mode = "v" })
 
 function guide.getRoute(settings)
-    if not guideData() or not guide.isRouteReady(settings) or not isForRace(settings.race) then
+    if not guideData() or not guide.isRouteReady(settings) or guideData().isForOtherGame
+        or not guide.isForSide(guide.sideOf(settings.race, settings.start)) then
         return nil
     end
     local spec = guide.normalizeSpecForClass(settings.class, settings.spec)

@@ -1,13 +1,13 @@
 -- Route settings.
 local _, guide = ...
-local guideData, contains, lower, isForRace = guide.guideData, guide.contains, guide.lower, guide.isForRace
-local HORDE_HOMES, ALLIANCE_RACES = guide.HORDE_HOMES, guide.ALLIANCE_RACES
+local core = TallowickCompanionCore
+local guideData, contains, lower = guide.guideData, guide.contains, guide.lower
+local HORDE_HOMES, ALLIANCE_HOMES = guide.HORDE_HOMES, guide.ALLIANCE_HOMES
 local HORDE_STARTS, RACE_CLASSES, isStartValid = guide.HORDE_STARTS, guide.RACE_CLASSES, guide.isStartValid
 local questsOf, markChanged = guide.questsOf, guide.markChanged
 
--- The character's quests vote for the region that it began in. The skyborne are on both sides.
+-- The character's quests vote for the region that it began in.
 local function voteForStart(race, quests)
-    if not isForRace "orc" then return "elwynn" end
     local mulgore, durotar = 0, 0
     for _, step in ipairs(guideData().steps) do
         local quest = step.qids and step.qids[1]
@@ -24,25 +24,40 @@ local function voteForStart(race, quests)
     return mulgore > durotar and "tauren" or "durotar"
 end
 
+-- A start that the character can have, else its home, else what its quests say.
+local function chooseStart(race, chosen, record)
+    local side = guide.sideOf(race, nil, record.faction)
+    local isForeign = side ~= nil and (HORDE_STARTS[chosen] and "horde" or "alliance") ~= side
+    if isStartValid(race, chosen) and not isForeign then return chosen end
+    side = side or guide.isForSide "horde" and "horde" or "alliance"
+    return side == "alliance" and ALLIANCE_HOMES[race] or voteForStart(race, questsOf(record))
+end
+
 function guide.inferRouteSettingsIfNeeded(record)
     if not guideData() then return end
     local settings = record.guide.settings or {}
-    -- Nobody of the Alliance begins in the Horde's regions, though such a start was given to some.
-    if ALLIANCE_RACES[settings.race] and HORDE_STARTS[settings.start] then settings.start = "" end
+    local isStranger = guide.isStranger(record)
+    -- Nobody of the Alliance begins in the Horde's regions, though such a start was given to some, and a race
+    -- that is not theirs to others.
+    if isStranger and record.raceKey and settings.race then settings.race = record.raceKey end
+    if guide.sideOf(settings.race, nil, record.faction) == "alliance" and HORDE_STARTS[settings.start] then
+        settings.start = ""
+    end
     if guide.isRouteReady(settings) then
         settings.spec = guide.normalizeSpecForClass(settings.class, settings.spec)
         return
     end
+    if isStranger and not settings.race then return end
 
     local class = lower(settings.class)
     if class == "" then class = lower(record.class) end
+    -- In WoW Forever all other races that can be paladins are known.
+    local isUndead = class == "paladin" and core.isForeverClient()
     local race = RACE_CLASSES[settings.race] and settings.race or record.raceKey
-        or class == "paladin" and "undead" or ""
-    if not RACE_CLASSES[race] or not RACE_CLASSES[race][class] or not isForRace(race) then return end
+        or isUndead and "undead" or ""
+    if not RACE_CLASSES[race] or not RACE_CLASSES[race][class] then return end
 
-    local start = isStartValid(race, settings.start) and settings.start or ALLIANCE_RACES[race]
-        or voteForStart(race, questsOf(record))
-    record.guide.settings = { race = race, class = class, start = start,
+    record.guide.settings = { race = race, class = class, start = chooseStart(race, settings.start, record),
         spec = guide.normalizeSpecForClass(class, settings.spec) }
     markChanged(record)
 end

@@ -2,7 +2,7 @@
 local _, guide = ...
 local core = TallowickCompanionCore
 local ask = core.ask
-local guideData, say, isForRace, findMe = guide.guideData, guide.say, guide.isForRace, guide.findMe
+local guideData, say, findMe = guide.guideData, guide.say, guide.findMe
 local getJourney, readPlace = guide.getJourney, guide.readPlace
 local widgets, window = guide.widgets, guide.window
 local WIDTH, MARGIN, INNER_WIDTH = widgets.WIDTH, widgets.MARGIN, widgets.INNER_WIDTH
@@ -101,12 +101,12 @@ local function showRoute(record)
 
     readPlace()
     window.showCharacters(record)
-    local isStranger = not journey and record.raceKey ~= nil and not isForRace(record.raceKey)
-    window.showRouteDrawer(record, journey ~= nil or isStranger)
+    local farewell = guide.describeFarewell(record)
+    window.showRouteDrawer(record, journey ~= nil, farewell ~= nil)
     window.showBuildDrawer(record)
     window.card:Hide()
     window.upcoming:Hide()
-    if isStranger then return window.showMessage(guide.describeOtherSide(record.raceKey)) end
+    if farewell then return window.showMessage(farewell) end
     if not journey then return end
     window.pending = journey:listPending(record)
     if not window.pending[1] then return window.showMessage(guide.describeEnding(journey, record), record) end

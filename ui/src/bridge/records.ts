@@ -188,7 +188,9 @@ export interface BuffRow {
 }
 
 export interface CharacterGuide {
+  madeFor?: string | null;
   strangersRace?: string | null;
+  strangersSide?: string | null;
   paths: GuidePath[];
   chapters: GuideChapter[];
   classGuides: GuideClassPlan[];
@@ -512,6 +514,8 @@ export interface GuideCompanionLive {
   realm: string;
   classFile: string;
   raceKey?: string | null;
+  unknownRace?: string | null;
+  faction?: string | null;
   level: number;
   xp?: number | null;
   xpMax?: number | null;

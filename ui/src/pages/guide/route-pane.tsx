@@ -79,7 +79,14 @@ function NextStep() {
           Mark Complete
         </button>
         <button onClick={marking(step, "deferred")}>Do Later</button>
-        <button onClick={marking(step, "skipped")}>Skip</button>
+        <button
+          title={
+            step.path ? "Before its entrance this leaves out the whole dungeon, inside it this quest" : ""
+          }
+          onClick={marking(step, "skipped")}
+        >
+          Skip
+        </button>
         <button class="ghost" onClick={() => showInList(step)}>
           Jump ↓
         </button>

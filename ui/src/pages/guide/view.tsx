@@ -4,8 +4,8 @@ import { selected, selectedId } from "../../state/clients";
 import { installing } from "../../state/companion";
 import * as guide from "../../state/guide/guide";
 import * as packs from "../../state/guide/packs";
-import { isAllianceRace, isRouteSettingsValid } from "../../state/guide/playable";
-import { isPanelOpen, isStranger, strangersRace } from "../../state/guide/settings";
+import { isRouteSettingsValid } from "../../state/guide/playable";
+import { isOver, isPanelOpen, isStranger, strangersRace } from "../../state/guide/settings";
 import { raceLabel } from "../../state/guide/steps";
 import * as overlays from "../../state/overlays";
 import { EmptyCard, StageHeader } from "../../widgets/stage";
@@ -118,19 +118,50 @@ function Content() {
     );
   }
   if (!known || !guide.dataset.value) return <p class="stage-loading">Loading Leveling Guide…</p>;
+  const { madeFor } = guide.dataset.value;
+  if (madeFor) return <OtherGame game={madeFor} />;
   return (
     <>
       {!known.companionInstalled && <InstallBanner />}
       <CharacterBar />
       {!isStranger.value && <RouteSettingsPanel />}
-      {strangersRace.value ? <OtherSide race={strangersRace.value} /> : <Route />}
+      {strangersRace.value ? (
+        <OtherSide race={strangersRace.value} />
+      ) : isOver.value ? (
+        <Outland />
+      ) : (
+        <Route />
+      )}
     </>
   );
 }
 
+/** The old world of one game is not that of another. */
+const OtherGame = ({ game }: { game: string }) => (
+  <EmptyCard
+    title={`This guide is for ${game}`}
+    text={`Its quests are not those of ${selected.value?.name}. Players share guides for it.`}
+  >
+    <button class="primary" onClick={() => packs.findFor("all")}>
+      Find Guides for {selected.value?.name}
+    </button>
+  </EmptyCard>
+);
+
+const Outland = () => (
+  <EmptyCard
+    title="Outland begins"
+    text="From level 58 its quests bring more than those of the old world, and this guide ends. The Dark Portal is in the Blasted Lands."
+  >
+    <button onClick={() => packs.findFor("all")}>Find Guides for Outland</button>
+  </EmptyCard>
+);
+
 /** The player's own packs for the character's side, and where to find others. */
 function OtherSide({ race }: { race: string }) {
-  const [own, other] = isAllianceRace(race, "") ? ["alliance", "horde"] : ["horde", "alliance"];
+  const own = guide.dataset.value?.strangersSide;
+  if (!own) return <OtherRace race={race} />;
+  const other = own === "alliance" ? "horde" : "alliance";
   const fitting = guide.packs.value?.packs.filter(({ faction }) => faction.toLowerCase() === own) ?? [];
   return (
     <EmptyCard
@@ -148,6 +179,15 @@ function OtherSide({ race }: { race: string }) {
     </EmptyCard>
   );
 }
+
+const OtherRace = ({ race }: { race: string }) => (
+  <EmptyCard
+    title={`This guide does not know ${guide.character.value?.name}'s race`}
+    text={`It has no way for ${raceLabel(race)} characters. Players share guides for them.`}
+  >
+    <button onClick={() => packs.findFor("all")}>Find Guides</button>
+  </EmptyCard>
+);
 
 const InstallBanner = () => (
   <section class="guide-banner">

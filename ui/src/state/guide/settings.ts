@@ -1,6 +1,8 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
+import { gameOf } from "../../bridge/flavors";
 import type { GuideRouteSettings } from "../../bridge/records";
+import { selected } from "../clients";
 import { changeCharacter, dataset, faction, live, settings } from "./guide";
 import {
   defaultStart,
@@ -19,7 +21,18 @@ export const strangersRace = computed(() => dataset.value?.strangersRace ?? null
 
 /** Whether the game has told so: then there is no other race to choose. */
 export const isStranger = computed(
-  () => strangersRace.value !== null && live.value?.raceKey === strangersRace.value,
+  () =>
+    strangersRace.value !== null &&
+    [live.value?.raceKey, live.value?.unknownRace].includes(strangersRace.value),
+);
+
+/** From this level on, the players of Burning Crusade find better quests there than in the old world. */
+const outland = 58;
+export const isOver = computed(
+  () =>
+    gameOf(selected.value?.flavor) === "classic_anniversary" &&
+    (live.value?.level ?? 0) >= outland &&
+    (dataset.value?.steps.at(-1)?.targetLevel ?? 0) <= 60,
 );
 
 type Setting = "race" | "class" | "start" | "spec";

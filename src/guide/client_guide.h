@@ -1,0 +1,23 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "flavor.h"
+#include "games.h"
+#include "guide_dataset.h"
+
+// A guide is made for one game. Which others it serves, and what of it holds there.
+namespace tallowick {
+
+// The game that a pack says it is for; nothing when no client plays that any more.
+std::optional<Game> game_of_pack(std::string_view packFlavor);
+
+// Whether players of a client can follow a guide for `packFlavor`. The old world is nearly the same in WoW
+// Forever, Classic Era and Burning Crusade; the other games have rebuilt it since.
+bool serves_client(std::string_view packFlavor, Flavor client);
+
+// The guide without the quests that the game does not have, and without talents where it has other ones.
+GuideDataset guide_in(GuideDataset guide, std::optional<Game> game);
+
+}  // namespace tallowick
