@@ -144,6 +144,17 @@ test("every ability that a class gets from quests is learned when it is offered"
   });
 });
 
+test("nobody stands before a dungeon whose key comes later", () => {
+  forEveryWay((way) => {
+    const done = new Set();
+    return way.flatMap(({ step }) => {
+      if (step.category === "turn-in") for (const id of idsOf(step)) done.add(id);
+      const gate = step.noteLabel === "Form a group" && dungeons.find(({ path }) => path === step.path);
+      return gate?.opens && !done.has(gate.opens) ? [`${step.id}: no key yet`] : [];
+    });
+  });
+});
+
 test("escorts begin where they are accepted, and what runs against the clock is done in one go", () => {
   forEveryWay((way) => {
     const deeds = way

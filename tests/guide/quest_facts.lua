@@ -18,6 +18,7 @@ do
             level = tonumber(row.min) or 1,
             any = listOf(row.after:match "any:([%d,]+)" or ""),
             all = listOf(row.after:match "all:([%d,]+)" or ""),
+            hiddenBy = listOf(row.after:match "not:([%d,]+)" or ""),
             closedBy = listOf(row.next .. "," .. row.excludes) }
     end
 end
@@ -34,8 +35,10 @@ end
 local function isOffered(world, id)
     local quest = facts[id]
     local function isDone(one) return world.completedQuests[one] end
-    local function isTaken(one) return world.quests[one] or isDone(one) end
-    return world.player.level >= quest.level and not isTaken(id) and count(quest.closedBy, isTaken) == 0
+    local function isLogged(one) return world.quests[one] end
+    local function isTaken(one) return isLogged(one) or isDone(one) end
+    return world.player.level >= quest.level and not isTaken(id)
+        and count(quest.closedBy, isTaken) == 0 and count(quest.hiddenBy, isLogged) == 0
         and count(quest.all, isDone) == #quest.all and (not quest.any[1] or count(quest.any, isDone) > 0)
 end
 

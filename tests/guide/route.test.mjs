@@ -93,6 +93,10 @@ class Follower {
     );
     this.complainIf(quest.excludes.some(isHad), `${quest.name} cannot be had beside what was taken before`);
     this.complainIf(quest.next.some(isHad), `nobody offers ${quest.name} any more`);
+    this.complainIf(
+      quest.not.some((id) => open.has(id)),
+      `nobody offers ${quest.name} beside what is in the log`,
+    );
     open.set(quest.id, false);
     this.complainIf(open.size > 20, `fills the quest log with ${open.size}`);
   }

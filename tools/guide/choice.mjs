@@ -46,7 +46,7 @@ function isBeside(dungeon, spot) {
 // Whether the leg goes on with a quest that was taken before.
 export function continues(leg, quest) {
   if (leg.path) return quest.dungeon?.path === leg.path;
-  return !leg.chains || leg.chains.some(({ quests }) => quests.has(quest.id));
+  return !leg.chains || leg.keep.includes(quest.id);
 }
 
 export class Choice {

@@ -1,5 +1,5 @@
 // The steps of quests: taking them, doing them, handing them in.
-import { tips } from "./hints.mjs";
+import { preparations, tips } from "./hints.mjs";
 import { audience } from "./people.mjs";
 import { hasWork, kills } from "./quests.mjs";
 import { warnOfVisit, warnOfWork } from "./warnings.mjs";
@@ -32,7 +32,7 @@ export function accept(book, group, who, { from, starts }) {
 function noteOfAccept(group, giver) {
   const [quest] = group.quests;
   if (giver.loot) return "It drops while you fight here. Never seen it? Then skip this one and go on.";
-  return hasWork(quest) ? whatToTakeAlong(group) : tips[quest.id];
+  return hasWork(quest) ? (preparations[quest.id] ?? whatToTakeAlong(group)) : tips[quest.id];
 }
 
 // Things for a dungeon that lie beside who sends one there.

@@ -222,6 +222,7 @@ export const dungeons = [
     levels: "57 to 60",
     where: "on Caer Darrow in the Western Plaguelands",
     at: spot("Western Plaguelands", 69.5, 73),
+    opens: 5511,
     quests: [5529, 5341, 5382, 5515, 5384],
     about: "The school of the dead. You need the key from the quests at the Bulwark, or a friend who has it.",
   },

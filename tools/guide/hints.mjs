@@ -78,6 +78,7 @@ export const tips = {
   836: "The robot breaks easily, and two groups wait on its way. Be rested.",
   // Searing Gorge, Azshara, Un'Goro
   3463: "The braziers burn on top of the four towers.",
+  3481: "Open the hoard that it gives you and keep the Black Dragonflight Molt: Cyrus in the Burning Steppes wants to see it.",
   4284: "Pick up every coloured crystal from the moment you enter the crater. They are needed again and again.",
   4491: "When he faints, use his canteen on him.",
   4292: "Lay out the meat and the gland, then step back.",
@@ -91,6 +92,11 @@ export const tips = {
   5149: "The three parts lie in the ruined houses around Pamela.",
   5211: "The spirits rise when the ghouls around here die. Talk to them quickly.",
   4972: "The boxes stand inside the ruined houses.",
+};
+
+// What has to be seen to before one sets out for a quest, told where it is taken.
+export const preparations = {
+  2770: "Gahz'rilla only comes when somebody strikes the gong at the pool with the Mallet of Zul'Farrak. Ask who in your group has one; without it, leave this out.",
 };
 
 // What to do, where the tables only say that there is something to do.
@@ -167,7 +173,8 @@ export const phrases = {
   3525: "guard Belnistrasz until his work is done",
   3625: "wait until Galvan has made the weapon",
   546: "collect 30 skulls from the people of Hillsbrad",
-  4022: "get the molt of a Frenzied Black Drake and show it to Cyrus",
+  3786: "grow 10 Morrowgrain out of Un'Goro Soil, with the seeds and the pouch that you got",
+  4022: "show the Black Dragonflight Molt to Cyrus",
   4492: "look for the lost one in the caves of the volcano",
   4506: "lead a corrupted saber back home",
   4842: "go and see Darkwhisper Gorge",

@@ -8,10 +8,12 @@
 // intro      what to say first                     all      takes every quest that is left
 // goal       the level to fight for at the end
 //
-// In between, { lessons } sends each class, or some of the classes, to learn what quests teach up to that level.
+// In between, { lessons } sends each class, or some of the classes, to learn what quests teach up to that level, and to
+// take what else is offered there.
 import { dungeons } from "./dungeons.mjs";
 import { chainOf, lessons } from "./lessons.mjs";
 import { classes, crowd, everyone, playing } from "./people.mjs";
+import { quests } from "./quests.mjs";
 import { keyOf } from "./words.mjs";
 import { maps } from "./world.mjs";
 
@@ -188,7 +190,14 @@ const to35 = [
     home: "Freewind Post",
     upTo: 29,
   },
-  { lessons: 30, who: everyone },
+  { lessons: 30, who: everyone, classes: classes.filter((name) => name !== "warrior") },
+  {
+    lessons: 30,
+    who: everyone,
+    classes: ["warrior"],
+    zones: ["The Barrens", "Thunder Bluff", "Orgrimmar"],
+    keep: [1791],
+  },
   {
     name: "Hillsbrad",
     who: everyone,
@@ -407,10 +416,14 @@ export const legs = Object.entries(chapters)
   .map((leg, index) => ({ ...leg, index }));
 
 // A way of its own for each class that can learn something from quests by then, behind the leg of that name.
-function lessonLegs({ lessons: level, who, zones = everywhere, classes: some = classes }, after) {
+function lessonLegs(
+  { lessons: level, who, zones = everywhere, classes: some = classes, keep: others = [] },
+  after,
+) {
   return some.flatMap((name) => {
     const chains = lessons.filter((one) => one.class === name && one.level <= level).map(chainOf);
-    const keep = chains.flatMap(({ quests }) => [...quests]);
+    const isForThem = (id) => quests.get(id).classes.includes(name);
+    const keep = [...chains.flatMap((chain) => [...chain.quests]), ...others.filter(isForThem)];
     return chains.length
       ? [
           {

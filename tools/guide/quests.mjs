@@ -48,6 +48,7 @@ function read(row) {
     needsStanding: asksFor(id, "reputation"),
     any: ids("any", row.after),
     all: ids("all", row.after),
+    not: ids("not", row.after),
     best: [], // what only comes before it: see below
     next: (list(row.next) ?? []).map(Number), // once one of these is taken, nobody offers the quest any more
     excludes: (list(row.excludes) ?? []).map(Number),

@@ -72,6 +72,7 @@ class Stops {
     const ends = [...quest.any, ...quest.all, ...quest.best].flatMap((id) => this.endsOf(id));
     const leads = begins.filter((one) => quest.best.includes(one.quest.id));
     for (const one of [...ends, ...leads]) this.order.push([one, take]);
+    for (const one of begins) if (quest.not.includes(one.quest.id)) this.order.push([take, one]);
   }
 
   // Some dungeons are only open to those who have done a quest.
