@@ -3,6 +3,21 @@
 #include <utility>
 
 namespace tallowick {
+namespace {
+
+// What else a game writes in these places means something else.
+Description describe_player(std::optional<Game> game, const Combatant& combatant) {
+    constexpr ByGame<bool> numbers{
+        .retail = true, .mists = false, .anniversary = false, .era = false, .forever = true};
+    constexpr ByGame<bool> countsPoints{
+        .retail = false, .mists = false, .anniversary = true, .era = true, .forever = false};
+    Description description;
+    if (!game || numbers[*game]) description.who = find_spec(combatant.spec);
+    if (!game || countsPoints[*game]) description.points = combatant.points;
+    return description;
+}
+
+}  // namespace
 std::optional<UnitEvent> Knowledge::read(LogEvent& event, const EventName& name) {
     switch (name.kind) {
         case EventKind::heading:
@@ -76,9 +91,7 @@ void Knowledge::learn_owner(LogFields& fields, std::size_t state) {
 void Knowledge::learn_from(const Combatant& combatant, std::int64_t time) {
     Unit& player = names->units[combatant.guid];
     if (!player.player) return;
-    // One game has a number in this place that means something else.
-    const auto* who = names->game == Game::mists ? nullptr : find_spec(combatant.spec);
-    info_of(player).described = {who, combatant.points};
+    info_of(player).described = describe_player(names->game, combatant);
     for (const auto& [spellId, isOwn] : combatant.buffs) note_buff(player, {spellId, time, false, isOwn});
 }
 

@@ -12,29 +12,44 @@ const layouts = {
   classic_anniversary: { ...older, build: "2.5.5", project: 5, realm: "Sylvanas-EU" },
 };
 
-/** `spec` is the number that Retail's clients write. */
+/** What clients write of whoever plays this: `spec` is Retail's number, `calling` that of WoW Forever. */
 const kits = {
   Guard: {
     spec: 73,
+    talents: "0,10,41",
+    calling: 1491,
     reach: 4,
     power: 260,
     spells: ['11597,"Sunder Armor"', '23925,"Shield Slam"', '11601,"Revenge"'],
   },
   Warrior: {
     spec: 72,
+    talents: "17,34,0",
+    calling: 1491,
     reach: 6,
     power: 640,
     spells: ['23881,"Bloodthirst"', '1680,"Whirlwind"', '20662,"Execute"'],
   },
   Rogue: {
     spec: 260,
+    talents: "15,31,5",
+    calling: 1488,
     reach: 6,
     power: 600,
     spells: ['11294,"Sinister Strike"', '31016,"Eviscerate"', '25300,"Backstab"'],
   },
-  Mage: { spec: 64, reach: 28, power: 760, spells: ['25304,"Frostbolt"', '10161,"Cone of Cold"'] },
+  Mage: {
+    spec: 64,
+    talents: "17,0,34",
+    calling: 1482,
+    reach: 28,
+    power: 760,
+    spells: ['25304,"Frostbolt"', '10161,"Cone of Cold"'],
+  },
   Warlock: {
     spec: 265,
+    talents: "30,21,0",
+    calling: 1490,
     reach: 30,
     power: 700,
     spells: ['25307,"Shadow Bolt"', '11672,"Corruption"'],
@@ -42,6 +57,8 @@ const kits = {
   },
   Hunter: {
     spec: 254,
+    talents: "10,31,10",
+    calling: 1485,
     reach: 33,
     power: 560,
     spells: ['20904,"Aimed Shot"', '25294,"Multi-Shot"', '75,"Auto Shot"'],
@@ -49,11 +66,20 @@ const kits = {
   },
   Priest: {
     spec: 257,
+    talents: "21,30,0",
+    calling: 1487,
     reach: 24,
     heals: 640,
     spells: ['10917,"Flash Heal"', '25314,"Greater Heal"', '25315,"Renew"'],
   },
-  Druid: { spec: 105, reach: 26, heals: 560, spells: ['25297,"Healing Touch"', '9858,"Regrowth"'] },
+  Druid: {
+    spec: 105,
+    talents: "11,0,40",
+    calling: 1484,
+    reach: 26,
+    heals: 560,
+    spells: ['25297,"Healing Touch"', '9858,"Regrowth"'],
+  },
 };
 
 const auras = {
@@ -283,13 +309,17 @@ class RaidNight {
   }
 
   /** What the game tells of everybody when a boss is pulled: gear and talents, and what is on them by whom. */
-  describe({ guid, spec, auras }) {
-    const isRetail = this.layout.project === 1;
+  describe({ guid, spec, talents, calling, auras }) {
     const figures = `1,198,197,517,450,320,${"0,".repeat(15)}1492`;
-    const talents = isRetail ? `${spec},[(82563,103451,1)],(0,0,0,0)` : "0,(18,0,33),()";
+    const nodes = "[(82563,103451,1)],(0,0,0,0)";
+    const told = {
+      1: `${spec},${nodes}`,
+      18: `${calling},${nodes}`,
+      19: "48,(,2,0,0,1,1,1,-1),()",
+    }[this.layout.project];
     const gear = "[(231167,76,(0,6933,0),(),()),(228247,66,(),(),())]";
-    const held = [...auras].map((aura) => `${guid},${aura.split(",")[0]}${isRetail ? ",1" : ""}`);
-    this.write(`COMBATANT_INFO,${guid},${figures},${talents},${gear},[${held}],0,0,0,0`);
+    const held = [...auras].map((aura) => `${guid},${aura.split(",")[0]}${told ? ",1" : ""}`);
+    this.write(`COMBATANT_INFO,${guid},${figures},${told ?? `0,(${talents}),()`},${gear},[${held}],0,0,0,0`);
   }
 
   pull({ boss, fury, reloads, isCut }) {
