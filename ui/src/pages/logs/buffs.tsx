@@ -32,29 +32,49 @@ const uptimes = (buffs: readonly BuffRow[]): string =>
     .map(({ name, uptimePct }) => `${name} (${uptimePct.toFixed(0)}%)`)
     .join(" · ") || "—";
 
+const haveWorldBuffs: ByGame<boolean> = {
+  retail: false,
+  classic: false,
+  classic_anniversary: false,
+  classic_era: true,
+  forever: true,
+};
+
+function canHaveWorldBuffs(ofReport: string, players: readonly PlayerSummary[]): boolean {
+  const game = gameOf(ofReport);
+  return (game && haveWorldBuffs[game]) || players.some(({ worldBuffs }) => worldBuffs.length > 0);
+}
+
 /** What everybody had taken before the fight, and what the next one will cost. */
-export const Buffs = ({ report, fight: { players } }: { report: SharedReport; fight: FightDetail }) => (
-  <Section title="Buffs, World Buffs & Consumables">
-    <RaidPrepChecker flavor={report.flavor || flavor.value} realm={report.realm} players={players} />
-    <DataTable
-      label="Buffs"
-      rows={players}
-      keyOf={({ guid }) => guid}
-      columns={[
-        { label: "Player", cell: (player) => <PlayerName {...player} /> },
-        { label: "World Buffs", cell: ({ worldBuffs }) => <Chips names={worldBuffs} none="—" /> },
-        {
-          label: "Consumables Used / Active",
-          cell: ({ consumables }) => <Chips names={consumables} none="None recorded" />,
-        },
-        {
-          label: "Top Aura Uptimes",
-          cell: ({ buffs }) => <span class="logs-uptimes">{uptimes(buffs)}</span>,
-        },
-      ]}
-    />
-  </Section>
-);
+export function Buffs({ report, fight: { players } }: { report: SharedReport; fight: FightDetail }) {
+  const ofReport = report.flavor || flavor.value;
+  const withWorldBuffs = canHaveWorldBuffs(ofReport, players);
+  return (
+    <Section title={withWorldBuffs ? "Buffs, World Buffs & Consumables" : "Buffs & Consumables"}>
+      <RaidPrepChecker flavor={ofReport} realm={report.realm} players={players} />
+      <DataTable
+        label="Buffs"
+        rows={players}
+        keyOf={({ guid }) => guid}
+        columns={[
+          { label: "Player", cell: (player) => <PlayerName {...player} /> },
+          withWorldBuffs && {
+            label: "World Buffs",
+            cell: ({ worldBuffs }) => <Chips names={worldBuffs} none="—" />,
+          },
+          {
+            label: "Consumables Used / Active",
+            cell: ({ consumables }) => <Chips names={consumables} none="None recorded" />,
+          },
+          {
+            label: "Top Aura Uptimes",
+            cell: ({ buffs }) => <span class="logs-uptimes">{uptimes(buffs)}</span>,
+          },
+        ]}
+      />
+    </Section>
+  );
+}
 
 interface PrepProps {
   flavor: string;
@@ -83,7 +103,11 @@ function RaidPrepChecker({ flavor: ofReport, realm, players }: PrepProps) {
           </button>
         )}
       </header>
-      <PrepChips restock={restock} total={players.length} flavor={ofReport} />
+      <PrepChips
+        restock={restock}
+        total={players.length}
+        withWorldBuffs={canHaveWorldBuffs(ofReport, players)}
+      />
       <ul>
         {restock.rows.slice(0, mostRows).map((row) => (
           <li key={row.name}>
@@ -103,18 +127,14 @@ function RaidPrepChecker({ flavor: ofReport, realm, players }: PrepProps) {
   );
 }
 
-const haveWorldBuffs: ByGame<boolean> = {
-  retail: false,
-  classic: false,
-  classic_anniversary: false,
-  classic_era: true,
-  forever: true,
-};
+interface PrepChipsProps {
+  restock: Restock;
+  total: number;
+  withWorldBuffs: boolean;
+}
 
-function PrepChips({ restock, total, flavor }: { restock: Restock; total: number; flavor: string }) {
+function PrepChips({ restock, total, withWorldBuffs }: PrepChipsProps) {
   const { withoutConsumables: hungry, withoutWorldBuffs: plain } = restock;
-  const game = gameOf(flavor);
-  const canHaveWorldBuffs = plain.length < total || (game !== undefined && haveWorldBuffs[game]);
   const isComplete = restock.rows.every(({ missing }) => missing === 0);
   const unknown = restock.rows.filter(({ missing, unit }) => missing > 0 && unit === 0);
   return (
@@ -126,7 +146,7 @@ function PrepChips({ restock, total, flavor }: { restock: Restock; total: number
       ) : (
         isComplete && <span class="pill ok">✓ All raiders had consumables</span>
       )}
-      {canHaveWorldBuffs &&
+      {withWorldBuffs &&
         (plain.length === 0 ? (
           <span class="pill ok">✓ All raiders had world buffs</span>
         ) : (

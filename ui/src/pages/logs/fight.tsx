@@ -75,9 +75,9 @@ const tabs: {
   draw: (props: FightProps) => JSX.Element;
 }[] = [
   { id: "summary", label: () => "Summary", draw: Summary },
-  { id: "damage", label: () => "Damage Done", draw: ({ fight }) => <Meter kind="damage" fight={fight} /> },
-  { id: "healing", label: () => "Healing", draw: ({ fight }) => <Meter kind="healing" fight={fight} /> },
-  { id: "taken", label: () => "Damage Taken", draw: ({ fight }) => <Meter kind="taken" fight={fight} /> },
+  { id: "damage", label: () => "Damage Done", draw: (props) => <Meter kind="damage" {...props} /> },
+  { id: "healing", label: () => "Healing", draw: (props) => <Meter kind="healing" {...props} /> },
+  { id: "taken", label: () => "Damage Taken", draw: (props) => <Meter kind="taken" {...props} /> },
   {
     id: "deaths",
     label: ({ deaths }) => `Deaths (${deaths.length})`,

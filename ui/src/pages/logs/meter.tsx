@@ -1,7 +1,9 @@
+import { type ByGame, gameOf } from "../../bridge/flavors";
 import type { AbilityRow, FightDetail, PlayerSummary } from "../../bridge/records";
+import type { SharedReport } from "../../bridge/reports";
 import { formatAmount } from "../../format";
 import { expandedPlayer } from "../../state/logs/report";
-import { openCharacter } from "../../state/logs/route";
+import { flavor, openCharacter } from "../../state/logs/route";
 import { ParseBadge } from "../../widgets/game/badges";
 import { classColor } from "../../widgets/game/colors";
 import { UserIcon } from "../../widgets/icons";
@@ -35,8 +37,16 @@ const meters = {
   },
 };
 
+interface MeterProps {
+  kind: MeterKind;
+  report: SharedReport;
+  fight: FightDetail;
+}
+
 /** The players by one figure, each with a bar and, when opened, what it is made of. */
-export function Meter({ kind, fight }: { kind: MeterKind; fight: FightDetail }) {
+export function Meter({ kind, report, fight }: MeterProps) {
+  const game = gameOf(report.flavor || flavor.value);
+  const landed = game ? landings[game] : rough;
   const { title, rateName, amount, rate, abilities } = meters[kind];
   const players = fight.players.toSorted((a, b) => amount(b) - amount(a));
   const top = Math.max(1, ...players.map(amount));
@@ -44,7 +54,7 @@ export function Meter({ kind, fight }: { kind: MeterKind; fight: FightDetail }) 
   return (
     <Section title={title}>
       <p class="logs-note">
-        Click any player row to expand ability hits, crit %, glancing/crushing blows & pet attribution.
+        Click any player row to expand ability hits, crit %, {landed.note} & pet attribution.
       </p>
       <DataTable
         label={title}
@@ -53,7 +63,7 @@ export function Meter({ kind, fight }: { kind: MeterKind; fight: FightDetail }) 
         onOpen={({ guid }) => (expandedPlayer.value = expandedPlayer.value === guid ? null : guid)}
         below={(player) =>
           player.guid === expandedPlayer.value && (
-            <Abilities kind={kind} rows={abilities(player)} total={amount(player)} />
+            <Abilities landed={landed[kind]} rows={abilities(player)} total={amount(player)} />
           )
         }
         columns={[
@@ -117,21 +127,45 @@ function Bar({ player, amount, top, hasShare }: BarProps) {
 
 const percent = (part: number, whole: number): string => (whole === 0 ? 0 : (part / whole) * 100).toFixed(1);
 
-/** Blows that landed badly: glancing ones and those that missed, or crushing ones that were taken. */
-const landing = {
+interface Landing {
+  label: string;
+  tell: (row: AbilityRow) => string;
+}
+
+/** In which column stands how blows landed badly, and what the note calls them. */
+type Landings = Partial<Record<MeterKind, Landing>> & { note: string };
+
+const countMissed = ({ misses, dodges, parries }: AbilityRow) => misses + dodges + parries;
+const rough: Landings = {
+  note: "glancing/crushing blows",
   damage: {
     label: "Glance / Miss",
-    tell: ({ glancing, misses, dodges, parries }: AbilityRow) => {
-      const missed = misses + dodges + parries;
-      return glancing > 0 || missed > 0 ? `${glancing}g / ${missed}m` : "—";
-    },
+    tell: (row) =>
+      row.glancing > 0 || countMissed(row) > 0 ? `${row.glancing}g / ${countMissed(row)}m` : "—",
   },
-  taken: { label: "Crush", tell: ({ crushing }: AbilityRow) => (crushing > 0 ? `${crushing} crush` : "—") },
+  taken: { label: "Crush", tell: ({ crushing }) => (crushing > 0 ? `${crushing} crush` : "—") },
+};
+const plain: Landings = {
+  note: "misses",
+  damage: { label: "Miss", tell: (row) => String(countMissed(row) || "—") },
+};
+/** Retail's blows neither glance nor crush any more. */
+const landings: ByGame<Landings> = {
+  retail: plain,
+  classic: rough,
+  classic_anniversary: rough,
+  classic_era: rough,
+  forever: rough,
 };
 
-function Abilities({ kind, rows, total }: { kind: MeterKind; rows: readonly AbilityRow[]; total: number }) {
+interface AbilitiesProps {
+  landed?: Landing;
+  rows: readonly AbilityRow[];
+  total: number;
+}
+
+function Abilities({ landed, rows, total }: AbilitiesProps) {
   if (rows.length === 0) return <p class="logs-note">No abilities recorded.</p>;
-  const landed = kind !== "healing" && landing[kind];
   return (
     <DataTable
       label="Abilities"
@@ -143,7 +177,7 @@ function Abilities({ kind, rows, total }: { kind: MeterKind; rows: readonly Abil
         { label: "Total", right: true, cell: (row) => formatAmount(row.total) },
         { label: "Hits", right: true, cell: ({ hits }) => hits },
         { label: "Crit %", right: true, cell: ({ crits, hits }) => `${percent(crits, hits)}%` },
-        landed && { label: landed.label, right: true, cell: landed.tell },
+        landed !== undefined && { label: landed.label, right: true, cell: landed.tell },
         { label: "Max", right: true, cell: ({ maxHit }) => formatAmount(maxHit) },
       ]}
     />
