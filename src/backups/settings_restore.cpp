@@ -118,7 +118,11 @@ void restore_local_wtf_backup(const AppStore& store, const WowClient& client, co
     const auto settings = settings_of(client);
     std::error_code error;
     if (fs::is_symlink(settings, error)) refuse_dead_link(settings);
-    SettingsStaging staging(settings);
+    // What is linked, or perhaps mounted there, cannot be exchanged as a whole.
+    const bool isLinked =
+        fs::is_directory(settings, error) &&
+        (fs::is_symlink(game_folder(client, "WTF"), error) || holds_mount(settings.parent_path()));
+    SettingsStaging staging(settings, isLinked);
     if (staging.is_on_one_disk() && !archive.fits_into(settings.parent_path()))
         throw Failure("There is not enough free disk space to restore this backup. Nothing was changed.");
     const auto name = parse_backup_file_entry(client, backupId);

@@ -54,6 +54,12 @@ std::set<fs::path> names_in(const fs::path& folder) {
     return names;
 }
 
+std::vector<LinkedFolder> links_of(const fs::path& settings, bool isLinked) {
+    auto links = linked_folders(settings);
+    if (isLinked) links.insert(links.begin(), LinkedFolder{{}, settings});
+    return links;
+}
+
 void finish_staging_in(const fs::path& folder, const fs::path& settings) {
     std::vector<fs::path> staged, previous;
     for (const auto& name : names_in(folder)) {
@@ -82,11 +88,9 @@ StagingFolder::StagingFolder(fs::path place) : path(std::move(place)) {
     hold(*held_);
 }
 
-SettingsStaging::SettingsStaging(fs::path settings)
-    : settings_(std::move(settings)),
-      number_(next_number()),
-      links_(linked_folders(settings_)),
-      beside_(settings_.parent_path() / (std::string(stagingName) + number_)) {
+SettingsStaging::SettingsStaging(fs::path settings, bool isLinked)
+    : settings_(std::move(settings)), number_(next_number()), links_(links_of(settings_, isLinked)) {
+    if (!isLinked) beside_.emplace(settings_.parent_path() / (std::string(stagingName) + number_));
     const auto holdsMount = [](const LinkedFolder& link) {
         return !link.folder.empty() && holds_mount(link.folder);
     };
@@ -107,7 +111,7 @@ const LinkedFolder* SettingsStaging::link_around(const fs::path& name) const {
 
 std::optional<fs::path> SettingsStaging::place_of_folder(const fs::path& name) const {
     const auto* link = link_around(name);
-    if (!link) return beside_.path / name;
+    if (!link) return beside_->path / name;
     const auto staging = inside_.find(link);
     if (staging == inside_.end()) return std::nullopt;
     return staging->second->path / name.lexically_relative(link->name);
@@ -128,7 +132,7 @@ std::optional<fs::path> SettingsStaging::place_of_file(const fs::path& name) {
 void SettingsStaging::keep_links() {
     for (const auto& link : links_) {
         const auto folder = place_of_folder(link.name.parent_path());
-        if (!folder) continue;  // nothing changes there
+        if (link.name.empty() || !folder) continue;  // nothing changes there
         std::error_code error;
         fs::create_directories(*folder, error);
         fs::copy_symlink(settings_ / link.name, *folder / link.name.filename(), error);
@@ -141,7 +145,7 @@ void SettingsStaging::flush_disks() const {
         const auto error = flush_disk_of(staging.path);
         if (error) throw Failure("Failed writing " + staging.path.string() + ": " + error.message());
     };
-    flush(beside_);
+    if (beside_) flush(*beside_);
     for (const auto& [link, staging] : inside_) flush(*staging);
 }
 
@@ -161,15 +165,15 @@ void SettingsStaging::swap_in() {
                 if (!is_foreign(name, staging->path)) swap(link->folder / name, staging->path / name);
             }
         }
-        swap(settings_, beside_.path);
+        if (beside_) swap(settings_, beside_->path);
     } catch (const Failure&) {
         for (const auto& [present, restored] : swapped_ | std::views::reverse)
             exchange(present, restored, number_);
         throw;
     }
-    for (const auto& name : names_in(beside_.path)) {
+    for (const auto& name : beside_ ? names_in(beside_->path) : std::set<fs::path>()) {
         std::error_code ignored;
-        if (is_foreign(name, settings_)) fs::rename(beside_.path / name, settings_ / name, ignored);
+        if (is_foreign(name, settings_)) fs::rename(beside_->path / name, settings_ / name, ignored);
     }
     for (const auto& [link, staging] : inside_) flush(link->folder);
     flush(settings_.parent_path());
@@ -177,6 +181,7 @@ void SettingsStaging::swap_in() {
 
 void finish_interrupted_staging(const fs::path& settings) {
     finish_staging_in(settings.parent_path(), settings);
+    finish_staging_in(settings, {});
     for (const auto& link : linked_folders(settings)) {
         if (!link.folder.empty()) finish_staging_in(link.folder, {});
     }

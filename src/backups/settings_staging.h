@@ -25,11 +25,11 @@ private:
 };
 
 // Restored settings wait until all of them are written, and then change places with the present ones: beside
-// these, and inside each folder that the player has linked into them. All functions throw a Failure, and then
-// the present settings are what they were.
+// these, and inside each folder that the player has linked into them, or that is a disk of its own. All
+// functions throw a Failure, and then the present settings are what they were.
 class SettingsStaging {
 public:
-    explicit SettingsStaging(fs::path settings);
+    SettingsStaging(fs::path settings, bool isLinked);
 
     bool is_on_one_disk() const { return links_.empty(); }
 
@@ -50,7 +50,7 @@ private:
     const fs::path settings_;
     const std::string number_;
     const std::vector<LinkedFolder> links_;
-    StagingFolder beside_;
+    std::optional<StagingFolder> beside_;  // none for settings that are linked as a whole
     std::map<const LinkedFolder*, std::unique_ptr<StagingFolder>> inside_;
     std::vector<std::pair<fs::path, fs::path>> swapped_;  // present and restored
 };

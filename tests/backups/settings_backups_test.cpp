@@ -182,6 +182,34 @@ TEST_F(BackupsTest, RestoresLinkedAccountsWhereTheyLie) {
     }
 }
 
+// Such as the root of a network share, beside which nobody may write.
+TEST_F(BackupsTest, RestoresSettingsThatAreADiskOfTheirOwn) {
+    write_file(settings / "Account/ME/new.txt", "");
+    const auto backup = create_wtf_backup_zip(store, client, std::nullopt);
+    const auto share = folder.path() / "share", other = folder.path() / "other";
+    fs::create_directory(share);
+    fs::rename(settings, other);
+    if (::mount(other.c_str(), share.c_str(), nullptr, MS_BIND, nullptr) != 0)
+        GTEST_SKIP() << "needs the right to mount";
+    for (const bool isLinked : {true, false}) {
+        if (isLinked) {
+            fs::create_directory_symlink(share, settings);
+        } else {
+            fs::remove(settings);
+            fs::create_directory(settings);
+            ASSERT_EQ(::mount(other.c_str(), settings.c_str(), nullptr, MS_BIND, nullptr), 0);
+        }
+        write_file(other / "Config.wtf", "SET two");
+        write_file(other / "later.txt", "");
+        write_file(other / ".stfolder/mark", "");
+        EXPECT_EQ(failure_of([&] { restore_local_wtf_backup(store, client, backup.id); }), "no failure");
+        EXPECT_EQ(read_file(other / "Config.wtf"), "SET one");
+        EXPECT_EQ(std::distance(fs::directory_iterator(other), {}), 3);  // with the settings and Account
+    }
+    ::umount2(share.c_str(), MNT_DETACH);
+    ::umount2(settings.c_str(), MNT_DETACH);
+}
+
 // Its other half would be from another time.
 TEST_F(BackupsTest, ARestoreThatFailsInALinkedFolderChangesNothing) {
     const auto backup = create_wtf_backup_zip(store, client, std::nullopt);
