@@ -108,10 +108,9 @@ end
 
 -- The window leaves out what lies under a folded header, and what a filter hides: that is still known. In
 -- another language all names are new, and take the place of the former ones.
-local function addKnownRecipes(items, taken, known)
-    local hasSameLanguage = false
-    for _, item in ipairs(known) do hasSameLanguage = hasSameLanguage or taken[item.name:lower()] end
-    for _, item in ipairs(hasSameLanguage and known or {}) do
+local function addKnownRecipes(items, taken, known, language)
+    if (known.language or language) ~= language then return end
+    for _, item in ipairs(known.items or {}) do
         if not taken[item.name:lower()] and #items < MAX_RECIPES then items[#items + 1] = item end
     end
 end
@@ -131,9 +130,9 @@ local function captureRecipes(profession, skill, count, readLine)
         end
     end
     if not items[1] then return end
-    local books = ensureTable(armory, "recipes")
-    addKnownRecipes(items, taken, (books[profession] or {}).items or {})
-    books[profession] = { skill = whole(skill), updatedAt = time(), items = items }
+    local books, language = ensureTable(armory, "recipes"), ask(GetLocale)
+    addKnownRecipes(items, taken, books[profession] or {}, language)
+    books[profession] = { skill = whole(skill), updatedAt = time(), items = items, language = language }
 end
 
 -- Newer clients list all recipes that there are, first those of the newest expansion.

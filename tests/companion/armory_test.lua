@@ -88,12 +88,20 @@ test("recipe books are replaced one at a time, and never by nothing", function()
     open("Tailoring", { { name = "Cloth", kind = "header" } })
     game.world.craft = { name = "Enchanting", rank = 10, recipes = { { name = "Enchant Bracer" } } }
     game:fire("CRAFT_SHOW")
-    local now = game:time()
-    same({
-        Tailoring = { skill = 75, updatedAt = now, items = { { name = "Linen Bag", itemId = 4238 } } },
-        Cooking = { skill = 75, updatedAt = now, items = { { name = "Herb Baked Egg", itemId = 0 } } },
-        Enchanting = { skill = 10, updatedAt = now, items = { { name = "Enchant Bracer", itemId = 0 } } },
-    }, armory(game).recipes)
+    local function book(skill, name, itemId)
+        return { skill = skill, updatedAt = game:time(), language = "enUS",
+            items = { { name = name, itemId = itemId } } }
+    end
+    same({ Tailoring = book(75, "Linen Bag", 4238), Cooking = book(75, "Herb Baked Egg", 0),
+        Enchanting = book(10, "Enchant Bracer", 0) }, armory(game).recipes)
+
+    -- Alchemy has one name in German and French.
+    open("Alchimie", { { name = "Heiltrank" } })
+    game:logout()
+    game.locale = "deDE"
+    game:login()
+    open("Alchimie", { { name = "Manatrank" } })
+    same({ { name = "Manatrank", itemId = 0 } }, armory(game).recipes.Alchimie.items)
 end)
 
 test("somebody else's profession is looked at and forgotten", function()
@@ -133,6 +141,8 @@ test("what lies under a folded header is still known, and a dropped profession i
     same({ "Belt", "Linen Bag", "Mooncloth" }, names())
     game.world.profession.recipes = { belt, bags }
     same({ "Belt", "Linen Bag", "Mooncloth" }, names())
+    game.world.profession.recipes = { bags, { name = "Robe" } }
+    same({ "Robe", "Belt", "Linen Bag", "Mooncloth" }, names())
 
     game.world.player.skills = { { name = "Mining", rank = 1, max = 75, main = true } }
     game:login():advance(5)
