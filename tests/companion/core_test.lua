@@ -205,6 +205,8 @@ test("a new character does not inherit the life of a deleted one", function()
         game:fire("QUEST_TURNED_IN", 788)
         game:advance(3)
         game.env.TallowickCompanionDB.characters[game:characterKey()].guid = guid or nil
+        game:fail "UnitClass" -- tells nothing of who it is
+        game:fire("PLAYER_ENTERING_WORLD", false, false)
         game:logout()
         local function begin(newGuid, class, level)
             player.guid, player.classFile, player.level = newGuid, class, level

@@ -115,7 +115,8 @@ end
 local function isOfAnother(record, guid, level)
     if record.guid then return record.guid ~= guid end
     local _, class = ask(UnitClass, "player")
-    local hasOtherClass = textOr(record.class, "UNKNOWN") ~= "UNKNOWN" and record.class ~= class
+    local known = textOr(record.class, "UNKNOWN")
+    local hasOtherClass = known ~= "UNKNOWN" and known ~= textOr(class, known)
     return hasOtherClass or level < numberOr(record.level, 0)
 end
 
