@@ -126,6 +126,21 @@ test("cooldowns have the names that the client gives to them", function()
     same({ Mooncloth = "", ["Salt Shaker"] = "" }, names)
 end)
 
+test("a profession whose name is known or not keeps its cooldowns in every language", function()
+    for _, names in ipairs { { [197] = "Couture" }, {} } do
+        local game = Game.new()
+        local world = game.world
+        world.professionNames = names
+        world.spells[3908], world.spells[18560] = { name = "Tailleur" }, { name = "Étoffe lunaire" }
+        world.spellBook = { 3908, 18560 }
+        world.player.skills = { { name = "Couture", rank = 300, max = 300, main = true } }
+        game:login(11509):advance(5)
+        game:fire("PLAYER_EQUIPMENT_CHANGED")
+        game:advance(2)
+        same("Mooncloth", (cooldowns(game)["cd:Étoffe lunaire"] or {}).craft)
+    end
+end)
+
 test("a cast is followed by a scan, but not in combat or while the module is off", function()
     local game = Game.new()
     game.world.spells[17187] = { name = "Transmute: Arcanite" }

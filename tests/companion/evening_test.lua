@@ -103,7 +103,7 @@ local function fill(world, say, line)
     world.trainer = { { name = world.spells[6673].name, cost = 100, spell = 6673 } }
 
     local mining, fishing = say "Mining", say "Fishing"
-    world.spells[2575], world.spells[7620] = { name = mining }, { name = fishing }
+    world.professionNames = { [186] = mining, [356] = fishing }
     world.player.skills = {
         { name = say "Professions", header = true, folded = true },
         { name = mining, rank = 70, max = 75, main = true },

@@ -49,23 +49,25 @@ local function captureStats()
     return stats
 end
 
--- The professions by the spells that they are learned with, which have their names in every language.
-local PROFESSIONS = { [2259] = "Alchemy", [2018] = "Blacksmithing", [7411] = "Enchanting",
-    [4036] = "Engineering", [2366] = "Herbalism", [45357] = "Inscription", [25229] = "Jewelcrafting",
-    [2108] = "Leatherworking", [2575] = "Mining", [8613] = "Skinning", [3908] = "Tailoring",
-    [2550] = "Cooking", [3273] = "First Aid", [7620] = "Fishing", [78670] = "Archaeology" }
+-- The professions by the numbers of their skills, for which the game has names in every language.
+local PROFESSIONS = { [171] = "Alchemy", [164] = "Blacksmithing", [333] = "Enchanting",
+    [202] = "Engineering", [182] = "Herbalism", [773] = "Inscription", [755] = "Jewelcrafting",
+    [165] = "Leatherworking", [186] = "Mining", [393] = "Skinning", [197] = "Tailoring",
+    [185] = "Cooking", [129] = "First Aid", [356] = "Fishing", [794] = "Archaeology" }
 
--- The spells by the names, in English and in the client's language.
-local professionSpells
+-- The numbers by the names, in English and in the client's language.
+local professionNumbers
 
-local function professionSpell(name)
-    if not professionSpells then
-        professionSpells = {}
-        for spell, english in pairs(PROFESSIONS) do
-            professionSpells[english], professionSpells[core.getSpellName(spell) or english] = spell, spell
+local function professionNumber(name)
+    if not professionNumbers then
+        professionNumbers = {}
+        local nameOf = C_TradeSkillUI and C_TradeSkillUI.GetTradeSkillDisplayName
+        for number, english in pairs(PROFESSIONS) do
+            professionNumbers[english] = number
+            professionNumbers[textOr(ask(nameOf, number), english)] = number
         end
     end
-    return professionSpells[name]
+    return professionNumbers[name]
 end
 
 -- The game lists no skill under a folded header. Calls visit with what it tells of each.
@@ -85,12 +87,12 @@ local function visitSkills(visit)
     for _, header in ipairs(folded) do ask(CollapseSkillHeader, header) end
 end
 
--- Older clients list professions among the character's skills, and with them the defense skill. Herbalism is
--- learned with "Herb Gathering"; but what can be unlearned is a profession.
+-- Older clients list professions among the character's skills, and with them the defense skill. What can be
+-- unlearned is a profession, whether it is known here or not.
 local function skillLineProfessions(stats)
     local professions = {}
     visitSkills(function(name, rank, most, canBeUnlearned)
-        if canBeUnlearned or professionSpell(name) then
+        if canBeUnlearned or professionNumber(name) then
             professions[#professions + 1] = { name = name, rank = rank, maxRank = most }
         elseif name == core.gameText("DEFENSE") and stats.defense == 0 then
             stats.defense = rank
@@ -124,24 +126,26 @@ local function captureProfessions(stats)
     return professions[1] and professions or listedProfessions()
 end
 
--- The professions of the character that plays, by their spells; nothing as long as the game has told none.
+-- The professions of the character that plays, by their numbers; nothing as long as the game has told none.
 -- Its list may come late: a profession is gone when two captures lack it.
 local ownProfessions
+local UNKNOWN = 0 -- may be any of them
 
 local function noteProfessions(captured, before)
     if not captured[1] then return end
     ownProfessions = {}
     for _, professions in ipairs { captured, before or {} } do
         for _, profession in ipairs(professions) do
-            ownProfessions[professionSpell(profession.name) or 0] = true
+            ownProfessions[professionNumber(profession.name) or UNKNOWN] = true
         end
     end
 end
 
 -- Whether the character has surely not this profession, or has it no more.
 function core.lacksProfession(name)
-    local spell = professionSpell(name)
-    return spell ~= nil and ownProfessions ~= nil and not ownProfessions[spell]
+    local number = professionNumber(name)
+    return number ~= nil and ownProfessions ~= nil and not ownProfessions[number]
+        and not ownProfessions[UNKNOWN]
 end
 
 -- With a profession go its recipes and cooldowns.

@@ -1,7 +1,7 @@
 -- Profession windows. world.profession = { name, rank, recipes = { { name, kind, spell, item, least, most,
 -- cooldown, dayCooldown, charges, maxCharges, reagents = { { item, count } } } }, linkedBy, isGuild }; the
 -- game does not list what is folded. world.craft is the same for the window that enchanters and beast
--- trainers have on older clients.
+-- trainers have on older clients. world.professionNames has the names by the numbers of the skills.
 return function(_, world)
     local function link(kind, id) return id and ("|cffffffff|H%s:%d|h[]|h|r"):format(kind, id) end
 
@@ -64,6 +64,7 @@ return function(_, world)
         end
     end
     api.C_TradeSkillUI = {
+        GetTradeSkillDisplayName = function(number) return world.professionNames[number] end,
         IsTradeSkillReady = function() return world.profession ~= nil end,
         IsDataSourceChanging = function() return false end,
         IsTradeSkillLinked = isLinked,

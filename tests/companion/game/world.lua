@@ -32,7 +32,7 @@ function World.new()
         mail = {},           -- { { item ids } }
         guildBank = {}, auctions = {}, -- item ids
         nameplates = {},     -- unit tokens
-        profession = nil, craft = nil, -- see professions.lua
+        profession = nil, craft = nil, professionNames = {}, -- see professions.lua
         factions = {},       -- { { id, name, standing, lowest, highest, value, header, hidden } }
         group = {},          -- { { name, realm, leader, assistant } } with the player; empty when alone
         raid = false,
