@@ -225,6 +225,11 @@ test("nobody passes a trainer who has something new, or a flight master whom the
       const next = way.slice(i + 1).find(({ place }) => place)?.place;
       const isLeaving = town && next && townAt(next) !== town && !step.path && !isBefore(town, next);
       if (isLeaving) faults.push(...faultsOfLeaving(town, step, character, { known, trained }));
+      // They have trainers nowhere else.
+      const isSailing = character.class === "paladin" && townAt(shipOf(step)?.from) === "Brill";
+      const lesson =
+        isSailing && plans.get("paladin")[0].findLast((row) => row.level <= step.targetLevel).level;
+      if (lesson > trained) faults.push(`a paladin sails without the lessons of level ${lesson}`);
       return faults.map((text) => `${step.id}: ${text}`);
     });
   });

@@ -1,7 +1,7 @@
 // Leads the players of each step to its place, along the one way that each of them follows.
 import { arrive } from "./towns.mjs";
-import { hasNews, teaches, train } from "./trainers.mjs";
-import { goAlike, isBeside, sendTo, travel, unknownMaster, useHearthstone } from "./ways.mjs";
+import { hasNews, isTaughtOnlyIn, teaches, train } from "./trainers.mjs";
+import { goAlike, isBeside, portOnWay, sendTo, travel, unknownMaster, useHearthstone } from "./ways.mjs";
 import { isSame, straight, townAt, towns } from "./world.mjs";
 
 const whereNow = (player) => player.aside?.place ?? player.place;
@@ -31,6 +31,7 @@ function leadOn(book, place, who) {
     return true;
   }
   endDungeons(book, place, who);
+  learnBeforeSailing(book, place, who);
   let moved = false;
   for (;;) {
     const masters = who.players.map((one) => unknownMaster(one, one.place, place, who.level));
@@ -73,6 +74,20 @@ function takeLeave(book, place, who) {
 }
 
 const villages = { "the Undercity": "Brill" };
+
+// Whoever finds trainers in no other land has learned everything before the ship leaves.
+function learnBeforeSailing(book, place, who) {
+  const levels = who.levels.map((level) => Math.max(level, who.shown));
+  const portOf = (one) => portOnWay(one, one.place, place, who.level);
+  const isLate = (one) => {
+    const port = portOf(one);
+    return port && isTaughtOnlyIn(one, port.zone) && hasNews(one, townAt(port), { levels });
+  };
+  const players = who.players.filter(isLate);
+  const town = players.length && townAt(portOf(players[0]));
+  const spot = towns.find(({ name }) => name === town);
+  study(book, town, { ...who, levels, players }, spot);
+}
 
 function study(book, town, who, place) {
   if (!who.players.length) return;

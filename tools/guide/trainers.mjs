@@ -35,8 +35,8 @@ const trainers = [
   mentor("Aramis Hammerhand", "Deathknell", 31, 66.2),
   mentor("Shari Stilwell", "Brill", 60.2, 52.5),
 ];
-const findTrainer = (name, town) =>
-  trainers.find((one) => one.town === town && one.title.toLowerCase() === `${name} trainer`);
+const isTeacher = ({ title }, name) => title.toLowerCase() === `${name} trainer`;
+const findTrainer = (name, town) => trainers.find((one) => one.town === town && isTeacher(one, name));
 
 // Vendors of weapons or armor repair them.
 export const findSmith = (town) =>
@@ -55,6 +55,10 @@ export const hasNews = (player, town, { levels }, least = 1) =>
   town !== null &&
   lastLesson.get(player.name)[levels[player.pair]] >= player.trained + least &&
   teaches(player, town);
+
+// Whether a class has trainers in one land only.
+export const isTaughtOnlyIn = ({ name }, zone) =>
+  trainers.every((one) => !isTeacher(one, name) || one.spot.zone === zone);
 
 export function train(book, town, who) {
   const visits = new Map(); // those who learn the same levels

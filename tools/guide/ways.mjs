@@ -146,6 +146,10 @@ export function unknownMaster(player, from, to, level) {
   return null;
 }
 
+// Where the first ship of a way leaves, if there is one.
+export const portOnWay = (player, from, to, level) =>
+  from && findWay(from, to, player.flights, level).legs.find((leg) => leg.ship)?.from;
+
 const teleport = (to) => ({
   key: "teleport",
   end: to,
