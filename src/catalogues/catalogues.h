@@ -31,6 +31,15 @@ private:
     std::set<std::string> asked_;
 };
 
+// Whether CurseForge takes the key that the player has, or else the one that the key service lends. Without
+// any, its add-ons can neither be checked nor installed. `busy`: it takes the key, but has had too many
+// questions.
+enum class CurseForgeKeyState { accepted, missing, refused, unknown, busy };
+
+constexpr auto describe(Type<CurseForgeKeyState>) {
+    return choices<CurseForgeKeyState>("accepted", "missing", "refused", "unknown", "busy");
+}
+
 // What the catalogues' clients share as long as the program runs.
 struct Catalogues {
     const AppStore& store;
@@ -39,7 +48,7 @@ struct Catalogues {
     CheckedProjects curseforgeProjects{};
     WowInterfaceCatalogue wowinterface{};
     GithubAnswers github{store.app_data_dir() / "github_answers.json"};
-    std::atomic<bool> isCurseforgeKeyRefused{false};  // as the last check found it
+    std::atomic<CurseForgeKeyState> curseforgeKey{CurseForgeKeyState::unknown};  // as the last check found it
     AskedQuestions titles{};  // of installed add-ons that were looked for at CurseForge
 };
 
@@ -49,15 +58,7 @@ CurseForgeAccess configured_curseforge_key(Catalogues& catalogues);
 // Whether there is a key with which CurseForge's add-ons can be installed, as far as is known without asking.
 bool has_curseforge_key(const Catalogues& catalogues);
 
-// Whether CurseForge takes the key that the player has, or else the one that the key service lends. Without
-// any, its add-ons can neither be checked nor installed.
-enum class CurseForgeKeyState { accepted, missing, refused, unknown };
-
-constexpr auto describe(Type<CurseForgeKeyState>) {
-    return choices<CurseForgeKeyState>("accepted", "missing", "refused", "unknown");
-}
-
 // The command: tries the key. Never fails.
-CurseForgeKeyState check_curseforge_key(Catalogues& catalogues);
+CurseForgeKeyState check_curseforge_key(AppStore& store, Catalogues& catalogues);
 
 }  // namespace tallowick

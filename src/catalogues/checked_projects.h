@@ -12,8 +12,8 @@
 
 namespace tallowick {
 
-// What a check for updates told of CurseForge's projects. Each question takes its time there and counts, so an
-// installation that follows within minutes does not ask again.
+// What a check for updates told of CurseForge's projects. Each question takes its time there and counts, so
+// an installation that follows within minutes does not ask again.
 class CheckedProjects {
 public:
     struct Project {

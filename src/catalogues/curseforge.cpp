@@ -60,11 +60,19 @@ HttpRequest post_numbers(std::string_view path, const char* name, const std::vec
     return request;
 }
 
+HttpResponse ask_for_player(
+    const CurseForgeAccess& access, const std::function<HttpRequest(const std::string& key)>& build) {
+    auto answer = send_curseforge_request(access, build);
+    if (access.isKeyGood && is_rejection(answer))
+        throw Failure(
+            "CurseForge has had too many questions for the moment. Please try again in a few minutes.");
+    return answer;
+}
+
 template <class Data>
 Data get_data(const CurseForgeAccess& access, const std::string& path, const ServiceWording& sentences) {
     const auto send = [&] {
-        return send_curseforge_request(
-            access, [&](const std::string& key) { return curseforge_request(path, key); });
+        return ask_for_player(access, [&](const std::string& key) { return curseforge_request(path, key); });
     };
     return read_answer<ApiResponse<Data>>(sentences, send).data;
 }
@@ -97,12 +105,14 @@ std::string proxied_curseforge_key(HttpClient& http, ProxiedKeyCache& cache, std
     return cache.entry.get(usable, fetch).key;
 }
 
+bool is_rejection(const HttpResponse& answer) { return answer.status == 401 || answer.status == 403; }
+
 HttpResponse send_curseforge_request(
     const CurseForgeAccess& access, const std::function<HttpRequest(const std::string& key)>& build) {
     std::optional<HttpResponse> answer;
     const auto accepted = [&](const std::string& key) {
         answer = access.http.send(build(key));
-        return answer->status != 401 && answer->status != 403;
+        return !is_rejection(*answer);
     };
     try {
         const auto key = proxied_curseforge_key(access.http, access.keys);
@@ -144,12 +154,12 @@ std::vector<CfMod> curseforge_get(const CurseForgeAccess& access, const QueryPai
         .invalid = "Received an unexpected response from CurseForge.",
     };
     const auto send = [&] {
-        auto response = send_curseforge_request(access, [&](const std::string& key) {
+        auto response = ask_for_player(access, [&](const std::string& key) {
             auto request = curseforge_request("/mods/search", key);
             request.query = query;
             return request;
         });
-        if (!response.ok() && response.status != 401 && response.status != 403) {
+        if (!response.ok() && !is_rejection(response)) {
             const auto status = std::to_string(response.status);
             throw Failure("CurseForge is temporarily unavailable (status " + status + ").");
         }

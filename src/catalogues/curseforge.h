@@ -36,7 +36,10 @@ struct CurseForgeAccess {
     HttpClient& http;
     ProxiedKeyCache& keys;
     std::optional<std::string> apiKey = {};  // the player's own
+    bool isKeyGood = false;                  // so that a refusal only means that too much was asked
 };
+
+bool is_rejection(const HttpResponse& answer);
 
 // Sends the request with the key service's key, once more with a fresh one when that is rejected, and at last
 // with the player's own. Any status is an answer; throws HttpFailure when none arrives, and the key service's

@@ -102,6 +102,17 @@ constexpr auto describe(Type<SeenClient>) {
         field<&SeenClient::origin>(or_default | left_out));
 }
 
+// An API key of CurseForge's that has worked. When too much is asked, it is refused in the same way as a
+// wrong one.
+struct AcceptedKey {
+    std::string digest;
+    std::uint64_t refusedSince = 0;  // in seconds since 1970
+};
+
+constexpr auto describe(Type<AcceptedKey>) {
+    return record(field<&AcceptedKey::digest>, field<&AcceptedKey::refusedSince>(or_default));
+}
+
 // All of state.json: the tracked add-ons of each client, under the path of its add-ons folder.
 struct PersistedState {
     std::map<std::string, std::vector<TrackedAddon>> clients;
@@ -110,6 +121,7 @@ struct PersistedState {
     // Versions that turned out to be for other games once they were downloaded, by foreign_release.
     std::map<std::string, std::string> foreignReleases;
     std::vector<SeenClient> seenClients;  // in the order in which they were found last
+    std::optional<AcceptedKey> curseforgeKey;
 };
 
 // The name of an add-on's newest release among those that have nothing for the flavor.
@@ -123,7 +135,8 @@ constexpr auto describe(Type<PersistedState>) {
         field<&PersistedState::rollbacks>(or_default | left_out),
         field<&PersistedState::lastInstallation>(or_default | left_out),
         field<&PersistedState::foreignReleases>(or_default | left_out),
-        field<&PersistedState::seenClients>(or_default | left_out));
+        field<&PersistedState::seenClients>(or_default | left_out),
+        field<&PersistedState::curseforgeKey>(or_default | left_out));
 }
 
 }  // namespace tallowick

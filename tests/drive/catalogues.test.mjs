@@ -1,6 +1,9 @@
 import assert from "node:assert/strict";
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { after, afterEach, before, test } from "node:test";
 
+import { patience } from "../services/curseforge.mjs";
 import { clientAt, startProgram } from "./program.mjs";
 
 const client = clientAt("/game");
@@ -61,6 +64,33 @@ test("without a key an add-on comes from a catalogue that needs none, if there i
   assert.deepEqual(await find("bagnon"), ["wow_interface Bagnon"]);
   assert.deepEqual(await find("dbm"), ["wow_interface Deadly Boss Mods (DBM)"]);
   assert.deepEqual(await find("lantern clock"), ["curse_forge Lantern Clock"]);
+});
+
+test("a key that has worked is not called refused because too much was asked, also after a restart", async (t) => {
+  t.after(() => (patience.left = Infinity));
+  let player = await startProgram({ outside: program.outside });
+  const check = () => player.call("check_curseforge_key");
+  patience.left = 0;
+  assert.equal(await check(), "refused"); // nobody knows this one yet
+  patience.left = Infinity;
+  assert.equal(await check(), "accepted");
+
+  patience.left = 0;
+  player = await player.crash();
+  t.after(player.end);
+  assert.equal(await check(), "busy");
+  const details = { client, provider: "curse_forge", externalId: "3358" };
+  await assert.rejects(player.call("get_addon_details", details), /too many questions for the moment/);
+
+  const file = join(player.home, ".config/tallowick/state.json");
+  const state = JSON.parse(readFileSync(file, "utf8"));
+  state.curseforgeKey.refusedSince -= 31 * 60;
+  writeFileSync(file, JSON.stringify(state));
+  assert.equal(await check(), "refused");
+  patience.left = Infinity;
+  assert.equal(await check(), "accepted");
+  patience.left = 0;
+  assert.equal(await check(), "busy");
 });
 
 test("a popular add-on comes from the mirror, and without it from CurseForge", async () => {

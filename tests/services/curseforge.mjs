@@ -12,6 +12,9 @@ import {
 } from "./addons.mjs";
 import { Reply } from "./reply.mjs";
 
+/** A whole one says so: what a player copied in part does not. */
+export const isKey = (text) => /key/.test(text ?? "");
+
 const projects = () => addons.filter((addon) => addon.curseforge);
 
 const categories = [
@@ -175,9 +178,16 @@ function changelog({ addon, params }) {
   );
 }
 
-/** Only with a key, as the real one. */
-const withKey = (handle) => (request) =>
-  request.headers["x-api-key"] ? handle(request) : new Reply(403, "");
+/** How much it answers before it has had enough for a while. Nobody publishes the number, so a test sets it. */
+export const patience = { left: Infinity };
+
+/** Only with a whole key, as the real one, which refuses too many requests in the same way. */
+const withKey = (handle) => (request) => {
+  if (!isKey(request.headers["x-api-key"])) return new Reply(403, "");
+  if (patience.left <= 0) return new Reply(403, "Request blocked");
+  patience.left -= 1;
+  return handle(request);
+};
 
 /** For routes below one project. */
 const ofProject = (handle) =>

@@ -1,11 +1,11 @@
 // CurseForge's file servers: each of them asks for the key, and the first sends every download on to another one.
 
 import { archiveOf, findAddon } from "./addons.mjs";
-import { versionOf } from "./curseforge.mjs";
+import { isKey, versionOf } from "./curseforge.mjs";
 import { Reply, redirect } from "./reply.mjs";
 
 const withKey = (handle) => (request) =>
-  request.headers["x-api-key"] ? handle(request) : new Reply(401, "");
+  isKey(request.headers["x-api-key"]) ? handle(request) : new Reply(401, "");
 
 export default {
   "GET /files/:file/:name": withKey(({ path, address }) =>

@@ -12,7 +12,7 @@ before(async () => void (outside = await startServices()));
 afterEach(() => outside.forgive());
 after(() => outside.end());
 
-const key = { headers: { "x-api-key": "any" } };
+const key = { headers: { "x-api-key": "stand-in-key" } };
 const nearby = (address) => address.replace(/\w+\.localhost/, "127.0.0.1");
 const json = async (address, options) => (await fetch(address, options)).json();
 

@@ -72,10 +72,8 @@ const press = (program, label) => program.click(`button[aria-label="${label}"]`)
 test("on the first evening the list leads to a key for CurseForge, and tells whether it is taken", async () => {
   const program = await startWithGame({ curseforgeKey: "" });
   await program.sees("CurseForge needs an API key");
-  desktop.outside.misbehave({ service: "curseforge", status: 403 });
   await program.paste(".key-notice input", "a part of");
   await program.sees("CurseForge refuses your API key");
-  desktop.outside.forgive();
   await program.paste(".key-notice input", "the whole key");
   await program.sees("Connected to CurseForge!");
   await rowSays(program, "Postal", "Update available");

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { InstalledAddon } from "../src/bridge/records";
 import { inOrder, merged } from "../src/state/addons/rows";
 import { addon, FakeCore, outdated } from "./fake-core";
@@ -387,4 +387,20 @@ test("without a key for CurseForge the notice tells of its add-ons, and a messag
   await installed.checkForUpdates();
   expect(toast.error.value).toBe("Could not check B for updates. Please try again later.");
   expect(curseforge.isClosed.value).toBe(true);
+});
+
+test("a busy CurseForge is asked again by itself, and no message complains of its add-ons", async () => {
+  const { core, installed, toast, retail } = await withAddons(outdated("A"));
+  const curseforge = await import("../src/state/curseforge");
+  core.answers.scan_installed_addons = () => core.addons[retail.id]!.map(onDiskAlone);
+  core.answers.check_curseforge_key = () => "busy";
+  await installed.checkForUpdates();
+  expect([toast.error.value, curseforge.isClosed.value]).toEqual(["", false]);
+
+  vi.useFakeTimers();
+  await curseforge.checkKey();
+  core.answers.check_curseforge_key = () => "accepted";
+  await vi.advanceTimersByTimeAsync(180_000);
+  vi.useRealTimers();
+  expect([curseforge.isBusy.value, curseforge.returns.value]).toEqual([false, 1]);
 });

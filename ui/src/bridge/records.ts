@@ -319,7 +319,7 @@ export interface CooldownProfit {
   reagentsSummary: string;
 }
 
-export type CurseForgeKeyState = "accepted" | "missing" | "refused" | "unknown";
+export type CurseForgeKeyState = "accepted" | "missing" | "refused" | "unknown" | "busy";
 
 export interface CustomAddonPack {
   id: string;

@@ -103,6 +103,7 @@ function curseforgeLabel() {
   if (curseforge.key.value === "refused") {
     return <span class="refused">CurseForge refuses this API key</span>;
   }
+  if (curseforge.isBusy.value) return "CurseForge API key (accepted; CurseForge is busy for the moment)";
   const isUntried = curseforge.key.isKnown.value && curseforge.key.value === "unknown";
   return `CurseForge API key${isUntried ? " (not tried yet: CurseForge can't be reached)" : ""}`;
 }

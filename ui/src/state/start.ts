@@ -15,7 +15,7 @@ import { startClock } from "./clock";
 import { showCodexUpload, syncQuietly, updateCompanions } from "./companion";
 import { config, reloadConfig } from "./config";
 import { announceReadyCrafts, loadCooldowns } from "./cooldowns";
-import { checkKey } from "./curseforge";
+import * as curseforge from "./curseforge";
 import { machine } from "./machine";
 import { checkUpload, loadMarket, showUpload } from "./market/prices";
 import * as overlays from "./overlays";
@@ -51,7 +51,7 @@ function loadTheRest(): void {
     () => {},
   );
   readApiKeyStatus().catch(() => {});
-  void checkKey();
+  void curseforge.checkKey();
   void account.readStatus(true);
 }
 
@@ -125,6 +125,12 @@ function followChanges(): void {
     (address) => {
       setServer(address);
       if (account.status.isKnown.value) void account.readStatus(true); // each server has sessions of its own
+    },
+  );
+  onChange(
+    () => curseforge.returns.value,
+    (times) => {
+      if (times > 0 && clients.selected.value) void installed.refresh(clients.selected.value, true);
     },
   );
   onChange(

@@ -55,8 +55,19 @@ function reason(): string {
   return `${about} from CurseForge, which answers only to those with an API key. Yours is free, and it takes a minute. The other catalogues work without one.`;
 }
 
+const BusyNotice = () => (
+  <section class="card key-notice" aria-label="CurseForge">
+    <h2>CurseForge is busy</h2>
+    <p>
+      It has had too many questions for the moment. Your API key is fine, and Tallowick asks again by itself
+      in a few minutes.
+    </p>
+  </section>
+);
+
 /** Stands above the lists while CurseForge is closed to the player, and shows the way in. */
 export function KeyNotice() {
+  if (curseforge.isBusy.value) return <BusyNotice />;
   if (!curseforge.isClosed.value) return null;
   const isRefused = curseforge.key.value === "refused";
   return (

@@ -119,11 +119,11 @@ function complain(silent: InstalledAddon[]): void {
   error.value = complaint;
 }
 
-/** Of CurseForge's add-ons the notice about its key tells, while that is what they lack. */
+/** Of CurseForge's add-ons the notice above the list tells, while a key or patience is what they lack. */
 async function unexplained(silent: InstalledAddon[]): Promise<InstalledAddon[]> {
   const others = silent.filter(({ provider }) => provider !== "curse_forge");
   if (others.length < silent.length) await curseforge.checkKey();
-  return curseforge.isClosed.value ? others : silent;
+  return curseforge.isClosed.value || curseforge.isBusy.value ? others : silent;
 }
 
 /** The player asked for updates, and hears of the add-ons that could not be checked. */
