@@ -32,7 +32,7 @@ public:
     void mark_proved_steps();
     void mark_steps_behind(std::size_t anchor, bool catchUp);
     std::optional<std::size_t> find_anchor() const;
-    void skip_outleveled_steps(std::uint32_t level);
+    void skip_outleveled_steps(std::uint32_t level, bool isAsked = false);
     bool begin_at_entry();
 
 private:
@@ -164,13 +164,15 @@ const GuideStep* Journey::newest_training(std::size_t boundary, std::uint32_t le
     return nullptr;
 }
 
-void Journey::skip_outleveled_steps(std::uint32_t level) {
+// Whoever asks for it wants to go on elsewhere, whatever is left to do here or was reopened.
+void Journey::skip_outleveled_steps(std::uint32_t level, bool isAsked) {
     const auto next = next_level();
     if (level < 3 || !next || level < *next + 2) return;
     const auto ahead = std::ranges::find_if(
         route_, [&](auto* step) { return !step->path && step->targetLevel.value_or(1) + 1 >= level; });
     const std::size_t boundary = ahead - route_.begin();
 
+    if (isAsked) character_.keptOpen.clear();
     const auto* kept = newest_training(boundary, level);
     for (std::size_t place = 0; place != boundary; ++place) {
         const auto& step = *route_[place];
@@ -179,7 +181,7 @@ void Journey::skip_outleveled_steps(std::uint32_t level) {
         const auto completed = [&](std::uint32_t id) { return is_completed(live_, id); };
         if (!quests.empty() && std::ranges::all_of(quests, completed)) {
             mark(step, "done");
-        } else if (is_any_active(quests) || (!quests.empty() && is_worth_staying(step))) {
+        } else if (is_any_active(quests) || (!isAsked && !quests.empty() && is_worth_staying(step))) {
             continue;
         } else if (step.essential != true) {
             pass(step, "skipped");
@@ -288,7 +290,7 @@ std::size_t compute_level_catch_up(GuideCharacterRecord& character, std::uint32_
     const GuideCompanionLive* live, const GuideDataset& dataset) {
     static const GuideCompanionLive unseen;
     Journey journey(character, live ? *live : unseen, dataset);
-    journey.skip_outleveled_steps(level);
+    journey.skip_outleveled_steps(level, true);
     return journey.count();
 }
 

@@ -91,7 +91,7 @@ function WholePlan({ plan, level }: PlanProps) {
       <Tabs
         look="stage-tab"
         label="Class plan"
-        tabs={tabs}
+        tabs={tabs.filter(({ id }) => id !== "talents" || plan.talents.length > 0)}
         active={tab.value}
         onChoose={(id) => (tab.value = id)}
       />

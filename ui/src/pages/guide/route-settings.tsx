@@ -81,7 +81,7 @@ function SpecChoice() {
   if (!plan) return null;
   const names = specs.map(({ shortName }) => shortName).join(" & ");
   const hint =
-    specs.length > 1 ? `Both ${names} are viable in WoW Forever` : "Opinionated Meta Leveling Build";
+    specs.length > 1 ? `Both ${names} are viable` : "Opinionated Meta Leveling Build";
   return (
     <div>
       <Choices
