@@ -69,6 +69,16 @@ const answered = (program) =>
   );
 const press = (program, label) => program.click(`button[aria-label="${label}"]`);
 
+async function doubleClick(program, selector) {
+  const [window] = await program.windows();
+  const place = await program.evaluate((selector) => {
+    const { x, y, width, height } = document.querySelector(selector).getBoundingClientRect();
+    return [x + width / 2, y + height / 2].map((value) => String(Math.round(value)));
+  }, selector);
+  const twice = ["click", "--repeat", "2", "--delay", "60", "1"];
+  await desktop.press(window, "mousemove", "--window", window, ...place, ...twice);
+}
+
 test("on the first evening the list leads to a key for CurseForge, and tells whether it is taken", async () => {
   const program = await startWithGame({ curseforgeKey: "" });
   await program.sees("CurseForge needs an API key");
@@ -206,28 +216,8 @@ test("a start without a connection says so, and the answers that come later move
 
 test("the second half of a double click presses nothing that has just come under the pointer", async () => {
   const program = await openClient("Retail");
-  const [window] = await program.windows();
-  const doubleClick = async (selector) => {
-    const place = await program.evaluate((selector) => {
-      const { x, y, width, height } = document.querySelector(selector).getBoundingClientRect();
-      return [x + width / 2, y + height / 2].map((value) => String(Math.round(value)));
-    }, selector);
-    await desktop.press(
-      window,
-      "mousemove",
-      "--window",
-      window,
-      ...place,
-      "click",
-      "--repeat",
-      "2",
-      "--delay",
-      "60",
-      "1",
-    );
-  };
   const before = await program.evaluate(() => document.querySelectorAll(".addon-row").length);
-  await doubleClick("[aria-label='Uninstall Bagnon']");
+  await doubleClick(program, "[aria-label='Uninstall Bagnon']");
   await until("the removal", async () => (await rowOf(program, "Bagnon")) === null);
   await program.evaluate(() => {
     // A slower click, on the row that has slid under the pointer.
@@ -238,7 +228,7 @@ test("the second half of a double click presses nothing that has just come under
   await program.click(".nav-item", "WTF Backups");
   await program.click(".stage-tab", "SavedVariables");
   await program.find("button[aria-label^='Backup & Reset']");
-  await doubleClick("button[aria-label^='Backup & Reset']");
+  await doubleClick(program, "button[aria-label^='Backup & Reset']");
   await program.find("button", "Confirm Backup & Reset");
   await program.click("button", "Cancel");
   await program.click(".stage-tab", "Snapshots");
@@ -504,6 +494,11 @@ test("the leveling guide follows who plays, and keeps what the player marks", as
   await until("the next step", async () => (await next()) !== first);
   await program.click("button:not(:disabled)", "Undo");
   await until("the step again", async () => (await next()) === first);
+  const [second] = await program.evaluate(() =>
+    [...document.querySelectorAll(".guide-then li")].map((row) => row.lastChild.textContent.trim()),
+  );
+  await doubleClick(program, ".guide-next .primary");
+  await until("the step after it alone", async () => (await next()) === second);
 
   const backup = join(program.home, "progress.json");
   desktop.choose(backup);

@@ -1,10 +1,8 @@
 import { useSignal } from "@preact/signals";
 import { useEffect } from "preact/hooks";
-import type { GuideStep } from "../../bridge/records";
 import { character, live } from "../../state/guide/guide";
 import * as progress from "../../state/guide/progress";
 import type { RouteStep } from "../../state/guide/progress";
-import type { StepState } from "../../state/guide/marks";
 import { categoryOf } from "../../state/guide/steps";
 import { UndoIcon } from "../../widgets/icons";
 import { EmptyCard } from "../../widgets/stage";
@@ -48,11 +46,6 @@ function CatchUpOffer() {
   );
 }
 
-/** The second click of a double one would meet the step that has come in this one's place. */
-const marking = (step: GuideStep, status: StepState) => (event: MouseEvent) => {
-  if (event.detail < 2) void progress.mark(step, status);
-};
-
 function NextStep() {
   const { next, steps, deferred } = progress.summary.value;
   if (!next) {
@@ -63,6 +56,8 @@ function NextStep() {
     return <EmptyCard title="🎉 All Main Route Steps Completed!" text={text} />;
   }
   const { step, position } = next;
+  // Tells the button from that of the next step, which the second half of a double click would press.
+  const about = (deed: string) => `${deed}: ${step.text}`;
   const then = steps.filter(({ state }) => !state).slice(1, 4);
   return (
     <section class="guide-next" style={{ borderLeftColor: categoryOf(step.category).color }}>
@@ -75,15 +70,22 @@ function NextStep() {
       <h2>{step.text}</h2>
       <StepDetails key={step.id} step={step} isCurrent />
       <div class="guide-next-actions">
-        <button class="primary" onClick={marking(step, "done")}>
+        <button
+          class="primary"
+          aria-label={about("Mark Complete")}
+          onClick={() => progress.mark(step, "done")}
+        >
           Mark Complete
         </button>
-        <button onClick={marking(step, "deferred")}>Do Later</button>
+        <button aria-label={about("Do Later")} onClick={() => progress.mark(step, "deferred")}>
+          Do Later
+        </button>
         <button
           title={
             step.path ? "Before its entrance this leaves out the whole dungeon, inside it this quest" : ""
           }
-          onClick={marking(step, "skipped")}
+          aria-label={about("Skip")}
+          onClick={() => progress.mark(step, "skipped")}
         >
           Skip
         </button>
@@ -222,8 +224,8 @@ function DeferredStep({ step, position }: RouteStep) {
         <button class="primary" onClick={() => progress.mark(step, "")}>
           Resume
         </button>
-        <button onClick={marking(step, "done")}>Complete</button>
-        <button onClick={marking(step, "skipped")}>Skip</button>
+        <button onClick={() => progress.mark(step, "done")}>Complete</button>
+        <button onClick={() => progress.mark(step, "skipped")}>Skip</button>
         <form onSubmit={save}>
           <input
             type="text"

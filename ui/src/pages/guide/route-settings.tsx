@@ -80,8 +80,7 @@ function SpecChoice() {
   const plan = specPlan.value;
   if (!plan) return null;
   const names = specs.map(({ shortName }) => shortName).join(" & ");
-  const hint =
-    specs.length > 1 ? `Both ${names} are viable` : "Opinionated Meta Leveling Build";
+  const hint = specs.length > 1 ? `Both ${names} are viable` : "Opinionated Meta Leveling Build";
   return (
     <div>
       <Choices
