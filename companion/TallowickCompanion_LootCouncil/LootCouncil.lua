@@ -165,6 +165,7 @@ local function award(candidate)
         itemId = session.itemId, itemName = session.itemName, bossName = session.bossName,
         awardedTo = candidate.name, response = candidate.response.id, note = candidate.note,
         awardedBy = ownName() or "Unknown", realm = core.getRealm() or "", ts = time(),
+        ledger = textOr(TallowickCodexLedger, ""), -- of the desktop that is to send it, when that is known
     }
     while #awards > MAX_AWARDS do table.remove(awards, 1) end
     send("A|%d|%s|%s|%s", session.itemId, session.itemName, candidate.name, candidate.response.id)

@@ -170,9 +170,9 @@ std::optional<bool> are_same_recordings(const LuaTable& codex, const FileSyncCur
     return origin == cursor.origin;
 }
 
-// Without names the times decide. A tenth of a copy's were written in the very
-// same seconds. Those of two accounts that play side by side are, too; but only copies are the same up to the
-// last of them.
+// Whether the times alone show a copy: at least a tenth of its records have the very same ones. Two accounts
+// that play side by side share seconds, too, but there other records have changed in between. A copy is the
+// same up to the last time that both share.
 bool is_copy(const Comparison& times, bool hasMoved) {
     const std::size_t earlier =
         std::ranges::count_if(times.changes, [&](std::uint64_t time) { return time < times.lastSame; });

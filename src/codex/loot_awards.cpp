@@ -55,15 +55,17 @@ constexpr auto describe(Type<LootAwardUpload>) {
         field<&LootAwardUpload::response>);
 }
 
-// The awards in one of the companion's files, the oldest first.
+// The awards in one of the companion's files, the oldest first. Those of older companions do not tell their
+// machine: the codex beside them does.
 std::vector<LootAward> read_loot_awards(std::string savedVariables) {
-    const auto ledger = recorded_ledger(savedVariables);
+    const auto codexLedger = recorded_ledger(savedVariables);
     const auto database = parse_recordings(std::move(savedVariables), {"lootCouncil"});
     std::vector<LootAward> awards;
     if (!database) return awards;
     for (const auto& entry : (*database)->table("lootCouncil").table("awards")) {
         const auto& table = entry.table();
-        LootAward award{.ledger = ledger};
+        const auto* ledger = table.find("ledger");
+        LootAward award{.ledger = ledger ? std::string(ledger->text()) : codexLedger};
         take(table, "itemName", award.itemName);
         take(table, "bossName", award.bossName);
         take(table, "awardedTo", award.awardedTo);

@@ -118,6 +118,9 @@ TEST_F(LootAwards, OfAnotherMachineAreNotSentAgain) {
     EXPECT_EQ(play_with("there", blade), 0u);
     EXPECT_EQ(play_with("here", std::string(blade) + band), 1u);
     EXPECT_EQ(play_with("here", std::string(blade) + band), 0u);
+    // With the collector switched off the file goes on naming the machine that it came from.
+    EXPECT_EQ(
+        play_with("there", R"({ itemName = "Ring", awardedTo = "Alda Storm", ts = 30, ledger = "" })"), 1u);
 }
 
 TEST_F(LootAwards, WaitForAGuildAndForASignIn) {

@@ -48,6 +48,7 @@ test("loot opens sessions one after the other, and the raid hears of each when i
     same({ {
         itemId = 18832, itemName = "Brutality Blade", bossName = "Ragnaros", awardedTo = "Rexxar",
         response = "MAJOR", note = "two-hander", awardedBy = "Thrall", realm = "Everlook", ts = game:time(),
+        ledger = "",
     } }, game:logout().TallowickCompanionDB.lootCouncil.awards)
 end)
 
