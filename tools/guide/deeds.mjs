@@ -1,5 +1,6 @@
 // The steps of quests: taking them, doing them, handing them in.
 import { preparations, tips } from "./hints.mjs";
+import { spotIn } from "./needs.mjs";
 import { audience } from "./people.mjs";
 import { hasWork, kills } from "./quests.mjs";
 import { warnOfVisit, warnOfWork } from "./warnings.mjs";
@@ -134,7 +135,7 @@ const far = 400; // yards from which on one does not find something by looking a
 function spotsOf(book, { quests, place }, name) {
   const spots = [{ name, place }];
   for (const need of quests.flatMap((quest) => quest.needs)) {
-    const spot = [need.place, ...need.also].find((one) => one?.zone === place.zone);
+    const spot = spotIn(need, place.zone);
     if (!spot || spots.some((one) => straight(one.place, spot) < far)) continue;
     spots.push({ name: need.sources[0]?.name ?? need.what, place: spot });
   }

@@ -46,6 +46,8 @@ export function needsOfQuest(id, ender) {
 
 const placesOf = (need) => (need.place ? [need.place, ...need.also] : []);
 const placeIn = (need, zone) => placesOf(need).find((one) => one.zone === zone);
+// Where the need is met in a land, even if its best place has no map.
+export const spotIn = ({ place, also }, zone) => [place, ...also].find((one) => one?.zone === zone);
 
 // The lands where the needs are met, each with its needs and the place of the first of them. What is found in several
 // lands is got in one where something else is done anyway.

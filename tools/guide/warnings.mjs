@@ -1,5 +1,6 @@
 // What the guide tells those who walk alone of elites, and of lands that are too wild for them.
 import { elitesAround, elitesBetween, wildLands } from "./dangers.mjs";
+import { spotIn } from "./needs.mjs";
 import { inText, list, pick } from "./words.mjs";
 import { townAt } from "./world.mjs";
 
@@ -36,9 +37,8 @@ const preyOf = ({ needs }) => needs.map(({ sources }) => sources[0]).filter((one
 
 // What to say where quests are done to those of a level, who come from the given places. Nothing where no elite is near.
 export function warnOfWork({ quests, place }, from, level) {
-  const spots = quests.flatMap(({ needs }) => needs.map((need) => need.place));
-  const here = [place, ...spots.filter((spot) => spot?.zone === place.zone)];
-  const around = here.flatMap((spot) => elitesAround(spot, aroundWork, level));
+  const spots = quests.flatMap(({ needs }) => needs.map((need) => spotIn(need, place.zone)));
+  const around = [place, ...spots.filter(Boolean)].flatMap((spot) => elitesAround(spot, aroundWork, level));
   const elites = [...new Set([...quests.flatMap(preyOf), ...around])];
   const way = onTheWay(from, place, level, elites);
   if (!quests.some(({ isElite }) => isElite))
