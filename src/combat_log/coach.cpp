@@ -13,6 +13,7 @@ constexpr int mostConsumableTips = 3;
 constexpr std::uint32_t meleeSwing = 1;
 constexpr std::uint64_t shortestFightMs = 25'000;  // unless the boss fell
 constexpr double leastActivity = 68;
+constexpr std::uint64_t shortestWait = 10;  // in seconds, for a boss that is out of reach
 
 // Whether items and figures of level 60 mean anything.
 constexpr ByGame<bool> isAtLevel60{
@@ -171,22 +172,44 @@ std::vector<const PlayerSummary*> peers_of(
     return alike.size() > 1 ? alike : all;
 }
 
+// Seconds that a player spent waiting, as hardly anybody alike did anything for a while.
+std::uint64_t count_waits(
+    const PlayerSummary& player, const std::vector<const PlayerSummary*>& peers, std::uint64_t durationMs) {
+    std::uint64_t waited = 0, quiet = 0, idle = 0, seconds = durationMs / 1'000;
+    const auto end_pause = [&] {
+        if (quiet >= shortestWait) waited += idle;
+        quiet = idle = 0;
+    };
+    std::uint64_t lastDeed = 0;
+    for (const auto* peer : peers)
+        lastDeed = std::max<std::uint64_t>(lastDeed, peer->conduct.activeSeconds.size());
+    auto second = player.conduct.firstSecond;
+    for (; second < std::min(seconds, lastDeed); ++second) {
+        const auto busy =
+            std::ranges::count_if(peers, [&](const auto* peer) { return is_active(*peer, second); });
+        if (4 * static_cast<std::size_t>(busy) >= peers.size()) {
+            end_pause();
+            continue;
+        }
+        quiet += 1;
+        idle += !is_active(player, second);
+    }
+    const auto rest = seconds - std::min(seconds, second);
+    quiet += rest;
+    idle += rest;
+    end_pause();
+    return waited;
+}
+
 // In percent of the time in which there was something to do. Some bosses fly off or hide, and then nearly all
 // have to wait.
 double activity_of(
     const PlayerSummary& player, const std::vector<PlayerSummary>& players, std::uint64_t durationMs) {
     const auto peers = peers_of(player, players);
-    std::size_t active = 0, waited = 0, seconds = 0;
-    for (auto second = player.conduct.firstSecond; second < durationMs / 1'000; ++second, ++seconds) {
-        const auto busy =
-            std::ranges::count_if(peers, [&](const auto* peer) { return is_active(*peer, second); });
-        const bool hasToWait = peers.size() > 1 && 4 * static_cast<std::size_t>(busy) < peers.size();
-        if (is_active(player, second))
-            active += 1;
-        else
-            waited += hasToWait;
-    }
-    return waited == 0 ? player.activePct : 100.0 * active / std::max<std::size_t>(seconds - waited, 1);
+    const auto waited = peers.size() > 1 ? count_waits(player, peers, durationMs) : 0;
+    if (waited == 0) return player.activePct;
+    const auto busyMs = durationMs - 1'000 * (player.conduct.firstSecond + waited);
+    return std::min(100.0, 100.0 * player.activeTimeMs / std::max<std::uint64_t>(busyMs, 1'000));
 }
 
 void suggest_throughput(std::vector<CoachTip>& tips, const PlayerSummary& player,

@@ -15,6 +15,7 @@ constexpr std::uint32_t feignDeath = 5384;
 constexpr std::uint32_t divineIntervention = 19752;  // whoever casts it dies of it
 constexpr std::int64_t castAndDeathMs = 1'000;       // lie at most so far apart, whichever is written first
 constexpr std::int64_t usualGapMs = 4'000;
+constexpr std::int64_t longestFightMs = 24 * 3'600'000;  // of which every second is kept
 constexpr std::int64_t longestCastMs = 10'000;
 constexpr std::int64_t longestBuffMs = 2 * 3'600'000;  // of what raiders prepare with
 
@@ -79,6 +80,7 @@ void note_presence(PlayerTotals& player, std::int64_t offset) {
 }
 
 void note_active(PlayerTotals& player, std::int64_t fromMs, std::int64_t toMs) {
+    if (toMs > longestFightMs) return;
     auto& active = player.summary.conduct.activeSeconds;
     const auto last = static_cast<std::size_t>(toMs / 1'000);
     if (last >= active.size()) active.resize(last + 1);

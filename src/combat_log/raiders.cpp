@@ -50,13 +50,18 @@ std::uint64_t count_uses(const PlayerTotals& player, std::string_view role) {
     return uses;
 }
 
-// Whoever stands in front of what they fight is a tank, whatever he has learned.
-bool is_tanking(const Appearance& fight) {
+// Whoever stands in front of what they fight is a tank, whatever he has learned. Of those who share it, each
+// has some of the blows; but a few also land on others.
+bool is_tanking(const Appearance& fight, const std::vector<ClassSpecRole>& callings) {
     const auto& [player, scene, spec, role] = fight;
-    if (scene.raidSize > 1 && scene.mostBlows >= leastBlows)
-        return player.blowsFaced >= (scene.mostBlows + 3) / 4;
-    return count_uses(player, "tank") >= leastTankSpells &&
-           player.summary.damageTaken > scene.raidDamage / 20;
+    const auto tankSpells = count_uses(player, "tank");
+    if (scene.raidSize == 1 || scene.mostBlows < leastBlows)
+        return tankSpells >= leastTankSpells && player.summary.damageTaken > scene.raidDamage / 20;
+    const auto is_for_tanks = [](const auto& calling) {
+        return calling.role == "tank" && !calling.specName.empty();
+    };
+    const bool isTrained = tankSpells > 0 || callings.empty() || std::ranges::any_of(callings, is_for_tanks);
+    return player.blowsFaced * (isTrained ? 4 : 2) >= scene.mostBlows;
 }
 
 std::string_view role_by_deeds(const Appearance& fight, const std::vector<ClassSpecRole>& callings) {
@@ -64,7 +69,7 @@ std::string_view role_by_deeds(const Appearance& fight, const std::vector<ClassS
         return callings.empty() || std::ranges::find(callings, role, &ClassSpecRole::role) != callings.end();
     };
     const auto damage = fight.player.summary.damageDone, healing = fight.player.summary.healingDone;
-    if (can_be("tank") && is_tanking(fight)) return "tank";
+    if (can_be("tank") && is_tanking(fight, callings)) return "tank";
     if (can_be("healer") && healing >= leastHealing && (healing - 1) / 2 >= damage) return "healer";
     const auto fairShare = fight.scene.raidDamage / fight.scene.raidSize;
     return damage != 0 && damage / 2 >= healing && damage >= fairShare / 3 ? "dps" : "";

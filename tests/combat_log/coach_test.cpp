@@ -142,6 +142,7 @@ TEST(Coach, TellsNobodyOfAPauseThatTheBossMade) {
         for (const auto& [from, to] : spans)
             std::fill_n(player.conduct.activeSeconds.begin() + from, to - from, true);
         const auto seconds = std::ranges::count(player.conduct.activeSeconds, true);
+        player.activeTimeMs = 1'000 * seconds;
         player.activePct = 100.0 * seconds / (60 - firstSecond);
         return player;
     };
@@ -170,6 +171,7 @@ TEST(Coach, TellsNobodyOfAPauseThatTheBossMade) {
             1},
     };
     for (const auto& [name, players, told] : cases) EXPECT_EQ(titles(players).size(), told) << name;
+    EXPECT_EQ(titles({idler, idler}, unexplained, UINT64_MAX).size(), 0u);  // what damaged logs claim
 }
 
 TEST(Coach, PraisesABossFightWithoutDeaths) {
