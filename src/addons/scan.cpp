@@ -4,6 +4,7 @@
 #include <set>
 
 #include "app_config.h"
+#include "client_folders.h"
 #include "curseforge_search.h"
 #include "failure.h"
 #include "installer.h"
@@ -406,6 +407,8 @@ void adopt_recognised(std::vector<TrackedAddon>& tracked, const std::vector<Trac
 
 std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& catalogues,
     KnownFingerprints& fingerprints, const WowClient& client, bool checkRemote) {
+    if (addons_are_away(client))
+        throw Failure("The disk with the addons is away: there is no " + client.addonsPath + " now.");
     // Read before the folders, so that one that is removed meanwhile is not taken for an untracked one.
     const auto tracked = store.tracked_addons_for_client(client.addonsPath);
     Findings findings(read_folders(store, client), tracked);

@@ -24,6 +24,11 @@ fs::path game_folder(const WowClient& client, const char* name) {
     return child_ignoring_case(parent, name).value_or(parent / name);
 }
 
+bool addons_are_away(const WowClient& client) {
+    std::error_code error;
+    return !fs::exists(client.addonsPath, error) && addons_folder(flavor_folder(client)) != client.addonsPath;
+}
+
 fs::path unless_silent(const fs::path& folder) {
     return SilentDisks().hold(folder) ? "/dev/null" / folder.filename() : folder;
 }

@@ -14,6 +14,9 @@ std::filesystem::path flavor_folder(const WowClient& client);
 // A folder of the flavor folder in whatever letter case it has; as the game writes it when it is not there.
 std::filesystem::path game_folder(const WowClient& client, const char* name);
 
+// Whether the add-ons were linked to another disk that is not there now.
+bool addons_are_away(const WowClient& client);
+
 // The folder itself, or a place where nothing can be: players link folders to network disks, and whoever
 // touches one that does not answer waits for ever.
 std::filesystem::path unless_silent(const std::filesystem::path& folder);

@@ -47,6 +47,7 @@ TEST_F(Discovery, KnowsAddonsOnAnotherDiskWhileThatIsAway) {
     EXPECT_EQ(create_addons_folder(before), std::error_code());
     fs::remove(disk / "AddOns");
     EXPECT_EQ(id(), before);
+    EXPECT_TRUE(addons_are_away(discover_wow_installs({game.parent_path()}).at(0)));
     EXPECT_TRUE(create_addons_folder(before));
     EXPECT_TRUE(fs::is_empty(disk));
     fs::remove(game / "Interface/AddOns");
