@@ -26,12 +26,15 @@ bool is_there(const fs::path& path) {
     return fs::exists(fs::symlink_status(path, ignored));
 }
 
+fs::path aside_of(const fs::path& present, const std::string& number) {
+    return present.parent_path() / (std::string(previousName) + number + "-" + present.filename().native());
+}
+
 // Both change places in one step, where the file system can do that: then no moment is without settings. One
 // of them may be missing.
 void exchange(const fs::path& present, const fs::path& restored, const std::string& number) {
     if (::renameat2(AT_FDCWD, present.c_str(), AT_FDCWD, restored.c_str(), RENAME_EXCHANGE) == 0) return;
-    const auto aside =
-        present.parent_path() / (std::string(previousName) + number + "-" + present.filename().native());
+    const auto aside = aside_of(present, number);
     std::error_code error, ignored;
     const bool isReplaced = is_there(present);
     if (isReplaced) fs::rename(present, aside, error);
@@ -40,6 +43,16 @@ void exchange(const fs::path& present, const fs::path& restored, const std::stri
     if (error && isReplaced) fs::rename(aside, present, ignored);
     if (error) throw Failure("Failed swapping restored WTF: " + error.message());
     if (isReplaced) fs::rename(aside, restored, ignored);
+}
+
+// What cannot take its place again stays beside it.
+void take_back(const fs::path& present, const fs::path& restored, const std::string& number) {
+    try {
+        exchange(present, restored, number);
+    } catch (const Failure&) {
+        std::error_code ignored;
+        fs::rename(restored, aside_of(present, number), ignored);
+    }
 }
 
 // Whether another program keeps this in the folder, such as the mark that it is synced. Nothing of the game's
@@ -168,7 +181,7 @@ void SettingsStaging::swap_in() {
         if (beside_) swap(settings_, beside_->path);
     } catch (const Failure&) {
         for (const auto& [present, restored] : swapped_ | std::views::reverse)
-            exchange(present, restored, number_);
+            take_back(present, restored, number_);
         throw;
     }
     for (const auto& name : beside_ ? names_in(beside_->path) : std::set<fs::path>()) {
