@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <unordered_map>
 
 #include "table_by_game.h"
 #include "text.h"
@@ -91,6 +92,7 @@ constexpr TalentTrees talentTrees[] = {
 
 struct ClassSpell {
     std::uint32_t id;
+    std::string_view name;
     const ClassSpecRole* tells;
     const ClassSpecRole* classAlone;
 };
@@ -99,6 +101,7 @@ ClassSpell read_class_spell(const TableLine& line) {
     static std::set<ClassSpecRole> kept;
     const auto keep = [](const ClassSpecRole& told) { return &*kept.insert(told).first; };
     return {parse_whole<std::uint32_t>(line["spellId"]).value_or(0),
+        line["name"],
         keep({line["class"], line["spec"], line["role"]}),
         keep({line["class"], "", ""})};
 }
@@ -116,18 +119,34 @@ const ClassSpell* find_spell(Game game, std::uint32_t id) {
     return found != spells.end() && found->id == id ? &*found : nullptr;
 }
 
+// By the names of spells that only one class has, whatever the game.
+std::unordered_map<std::string_view, const ClassSpecRole*> find_classes_of_names() {
+    std::unordered_map<std::string_view, const ClassSpecRole*> classes;
+    for (const auto game : allGames) {
+        for (const auto& spell : class_spells().of(game)) {
+            auto& known = classes.try_emplace(spell.name, spell.classAlone).first->second;
+            if (known != spell.classAlone) known = nullptr;
+        }
+    }
+    return classes;
+}
+
+// No spell has changed its class from one game to the next, and its higher ranks are called alike.
+const ClassSpecRole* who_casts_anywhere(std::uint32_t spellId, std::string_view name) {
+    for (const auto game : allGames) {
+        if (const auto* spell = find_spell(game, spellId)) return spell->classAlone;
+    }
+    static const auto classes = find_classes_of_names();
+    const auto known = classes.find(name);
+    return known == classes.end() ? nullptr : known->second;
+}
+
 }  // namespace
 
-const ClassSpecRole* who_casts(std::optional<Game> game, std::uint32_t spellId) {
-    if (game) {
-        const auto* spell = find_spell(*game, spellId);
-        return spell ? spell->tells : nullptr;
-    }
-    // No spell has changed its class from one game to the next.
-    for (const auto listed : allGames) {
-        if (const auto* spell = find_spell(listed, spellId)) return spell->classAlone;
-    }
-    return nullptr;
+const ClassSpecRole* who_casts(std::optional<Game> game, std::uint32_t spellId, std::string_view name) {
+    if (!game) return who_casts_anywhere(spellId, name);
+    const auto* spell = find_spell(*game, spellId);
+    return spell ? spell->tells : nullptr;
 }
 
 std::vector<ClassSpecRole> callings_of(std::optional<Game> game, std::string_view className) {

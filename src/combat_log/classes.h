@@ -22,8 +22,9 @@ struct ClassSpecRole {
 
 // What a spell says about whoever casts it, by its number, which is the same in every language; nullptr for
 // spells of nobody in particular. Spells that say the same have the same answer. Of a game that nobody has
-// listed, it says the class at most.
-const ClassSpecRole* who_casts(std::optional<Game> game, std::uint32_t spellId);
+// listed, it says the class at most, and only there the name helps.
+const ClassSpecRole* who_casts(
+    std::optional<Game> game, std::uint32_t spellId, std::string_view englishName = "");
 
 // What a class can be in a game, as far as its spells tell it.
 std::vector<ClassSpecRole> callings_of(std::optional<Game> game, std::string_view className);

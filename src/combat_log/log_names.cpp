@@ -67,7 +67,7 @@ Spell::Spell(std::string_view text, std::uint32_t number, std::optional<Game> ga
     split_log_fields(text, fields);
     id = parse_int_field(fields.find(0));
     name = fields[1];
-    tells = who_casts(game, id);
+    tells = who_casts(game, id, name);
     use = classify_spell(game, id, name);
     channelMs = length_of_channel(id);
 }

@@ -164,6 +164,25 @@ TEST(Raiders, AreWhatMostOfTheirNightSays) {
     }
 }
 
+// Nobody has listed the spells of the games between the second and the fifth.
+TEST(Raiders, HaveAClassInOlderGames) {
+    const auto cast = [](int ms, const std::string& from, const char* spell) {
+        return at(ms,
+            "SPELL_DAMAGE," + from + "," + ragnaros + "," + spell + ",0x4,900,900,-1,4,0,0,0,nil,nil,nil");
+    };
+    const auto log =
+        analyze(at(0, "COMBAT_LOG_VERSION,9,ADVANCED_LOG_ENABLED,1,BUILD_VERSION,3.4.3,PROJECT_ID,11") +
+                    at(0, "ENCOUNTER_START,672,\"Ragnaros\",9,40,409") +
+                    at(0, "COMBATANT_INFO,Player-1-0A,1,198,18488,0,(20,51,0),(),[(231167,76)]") +
+                    cast(0, anna, "42833,\"Fireball\"") + cast(0, bert, "1,\"Flurry\"") +
+                    at(60'000, "ENCOUNTER_END,672,\"Ragnaros\",9,40,1"),
+            {"classic", "", "", 2026});
+    const auto& players = log.fights.at(0).players;
+    EXPECT_EQ(players.at(0).className, "Mage");
+    EXPECT_EQ(players.at(0).specName, "Fire");
+    EXPECT_EQ(players.at(1).className, "Unknown");  // a warrior, a shaman or a mage
+}
+
 // One who heals two bosses, learns something else and strikes at one.
 TEST(Raiders, AreSomebodyElseAfterAChangeOfTalents) {
     const std::string priest = "Player-1-0A,\"Anna-Emberfall\",0x512,0x0";
