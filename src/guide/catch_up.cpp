@@ -276,10 +276,12 @@ bool Journey::begin_at_entry() {
         const auto& step = *route_[place];
         const auto quests = quests_of(step);
         if (is_work_here(step, doable)) doable.insert(quests.begin(), quests.end());
-        const bool isDoable = is_any_active(quests) || std::ranges::any_of(quests, [&](std::uint32_t id) {
-            return doable.contains(id);
-        });
-        if (status_of(step).empty() && !isDoable) mark(step, quests.empty() ? "done" : "skipped");
+        const bool isDoable = is_quest_step(step) &&
+                              (is_any_active(quests) || std::ranges::any_of(quests, [&](std::uint32_t id) {
+                                  return doable.contains(id);
+                              }));
+        const bool isRead = quests.empty() || !is_quest_step(step);
+        if (status_of(step).empty() && !isDoable) mark(step, isRead ? "done" : "skipped");
     }
     return beginning.has_value();
 }

@@ -70,7 +70,8 @@ CharacterGuide guide_for(const GuideDataset& guide, const std::optional<GuideRou
     CharacterGuide own{.paths = guide.paths, .chapters = guide.chapters, .classGuides = guide.classGuides};
     const auto chosen = settings ? settings->race : "";
     const auto race = !chosen.empty() || !live ? chosen : live->raceKey.value_or("");
-    const auto side = side_of(race, settings ? settings->start : "", live ? live->faction.value_or("") : "");
+    const auto faction = live ? live->faction.value_or("") : "";
+    const auto side = side_of(race, settings ? std::string_view(settings->start) : "", faction);
     if (live && live->unknownRace) {
         own.strangersRace = live->unknownRace;
         return own;

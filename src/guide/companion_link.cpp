@@ -136,7 +136,7 @@ std::string vote_for_start(
 }
 
 std::string_view side_in_game(std::string_view race, const GuideCompanionLive& live) {
-    return side_of(race, "", live.faction.value_or(""));
+    return side_of(race, "", live.faction ? std::string_view(*live.faction) : "");
 }
 
 // The chosen start where the character has it, else its own, else what its quests say.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "quest_log.h"
 #include "route.h"
 #include "step_text.h"
 #include "text.h"
@@ -21,11 +22,6 @@ constexpr QuestPurpose questPurposes[] = {
 
 constexpr std::pair<std::string_view, std::uint32_t> dungeonLevels[] = {
     {"dungeon-rfc", 15}, {"dungeon-wc", 20}, {"dungeon-rol", 19}, {"dungeon-sfk", 22}, {"dungeon-bfd", 29}};
-
-bool is_quest_step(const GuideStep& step) {
-    return std::ranges::find(questPurposes, step.category, &QuestPurpose::category) !=
-           std::end(questPurposes);
-}
 
 template <class Change>
 void change_objectives(GuideStep& step, Change change) {

@@ -124,6 +124,11 @@ const GuideActiveQuestLive* find_active_quest(const GuideCompanionLive& live, st
     return found == live.activeQuests.end() ? nullptr : &*found;
 }
 
+bool is_quest_step(const GuideStep& step) {
+    constexpr std::string_view categories[] = {"accept", "objectives", "turn-in"};
+    return is_among(categories, step.category);
+}
+
 std::vector<std::uint32_t> objective_quest_ids(
     const GuideStep& step, const std::optional<GuideRouteSettings>& settings) {
     QuestIds advanced, decided;

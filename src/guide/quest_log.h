@@ -14,6 +14,9 @@ std::vector<std::uint32_t> sorted_quest_ids(std::vector<std::uint32_t> ids);
 bool is_completed(const GuideCompanionLive& live, std::uint32_t quest);
 const GuideActiveQuestLive* find_active_quest(const GuideCompanionLive& live, std::uint32_t quest);
 
+// Whether a step takes quests, does them or turns them in. Others only speak of them.
+bool is_quest_step(const GuideStep& step);
+
 // The quests that a step's objectives only advance on the way: they decide nothing.
 std::vector<std::uint32_t> objective_quest_ids(
     const GuideStep& step, const std::optional<GuideRouteSettings>& settings);

@@ -234,6 +234,8 @@ function Journey:findBeginning(record, level)
     return entry
 end
 
+local IS_QUEST_STEP = set "accept objectives turn-in"
+
 -- Everything in front of the beginning counts as passed, but for the quests in the log and those that the
 -- character can do where it is.
 function Journey:enter(record, level)
@@ -246,11 +248,13 @@ function Journey:enter(record, level)
         if self:isWorkHere(position, level, doable) then
             for _, quest in ipairs(required) do doable[quest] = true end
         end
+        -- Other steps only speak of quests.
+        local isQuest = required[1] and IS_QUEST_STEP[readStep(self.steps[position]).category]
         local isDoable = any(required, self.quests, isLogged)
         for _, quest in ipairs(required) do isDoable = isDoable or doable[quest] end
-        if not status and not isDoable then
-            manual[self.steps[position].id] = required[1] and true
-            self:set(position, required[1] and "skipped" or "done")
+        if not status and not (isQuest and isDoable) then
+            manual[self.steps[position].id] = isQuest
+            self:set(position, isQuest and "skipped" or "done")
         end
     end
 end
