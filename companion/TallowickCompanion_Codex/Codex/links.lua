@@ -51,6 +51,7 @@ events.GUILDBANKBAGSLOTS_CHANGED = scanGuildBank
 events.INSPECT_READY = scanInspectedPlayer
 function events.START_LOOT_ROLL(roll) collectItem(ask(GetLootRollItemLink, roll)) end
 
+function openEvents.ENCOUNTER_LOOT_RECEIVED(_, id, link) collectItem(itemIdOf(link) or id) end
 for _, channel in ipairs { "LOOT", "SYSTEM", "PARTY", "PARTY_LEADER", "RAID", "RAID_LEADER", "GUILD",
     "CHANNEL", "SAY", "YELL", "WHISPER" } do
     openEvents["CHAT_MSG_" .. channel] = scanChat
