@@ -411,6 +411,22 @@ test("a quest knows who gives it, who takes it, and what it pays", function()
     same("x" .. ("é"):rep(249), codex(game).quests["788"].obj)
 end)
 
+test("the texts of the quest that was offered last are not those of the next one to be completed", function()
+    local game = play()
+    local dialog = { id = 788, title = "Cutting Teeth", objectives = "Kill 10 boars.", text = "Go hunting!" }
+    game.world.questDialog = dialog
+    game:fire("QUEST_DETAIL")
+    dialog.id, dialog.title = 789, "Sting of the Scorpid"
+    game:fire("QUEST_PROGRESS")
+    game:fire("QUEST_COMPLETE")
+    dialog.id, dialog.objectives, dialog.text = 790, "Find Sarkoth.", ""
+    game:fire("QUEST_COMPLETE")
+    local quests = codex(game).quests
+    same({ name = "Sting of the Scorpid" }, pick(quests["789"], "name obj desc"))
+    same({ "Kill 10 boars.", "Go hunting!", "Find Sarkoth." },
+        { quests["788"].obj, quests["788"].desc, quests["790"].obj })
+end)
+
 test("a quest's text stays, and nobody's progress is in it", function()
     for interface in pairs(Game.clients) do
         local game = play(interface)

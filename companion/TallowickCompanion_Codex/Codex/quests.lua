@@ -81,6 +81,17 @@ local function collectRewards(kind, count)
     return ids[1] and ids
 end
 
+-- The quests by the texts that they were offered with. When another one is completed, the game may still hold
+-- the texts of the last offer.
+local offeredWith = {}
+
+local function dialogText(read, id, stage)
+    local text = textOr(ask(read))
+    if not text then return nil end
+    if stage == "start" then offeredWith[text] = id end
+    return (offeredWith[text] or id) == id and withoutReader(text) or nil
+end
+
 local function scanOpenQuest(stage)
     local id, title = questIdOf(ask(GetQuestID)), textOr(ask(GetTitleText))
     if not id or not title then return end
@@ -91,9 +102,10 @@ local function scanOpenQuest(stage)
     noteQuestSource(record, stage)
     if stage == "start" and x then record.x, record.y = x, y end
 
-    local objectives, description = textOr(ask(GetObjectiveText)), textOr(ask(GetQuestText))
-    if objectives then record.obj = cut(withoutReader(objectives), 500) end
-    if description then fill(record, "desc", cut(withoutReader(description), 650)) end
+    local objectives = dialogText(GetObjectiveText, id, stage)
+    local description = dialogText(GetQuestText, id, stage)
+    if objectives then record.obj = cut(objectives, 500) end
+    if description then fill(record, "desc", cut(description, 650)) end
     record.money = amount(ask(GetRewardMoney), record.money)
     record.xp = amount(ask(GetRewardXP), record.xp)
     record.rewards = collectRewards("reward", GetNumQuestRewards) or record.rewards
