@@ -3,7 +3,11 @@
 return function(game, world, client)
     -- The game takes the names of the player and the group for units too.
     local function unit(token)
-        return (token == "player" or token == world.player.name) and world.player or world.units[token]
+        if token == "player" or token == world.player.name then return world.player end
+        for _, member in ipairs(world.group) do
+            if token == member.name then return member end
+        end
+        return world.units[token]
     end
 
     local function tell(token, value)
