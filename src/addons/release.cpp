@@ -12,6 +12,7 @@
 #include "files.h"
 #include "github.h"
 #include "text.h"
+#include "version.h"
 
 namespace tallowick {
 namespace {
@@ -67,29 +68,64 @@ Release ReleaseFinder::fetch(Provider provider, const std::string& externalId,
     const std::optional<std::string>& fileId, bool isChoice, const std::optional<TrackedAddon>& installed) {
     const auto* catalogue = catalogue_of(provider);
     if (catalogue == nullptr) throw Failure("Local-only addons cannot be updated online.");
+    const bool isPinned = installed && installed->pinned && !fileId;
+    if (isPinned) return fetch_again(*catalogue, *installed);
     if (catalogue->release == nullptr) return from_curseforge(externalId, fileId, isChoice, installed);
-    const auto found = catalogue->release(catalogues_, client_.flavor, externalId);
-    const auto version = found.addon.latestVersion.value_or("");
+    return download_release(*catalogue, catalogue->release(catalogues_, client_.flavor, externalId, ""));
+}
+
+Release ReleaseFinder::fetch_again(const Catalogue& catalogue, const TrackedAddon& addon) {
+    const Failure gone(addon.name +
+                       " is pinned to a version that can't be downloaded. Unpin it to install the "
+                       "newest one.");
+    if (catalogue.release == nullptr) {
+        if (!addon.installedFileId) throw gone;
+        auto release = from_curseforge(addon.externalId, addon.installedFileId, false, addon);
+        release.addon.releaseChannel = addon.releaseChannel;
+        return release;
+    }
     try {
-        return {record_of(found.addon), download_build(found.archives, found.title, version), found.summary};
+        const auto& version = addon.installedVersion;
+        const auto found = catalogue.release(catalogues_, client_.flavor, addon.externalId, version);
+        const auto offered = found.addon.latestVersion.value_or("");
+        if (strip_version_mark(offered) != strip_version_mark(version)) throw gone;
+        return download_release(catalogue, found);
+    } catch (const NoGithubRelease&) {
+        throw gone;
+    }
+}
+
+Release ReleaseFinder::download_release(const Catalogue& catalogue, const DownloadableRelease& found) {
+    const auto& id = found.addon.externalId;
+    try {
+        return {record_of(found.addon), download_build(catalogue, found), found.summary};
     } catch (const ForeignRelease&) {
         throw;
     } catch (const Failure&) {  // its archive may have made room for another one since the answer
-        if (provider == Provider::git_hub) catalogues_.github.forget(externalId);
+        if (catalogue.provider == Provider::git_hub) catalogues_.github.forget(id);
         throw;
     }
 }
 
 // Where an add-on has an archive for each game, a service may give the one for Retail to everybody.
-std::string ReleaseFinder::download_build(
-    const std::vector<std::string>& addresses, const std::string& name, const std::string& version) {
-    for (const auto& address : addresses) {
+std::string ReleaseFinder::download_build(const Catalogue& catalogue, const DownloadableRelease& found) {
+    for (const auto& address : found.archives) {
         auto bytes = download(address);
         const auto archive = look_into_archive(bytes);
-        const bool isLast = &address == &addresses.back();
+        const bool isLast = &address == &found.archives.back();
         if (archive ? archive->suits(client_.flavor) : isLast) return bytes;
     }
-    throw ForeignRelease(no_build(name), version);
+    const auto sentence = catalogue.provider == Provider::wow_interface
+                              ? only_for_others(found.title)
+                              : no_build(found.title, client_.flavor);
+    throw ForeignRelease(Failure(sentence), found.addon.latestVersion.value_or(""));
+}
+
+// The add-on's page there may have another file, which only browsers get.
+std::string ReleaseFinder::only_for_others(const std::string& addon) const {
+    return "WoWInterface's file of " + addon + " is for another game than " +
+           std::string(traits_of(client_.flavor).label) + ". CurseForge may have the right one" +
+           (has_curseforge_key(catalogues_) ? "." : ": it opens with a free API key, see Settings.");
 }
 
 Release ReleaseFinder::from_curseforge(const std::string& externalId,
@@ -150,13 +186,8 @@ std::uint32_t ReleaseFinder::version_type() {
 std::uint32_t ReleaseFinder::newest_file(const CfMod& mod, ReleaseChannel channel) {
     const auto* file =
         pick_file_index_for_flavor(mod.latestFilesIndexes, version_type(), client_.flavor, channel);
-    if (file == nullptr) throw no_build(mod.name);
+    if (file == nullptr) throw Failure(no_build(mod.name, client_.flavor));
     return file->fileId;
-}
-
-Failure ReleaseFinder::no_build(const std::string& name) const {
-    return Failure(name + " does not have a compatible release for " +
-                   std::string(traits_of(client_.flavor).label) + " yet.");
 }
 
 std::string ReleaseFinder::download_elsewhere(const CfMod& mod, const CfFile& file) {
@@ -192,7 +223,7 @@ std::optional<std::string> ReleaseFinder::download_from_github(const CfMod& mod,
     }
     for (const auto& repository : repositories) {
         try {
-            const auto release = githubCatalogue.release(catalogues_, client_.flavor, repository);
+            const auto release = githubCatalogue.release(catalogues_, client_.flavor, repository, "");
             for (const auto& address : release.archives) {
                 if (auto archive = download_if_wanted(address, *release.addon.latestVersion, file))
                     return archive;

@@ -40,7 +40,7 @@ public:
           defaultChannel_(catalogues.store.read_config().defaultChannel) {}
 
     // For an add-on that may be `installed` already. Only CurseForge has a choice of files; without one it is
-    // the newest that fits.
+    // the newest that fits, or of a pinned add-on the installed one.
     Release fetch(Provider provider, const std::string& externalId, const std::optional<std::string>& fileId,
         bool isChoice, const std::optional<TrackedAddon>& installed);
 
@@ -49,6 +49,9 @@ public:
     std::optional<Release> fetch_needed(std::uint32_t project);
 
 private:
+    // The very version that is installed: it is pinned.
+    Release fetch_again(const Catalogue& catalogue, const TrackedAddon& addon);
+
     Release from_curseforge(const std::string& externalId, const std::optional<std::string>& fileId,
         bool isChoice, const std::optional<TrackedAddon>& installed);
 
@@ -72,10 +75,10 @@ private:
     std::string download(const std::string& address) {
         return download_addon_archive(catalogues_.http, address, &reporter_);
     }
-    // The first that is for the client's game.
-    std::string download_build(
-        const std::vector<std::string>& addresses, const std::string& name, const std::string& version);
-    Failure no_build(const std::string& name) const;
+    Release download_release(const Catalogue& catalogue, const DownloadableRelease& found);
+    // The first archive that is for the client's game.
+    std::string download_build(const Catalogue& catalogue, const DownloadableRelease& found);
+    std::string only_for_others(const std::string& addon) const;
 
     Catalogues& catalogues_;
     const WowClient& client_;

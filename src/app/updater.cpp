@@ -26,7 +26,7 @@ std::optional<GithubAppUpdate> check_github_app_update(HttpClient& http) {
         .refused = "Could not check for app updates right now.",
         .invalid = "Received an unexpected update response from GitHub.",
     };
-    const auto release = fetch_latest_release(http, releaseRepository, sentences, "Tallowick/" + current);
+    const auto release = fetch_release(http, releaseRepository, "", sentences, "Tallowick/" + current);
     if (!release) throw Failure(sentences.refused);
     const std::string latest(strip_version_mark(release->tag_name));
     if (!is_newer_version(current, latest)) return std::nullopt;

@@ -46,11 +46,12 @@ struct Catalogue {
     std::optional<std::string> (*identifier)(const TocInfo& folder);
     std::string_view site = {};  // of all its add-ons, where they have no pages of their own
 
-    // The newest release of one add-on: to compare with, and to install. CurseForge has neither function: it
-    // tells of all add-ons at once and has files to choose from, which the rooms above know how to do.
+    // The newest release of one add-on: to compare with, and to install. A version asks for an earlier one,
+    // which not every catalogue keeps. CurseForge has neither function: it tells of all add-ons at once and
+    // has files to choose from, which the rooms above know how to do.
     NewestRelease (*newest)(Catalogues& catalogues, Flavor flavor, const std::string& externalId) = nullptr;
-    DownloadableRelease (*release)(
-        Catalogues& catalogues, Flavor flavor, const std::string& externalId) = nullptr;
+    DownloadableRelease (*release)(Catalogues& catalogues, Flavor flavor, const std::string& externalId,
+        const std::string& version) = nullptr;
     bool isOneList = false;  // so that asking for each add-on costs one request
 };
 

@@ -1,10 +1,25 @@
 #include "catalogue_records.h"
 
+#include <algorithm>
+
 #include "flavors.h"
 
 namespace tallowick {
 
 std::string no_build_notice(Flavor flavor) { return "No build for " + std::string(traits_of(flavor).label); }
+
+std::string no_build(std::string_view addon, Flavor flavor) {
+    return std::string(addon) + " does not have a compatible release for " +
+           std::string(traits_of(flavor).label) + " yet.";
+}
+
+std::vector<std::string> versions_to_show(std::vector<std::string> versions, Flavor flavor) {
+    constexpr std::size_t most = 4;
+    const auto isOwn = [&](const std::string& version) { return flavor_accepts_version(flavor, version); };
+    std::ranges::stable_partition(versions, isOwn);
+    if (versions.size() > most) versions.resize(most);
+    return versions;
+}
 
 std::vector<AddonScreenshot> usable_screenshots(std::vector<AddonScreenshot> screenshots) {
     std::erase_if(screenshots, [](const auto& screenshot) { return screenshot.url.empty(); });

@@ -57,6 +57,11 @@ constexpr auto describe(Type<AddonFileEntry>) {
 
 // What the list says of an add-on whose newest release has nothing for the client's game.
 std::string no_build_notice(Flavor flavor);
+// What a player hears who wants to install it.
+std::string no_build(std::string_view addon, Flavor flavor);
+
+// The versions of the player's game first, and no more than a card has room for.
+std::vector<std::string> versions_to_show(std::vector<std::string> versions, Flavor flavor);
 
 // What hits and details have in common.
 struct CatalogueAddon {
@@ -79,9 +84,16 @@ struct CatalogueAddon {
     std::vector<AddonScreenshot> screenshots;
 };
 
+// Whether a catalogue's file is for the client's game. `perhaps`: it has one file for an add-on that is made
+// for several games, and does not tell for which.
+enum class BuildForGame { yes, perhaps, no };
+
+constexpr auto describe(Type<BuildForGame>) { return choices<BuildForGame>("yes", "perhaps", "no"); }
+
 // One hit of a search.
 struct AddonSearchResult : CatalogueAddon {
     bool installed = false;  // marked by the search, which knows what the client has
+    BuildForGame hasBuild = BuildForGame::yes;
 };
 
 constexpr auto describe(Type<AddonSearchResult>) {
@@ -102,7 +114,8 @@ constexpr auto describe(Type<AddonSearchResult>) {
         field<&AddonSearchResult::categories>,
         field<&AddonSearchResult::gameVersions>,
         field<&AddonSearchResult::lastUpdated>,
-        field<&AddonSearchResult::screenshots>);
+        field<&AddonSearchResult::screenshots>,
+        field<&AddonSearchResult::hasBuild>);
 }
 
 struct AddonDetails : CatalogueAddon {

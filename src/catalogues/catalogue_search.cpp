@@ -108,13 +108,21 @@ Hits search_one(Catalogues& catalogues, AddonSearch search, std::string_view nam
 // A pasted repository address gives the latest release, if it has a build for the flavor.
 Hits find_release(Catalogues& catalogues, const std::string& repository, Flavor flavor) {
     return {AddonSearchResult{
-        github_addon(github_latest_release_asset(catalogues.http, catalogues.github, repository, flavor))}};
+        github_addon(github_release_asset(catalogues.http, catalogues.github, repository, flavor))}};
 }
 
 void mark_installed(Hits& hits, std::vector<TrackedAddon> addons) {
     std::set<std::pair<Provider, std::string>> tracked;
     for (auto& addon : addons) tracked.emplace(addon.provider, std::move(addon.externalId));
     for (auto& hit : hits) hit.installed = tracked.contains({hit.provider, hit.externalId});
+}
+
+// Those whose newest file was downloaded before, and was for other games.
+void mark_foreign(Hits& hits, const std::map<std::string, std::string>& releases, Flavor flavor) {
+    for (auto& hit : hits) {
+        const auto known = releases.find(foreign_release(flavor, hit.provider, hit.externalId));
+        if (known != releases.end() && known->second == hit.latestVersion) hit.hasBuild = BuildForGame::no;
+    }
 }
 
 // The repository whose address the query is. So is any other text of two words with a
@@ -139,6 +147,7 @@ std::vector<AddonSearchResult> search_addons(
     const auto repository = pasted_repository(wanted.query);
     const auto marked = [&](Hits hits) {
         mark_installed(hits, catalogues.store.tracked_addons_for_client(client.addonsPath));
+        mark_foreign(hits, catalogues.store.read_state().foreignReleases, client.flavor);
         return hits;
     };
     if (repository) return marked(find_release(catalogues, *repository, client.flavor));

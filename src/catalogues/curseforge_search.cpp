@@ -56,7 +56,7 @@ std::uint64_t whole_count(double count) {
     return count < 0x1p64 ? static_cast<std::uint64_t>(count) : std::numeric_limits<std::uint64_t>::max();
 }
 
-AddonSearchResult mirror_search_result(CfCompatMod mod) {
+AddonSearchResult mirror_search_result(CfCompatMod mod, Flavor flavor) {
     AddonSearchResult hit;
     hit.externalId = std::to_string(mod.id);
     hit.name = std::move(mod.name);
@@ -70,6 +70,7 @@ AddonSearchResult mirror_search_result(CfCompatMod mod) {
     for (auto& file : mod.latestFilesIndexes) {
         if (!file.gameVersion.empty()) hit.gameVersions.push_back(std::move(file.gameVersion));
     }
+    hit.gameVersions = versions_to_show(std::move(hit.gameVersions), flavor);
     return hit;  // which file is the player's, only the installer can tell: the mirror knows no channels
 }
 
@@ -88,7 +89,7 @@ std::vector<AddonSearchResult> search_mirror(HttpClient& http, const AddonSearch
         });
         if (!response.ok()) return hits;
         for (auto& mod : read_mirror_answer(response.body))
-            hits.push_back(mirror_search_result(std::move(mod)));
+            hits.push_back(mirror_search_result(std::move(mod), search.flavor));
     } catch (const HttpFailure&) {
     } catch (const JsonError&) {
     }

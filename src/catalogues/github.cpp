@@ -180,25 +180,26 @@ Failure rate_limit_reached(const HttpResponse& refusal) {
                    (minutes > 1 ? std::to_string(minutes) + " minutes" : "a minute") + " and try again.");
 }
 
-GithubAnswer fetch_answer(HttpClient& http, const std::string& repository) {
+GithubAnswer fetch_answer(HttpClient& http, const std::string& repository, const std::string& tag) {
     const ServiceWording sentences = {
         .unreachable = "Could not reach GitHub right now.",
         .refused = no_release(repository),
         .invalid = "Received an invalid release response from GitHub.",
     };
-    GithubAnswer answer{fetch_latest_release(http, repository, sentences, "Tallowick/0.1")};
+    GithubAnswer answer{fetch_release(http, repository, tag, sentences, "Tallowick/0.1")};
     if (answer.release) answer.manifest = fetch_manifest(http, *answer.release);
     return answer;
 }
 
 }  // namespace
 
-std::optional<GhRelease> fetch_latest_release(HttpClient& http, std::string_view repository,
+std::optional<GhRelease> fetch_release(HttpClient& http, std::string_view repository, std::string_view tag,
     const ServiceWording& sentences, const std::string& userAgent) {
     const auto path = path_of_identifier(repository);
     if (!path) return std::nullopt;
+    const auto which = tag.empty() ? "latest" : "tags/" + percent_encode(tag);
     return read_answer<std::optional<GhRelease>>(sentences, [&] {
-        auto response = http.send(github_request("/repos/" + *path + "/releases/latest", userAgent));
+        auto response = http.send(github_request("/repos/" + *path + "/releases/" + which, userAgent));
         if (response.status == 403 || response.status == 429) throw rate_limit_reached(response);
         return response.status == 404 ? HttpResponse{200, {}, "null"} : response;
     });
@@ -222,9 +223,9 @@ void GithubAnswers::forget(const std::string& repository) {
     change([&](ByRepository& answers) { answers.erase(ascii_lower(repository)); });
 }
 
-GithubAnswer GithubAnswers::get(HttpClient& http, const std::string& repository) {
+GithubAnswer GithubAnswers::get(HttpClient& http, const std::string& repository, const std::string& tag) {
     constexpr std::uint64_t lifetime = 3600;
-    const auto key = ascii_lower(repository);
+    const auto key = ascii_lower(repository) + (tag.empty() ? "" : "@" + tag);
     std::optional<GithubAnswer> kept;
     {
         const std::lock_guard guard(lock_);
@@ -233,7 +234,7 @@ GithubAnswer GithubAnswers::get(HttpClient& http, const std::string& repository)
     }
     if (kept && now_() - kept->receivedAt < lifetime) return *std::move(kept);
     try {
-        auto answer = fetch_answer(http, repository);
+        auto answer = fetch_answer(http, repository, tag);
         answer.receivedAt = now_();
         change([&](ByRepository& answers) { answers[key] = answer; });
         return answer;
@@ -243,9 +244,9 @@ GithubAnswer GithubAnswers::get(HttpClient& http, const std::string& repository)
     }
 }
 
-GithubReleaseAsset github_latest_release_asset(
-    HttpClient& http, GithubAnswers& answers, const std::string& repository, Flavor flavor) {
-    const auto answer = answers.get(http, repository);
+GithubReleaseAsset github_release_asset(HttpClient& http, GithubAnswers& answers,
+    const std::string& repository, Flavor flavor, const std::string& tag) {
+    const auto answer = answers.get(http, repository, tag);
     if (!answer.release) throw NoGithubRelease(no_release(repository), "No longer at GitHub");
     const auto& release = *answer.release;
     const auto manifest = try_read_json<PackagerReleaseJson>(answer.manifest);
@@ -336,8 +337,7 @@ std::vector<AddonSearchResult> github_hits(Catalogues& catalogues, const AddonSe
 }
 
 AddonDetails github_details(Catalogues& catalogues, const WowClient& client, const std::string& externalId) {
-    const auto release =
-        github_latest_release_asset(catalogues.http, catalogues.github, externalId, client.flavor);
+    const auto release = github_release_asset(catalogues.http, catalogues.github, externalId, client.flavor);
     AddonDetails details{github_addon(release)};
     details.description = release.title;
     details.files = only_file(release.version, release.version, traits_of(client.flavor).label);
@@ -346,19 +346,20 @@ AddonDetails github_details(Catalogues& catalogues, const WowClient& client, con
 
 std::string github_changelog(Catalogues& catalogues, const WowClient& client, const std::string& externalId,
     const std::optional<std::string>&) {
-    return github_latest_release_asset(catalogues.http, catalogues.github, externalId, client.flavor).notes;
+    return github_release_asset(catalogues.http, catalogues.github, externalId, client.flavor).notes;
 }
 
 NewestRelease newest_on_github(Catalogues& catalogues, Flavor flavor, const std::string& externalId) {
     try {
-        return {github_latest_release_asset(catalogues.http, catalogues.github, externalId, flavor).version};
+        return {github_release_asset(catalogues.http, catalogues.github, externalId, flavor).version};
     } catch (const NoGithubRelease& none) {
         return {.notice = none.notice};
     }
 }
 
-DownloadableRelease release_on_github(Catalogues& catalogues, Flavor flavor, const std::string& externalId) {
-    const auto found = github_latest_release_asset(catalogues.http, catalogues.github, externalId, flavor);
+DownloadableRelease release_on_github(
+    Catalogues& catalogues, Flavor flavor, const std::string& externalId, const std::string& version) {
+    const auto found = github_release_asset(catalogues.http, catalogues.github, externalId, flavor, version);
     return {github_addon(found), externalId, found.archives, found.title};
 }
 

@@ -60,13 +60,13 @@ struct NoGithubRelease : Failure {
     std::string notice;
 };
 
-// The repository's latest release, if it has any, read for the program `userAgent`. Throws a Failure: one of
-// the sentences, or how long GitHub wants us to wait.
-std::optional<GhRelease> fetch_latest_release(HttpClient& http, std::string_view repository,
+// The repository's latest release, or the one with a tag, if there is any, read for the program `userAgent`.
+// Throws a Failure: one of the sentences, or how long GitHub wants us to wait.
+std::optional<GhRelease> fetch_release(HttpClient& http, std::string_view repository, std::string_view tag,
     const ServiceWording& sentences, const std::string& userAgent);
 
 struct GithubAnswer {
-    std::optional<GhRelease> release;  // the latest one, if there is any
+    std::optional<GhRelease> release;  // if there is any
     std::string manifest;              // the packager's list of its archives
     std::uint64_t receivedAt = 0;      // in seconds since 1970
 };
@@ -85,14 +85,14 @@ public:
         : file_(std::move(file)), now_(std::move(now)) {}
 
     // The kept answer while it is young, else a new one; an older one will do where GitHub gives none. Throws
-    // a Failure with the sentence for the player.
-    GithubAnswer get(HttpClient& http, const std::string& repository);
+    // a Failure with the sentence for the player. Without a tag it is the latest release.
+    GithubAnswer get(HttpClient& http, const std::string& repository, const std::string& tag = "");
 
     // For an answer that has turned out to be out of date.
     void forget(const std::string& repository);
 
 private:
-    using ByRepository = std::map<std::string, GithubAnswer>;  // by lowered names
+    using ByRepository = std::map<std::string, GithubAnswer>;  // by lowered names, and tags after "@"
     void change(const std::function<void(ByRepository&)>& change);
     ByRepository& answers();
 
@@ -102,10 +102,10 @@ private:
     std::optional<ByRepository> answers_;  // guarded by the lock; as the file has them once they are wanted
 };
 
-// What the latest release has for the flavor. Throws a Failure with the sentence for the player, also when
-// there is no build.
-GithubReleaseAsset github_latest_release_asset(
-    HttpClient& http, GithubAnswers& answers, const std::string& repository, Flavor flavor);
+// What the latest release, or the one with the tag, has for the flavor. Throws a Failure with the sentence
+// for the player, also when there is no build.
+GithubReleaseAsset github_release_asset(HttpClient& http, GithubAnswers& answers,
+    const std::string& repository, Flavor flavor, const std::string& tag = "");
 
 CatalogueAddon github_addon(const GithubReleaseAsset& release);
 

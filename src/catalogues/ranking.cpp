@@ -20,13 +20,17 @@ constexpr int noMatch = 7;
 
 using Tokens = std::vector<std::string>;
 
-// Whose hit is preferred: the lowest. An add-on that cannot be installed from a catalogue comes last.
+// Whose hit is preferred: the lowest. An add-on that cannot be installed from a catalogue comes last, and one
+// that may be there for other games only after those that certainly have it.
 int source_priority(const AddonSearchResult& hit, std::optional<Provider> closed) {
-    constexpr int unlisted = 2, useless = 10;
+    constexpr int unlisted = 2, doubtful = 2, useless = 10, foreign = 20;
     const auto* catalogue = catalogue_of(hit.provider);
     const bool isUnlisted = hit.provider == Provider::git_hub && !is_curated_github_repo(hit.externalId);
     return (catalogue ? catalogue->rank : 4) + (isUnlisted ? unlisted : 0) +
-           (hit.provider == closed ? useless : 0);
+           (hit.provider == closed ? useless : 0) +
+           (hit.hasBuild == BuildForGame::no           ? foreign
+               : hit.hasBuild == BuildForGame::perhaps ? doubtful
+                                                       : 0);
 }
 
 // Anyone may name a repository like a known add-on. It only counts as the same one when the catalogue's hit

@@ -12,17 +12,15 @@
 namespace tallowick {
 namespace {
 
-constexpr std::size_t versionsShown = 4;
-
 bool suits(const TukuiEntry& entry, Flavor flavor) {
     const auto fits = [&](const std::string& version) { return flavor_accepts_version(flavor, version); };
     return entry.patch.empty() || std::ranges::any_of(entry.patch, fits);
 }
 
-AddonSearchResult tukui_search_result(std::string_view slug, const TukuiEntry& entry) {
+AddonSearchResult tukui_search_result(std::string_view slug, const TukuiEntry& entry, Flavor flavor) {
     AddonSearchResult hit{tukui_addon(slug, entry)};
     hit.summary = entry.small_desc.value_or("Official UI replacement from Tukui");
-    if (hit.gameVersions.size() > versionsShown) hit.gameVersions.resize(versionsShown);
+    hit.gameVersions = versions_to_show(std::move(hit.gameVersions), flavor);
     return hit;
 }
 
@@ -68,7 +66,7 @@ std::vector<AddonSearchResult> tukui_catalog(HttpClient& http, const AddonSearch
     for (auto& [slug, request] : requests) {
         try {
             const auto entry = request.get();
-            if (suits(entry, search.flavor)) hits.push_back(tukui_search_result(slug, entry));
+            if (suits(entry, search.flavor)) hits.push_back(tukui_search_result(slug, entry, search.flavor));
         } catch (const Failure&) {
         }
     }
@@ -125,13 +123,16 @@ const Catalogue tukuiCatalogue = {
     .identifier = tukui_identifier,
     .site = "https://tukui.org",
     .newest =
-        [](Catalogues& catalogues, Flavor, const std::string& externalId) {
+        [](Catalogues& catalogues, Flavor flavor, const std::string& externalId) {
             const auto entry = fetch_tukui_addon(catalogues.http, externalId);
-            return NewestRelease{entry.version, entry.name};
+            return NewestRelease{.version = entry.version,
+                .name = entry.name,
+                .notice = suits(entry, flavor) ? "" : no_build_notice(flavor)};
         },
     .release =
-        [](Catalogues& catalogues, Flavor, const std::string& externalId) {
+        [](Catalogues& catalogues, Flavor flavor, const std::string& externalId, const std::string&) {
             const auto entry = fetch_tukui_addon(catalogues.http, externalId);
+            if (!suits(entry, flavor)) throw Failure(no_build(entry.name, flavor));
             return DownloadableRelease{tukui_addon(externalId, entry), entry.name, {entry.url}};
         },
 };

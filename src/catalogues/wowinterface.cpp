@@ -15,7 +15,6 @@ namespace tallowick {
 namespace {
 
 constexpr std::size_t pageSize = 24;
-constexpr std::size_t versionsShown = 4;
 
 HttpRequest wowinterface_request(std::string_view path) {
     return catalogue_request(service_address(Service::wowinterface) + "/v4/game/WOW/" + std::string(path),
@@ -88,14 +87,25 @@ std::optional<int> rank_wowinterface_entry(const WowiEntry& entry, const WowiQue
     return std::nullopt;
 }
 
-AddonSearchResult wowinterface_search_result(const WowiEntry& entry) {
+// Of an add-on with a file for each game only the main one can be had, as a rule Retail's.
+BuildForGame has_build(const WowiEntry& entry, Flavor flavor) {
+    const auto isRetail = [](const std::string& version) {
+        return flavor_accepts_version(Flavor::retail, version);
+    };
+    const auto retail = std::to_string(traits_of(Flavor::retail).interfaces.last);
+    const bool isCertain =
+        flavor_accepts_interface(flavor, retail) || std::ranges::none_of(entry.gameVersions, isRetail);
+    return isCertain ? BuildForGame::yes : BuildForGame::perhaps;
+}
+
+AddonSearchResult wowinterface_search_result(const WowiEntry& entry, Flavor flavor) {
     AddonSearchResult hit{wowinterface_addon(entry)};
     hit.downloadCount = entry.downloads;
     if (!entry.fileInfoUri.empty()) hit.websiteUrl = entry.fileInfoUri;
     const auto category = wowinterface_category_name(entry.categoryId);
     if (!category.empty()) hit.categories.emplace_back(category);
-    hit.gameVersions = entry.gameVersions;
-    if (hit.gameVersions.size() > versionsShown) hit.gameVersions.resize(versionsShown);
+    hit.gameVersions = versions_to_show(entry.gameVersions, flavor);
+    hit.hasBuild = has_build(entry, flavor);
     return hit;
 }
 
@@ -196,7 +206,7 @@ std::vector<AddonSearchResult> search_wowinterface_catalog(
 
     std::vector<AddonSearchResult> hits;
     for (std::size_t i = search.page * pageSize; i < matches.size() && hits.size() != pageSize; ++i) {
-        hits.push_back(wowinterface_search_result(*matches[i].entry));
+        hits.push_back(wowinterface_search_result(*matches[i].entry, search.flavor));
     }
     return hits;
 }
@@ -257,7 +267,8 @@ NewestRelease newest_on_wowinterface(Catalogues& catalogues, Flavor, const std::
     return {entry->version, entry->title, entry->fileInfoUri};
 }
 
-DownloadableRelease release_on_wowinterface(Catalogues& catalogues, Flavor, const std::string& externalId) {
+DownloadableRelease release_on_wowinterface(
+    Catalogues& catalogues, Flavor, const std::string& externalId, const std::string&) {
     const auto found = fetch_wowinterface_file_details(catalogues.http, catalogues.wowinterface, externalId);
     DownloadableRelease release{wowinterface_addon(found), found.title, {found.downloadUri}};
     release.addon.websiteUrl = wowinterface_page(found.id);

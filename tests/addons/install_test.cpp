@@ -68,9 +68,10 @@ protected:
         return *read_file(source.path() / "x.zip");
     }
 
-    InstalledAddon install(Provider provider = Provider::curse_forge, const std::string& id = "7") {
+    InstalledAddon install(Provider provider = Provider::curse_forge, const std::string& id = "7",
+        std::optional<std::string> file = {}) {
         services.play(answers);
-        return install_addon(store, catalogues, events, client, {provider, id});
+        return install_addon(store, catalogues, events, client, {provider, id, std::move(file)});
     }
     std::vector<std::string> rollback() { return rollback_addon(store, client, Provider::curse_forge, "7"); }
 
@@ -103,7 +104,7 @@ protected:
 TEST_F(Install, AnUpdateCanBeRolledBack) {
     store.set_addon_pinned(client.addonsPath, Provider::curse_forge, "7", true);
     const auto before = record();
-    const auto row = install();
+    const auto row = install(Provider::curse_forge, "7", "9");
     EXPECT_EQ(row.id, "curse_forge:7");
     EXPECT_TRUE(row.pinned && row.hasRollback);
     EXPECT_EQ(version(), "## Version: 2");

@@ -403,7 +403,7 @@ TEST_F(Clients, ChooseTheArchiveOfAGithubRelease) {
         std::string file;
         const auto failure = failure_of([&] {
             GithubAnswers answers(TemporaryFile(folder.path()).path());
-            const auto asset = github_latest_release_asset(http, answers, "a/b", flavor);
+            const auto asset = github_release_asset(http, answers, "a/b", flavor);
             EXPECT_EQ(asset.title, "First");
             EXPECT_EQ(asset.notes, "First\r\nSecond");
             std::vector<std::string> names;
@@ -442,7 +442,7 @@ TEST_F(Clients, SpendFewOfTheRequestsThatGithubAllows) {
     std::uint64_t time = unix_time_secs();
     const auto version = [&](const char* file = "answers.json") {  // each time in a new session
         GithubAnswers answers(folder.path() / file, [&] { return time; });
-        return github_latest_release_asset(http, answers, "a/b", Flavor::retail).version;
+        return github_release_asset(http, answers, "a/b", Flavor::retail).version;
     };
     const auto play = [&](const std::string& answer) {
         services.play({{"GET /github_api/repos/a/", answer}});

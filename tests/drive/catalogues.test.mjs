@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { after, afterEach, before, test } from "node:test";
 
@@ -64,6 +64,42 @@ test("without a key an add-on comes from a catalogue that needs none, if there i
   assert.deepEqual(await find("bagnon"), ["wow_interface Bagnon"]);
   assert.deepEqual(await find("dbm"), ["wow_interface Deadly Boss Mods (DBM)"]);
   assert.deepEqual(await find("lantern clock"), ["curse_forge Lantern Clock"]);
+});
+
+test("on Classic Era without a key, nothing that a card offers is for another game without a word of it", async (t) => {
+  const newcomer = await startProgram({ outside: program.outside, curseforgeKey: null });
+  t.after(newcomer.end);
+  const addonsPath = join(newcomer.home, "AddOns");
+  mkdirSync(addonsPath);
+  const era = { ...clientAt(newcomer.home, "classic_era"), addonsPath };
+  const find = () =>
+    newcomer.call("search_addons", {
+      client: era,
+      query: "",
+      provider: "all",
+      sortField: 2,
+      categoryIds: [],
+    });
+  const install = ({ provider, externalId }) =>
+    newcomer.call("install_addon", { client: era, provider, externalId, fileId: null, progressKey: null });
+
+  const refusals = [];
+  for (const hit of (await find()).slice(0, 14)) {
+    const isInstalled = await install(hit).then(
+      () => true,
+      ({ message }) => (refusals.push(message), false),
+    );
+    assert.ok(isInstalled || hit.hasBuild === "perhaps", hit.name);
+    if (hit.gameVersions.length > 0) assert.equal(hit.gameVersions[0], "1.15.9", hit.name);
+  }
+  assert.ok(refusals.length <= 5, refusals.join("\n")); // what GitHub has for Classic Era comes from there
+  for (const refusal of refusals)
+    assert.match(
+      refusal,
+      /^WoWInterface's file of .* is for another game than Classic Era\. .* free API key/,
+    );
+  const known = (await find()).filter(({ hasBuild }) => hasBuild === "no");
+  assert.equal(known.length, refusals.length);
 });
 
 test("a key that has worked is not called refused because too much was asked, also after a restart", async (t) => {

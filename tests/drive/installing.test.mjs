@@ -204,6 +204,37 @@ test("an update after a check asks CurseForge for nothing but the archive", asyn
   assert.equal(asked("curseforge").length, before);
 });
 
+test("what is pinned is installed again as it is, or not at all", async (t) => {
+  const client = newClient();
+  const rows = [
+    { provider: "curse_forge", externalId: "13501", folder: "Bartender4", pinned: "4.17.2" },
+    { provider: "git_hub", externalId: "Cidan/BetterBags", folder: "BetterBags", pinned: "v0.4.11" },
+    { provider: "wow_interface", externalId: "26512", folder: "QuestHerald", pinned: "2.3.1" },
+  ];
+  const catalogued = rows.map(({ folder }) => addons.find(({ folders }) => folders[0] === folder));
+  const versions = catalogued.map((addon) => addon.versions);
+  t.after(() => catalogued.forEach((addon, index) => (addon.versions = versions[index])));
+  for (const { provider, externalId, pinned } of rows) {
+    await client.install(externalId, provider);
+    await client.call("toggle_pin_addon", { provider, externalId, pinned: true });
+    const addon = addons.find((other) => other.versions[0] === pinned);
+    addon.versions = ["99.0", ...addon.versions];
+  }
+  clock.ahead += 3_600_000;
+
+  const again = async ({ provider, externalId, folder }) => {
+    await client.install(externalId, provider);
+    return /Version: (.*)\r/.exec(client.toc(folder))[1];
+  };
+  const [curseforge, github, wowinterface] = rows;
+  assert.equal(await again(curseforge), curseforge.pinned);
+  assert.equal(await again(github), github.pinned);
+  await assert.rejects(again(wowinterface), {
+    message:
+      "Quest Herald is pinned to a version that can't be downloaded. Unpin it to install the newest one.",
+  });
+});
+
 test("what is installed again can still be rolled back to the version before it", async () => {
   const client = newClient();
   for (const file of ["70000101", "70000102", "70000102"])
@@ -302,11 +333,18 @@ test("of two add-ons that share a folder, the one that is put aside is the playe
 test("only an archive for the client's own game takes a place there", async () => {
   const era = newClient("classic_era");
   await assert.rejects(era.install("18027", "wow_interface"), {
-    message: "AdiBags does not have a compatible release for Classic Era yet.",
+    message:
+      "WoWInterface's file of AdiBags is for another game than Classic Era. CurseForge may have the right one.",
   });
   assert.ok(!era.has("AdiBags"));
   assert.ok((await era.install("26512", "wow_interface")).folders.includes("QuestHerald"));
-  assert.ok((await newClient("forever").install("18027", "wow_interface")).folders.includes("AdiBags"));
+  const forever = newClient("forever");
+  assert.ok((await forever.install("18027", "wow_interface")).folders.includes("AdiBags"));
+  await assert.rejects(forever.install("elvui", "tuk_ui"), {
+    message: "ElvUI does not have a compatible release for WoW Forever yet.",
+  });
+  forever.write("ElvUI/ElvUI.toc", "## Version: 14.06\n");
+  assert.equal((await forever.row("ElvUI")).notice, "No build for WoW Forever");
 });
 
 test("a folder belongs to the project that it names, also where another one copied it", async () => {

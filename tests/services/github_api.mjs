@@ -7,14 +7,17 @@ const renamed = { "DeadlyBossMods/DBM-Retail": "DeadlyBossMods/DeadlyBossMods" }
 
 const repositories = addons.filter((addon) => addon.github);
 
-function latestRelease({ params, address }) {
+/** The latest one, or that with a tag. */
+function release({ params, address }) {
   const repository = `${params.owner}/${params.name}`;
   if (renamed[repository])
     return redirect(address("github_api", `/repos/${renamed[repository]}/releases/latest`));
   const addon = findAddon("github", repository);
   if (!addon) return undefined;
-  const newest = newestElsewhere(addon);
-  const { version, notes } = notesOf(addon).find((change) => change.version === newest);
+  const wanted = params.tag ?? newestElsewhere(addon);
+  const change = notesOf(addon).find(({ version }) => version === wanted);
+  if (!change) return undefined;
+  const { version, notes } = change;
   const asset = (name) => ({
     name,
     content_type: name.endsWith(".zip") ? "application/zip" : "application/json",
@@ -95,6 +98,7 @@ function limited(handle) {
 }
 
 export default {
-  "GET /repos/:owner/:name/releases/latest": limited(latestRelease),
+  "GET /repos/:owner/:name/releases/latest": limited(release),
+  "GET /repos/:owner/:name/releases/tags/:tag": limited(release),
   "GET /search/repositories": search,
 };

@@ -25,6 +25,12 @@ const categories = {
 const gamesOfMainFile = ({ flavors, oneFile }) =>
   oneFile || !flavors.includes("retail") ? flavors : ["retail"];
 
+/** The list names all versions for which there ever was a file, whichever can be had: Retail's many patches first. */
+const versionsOf = ({ flavors: games }) => [
+  ...(games.includes("retail") ? ["12.1.0", "12.0.5", "12.0.1", "11.2.7"] : []),
+  ...games.map((flavor) => flavors[flavor].version),
+];
+
 const published = (addon) => ({
   id: addon.wowinterface,
   categoryId: categories[addon.category],
@@ -55,7 +61,7 @@ const fileList = () => [
       downloads: Math.floor(addon.downloads / 12),
       downloadsMonthly: Math.floor(addon.downloads / 900),
       favorites: 12,
-      gameVersions: addon.flavors.map((flavor) => flavors[flavor].version),
+      gameVersions: versionsOf(addon),
       checksum: null,
     })),
   forgotten,

@@ -116,6 +116,7 @@ export interface AddonSearchResult {
   gameVersions: string[];
   lastUpdated: string | null;
   screenshots: AddonScreenshot[];
+  hasBuild: BuildForGame;
 }
 
 export type AddonStatus = "up_to_date" | "update_available" | "pinned" | "manual_download_required" | "unknown";
@@ -186,6 +187,8 @@ export interface BuffRow {
   isConsumable: boolean;
   isWorldBuff: boolean;
 }
+
+export type BuildForGame = "yes" | "perhaps" | "no";
 
 export interface CharacterGuide {
   madeFor?: string | null;

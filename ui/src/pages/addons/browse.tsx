@@ -71,6 +71,17 @@ function SortMenu() {
   );
 }
 
+/** What the catalogue has may be for another game than the one that is played. */
+const buildPills: Partial<Record<AddonSearchResult["hasBuild"], string>> = {
+  perhaps: "Perhaps for Retail only",
+  no: "For another game",
+};
+
+const BuildPill = ({ result }: { result: AddonSearchResult }) => {
+  const text = buildPills[result.hasBuild];
+  return text ? <span class="pill warn">{text}</span> : null;
+};
+
 function InstallButton({ result }: { result: AddonSearchResult }) {
   const key = addonKey(result);
   const isBusy = busy(key).value;
@@ -78,7 +89,7 @@ function InstallButton({ result }: { result: AddonSearchResult }) {
   return (
     <button
       class={label === "Reinstall" ? "" : "primary"}
-      disabled={isBusy}
+      disabled={isBusy || !browse.isWorthInstalling(result)}
       aria-label={`${label} ${result.name}`}
       onClick={() => install({ ...result, fileId: browse.latestFileOf(result), key })}
     >
@@ -127,6 +138,7 @@ function GridCard({ result }: { result: AddonSearchResult }) {
         <div class="meta">{about}</div>
         <p class="card-summary">{summaryOf(result)}</p>
         <div class="card-tags">
+          <BuildPill result={result} />
           {[...categories.slice(0, 2), ...gameVersions.slice(0, 2)].map((tag) => (
             <span key={tag} class="pill">
               {tag}
@@ -159,6 +171,7 @@ function ListRow({ result }: { result: AddonSearchResult }) {
         <div class="title-line">
           <button class="addon-name link">{result.name}</button>
           <span class="pill">{providerLabel(result.provider)}</span>
+          <BuildPill result={result} />
           <span class="meta">{[downloads, age && `• ${age}`].filter(Boolean).join(" ")}</span>
         </div>
         <div class="meta">

@@ -102,9 +102,12 @@ const isInstalled = (result: AddonSearchResult): boolean =>
 export const latestFileOf = (result: AddonSearchResult): string | null =>
   isInstalled(result) ? null : result.latestFileId;
 
+/** A file that is known to be for other games is not worth a try. */
+export const isWorthInstalling = ({ hasBuild }: AddonSearchResult): boolean => hasBuild !== "no";
+
 /** What installing it again would do. */
 export function installWord(result: AddonSearchResult): string {
-  if (!isInstalled(result)) return "Install";
+  if (!isInstalled(result)) return result.hasBuild === "perhaps" ? "Try to Install" : "Install";
   const isOutdated = installed.pending.value.some((addon) =>
     isSame(addon, result.provider, result.externalId),
   );

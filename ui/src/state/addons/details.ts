@@ -74,6 +74,7 @@ export function openInstalledAddonDetails(addon: InstalledAddon): void {
     latestFileId: addon.latestFileId,
     allowModDistribution: true,
     installed: true,
+    hasBuild: "yes",
     categories: [],
     gameVersions: gameVersions(addon.gameVersion),
     lastUpdated: null,

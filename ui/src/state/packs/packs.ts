@@ -10,7 +10,7 @@ import { changeConfig, config } from "../config";
 import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
 import { uninterrupted } from "../work";
-import { starterPacks, type PackAddon, type StarterPack } from "./starters";
+import { starterPacksFor, type PackAddon, type StarterPack } from "./starters";
 
 /** A pack as its card shows it: one of the player's own, one that Tallowick suggests, or one just pulled. */
 export interface PackCard extends StarterPack {
@@ -37,8 +37,9 @@ export const customPacks = computed(() => config.value?.customPacks ?? []);
 
 export const cards = computed<PackCard[]>(() => {
   const flavor = selected.value?.flavor;
-  const isMeant = ({ flavors }: PackCard) => flavor !== undefined && flavors.includes(flavor);
-  return [...customPacks.value.map(cardOf), ...starterPacks].filter(isMeant);
+  if (!flavor) return [];
+  const own = customPacks.value.filter((pack) => pack.flavor === flavor);
+  return [...own.map(cardOf), ...starterPacksFor(flavor)];
 });
 
 // --- What of a card is installed ---

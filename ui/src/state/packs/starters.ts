@@ -1,3 +1,5 @@
+import githubAddons from "../../../../data/game/github-addons.tsv?raw";
+import { tableByGame } from "../../bridge/game-table";
 import type { ExportedAddonEntry, Flavor } from "../../bridge/records";
 
 export interface PackAddon extends ExportedAddonEntry {
@@ -13,6 +15,9 @@ export interface StarterPack {
   addons: PackAddon[];
 }
 
+/** Those that Tallowick knows at GitHub, for the games for which they are made. */
+const repositories = tableByGame(githubAddons, (cell) => cell("repository"));
+
 const everyGame: Flavor[] = ["retail", "classic", "classic_era", "classic_anniversary", "forever"];
 
 const github = (externalId: string, name: string, role: string): PackAddon => ({
@@ -22,19 +27,16 @@ const github = (externalId: string, name: string, role: string): PackAddon => ({
   role,
 });
 
-/** What Tallowick suggests to somebody who begins. */
-export const starterPacks: StarterPack[] = [
+const packs: StarterPack[] = [
   {
     id: "mplus-raiding",
     name: "Mythic+ & Raiding Essentials",
-    tagline:
-      "Boss timers, dungeon alerts, custom auras, nameplates, and M+ score tracking for endgame groups.",
+    tagline: "Boss timers, dungeon alerts, nameplates, and M+ score tracking for endgame groups.",
     badge: "Endgame",
     flavors: ["retail", "retail_ptr", "retail_beta"],
     addons: [
       github("BigWigsMods/BigWigs", "BigWigs Bossmods", "Raid boss timers"),
       github("BigWigsMods/LittleWigs", "LittleWigs", "Dungeon & M+ boss alerts"),
-      github("WeakAuras/WeakAuras2", "WeakAuras", "Custom combat auras & HUDs"),
       github("Tercioo/Plater-Nameplates", "Plater Nameplates", "Threat, castbars & debuffs"),
       github("RaiderIO/raiderio-addon", "Raider.IO", "M+ score & raid progress"),
       github("tullamods/OmniCC", "OmniCC", "Cooldown timers on buttons"),
@@ -48,7 +50,7 @@ export const starterPacks: StarterPack[] = [
     flavors: ["classic", "classic_era", "classic_anniversary", "forever"],
     addons: [
       github("Questie/Questie", "Questie", "Map quest markers & objectives"),
-      github("DeadlyBossMods/DBM-Retail", "Deadly Boss Mods (DBM)", "Dungeon & raid timers"),
+      github("DeadlyBossMods/DeadlyBossMods", "Deadly Boss Mods (DBM)", "Dungeon & raid timers"),
       github("Cidan/BetterBags", "BetterBags", "Categorized all-in-one bags"),
       github("Nevcairiel/Mapster", "Mapster", "Map coordinates & fog reveal"),
       github("tullamods/Dominos", "Dominos", "Lightweight action bars"),
@@ -61,7 +63,7 @@ export const starterPacks: StarterPack[] = [
     tagline:
       "Complete dark UI overhaul with ElvUI, crisp nameplates, categorized bags, and silent Lua error capture.",
     badge: "All Flavors",
-    flavors: everyGame,
+    flavors: everyGame.filter((flavor) => flavor !== "forever"), // for which there is no ElvUI
     addons: [
       { provider: "tuk_ui", externalId: "elvui", name: "ElvUI", role: "Complete modern UI suite" },
       github("Tercioo/Plater-Nameplates", "Plater Nameplates", "Customizable nameplates"),
@@ -74,11 +76,11 @@ export const starterPacks: StarterPack[] = [
     id: "combat-qol",
     name: "Combat & Quality of Life",
     tagline:
-      "Modular Blizzard-friendly upgrade with rotation helper, unit frames, action bars, and CVar tuning.",
+      "Modular Blizzard-friendly upgrade with boss warnings, unit frames, action bars, and CVar tuning.",
     badge: "All Flavors",
     flavors: everyGame,
     addons: [
-      github("DeadlyBossMods/DBM-Retail", "Deadly Boss Mods (DBM)", "Boss encounter warnings"),
+      github("DeadlyBossMods/DeadlyBossMods", "Deadly Boss Mods (DBM)", "Boss encounter warnings"),
       github("Hekili/hekili", "Hekili Priority Helper", "Rotation recommendations"),
       github("Nevcairiel/Bartender4", "Bartender4", "Flexible action bars"),
       github("Nevcairiel/ShadowedUnitFrames", "Shadowed Unit Frames", "Clean unit & raid frames"),
@@ -88,3 +90,12 @@ export const starterPacks: StarterPack[] = [
     ],
   },
 ];
+
+/** What Tallowick suggests to somebody who begins in this game. */
+export function starterPacksFor(flavor: Flavor): StarterPack[] {
+  const isMade = ({ provider, externalId }: PackAddon) =>
+    provider !== "git_hub" || repositories(flavor).includes(externalId);
+  return packs
+    .filter(({ flavors }) => flavors.includes(flavor))
+    .map((pack) => ({ ...pack, addons: pack.addons.filter(isMade) }));
+}
