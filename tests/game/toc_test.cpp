@@ -64,6 +64,12 @@ TEST(Toc, ChoosesTheFileMeantForTheFlavor) {
     for (const auto& [files, flavor, chosen] : cases) EXPECT_EQ(choose_toc(files, "My", flavor), chosen);
 }
 
+TEST(Toc, ReadsWhatAnAddonNeedsAsTheGameDoes) {
+    for (const std::string word : {"Dependencies", "Dependency", "Deps", "dep", "RequiredDeps"})
+        EXPECT_THAT(parse_toc("## " + word + ": Ace3, LibStub", "My").needs, ElementsAre("Ace3", "LibStub"));
+    EXPECT_THAT(parse_toc("## OptionalDeps: Ace3", "My").needs, ElementsAre());
+}
+
 TEST(Toc, ListsAddonFoldersByTitle) {
     const TemporaryFolder addons;
     write_file(addons.path() / "Zeta/Zeta.toc", "## Title: alpha");
