@@ -29,5 +29,18 @@ test("what comes almost at once is told together, and what comes later alone", a
   vi.advanceTimersByTime(1000);
   toast.showInfo("Removed OmniCC");
   expect(toast.lines.value).toEqual(["Removed OmniCC"]);
+
+  // Where something can still be done about it, it stays.
+  const link = { label: "Resume", open: () => {} };
+  toast.showInfo("Stopped Live Logging", link);
+  vi.advanceTimersByTime(10_000);
+  toast.showInfo("Synced 22 steps");
+  expect([toast.lines.value.slice(-2), toast.link.value]).toEqual([
+    ["Stopped Live Logging", "Synced 22 steps"],
+    link,
+  ]);
+  vi.advanceTimersByTime(20_000);
+  toast.showInfo("Removed OmniCC");
+  expect([toast.lines.value, toast.link.value]).toEqual([["Removed OmniCC"], null]);
   vi.useRealTimers();
 });

@@ -21,7 +21,7 @@ export const link = computed(() => (info.value && !error.value ? infoLink.value 
 
 let fading: ReturnType<typeof setTimeout> | undefined;
 
-/** What comes almost at once, such as all that follows a sign-in, is told together. */
+/** What comes almost at once, such as all that follows a sign-in, is told together. So is all beside a way that is offered. */
 const togetherMs = 400;
 let toldAt = 0;
 const toldBefore = signal<string[]>([]);
@@ -30,13 +30,14 @@ export const lines = computed(() =>
 );
 
 export function showInfo(text: string, link: ToastLink | null = null): void {
-  const isTogether = Date.now() - toldAt < togetherMs && info.value !== "";
+  const offered = info.value ? infoLink.value : null;
+  const isTogether = info.value !== "" && (Date.now() - toldAt < togetherMs || (offered !== null && !link));
   toldBefore.value = isTogether ? [...toldBefore.value, info.value] : [];
   toldAt = Date.now();
   clearTimeout(fading);
   info.value = text;
-  infoLink.value = link;
-  fading = setTimeout(() => (info.value = ""), link ? linkLifetimeMs : infoLifetimeMs);
+  infoLink.value = link ?? offered;
+  fading = setTimeout(() => (info.value = ""), infoLink.value ? linkLifetimeMs : infoLifetimeMs);
 }
 
 export function showError(problem: unknown): void {
