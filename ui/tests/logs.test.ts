@@ -418,6 +418,23 @@ test("who leaves the page in the midst of a raid can go on with the same report"
   await stop();
 });
 
+test("a log that the server refuses takes the game's line seldom, and what is new goes out once it is taken", async () => {
+  const { core, server, live, start, stop, tick, played } = await withLive();
+  let tries = 0;
+  core.answers.upload_local_combat_log = () => (tries++, Promise.reject("The log is too large."));
+  await start();
+  await tick();
+  expect(tries).toBe(2);
+  await tick(20 * 60_000);
+  expect(tries).toBeLessThan(10);
+  expect(live.problem.value).toBe("The log is too large.");
+  core.answers.upload_local_combat_log = server.upload;
+  await tick(10 * 60_000);
+  await played();
+  expect(server.uploads.length).toBe(2);
+  await stop();
+});
+
 test("the last kill is sent before the log is packed away", async () => {
   const { core, files, file, server, start, stop, tick } = await withLive();
   await start();

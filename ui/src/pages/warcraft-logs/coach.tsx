@@ -6,6 +6,7 @@ import type {
   WtfCharacter,
 } from "../../bridge/records";
 import { siteOf } from "../../bridge/warcraft-logs";
+import { countLabel } from "../../format";
 import { selected } from "../../state/clients";
 import { config } from "../../state/config";
 import { openInBrowser } from "../../state/machine";
@@ -18,7 +19,7 @@ import { classColor } from "../../widgets/game/colors";
 import { KindPills, Section } from "../../widgets/views";
 import { CharacterPills } from "../logs/own-characters";
 import { Figure } from "../logs/parts";
-import { dayOf, oneDecimal, Percent, plural, rounded } from "./parts";
+import { dayOf, oneDecimal, Percent, rounded } from "./parts";
 import { PullCard } from "./pull";
 
 const reportsShown = 6;
@@ -208,7 +209,7 @@ const KeyFigures = (report: WclReportAnalysis) => {
       <Figure label="Avg Kill Parse" value={<Percent value={avgKillParse} text={oneDecimal} />} />
       <Figure
         label="Boss Pulls (No Trash)"
-        value={`${plural(killsCount, "Kill")} • ${plural(wipesCount, "Wipe")}`}
+        value={`${countLabel(killsCount, "Kill")} • ${countLabel(wipesCount, "Wipe")}`}
       />
       <Figure
         label="Full Misses"

@@ -20,5 +20,3 @@ export const oneDecimal = (value: number): string => value.toFixed(1);
 /** Day and month of a time in milliseconds since 1970. */
 export const dayOf = (time: number): string =>
   new Date(time).toLocaleDateString([], { month: "short", day: "numeric" });
-
-export const plural = (count: number, word: string): string => `${count} ${word}${count === 1 ? "" : "s"}`;

@@ -1,6 +1,6 @@
 import { useEffect } from "preact/hooks";
 import type { WclBossRanking, WclCharacterProfile, WclReportRef } from "../../bridge/records";
-import { formatDurationMs, formatNumber } from "../../format";
+import { countLabel, formatDurationMs, formatNumber } from "../../format";
 import { openInBrowser } from "../../state/machine";
 import { characters } from "../../state/warcraft-logs/characters";
 import { analyzeReport, playerName } from "../../state/warcraft-logs/coach";
@@ -9,7 +9,7 @@ import { classColor } from "../../widgets/game/colors";
 import { Section } from "../../widgets/views";
 import { CharacterPills } from "../logs/own-characters";
 import { Figure } from "../logs/parts";
-import { dayOf, floored, oneDecimal, Percent, plural } from "./parts";
+import { dayOf, floored, oneDecimal, Percent } from "./parts";
 
 /** How one character does on every boss of a zone, and what the next percentile takes. */
 export function CharacterScorecard() {
@@ -170,7 +170,7 @@ function BossCard({ boss, unit }: { boss: WclBossRanking; unit: string }) {
   const { encounterName, totalKills, fastestKillMs, spec, rankPercent, medianPercent, bestDps, target90Dps } =
     boss;
   const record = [
-    plural(totalKills, "kill"),
+    countLabel(totalKills, "kill"),
     fastestKillMs !== null && `Best ${formatDurationMs(fastestKillMs)}`,
     spec,
   ];

@@ -16,6 +16,8 @@ import { route } from "./route";
 import { choice, openLogs, send, sharingAfter, wishedSharing } from "./sharing";
 
 const everyMs = 30_000;
+/** A failed upload has sent much for nothing. After each one twice as many rounds pass until the next, up to this. */
+const mostRounds = 16;
 const signedOut = "You are signed out. Sign in with Battle.net to go on.";
 
 /** What the game writes goes into a report again and again, whatever the page shows. */
@@ -28,6 +30,8 @@ export const stopping = signal(false);
 export const problem = signal("");
 let timer: ReturnType<typeof setInterval> | undefined;
 let latest: Promise<unknown> = Promise.resolve();
+let failures = 0;
+let roundsLeft = 0;
 let earlier: Night[] = [];
 
 const update = (changes: Partial<Night>) => {
@@ -97,7 +101,11 @@ async function sendFights(night: Night, file: LocalLogFile, mostBytes: number): 
     reportCode,
     autoMerge: true,
     mostBytes,
+  }).catch((failure) => {
+    roundsLeft = Math.min(2 ** failures++, mostRounds);
+    throw failure;
   });
+  failures = 0;
   const { code, overview: report, newFightsAdded = 0 } = sent;
   update({ code, path: file.path, writtenAt: file.modifiedUnix, syncedAt: Date.now() / 1000 });
 
@@ -161,7 +169,7 @@ beforePacking(async (path) => {
 
 /** The next one tries again. */
 const syncQuietly = () => {
-  if (!syncing.value) sync().catch(() => {});
+  if (!syncing.value && --roundsLeft <= 0) sync().catch(() => {});
 };
 
 effect(() => {
