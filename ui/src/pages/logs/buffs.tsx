@@ -4,7 +4,7 @@ import type { BuffRow, FightDetail, PlayerSummary } from "../../bridge/records";
 import type { SharedReport } from "../../bridge/reports";
 import { countLabel, formatCopperShort } from "../../format";
 import { copyAloud } from "../../state/clipboard";
-import { loadPrices, priceOf, prices, sideOf } from "../../state/logs/prices";
+import { loadPrices, playedMarket, priceOf, prices, sideOf } from "../../state/logs/prices";
 import { flavor } from "../../state/logs/route";
 import { DataTable, Section } from "../../widgets/views";
 import { PlayerName } from "./parts";
@@ -84,7 +84,8 @@ interface PrepProps {
 
 function RaidPrepChecker({ flavor: ofReport, realm, players }: PrepProps) {
   const side = sideOf(ofReport, players);
-  useEffect(() => void loadPrices(ofReport, realm, side), [ofReport, realm, side]);
+  const played = playedMarket.value;
+  useEffect(() => void loadPrices(ofReport, realm, side, played), [ofReport, realm, side, played]);
   const { source, reason } = prices.value;
   const restock = restockOf(players, priceOf, ofReport);
   const state = prices.loading.value

@@ -1,3 +1,4 @@
+import { computed } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import { type ByGame, gameOf } from "../../bridge/flavors";
 import type { PlayerSummary } from "../../bridge/records";
@@ -83,16 +84,19 @@ export function marketOfSide<Market extends Pick<Realm, "realm">>(
   return isOneSide ? possible[0] : undefined;
 }
 
+/** Empty until the market that one plays on is known. */
+export const playedMarket = computed(() => snapshot.value?.activeRealm ?? "");
+
 /** What consumables cost where the raid is at home. */
 export const prices = answer<Prices>(none(""));
 
-export const loadPrices = (flavor: string, realmName: string, side: Side | undefined) =>
+export const loadPrices = (flavor: string, realmName: string, side: Side | undefined, played: string) =>
   prices.ask(async () => {
     const realms = await webApi.listRealms<Realm>(flavor);
     const markets = realms.filter((realm) => isMarketOf(realmName, realm));
     // On Retail both sides share one auction house.
     const isShared = gameOf(flavor) === "retail";
-    const own = isShared ? markets[0] : marketOfSide(markets, side, snapshot.value?.activeRealm ?? "");
+    const own = isShared ? markets[0] : marketOfSide(markets, side, played);
     if (realms.length === 0) return none("No Market AH scan indexed for this flavor yet");
     if (!own && markets.length > 1 && !side)
       return none("No prices: the log does not tell whether this raid is Alliance or Horde");
