@@ -136,16 +136,15 @@ interface PrepChipsProps {
 
 function PrepChips({ restock, total, withWorldBuffs }: PrepChipsProps) {
   const { withoutConsumables: hungry, withoutWorldBuffs: plain } = restock;
-  const isComplete = restock.rows.every(({ missing }) => missing === 0);
   const unknown = restock.rows.filter(({ missing, unit }) => missing > 0 && unit === 0);
   return (
     <p class="logs-chips">
-      {hungry.length > 0 ? (
+      {hungry.length === 0 ? (
+        <span class="pill ok">✓ All raiders had consumables</span>
+      ) : (
         <span class="pill warn" title={hungry.join(", ")}>
           ⚠ {hungry.length} / {total} missing consumables
         </span>
-      ) : (
-        isComplete && <span class="pill ok">✓ All raiders had consumables</span>
       )}
       {withWorldBuffs &&
         (plain.length === 0 ? (
