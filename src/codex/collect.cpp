@@ -212,7 +212,7 @@ void collect_codex_records(const LuaTable& codex, FileSyncCursor& cursor, CodexR
     const auto areSame = are_same_recordings(codex, cursor);
     auto newest = newest_time(cursor);
     const bool hasBegunAnew = areSame != true && has_begun_anew(codex, newest);
-    // Others were put in their place: how much of those is new cannot be told.
+    // The file holds other recordings than before: how much of them is new cannot be told.
     if (areSame == false && !hasBegunAnew) newest = std::numeric_limits<std::uint64_t>::max();
     cursor.origin = codex.text("origin");
     SightingsLedger npcs{.times = cursor.npcTs,

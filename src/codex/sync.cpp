@@ -109,8 +109,8 @@ private:
         if (!flavor.empty()) flavor_ = normalize_codex_flavor(client_.flavor, flavor);
         if (!realm_) realm_ = lua_trimmed_string(codex.text("realm"));
 
-        // The player may have played since: on both sides, so that the cursor that has gone on least fits
-        // best.
+        // Several cursors may know the beginning of this file, when the player went on from copies of it. The
+        // one that has read least beyond that fits best.
         take_over(name, [&](const auto& file) {
             const auto common = common_time(codex, file.second, !is_there(file.first));
             return common ? Closeness(common, ~newest_time(file.second)) : Closeness();
