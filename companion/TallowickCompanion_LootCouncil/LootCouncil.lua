@@ -225,7 +225,7 @@ end
 ------------------------------------------------------------------------------------------------------------
 -- Window
 
-local DARK, GOLD = { 0.045, 0.055, 0.085, 0.96 }, core.GOLD
+local DARK = { 0.045, 0.055, 0.085, 0.96 }
 local SHADES = { { 1, 1, 1, 0.03 }, { 1, 1, 1, 0.07 } }
 local MAX_ROWS = 8
 local window
@@ -256,15 +256,7 @@ end
 
 local function createWindow()
     if window then return end
-    window = core.makeBorderedBox("Frame", "TallowickLootCouncilFrame", UIParent, DARK, GOLD)
-    window:SetSize(430, 320)
-    window:SetPoint("CENTER", UIParent, "CENTER", 0, 40)
-    window:SetFrameStrata("DIALOG")
-    core.makeMovable(window)
-    core.closeOnEscape(window)
-    window:Hide()
-
-    core.addButton(window, 22, "×", function() window:Hide() end):SetPoint("TOPRIGHT", -8, -8)
+    window = core.makeDialog("TallowickLootCouncilFrame", 430, 320, DARK)
     window.icon = window:CreateTexture(nil, "ARTWORK")
     window.icon:SetSize(34, 34)
     window.icon:SetPoint("TOPLEFT", 12, -12)

@@ -3,7 +3,7 @@ local core = TallowickCompanionCore
 local ask, numberOr = core.ask, core.numberOr
 local isLoaded = core.isLoaded
 local addText, addButton = core.addText, core.addButton
-local DARK, PANEL, GOLD, THIN = core.DARK, core.PANEL, core.GOLD, { 0.20, 0.24, 0.32, 1 }
+local PANEL, THIN = core.PANEL, { 0.20, 0.24, 0.32, 1 }
 
 -- The player may also have switched it off in the game's own list, where a name does not tell the
 -- characters of WoW Forever apart.
@@ -47,17 +47,9 @@ local function addModuleCard(window, definition, index)
 end
 
 local function createModulesWindow()
-    local window = core.makeBorderedBox("Frame", "TallowickModulesFrame", UIParent, DARK, GOLD)
-    window:SetSize(380, 86 + 60 * #core.CHILD_DEFS)
-    window:SetPoint("CENTER", UIParent, "CENTER", 0, 40)
-    window:SetFrameStrata("DIALOG")
-    core.makeMovable(window)
-    core.closeOnEscape(window)
-    window:Hide()
-
+    local window = core.makeDialog("TallowickModulesFrame", 380, 86 + 60 * #core.CHILD_DEFS, core.DARK)
     local title = addText(window, "GameFontNormal", "|cFFD4A853Tallowick|r Companion — Child Addons")
     title:SetPoint("TOPLEFT", 12, -12)
-    addButton(window, 22, "×", function() window:Hide() end):SetPoint("TOPRIGHT", -8, -7)
     window.cards = {}
     for index, definition in ipairs(core.CHILD_DEFS) do
         window.cards[index] = addModuleCard(window, definition, index)

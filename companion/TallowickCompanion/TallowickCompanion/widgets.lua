@@ -47,8 +47,6 @@ function core.addButton(parent, width, text, onClick)
     return button
 end
 
-function core.closeOnEscape(window) table.insert(UISpecialFrames, window:GetName()) end
-
 -- Lets the player drag a window about the screen.
 function core.makeMovable(window)
     window:SetMovable(true)
@@ -57,4 +55,17 @@ function core.makeMovable(window)
     window:RegisterForDrag("LeftButton")
     window:SetScript("OnDragStart", window.StartMoving)
     window:SetScript("OnDragStop", window.StopMovingOrSizing)
+end
+
+-- A hidden window in the middle of the screen, which can be moved, and closed by its button or by Escape.
+function core.makeDialog(name, width, height, background)
+    local window = core.makeBorderedBox("Frame", name, UIParent, background, core.GOLD)
+    window:SetSize(width, height)
+    window:SetPoint("CENTER", UIParent, "CENTER", 0, 40)
+    window:SetFrameStrata("DIALOG")
+    core.makeMovable(window)
+    core.addButton(window, 22, "×", function() window:Hide() end):SetPoint("TOPRIGHT", -8, -8)
+    table.insert(UISpecialFrames, name)
+    window:Hide()
+    return window
 end
