@@ -1,4 +1,5 @@
 // Prints ui/src/bridge/records.ts: what the interface has to know of the core's records, events and commands.
+#include <cctype>
 #include <iostream>
 #include <map>
 
@@ -71,6 +72,14 @@ std::string declare_arguments(const Shape& shape) {
     return name;
 }
 
+// "install_addon" is installAddon in the interface.
+std::string camel_case(std::string_view name) {
+    std::string camel;
+    for (std::size_t i = 0; i != name.size(); ++i)
+        camel += name[i] == '_' ? static_cast<char>(std::toupper(name[++i])) : name[i];
+    return camel;
+}
+
 // One function for each command. The last arguments may be left out where the core can do without them.
 std::string function_of(const Command& command) {
     std::string parameters, arguments;
@@ -90,8 +99,8 @@ std::string function_of(const Command& command) {
     }
     if (!arguments.empty()) arguments = ", { " + arguments + " }";
     const std::string name(command.name);
-    return "  " + name + ": (" + parameters + ") =>\n    invoke<" + type_of(*command.shapes.back()) + ">(\"" +
-           name + "\"" + arguments + "),\n";
+    return "  " + camel_case(name) + ": (" + parameters + ") =>\n    invoke<" +
+           type_of(*command.shapes.back()) + ">(\"" + name + "\"" + arguments + "),\n";
 }
 
 }  // namespace
@@ -112,7 +121,7 @@ int main() {
     for (const auto& [name, declaration] : declarations) std::cout << declaration << '\n';
     std::cout << "/** Every event of the core, with what it carries. */\nexport interface CoreEvents {\n"
               << events << "}\n\n";
-    std::cout << "/** Every command of the core, under its own name. */\nexport const core = {\n";
+    std::cout << "/** Every command of the core. */\nexport const commands = {\n";
     for (const auto& [name, function] : functions) std::cout << function;
     std::cout << "};\n";
 }

@@ -27,15 +27,13 @@ test("an install link that arrives in several ways installs once; a sign-in link
   expect(installed.map(({ addonId }) => addonId)).toEqual(["7", "8"]);
 });
 
-test("a method sends every argument, the absent ones as null or their default", async () => {
+test("a method sends every argument, the absent ones as null", async () => {
   const core = new FakeCore();
-  core.answers.get_tallowick_auth_status = core.answers.get_addon_changelog = () => null;
+  core.answers.get_addon_changelog = () => null;
   window.__TALLOWICK_SHELL__ = core;
   const [client] = core.clients;
   await desktopApi.getAddonChangelog(client!, "git_hub", "a/b");
-  await desktopApi.getTallowickAuthStatus();
   expect(core.calls.map(({ args }) => args)).toEqual([
     { client, provider: "git_hub", externalId: "a/b", fileId: null },
-    { verify: false },
   ]);
 });

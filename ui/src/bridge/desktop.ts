@@ -1,5 +1,4 @@
-import { commands } from "./commands";
-import type { CoreEvents, DeepLinkInstall } from "./records";
+import { commands, type CoreEvents, type DeepLinkInstall } from "./records";
 import { invoke, listen } from "./shell";
 
 type Unsubscribe = () => void;

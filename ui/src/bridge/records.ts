@@ -1282,242 +1282,242 @@ export interface CoreEvents {
   "updater-progress": UpdaterProgress;
 }
 
-/** Every command of the core, under its own name. */
-export const core = {
-  activate_leveling_pack: (client: WowClient | null, packId: string) =>
+/** Every command of the core. */
+export const commands = {
+  activateLevelingPack: (client: WowClient | null, packId: string) =>
     invoke<LevelingPackList>("activate_leveling_pack", { client, packId }),
-  add_custom_wow_path: (path: string) =>
+  addCustomWowPath: (path: string) =>
     invoke<WowClient[]>("add_custom_wow_path", { path }),
-  add_guide_character: (client: WowClient | null, name: string) =>
+  addGuideCharacter: (client: WowClient | null, name: string) =>
     invoke<GuideStatePayload>("add_guide_character", { client, name }),
-  analyze_wcl_report: (client: WowClient, reportInput: string, playerName: string | null = null) =>
+  analyzeWclReport: (client: WowClient, reportInput: string, playerName: string | null = null) =>
     invoke<WclReportAnalysis>("analyze_wcl_report", { client, reportInput, playerName }),
-  archive_local_combat_log: (client: WowClient, logPath: string, rotateOriginal: boolean | null = null) =>
+  archiveLocalCombatLog: (client: WowClient, logPath: string, rotateOriginal: boolean | null = null) =>
     invoke<ArchivedLogFile>("archive_local_combat_log", { client, logPath, rotateOriginal }),
-  cancel_bnet_oauth_login: () =>
+  cancelBnetOauthLogin: () =>
     invoke<null>("cancel_bnet_oauth_login"),
-  catch_up_guide_by_level: (client: WowClient | null, characterId: string, overrideLevel: number | null = null) =>
+  catchUpGuideByLevel: (client: WowClient | null, characterId: string, overrideLevel: number | null = null) =>
     invoke<GuideStatePayload>("catch_up_guide_by_level", { client, characterId, overrideLevel }),
-  check_curseforge_key: () =>
+  checkCurseforgeKey: () =>
     invoke<CurseForgeKeyState>("check_curseforge_key"),
-  check_github_app_update: () =>
+  checkGithubAppUpdate: () =>
     invoke<GithubAppUpdate | null>("check_github_app_update"),
-  check_market_auto_sync: (client: WowClient, realm: string | null = null) =>
+  checkMarketAutoSync: (client: WowClient, realm: string | null = null) =>
     invoke<MarketAutoUpload>("check_market_auto_sync", { client, realm }),
-  check_ota_ui_update: () =>
+  checkOtaUiUpdate: () =>
     invoke<OtaUiUpdate | null>("check_ota_ui_update"),
-  clean_addon_folders: (client: WowClient, folders: string[], onlyEmpty: boolean | null = null) =>
+  cleanAddonFolders: (client: WowClient, folders: string[], onlyEmpty: boolean | null = null) =>
     invoke<string[]>("clean_addon_folders", { client, folders, onlyEmpty }),
-  clear_ota_ui: () =>
+  clearOtaUi: () =>
     invoke<null>("clear_ota_ui"),
-  codex_delete_comment: (commentId: number) =>
+  codexDeleteComment: (commentId: number) =>
     invoke<unknown>("codex_delete_comment", { commentId }),
-  codex_fetch_json: (relPathAndQuery: string) =>
+  codexFetchJson: (relPathAndQuery: string) =>
     invoke<unknown>("codex_fetch_json", { relPathAndQuery }),
-  codex_post_comment: (flavor: string, kind: string, id: number, body: string) =>
+  codexPostComment: (flavor: string, kind: string, id: number, body: string) =>
     invoke<unknown>("codex_post_comment", { flavor, kind, id, body }),
-  create_wtf_backup: (client: WowClient, label: string | null = null, automatic: boolean | null = null) =>
+  createWtfBackup: (client: WowClient, label: string | null = null, automatic: boolean | null = null) =>
     invoke<LocalWtfBackup>("create_wtf_backup", { client, label, automatic }),
-  delete_cloud_wtf_backup: (cloudBackupId: string) =>
+  deleteCloudWtfBackup: (cloudBackupId: string) =>
     invoke<null>("delete_cloud_wtf_backup", { cloudBackupId }),
-  delete_community_pack: (serverPackId: string) =>
+  deleteCommunityPack: (serverPackId: string) =>
     invoke<null>("delete_community_pack", { serverPackId }),
-  delete_guide_character: (client: WowClient | null, characterId: string) =>
+  deleteGuideCharacter: (client: WowClient | null, characterId: string) =>
     invoke<GuideStatePayload>("delete_guide_character", { client, characterId }),
-  delete_local_combat_log_file: (client: WowClient, filePath: string) =>
+  deleteLocalCombatLogFile: (client: WowClient, filePath: string) =>
     invoke<boolean>("delete_local_combat_log_file", { client, filePath }),
-  delete_local_leveling_pack: (client: WowClient | null, packId: string) =>
+  deleteLocalLevelingPack: (client: WowClient | null, packId: string) =>
     invoke<LevelingPackList>("delete_local_leveling_pack", { client, packId }),
-  delete_wtf_backup: (backupId: string) =>
+  deleteWtfBackup: (backupId: string) =>
     invoke<null>("delete_wtf_backup", { backupId }),
-  discover_wow_clients: () =>
+  discoverWowClients: () =>
     invoke<WowClient[]>("discover_wow_clients"),
-  discover_wtf_characters: (client: WowClient) =>
+  discoverWtfCharacters: (client: WowClient) =>
     invoke<WtfCharacter[]>("discover_wtf_characters", { client }),
-  enable_client_advanced_logging: (client: WowClient) =>
+  enableClientAdvancedLogging: (client: WowClient) =>
     invoke<boolean>("enable_client_advanced_logging", { client }),
-  encode_addon_pack: (pack: ExportedAddonPack) =>
+  encodeAddonPack: (pack: ExportedAddonPack) =>
     invoke<string>("encode_addon_pack", { pack }),
-  encode_leveling_pack_share_code: (packId: string | null = null) =>
+  encodeLevelingPackShareCode: (packId: string | null = null) =>
     invoke<string>("encode_leveling_pack_share_code", { packId }),
-  export_addon_list: (client: WowClient) =>
+  exportAddonList: (client: WowClient) =>
     invoke<string>("export_addon_list", { client }),
-  export_guide_backup: () =>
+  exportGuideBackup: () =>
     invoke<string>("export_guide_backup"),
-  export_leveling_pack_json: (packId: string | null = null) =>
+  exportLevelingPackJson: (packId: string | null = null) =>
     invoke<string>("export_leveling_pack_json", { packId }),
-  fetch_community_pack: (packId: string, preview: boolean) =>
+  fetchCommunityPack: (packId: string, preview: boolean) =>
     invoke<CommunityPackDetailPayload>("fetch_community_pack", { packId, preview }),
-  fetch_wcl_character_profile: (client: WowClient, rest: WantedCharacter) =>
+  fetchWclCharacterProfile: (client: WowClient, rest: WantedCharacter) =>
     invoke<WclCharacterProfile>("fetch_wcl_character_profile", { client, ...rest }),
-  find_sendable_fights: (logPath: string, sentBytes: number, isOver: boolean) =>
+  findSendableFights: (logPath: string, sentBytes: number, isOver: boolean) =>
     invoke<number>("find_sendable_fights", { logPath, sentBytes, isOver }),
-  get_active_ota_ui: () =>
+  getActiveOtaUi: () =>
     invoke<ActiveOtaUi | null>("get_active_ota_ui"),
-  get_addon_changelog: (client: WowClient, provider: Provider, externalId: string, fileId: string | null = null) =>
+  getAddonChangelog: (client: WowClient, provider: Provider, externalId: string, fileId: string | null = null) =>
     invoke<string>("get_addon_changelog", { client, provider, externalId, fileId }),
-  get_addon_details: (client: WowClient, provider: Provider, externalId: string) =>
+  getAddonDetails: (client: WowClient, provider: Provider, externalId: string) =>
     invoke<AddonDetails>("get_addon_details", { client, provider, externalId }),
-  get_api_key_status: () =>
+  getApiKeyStatus: () =>
     invoke<ApiKeyStatus>("get_api_key_status"),
-  get_app_version: () =>
+  getAppVersion: () =>
     invoke<string>("get_app_version"),
-  get_authenticated_web_url: (relPath: string | null = null) =>
+  getAuthenticatedWebUrl: (relPath: string | null = null) =>
     invoke<string>("get_authenticated_web_url", { relPath }),
-  get_character_guide: (client: WowClient | null = null, characterId: string | null = null) =>
+  getCharacterGuide: (client: WowClient | null = null, characterId: string | null = null) =>
     invoke<CharacterGuide>("get_character_guide", { client, characterId }),
-  get_config: () =>
+  getConfig: () =>
     invoke<AppConfig>("get_config"),
-  get_guide_news: (client: WowClient | null, number: number) =>
+  getGuideNews: (client: WowClient | null, number: number) =>
     invoke<GuideStatePayload | null>("get_guide_news", { client, number }),
-  get_guide_state: (client: WowClient | null = null, catchUpCharacterId: string | null = null) =>
+  getGuideState: (client: WowClient | null = null, catchUpCharacterId: string | null = null) =>
     invoke<GuideStatePayload>("get_guide_state", { client, catchUpCharacterId }),
-  get_installed_patch: (client: WowClient) =>
+  getInstalledPatch: (client: WowClient) =>
     invoke<string>("get_installed_patch", { client }),
-  get_item_candles: (client: WowClient, realm: string | null, itemId: number, days: number | null = null, atOnce: boolean | null = null) =>
+  getItemCandles: (client: WowClient, realm: string | null, itemId: number, days: number | null = null, atOnce: boolean | null = null) =>
     invoke<ItemCandleHistory>("get_item_candles", { client, realm, itemId, days, atOnce }),
-  get_leveling_guide_dataset: () =>
+  getLevelingGuideDataset: () =>
     invoke<GuideDataset>("get_leveling_guide_dataset"),
-  get_machine_info: () =>
+  getMachineInfo: () =>
     invoke<MachineInfo>("get_machine_info"),
-  get_market_catalog: (flavor: Flavor | null = null) =>
+  getMarketCatalog: (flavor: Flavor | null = null) =>
     invoke<MarketListItem[]>("get_market_catalog", { flavor }),
-  get_tallowick_auth_status: (verify: boolean) =>
+  getTallowickAuthStatus: (verify: boolean) =>
     invoke<AccountAuthStatus>("get_tallowick_auth_status", { verify }),
-  get_wcl_auth_status: (flavor: Flavor, verify: boolean) =>
+  getWclAuthStatus: (flavor: Flavor, verify: boolean) =>
     invoke<WclAuthStatus>("get_wcl_auth_status", { flavor, verify }),
-  handle_auth_deeplink_url: (url: string) =>
+  handleAuthDeeplinkUrl: (url: string) =>
     invoke<AccountAuthStatus | null>("handle_auth_deeplink_url", { url }),
-  import_guide_backup: (client: WowClient | null, rawJson: string) =>
+  importGuideBackup: (client: WowClient | null, rawJson: string) =>
     invoke<GuideStatePayload>("import_guide_backup", { client, rawJson }),
-  import_leveling_pack_input: (client: WowClient | null, rawInput: string, activate: boolean) =>
+  importLevelingPackInput: (client: WowClient | null, rawInput: string, activate: boolean) =>
     invoke<LevelingPackSummary>("import_leveling_pack_input", { client, rawInput, activate }),
-  inspect_local_combat_logs: (client: WowClient) =>
+  inspectLocalCombatLogs: (client: WowClient) =>
     invoke<CombatLogsOverview>("inspect_local_combat_logs", { client }),
-  install_addon: (client: WowClient, rest: WantedAddon) =>
+  installAddon: (client: WowClient, rest: WantedAddon) =>
     invoke<InstalledAddon>("install_addon", { client, ...rest }),
-  install_companion_addon: (client: WowClient) =>
+  installCompanionAddon: (client: WowClient) =>
     invoke<null>("install_companion_addon", { client }),
-  install_local_zip: (client: WowClient, zipPath: string) =>
+  installLocalZip: (client: WowClient, zipPath: string) =>
     invoke<string[]>("install_local_zip", { client, zipPath }),
-  install_ota_ui_update: () =>
+  installOtaUiUpdate: () =>
     invoke<string>("install_ota_ui_update"),
-  is_wow_running: () =>
+  isWowRunning: () =>
     invoke<boolean>("is_wow_running"),
-  launch_uninstaller: () =>
+  launchUninstaller: () =>
     invoke<string>("launch_uninstaller"),
-  launch_wow_client: (client: WowClient) =>
+  launchWowClient: (client: WowClient) =>
     invoke<string>("launch_wow_client", { client }),
-  learn_market_item_names: (client: WowClient, names: Record<string, string>) =>
+  learnMarketItemNames: (client: WowClient, names: Record<string, string>) =>
     invoke<boolean>("learn_market_item_names", { client, names }),
-  list_cloud_wtf_backups: (flavor: string | null = null) =>
+  listCloudWtfBackups: (flavor: string | null = null) =>
     invoke<CloudWtfBackupListResponse>("list_cloud_wtf_backups", { flavor }),
-  list_leveling_packs: () =>
+  listLevelingPacks: () =>
     invoke<LevelingPackList>("list_leveling_packs"),
-  list_wtf_backups: (client: WowClient) =>
+  listWtfBackups: (client: WowClient) =>
     invoke<LocalWtfBackup[]>("list_wtf_backups", { client }),
-  logout_tallowick_account: () =>
+  logoutTallowickAccount: () =>
     invoke<AccountAuthStatus>("logout_tallowick_account"),
-  logs_delete_report: (code: string) =>
+  logsDeleteReport: (code: string) =>
     invoke<unknown>("logs_delete_report", { code }),
-  logs_fetch_json: (relPathAndQuery: string) =>
+  logsFetchJson: (relPathAndQuery: string) =>
     invoke<unknown>("logs_fetch_json", { relPathAndQuery }),
-  page_has_drawn: () =>
+  pageHasDrawn: () =>
     invoke<null>("page_has_drawn"),
-  parse_addon_pack: (payload: string) =>
+  parseAddonPack: (payload: string) =>
     invoke<ExportedAddonPack>("parse_addon_pack", { payload }),
-  parse_deeplink_url: (url: string) =>
+  parseDeeplinkUrl: (url: string) =>
     invoke<DeepLinkInstall | null>("parse_deeplink_url", { url }),
-  poll_bnet_oauth_login: (pollToken: string) =>
+  pollBnetOauthLogin: (pollToken: string) =>
     invoke<BnetLoginPoll>("poll_bnet_oauth_login", { pollToken }),
-  preview_local_combat_log: (client: WowClient, logPath: string, title: string | null = null, overviewOnly: boolean | null = null) =>
+  previewLocalCombatLog: (client: WowClient, logPath: string, title: string | null = null, overviewOnly: boolean | null = null) =>
     invoke<CombatLogPreview>("preview_local_combat_log", { client, logPath, title, overviewOnly }),
-  publish_addon_pack_to_server: (rest: AddonPackToPublish) =>
+  publishAddonPackToServer: (rest: AddonPackToPublish) =>
     invoke<CommunityPackSummary>("publish_addon_pack_to_server", { ...rest }),
-  publish_leveling_pack_to_server: (rest: LevelingPackToPublish) =>
+  publishLevelingPackToServer: (rest: LevelingPackToPublish) =>
     invoke<CommunityPackSummary>("publish_leveling_pack_to_server", { ...rest }),
-  pull_community_addon_pack: (serverPackId: string) =>
+  pullCommunityAddonPack: (serverPackId: string) =>
     invoke<CustomAddonPack>("pull_community_addon_pack", { serverPackId }),
-  pull_community_leveling_pack: (client: WowClient | null, serverPackId: string, activate: boolean) =>
+  pullCommunityLevelingPack: (client: WowClient | null, serverPackId: string, activate: boolean) =>
     invoke<LevelingPackSummary>("pull_community_leveling_pack", { client, serverPackId, activate }),
-  query_local_combat_log_events: (logPath: string, rest: EventQuery) =>
+  queryLocalCombatLogEvents: (logPath: string, rest: EventQuery) =>
     invoke<EventPage>("query_local_combat_log_events", { logPath, ...rest }),
-  read_local_fight: (logPath: string, fightId: number) =>
+  readLocalFight: (logPath: string, fightId: number) =>
     invoke<FightDetail>("read_local_fight", { logPath, fightId }),
-  read_market_prices: (client: WowClient, realm: string | null, itemIds: number[]) =>
+  readMarketPrices: (client: WowClient, realm: string | null, itemIds: number[]) =>
     invoke<Record<string, number>>("read_market_prices", { client, realm, itemIds }),
-  read_market_region: (client: WowClient) =>
+  readMarketRegion: (client: WowClient) =>
     invoke<string>("read_market_region", { client }),
-  read_market_snapshot: (client: WowClient, realm: string | null = null, extraItems: MarketListItem[] | null = null, atOnce: boolean | null = null) =>
+  readMarketSnapshot: (client: WowClient, realm: string | null = null, extraItems: MarketListItem[] | null = null, atOnce: boolean | null = null) =>
     invoke<MarketSnapshot>("read_market_snapshot", { client, realm, extraItems, atOnce }),
-  read_tradeskill_cooldowns: (client: WowClient) =>
+  readTradeskillCooldowns: (client: WowClient) =>
     invoke<TradeskillCooldowns>("read_tradeskill_cooldowns", { client }),
-  redo_guide_progress: (client: WowClient | null, characterId: string) =>
+  redoGuideProgress: (client: WowClient | null, characterId: string) =>
     invoke<GuideStatePayload>("redo_guide_progress", { client, characterId }),
-  refresh_leveling_guide: (client: WowClient | null = null) =>
+  refreshLevelingGuide: (client: WowClient | null = null) =>
     invoke<GuideDataset>("refresh_leveling_guide", { client }),
-  remove_custom_wow_path: (path: string) =>
+  removeCustomWowPath: (path: string) =>
     invoke<WowClient[]>("remove_custom_wow_path", { path }),
-  remove_other_addons: (client: WowClient, kept: ExportedAddonEntry[]) =>
+  removeOtherAddons: (client: WowClient, kept: ExportedAddonEntry[]) =>
     invoke<null>("remove_other_addons", { client, kept }),
-  rename_guide_character: (client: WowClient | null, characterId: string, name: string) =>
+  renameGuideCharacter: (client: WowClient | null, characterId: string, name: string) =>
     invoke<GuideStatePayload>("rename_guide_character", { client, characterId, name }),
-  reset_saved_variable: (client: WowClient, filePath: string, backupFirst: boolean) =>
+  resetSavedVariable: (client: WowClient, filePath: string, backupFirst: boolean) =>
     invoke<null>("reset_saved_variable", { client, filePath, backupFirst }),
-  resolve_market_item: (input: string, client: WowClient | null = null) =>
+  resolveMarketItem: (input: string, client: WowClient | null = null) =>
     invoke<MarketListItem>("resolve_market_item", { input, client }),
-  resolve_market_item_names: (itemIds: number[], flavor: Flavor | null = null) =>
+  resolveMarketItemNames: (itemIds: number[], flavor: Flavor | null = null) =>
     invoke<Record<string, string>>("resolve_market_item_names", { itemIds, flavor }),
-  restore_cloud_wtf_backup: (client: WowClient, cloudBackup: CloudWtfBackupSummary, restoreNow: boolean | null = null) =>
+  restoreCloudWtfBackup: (client: WowClient, cloudBackup: CloudWtfBackupSummary, restoreNow: boolean | null = null) =>
     invoke<LocalWtfBackup>("restore_cloud_wtf_backup", { client, cloudBackup, restoreNow }),
-  restore_wtf_backup: (client: WowClient, backupId: string) =>
+  restoreWtfBackup: (client: WowClient, backupId: string) =>
     invoke<null>("restore_wtf_backup", { client, backupId }),
-  reveal_in_file_manager: (path: string) =>
+  revealInFileManager: (path: string) =>
     invoke<null>("reveal_in_file_manager", { path }),
-  rollback_addon: (client: WowClient, provider: Provider, externalId: string) =>
+  rollbackAddon: (client: WowClient, provider: Provider, externalId: string) =>
     invoke<string[]>("rollback_addon", { client, provider, externalId }),
-  save_config: (config: AppConfig) =>
+  saveConfig: (config: AppConfig) =>
     invoke<null>("save_config", { config }),
-  save_wcl_credentials: (clientId: string | null, clientSecret: string | null, flavor: Flavor) =>
+  saveWclCredentials: (clientId: string | null, clientSecret: string | null, flavor: Flavor) =>
     invoke<WclAuthStatus>("save_wcl_credentials", { clientId, clientSecret, flavor }),
-  scan_addon_health: (client: WowClient) =>
+  scanAddonHealth: (client: WowClient) =>
     invoke<AddonHealthIssue[]>("scan_addon_health", { client }),
-  scan_installed_addons: (client: WowClient, checkRemote: boolean) =>
+  scanInstalledAddons: (client: WowClient, checkRemote: boolean) =>
     invoke<InstalledAddon[]>("scan_installed_addons", { client, checkRemote }),
-  scan_saved_variables: (client: WowClient) =>
+  scanSavedVariables: (client: WowClient) =>
     invoke<SavedVariablesFile[]>("scan_saved_variables", { client }),
-  search_addons: (client: WowClient, rest: WantedAddons) =>
+  searchAddons: (client: WowClient, rest: WantedAddons) =>
     invoke<AddonSearchResult[]>("search_addons", { client, ...rest }),
-  search_all_market_items: (client: WowClient, realm: string | null, atOnce: boolean | null, rest: MarketSearch) =>
+  searchAllMarketItems: (client: WowClient, realm: string | null, atOnce: boolean | null, rest: MarketSearch) =>
     invoke<MarketSearchResult>("search_all_market_items", { client, realm, atOnce, ...rest }),
-  search_community_packs: (rest: CommunityPackSearch) =>
+  searchCommunityPacks: (rest: CommunityPackSearch) =>
     invoke<CommunityPackListPayload>("search_community_packs", { ...rest }),
-  select_guide_character: (client: WowClient | null, characterId: string) =>
+  selectGuideCharacter: (client: WowClient | null, characterId: string) =>
     invoke<GuideStatePayload>("select_guide_character", { client, characterId }),
-  server_api_request: (method: string, relPathAndQuery: string, body: unknown | null = null) =>
+  serverApiRequest: (method: string, relPathAndQuery: string, body: unknown | null = null) =>
     invoke<unknown>("server_api_request", { method, relPathAndQuery, body }),
-  set_guide_active_step: (client: WowClient | null, characterId: string, stepId: string) =>
+  setGuideActiveStep: (client: WowClient | null, characterId: string, stepId: string) =>
     invoke<GuideStatePayload>("set_guide_active_step", { client, characterId, stepId }),
-  set_guide_step_note: (client: WowClient | null, characterId: string, stepId: string, note: string) =>
+  setGuideStepNote: (client: WowClient | null, characterId: string, stepId: string, note: string) =>
     invoke<GuideStatePayload>("set_guide_step_note", { client, characterId, stepId, note }),
-  set_guide_step_status: (client: WowClient | null, characterId: string, stepId: string, status: string | null = null) =>
+  setGuideStepStatus: (client: WowClient | null, characterId: string, stepId: string, status: string | null = null) =>
     invoke<GuideStatePayload>("set_guide_step_status", { client, characterId, stepId, status }),
-  start_bnet_oauth_login: () =>
+  startBnetOauthLogin: () =>
     invoke<BnetLoginStart>("start_bnet_oauth_login"),
-  sync_codex_from_client: (client: WowClient) =>
+  syncCodexFromClient: (client: WowClient) =>
     invoke<CodexSyncStatus>("sync_codex_from_client", { client }),
-  sync_market_to_server: (client: WowClient, realm: string | null = null) =>
+  syncMarketToServer: (client: WowClient, realm: string | null = null) =>
     invoke<MarketSyncResult>("sync_market_to_server", { client, realm }),
-  toggle_pin_addon: (client: WowClient, provider: Provider, externalId: string, pinned: boolean) =>
+  togglePinAddon: (client: WowClient, provider: Provider, externalId: string, pinned: boolean) =>
     invoke<boolean>("toggle_pin_addon", { client, provider, externalId, pinned }),
-  undo_guide_progress: (client: WowClient | null, characterId: string) =>
+  undoGuideProgress: (client: WowClient | null, characterId: string) =>
     invoke<GuideStatePayload>("undo_guide_progress", { client, characterId }),
-  uninstall_addon: (client: WowClient, provider: Provider, externalId: string | null, folders: string[]) =>
+  uninstallAddon: (client: WowClient, provider: Provider, externalId: string | null, folders: string[]) =>
     invoke<null>("uninstall_addon", { client, provider, externalId, folders }),
-  update_guide_route_settings: (client: WowClient | null, characterId: string, settings: GuideRouteSettings) =>
+  updateGuideRouteSettings: (client: WowClient | null, characterId: string, settings: GuideRouteSettings) =>
     invoke<GuideStatePayload>("update_guide_route_settings", { client, characterId, settings }),
-  upload_local_combat_log: (client: WowClient, logPath: string, rest: LogUpload) =>
+  uploadLocalCombatLog: (client: WowClient, logPath: string, rest: LogUpload) =>
     invoke<unknown>("upload_local_combat_log", { client, logPath, ...rest }),
-  upload_wtf_backup_to_cloud: (client: WowClient, backupId: string) =>
+  uploadWtfBackupToCloud: (client: WowClient, backupId: string) =>
     invoke<CloudWtfBackupSummary>("upload_wtf_backup_to_cloud", { client, backupId }),
 };

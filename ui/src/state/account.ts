@@ -45,7 +45,7 @@ export async function startLogin(isWanted = () => overlays.isOpen("account")): P
   await during(starting, true, async () => {
     problem.value = "";
     try {
-      const login = await desktopApi.startBnetOAuthLogin();
+      const login = await desktopApi.startBnetOauthLogin();
       if (!isWanted()) return await cancelLogin();
       pendingLogin.value = login;
       poll(login);
@@ -66,7 +66,7 @@ function poll(login: BnetLoginStart): void {
   const ask = async () => {
     if (!isCurrent()) return;
     try {
-      const { status: state, auth, error } = await desktopApi.pollBnetOAuthLogin(login.pollToken);
+      const { status: state, auth, error } = await desktopApi.pollBnetOauthLogin(login.pollToken);
       if (!isCurrent()) return;
       if (state === "complete" && auth) return signedIn(auth);
       if (state === "expired" || state === "error") {
@@ -82,7 +82,7 @@ function poll(login: BnetLoginStart): void {
 
 export async function cancelLogin(): Promise<void> {
   pendingLogin.value = null;
-  await desktopApi.cancelBnetOAuthLogin().catch(() => {});
+  await desktopApi.cancelBnetOauthLogin().catch(() => {});
 }
 
 /** The answer of a poll and the core's own event may both bring the news; it is told once. */

@@ -96,12 +96,12 @@ export const addFolder = () =>
     const path = await desktopApi.pickFolder();
     if (!path) return;
     const own = list.value.filter((client) => client.manual).map((client) => client.id);
-    const clients = await desktopApi.addCustomPath(path);
+    const clients = await desktopApi.addCustomWowPath(path);
     // The client that a link leads to lies elsewhere, but has become the player's own.
     const isThere = (client: WowClient) =>
       `${client.addonsPath}/`.startsWith(`${path}/`) || (client.manual && !own.includes(client.id));
     if (!clients.some(isThere)) {
-      await desktopApi.removeCustomPath(path);
+      await desktopApi.removeCustomWowPath(path);
       throw `No World of Warcraft was found in ${path}.`;
     }
     await reloadConfig();
@@ -111,13 +111,13 @@ export const addFolder = () =>
 
 export const removeFolder = (path: string) =>
   attempt(async () => {
-    show(await desktopApi.removeCustomPath(path));
+    show(await desktopApi.removeCustomWowPath(path));
     await reloadConfig();
   });
 
 export const rescan = () =>
   attempt(async () => {
-    const clients = await desktopApi.discoverClients();
+    const clients = await desktopApi.discoverWowClients();
     await reloadConfig(); // it names a client that was moved by its new place
     show(clients);
     showInfo(`Found ${countLabel(clients.length, "WoW installation")}`);

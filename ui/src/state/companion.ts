@@ -151,7 +151,7 @@ export async function updateCompanions(clients: WowClient[], appVersion: string)
 }
 
 async function updateCompanion(client: WowClient, version: string): Promise<void> {
-  const addon = companionIn(await desktopApi.scanInstalled(client, false));
+  const addon = companionIn(await desktopApi.scanInstalledAddons(client, false));
   if (!addon || !needsUpdate(addon, version)) return;
   await uninterrupted(() => desktopApi.installCompanionAddon(client));
   if (selectedId.value !== client.id) return;

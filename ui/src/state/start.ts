@@ -32,7 +32,7 @@ const beforeFirstSyncMs = 1800;
 /** What the first list needs. */
 async function load(): Promise<void> {
   try {
-    const [found, version] = await Promise.all([desktopApi.discoverClients(), desktopApi.getAppVersion()]);
+    const [found, version] = await Promise.all([desktopApi.discoverWowClients(), desktopApi.getAppVersion()]);
     await reloadConfig(); // by now it names a client that was moved by its new place
     updates.appVersion.value = version;
     clients.open(found);

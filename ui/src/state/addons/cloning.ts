@@ -40,7 +40,9 @@ export async function loadSource(id: string): Promise<void> {
   addons.forget();
   choices.value = {};
   if (!source) return;
-  await askAloud(addons, async () => (await desktopApi.scanInstalled(source, false)).filter(isOfCatalogue));
+  await askAloud(addons, async () =>
+    (await desktopApi.scanInstalledAddons(source, false)).filter(isOfCatalogue),
+  );
 }
 
 export async function clone(): Promise<void> {

@@ -63,12 +63,12 @@ export async function refresh(
   const isLatest = () => scans.value.get(client.id) === scan;
   setScan(client, scan);
   try {
-    const onDisk = await desktopApi.scanInstalled(client, false);
+    const onDisk = await desktopApi.scanInstalledAddons(client, false);
     if (!isLatest()) return [];
     show(client, onDisk);
     if (!scan.checkRemote) return [];
 
-    const answered = await desktopApi.scanInstalled(client, true);
+    const answered = await desktopApi.scanInstalledAddons(client, true);
     if (!isLatest()) return [];
     show(client, answered);
     orderIfDue(client);

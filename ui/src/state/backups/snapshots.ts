@@ -184,7 +184,7 @@ export const restore = (row: BackupRow): Promise<void> =>
       await desktopApi.restoreWtfBackup(client, row.local.id);
       showInfo(`Restored WTF snapshot${label} for ${client.name}`);
     } else if (row.cloud) {
-      await desktopApi.restoreCloudWtfBackup(client, row.cloud);
+      await desktopApi.restoreCloudWtfBackup(client, row.cloud, true);
       const from = row.cloud.machineName || "Cloud";
       showInfo(`Downloaded & restored Cloud WTF snapshot${label} (from ${from})`);
     }

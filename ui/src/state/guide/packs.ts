@@ -178,7 +178,7 @@ export async function publish(): Promise<void> {
   if (!values?.name.trim()) return;
   await during(publishing, true, async () => {
     await attempt(async () => {
-      const published = await desktopApi.publishLevelingPack({
+      const published = await desktopApi.publishLevelingPackToServer({
         ...values,
         version: values.version.trim() || "1.0.0",
         tags: tagsIn(values.tags),

@@ -35,7 +35,7 @@ export const showsArchives = signal(false);
 /** Looks for the client's logs, and says which of them is selected now. */
 export async function rescan(client = selected.value): Promise<LocalLogFile | undefined> {
   if (!client) return;
-  await logs.of(client).ask(() => desktopApi.inspectDesktopCombatLogs(client));
+  await logs.of(client).ask(() => desktopApi.inspectLocalCombatLogs(client));
   return chosenOf(logs.of(client).value?.files);
 }
 
@@ -45,7 +45,10 @@ export async function previewLog(path = selectedPath.value): Promise<void> {
   if (!client || !path) return;
   const from = route.value;
   const title = reportTitle.value;
-  const worked = await askAloud(preview, () => desktopApi.previewDesktopCombatLog(client, path, title));
+  const fightsLater = true; // each is asked for when it is looked at
+  const worked = await askAloud(preview, () =>
+    desktopApi.previewLocalCombatLog(client, path, title, fightsLater),
+  );
   const read = preview.value;
   if (!worked || !read) return void rescan(); // the log may be gone
   if (route.value !== from || selected.value?.id !== client.id) return preview.forget();
@@ -73,7 +76,7 @@ export async function archiveLog(): Promise<void> {
   await during(archiving, true, async () => {
     await attempt(async () => {
       const mayGo = await mayPackAway(path);
-      const archive = await desktopApi.archiveDesktopCombatLog(client, path, mayGo).finally(rescan);
+      const archive = await desktopApi.archiveLocalCombatLog(client, path, mayGo).finally(rescan);
       const { fileName, sizeBytes } = archive;
       keepReport(archive.path, sentTo.get(path));
       const isKept = logs.of(client).value?.files.some((file) => file.path === path);
@@ -92,7 +95,7 @@ export const askToDelete = ({ path, fileName }: ArchivedLogFile) =>
     answer: "Delete",
     run: () =>
       attempt(async () => {
-        await desktopApi.deleteDesktopCombatLogFile(selected.value!, path);
+        await desktopApi.deleteLocalCombatLogFile(selected.value!, path);
         showInfo(`Deleted local archive ${fileName}.`);
         await rescan();
       }),
@@ -100,7 +103,7 @@ export const askToDelete = ({ path, fileName }: ArchivedLogFile) =>
 
 export const enableAdvancedLogging = () =>
   attempt(async () => {
-    await desktopApi.enableDesktopAdvancedLogging(selected.value!);
+    await desktopApi.enableClientAdvancedLogging(selected.value!);
     showInfo(
       'Enabled SET advancedCombatLogging "1" in WTF/Config.wtf! Type /combatlog in-game during raids.',
     );

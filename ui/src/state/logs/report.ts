@@ -44,7 +44,7 @@ export async function readFight(fightId: number): Promise<FightDetail> {
   const { sourcePath, fights } = preview.value!;
   // An older core beneath a downloaded interface sends all fights with the preview.
   const sent = fights.find(({ summary }) => summary.fightId === fightId);
-  return sent ?? desktopApi.readDesktopFight(sourcePath, fightId);
+  return sent ?? desktopApi.readLocalFight(sourcePath, fightId);
 }
 
 /** Shows a fight of the open report: the wished one, or the one that tells most. */
@@ -181,7 +181,7 @@ export function readEvents({ eventType, actor, q, isWhole, offset }: EventFilter
   if (preview.value) {
     const { sourcePath } = preview.value;
     const lines = { startLine: range?.rawStartLine, endLine: range?.rawEndLine };
-    return desktopApi.queryDesktopLocalRawEvents(sourcePath, {
+    return desktopApi.queryLocalCombatLogEvents(sourcePath, {
       ...lines,
       eventType,
       actor,

@@ -96,7 +96,7 @@ export async function publish(): Promise<void> {
     await attempt(async () => {
       const name = values.name.trim();
       if (!name) throw "Pack name is required.";
-      const published = await desktopApi.publishAddonPack({
+      const published = await desktopApi.publishAddonPackToServer({
         ...values,
         name,
         tagline: values.tagline.trim() || `${countLabel(values.addons.length, "addon")} for ${values.flavor}`,
