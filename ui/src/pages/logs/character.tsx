@@ -10,7 +10,7 @@ import { ParseBadge } from "../../widgets/game/badges";
 import { parseColor } from "../../widgets/game/colors";
 import { DataTable, Section } from "../../widgets/views";
 import { CharacterPills } from "./own-characters";
-import { Figure, Missing, PlayerName } from "./parts";
+import { callingOf, Figure, Missing, PlayerName } from "./parts";
 
 /** How well one character did on each boss. */
 export function CharacterParses() {
@@ -88,7 +88,7 @@ const Parses = ({
 }: Profile) => (
   <>
     <p class="logs-character">
-      <PlayerName name={name} className={className} /> {realm} • {specName} {className}
+      <PlayerName name={name} className={className} /> {realm} • {callingOf({ specName, className })}
     </p>
     <div class="logs-figures">
       <Figure label="Best Perf. Avg" value={<Percentile of={bestAvgParse} digits={1} />} />

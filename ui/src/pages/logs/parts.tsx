@@ -39,6 +39,10 @@ export const PlayerName = ({ name, className }: Pick<PlayerSummary, "name" | "cl
   <b style={{ color: classColor(className) }}>{name}</b>
 );
 
+/** Where nobody knows the specialization, its place has the class. */
+export const callingOf = ({ specName, className }: Pick<PlayerSummary, "specName" | "className">) =>
+  specName === className ? className : `${specName} ${className}`;
+
 interface CoachCardProps {
   tip: CoachTip;
   /** The words of the button that leads to the market. */

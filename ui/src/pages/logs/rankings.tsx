@@ -8,7 +8,7 @@ import { flavor, openCharacter } from "../../state/logs/route";
 import { ParseBadge } from "../../widgets/game/badges";
 import { classColor } from "../../widgets/game/colors";
 import { DataTable, KindPills, Section } from "../../widgets/views";
-import { isMissing, Missing } from "./parts";
+import { callingOf, isMissing, Missing } from "./parts";
 
 const metrics = [
   ["dps", "DPS"],
@@ -154,7 +154,7 @@ function Rows({ rows }: { rows: readonly Ranking[] }) {
             </>
           ),
         },
-        { label: "Spec", cell: ({ specName, className }) => `${specName} ${className}` },
+        { label: "Spec", cell: callingOf },
         { label: "Duration", right: true, cell: ({ durationMs }) => formatDurationMs(durationMs) },
         { label: metric.toUpperCase(), right: true, cell: (row) => row[metric].toFixed(1) },
         { label: "Report", cell: ({ reportCode }) => <small class="logs-code">{reportCode}</small> },
