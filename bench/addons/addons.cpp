@@ -197,7 +197,10 @@ void measure_update_all(Outside& outside, const fs::path& home) {
 
     constexpr std::size_t count = 100;
     std::vector<WowClient> clients(count);  // so that each add-on has a folder of its own
-    for (std::size_t i = 0; i != count; ++i) clients[i].addonsPath = home / "clients" / std::to_string(i);
+    for (std::size_t i = 0; i != count; ++i) {
+        clients[i].addonsPath = home / "clients" / std::to_string(i);
+        fs::create_directories(clients[i].addonsPath);
+    }
     AppStore store(home);
     const Events events([](std::string_view, std::string) {});
     const WowClient checked{.flavor = Flavor::retail, .addonsPath = home / "AddOns"};

@@ -19,10 +19,10 @@ std::string words_of(const TocInfo& folder) {
 
 }  // namespace
 
-bool names_another_project(const TocInfo& folder, const TocInfo& whole) {
+bool names_another_project(const TocInfo& folder, const TocInfo& main) {
     return !folder.projectFolders.empty() ||
-           (folder.curseProjectId && folder.curseProjectId != whole.curseProjectId) ||
-           (folder.wowiId && folder.wowiId != whole.wowiId);
+           (folder.curseProjectId && folder.curseProjectId != main.curseProjectId) ||
+           (folder.wowiId && folder.wowiId != main.wowiId);
 }
 
 AddonParts::AddonParts(const std::vector<TocInfo>& folders) {
@@ -35,18 +35,18 @@ AddonParts::AddonParts(const std::vector<TocInfo>& folders) {
     for (const auto& folder : folders) {
         auto link = link_of(folder);
         link.cameAlong &= originals_.at(words_of(folder)) == &folder;
-        // Two that name each other would both have no whole.
-        const bool isCircle = link.whole != nullptr && whole_of(*link.whole) == &folder;
-        if (link.whole != nullptr && !isCircle) links_.emplace(&folder, link);
+        // Two that name each other would both have no main folder.
+        const bool isCircle = link.main != nullptr && main_of(*link.main) == &folder;
+        if (link.main != nullptr && !isCircle) links_.emplace(&folder, link);
     }
     for (const auto& folder : folders) {
-        if (const auto* whole = whole_of(folder)) parts_[whole].push_back(&folder);
+        if (const auto* main = main_of(folder)) parts_[main].push_back(&folder);
     }
 }
 
-const std::vector<const TocInfo*>& AddonParts::parts_of(const TocInfo& whole) const {
+const std::vector<const TocInfo*>& AddonParts::parts_of(const TocInfo& main) const {
     static const std::vector<const TocInfo*> none;
-    const auto found = parts_.find(&whole);
+    const auto found = parts_.find(&main);
     return found == parts_.end() ? none : found->second;
 }
 
@@ -57,32 +57,32 @@ const TocInfo* AddonParts::other_folder(const TocInfo& folder, std::string_view 
 }
 
 AddonParts::Link AddonParts::link_of(const TocInfo& folder) const {
-    if (const auto* whole = folder.partOf ? other_folder(folder, *folder.partOf) : nullptr) return {whole};
+    if (const auto* main = folder.partOf ? other_folder(folder, *folder.partOf) : nullptr) return {main};
     const auto project = projects_.find(ascii_lower(folder.folder));
     if (project != projects_.end() && project->second->folder != folder.folder) return {project->second};
 
     auto names = folder.needs;
     if (folder.group) names.push_back(*folder.group);
     for (const auto& name : names) {
-        const auto* whole = other_folder(folder, name);
-        if (whole == nullptr || !is_named_after(folder.folder, whole->folder)) continue;
+        const auto* main = other_folder(folder, name);
+        if (main == nullptr || !is_named_after(folder.folder, main->folder)) continue;
         // What has a number or a version of its own is an add-on of its own that extends the other.
-        const bool isSameVersion = folder.version == whole->version;
-        if (names_another_project(folder, *whole) || !(isSameVersion || folder.version.empty())) continue;
-        return {whole, isSameVersion && !folder.version.empty()};
+        const bool isSameVersion = folder.version == main->version;
+        if (names_another_project(folder, *main) || !(isSameVersion || folder.version.empty())) continue;
+        return {main, isSameVersion && !folder.version.empty()};
     }
     return {};
 }
 
-const TocInfo* AddonParts::whole_of(const TocInfo& folder) const {
-    const TocInfo* whole = nullptr;
-    for (auto link = links_.find(&folder); link != links_.end(); link = links_.find(whole))
-        whole = link->second.whole;
-    return whole;
+const TocInfo* AddonParts::main_of(const TocInfo& folder) const {
+    const TocInfo* main = nullptr;
+    for (auto link = links_.find(&folder); link != links_.end(); link = links_.find(main))
+        main = link->second.main;
+    return main;
 }
 
 bool AddonParts::came_along(const TocInfo& part) const {
-    for (auto link = links_.find(&part); link != links_.end(); link = links_.find(link->second.whole)) {
+    for (auto link = links_.find(&part); link != links_.end(); link = links_.find(link->second.main)) {
         if (!link->second.cameAlong) return false;
     }
     return true;
@@ -90,7 +90,7 @@ bool AddonParts::came_along(const TocInfo& part) const {
 
 const TocInfo& main_folder(const std::vector<const TocInfo*>& folders, const AddonParts& parts) {
     const auto rank = [&](const TocInfo* folder) {
-        return 2 * int(names_a_project(*folder)) + int(parts.whole_of(*folder) == nullptr);
+        return 2 * int(names_a_project(*folder)) + int(parts.main_of(*folder) == nullptr);
     };
     return **std::ranges::max_element(folders, {}, rank);  // the first of equals
 }

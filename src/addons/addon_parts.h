@@ -7,8 +7,8 @@
 
 namespace tallowick {
 
-// Whether a folder says that it is no part of the other one's project.
-bool names_another_project(const TocInfo& folder, const TocInfo& whole);
+// Whether a folder says that it is no part of the main folder's project.
+bool names_another_project(const TocInfo& folder, const TocInfo& main);
 
 // Which of the folders that lie together are parts of one add-on. Hardly any says so: most only need the
 // folder after which they are named, and only that one names the catalogues' numbers.
@@ -16,20 +16,20 @@ class AddonParts {
 public:
     explicit AddonParts(const std::vector<TocInfo>& folders);  // which must stay where they are
 
-    // What a folder is a part of, itself a part of none. Nothing for a folder that stands for itself.
-    const TocInfo* whole_of(const TocInfo& folder) const;
+    // The main folder of a part. Nothing for a folder that is part of none.
+    const TocInfo* main_of(const TocInfo& folder) const;
 
     // The other way round, in the order of all folders.
-    const std::vector<const TocInfo*>& parts_of(const TocInfo& whole) const;
+    const std::vector<const TocInfo*>& parts_of(const TocInfo& main) const;
 
-    // Whether a part certainly came with the whole. One without a version may hold the player's own sounds,
-    // and one that says the same as another of them is a copy that the player made.
+    // Whether a part certainly came with its main folder. One without a version may hold the player's own
+    // sounds, and one that says the same as another of them is a copy that the player made.
     bool came_along(const TocInfo& part) const;
-    bool is_part(const TocInfo& folder) const { return whole_of(folder) != nullptr && came_along(folder); }
+    bool is_part(const TocInfo& folder) const { return main_of(folder) != nullptr && came_along(folder); }
 
 private:
     struct Link {
-        const TocInfo* whole = nullptr;
+        const TocInfo* main = nullptr;
         bool cameAlong = true;
     };
     Link link_of(const TocInfo& folder) const;

@@ -130,8 +130,8 @@ private:
         std::erase_if(wanted, [&](const TocInfo* folder) {
             const bool isNamed = std::ranges::any_of(all_catalogues(),
                 [&](const Catalogue* catalogue) { return catalogue->identifier(*folder).has_value(); });
-            return isNamed || findings_.claimant_of(*folder) != nullptr ||
-                   findings_.parts().whole_of(*folder) != nullptr ||
+            return isNamed || findings_.addon_with(*folder) != nullptr ||
+                   findings_.parts().main_of(*folder) != nullptr ||
                    !catalogues_.titles.is_new(title_of(*folder));
         });
         const Folders folders(wanted.begin(), wanted.end());
@@ -167,7 +167,7 @@ private:
         catalogues_.titles.note(title_of(folder));
         for (std::size_t i = 0; i != mods.size(); ++i) {
             for (const auto& file : files[i].latestFiles) {
-                if (!is_installed(folder, mods[i], file)) continue;
+                if (!has_just_folders_of(folder, mods[i], file)) continue;
                 const std::lock_guard guard(lock_);
                 return void(titled_.emplace_back(mods[i].id, file));
             }
@@ -176,11 +176,11 @@ private:
 
     // Whether the file's folders are exactly the add-on's. Others may have used the same names, so the file
     // has to be the very one that is installed, or its author the same.
-    bool is_installed(const TocInfo& folder, const CfMod& mod, const CfFile& file) const {
+    bool has_just_folders_of(const TocInfo& folder, const CfMod& mod, const CfFile& file) const {
         const auto own = findings_.with_parts({&folder});
         const auto isThere = [&](const CfModule& module) {
             const auto* found = findings_.folder(module.name);
-            return found == &folder || (found != nullptr && findings_.parts().whole_of(*found) == &folder);
+            return found == &folder || (found != nullptr && findings_.parts().main_of(*found) == &folder);
         };
         const auto isListed = [&](const TocInfo* part) {
             return std::ranges::any_of(file.modules,
@@ -254,7 +254,7 @@ private:
     void take_names(std::uint32_t project, const CfFile& file) {
         for (const auto& module : file.modules) {
             const auto* folder = findings_.folder(module.name);
-            if (!unidentified_.contains(folder) || !is_installed(project, file, *folder)) continue;
+            if (!unidentified_.contains(folder) || !is_project_there(project, file, *folder)) continue;
             const auto [known, isNew] = answers_.matches.try_emplace(ascii_lower(folder->folder));
             if (!isNew && known->second.isExact) continue;
             known->second = match_of(project, file);
@@ -264,7 +264,7 @@ private:
 
     // Whether another folder shows that the file's project is there; a part of this one where this one says
     // otherwise.
-    bool is_installed(std::uint32_t project, const CfFile& file, const TocInfo& folder) const {
+    bool is_project_there(std::uint32_t project, const CfFile& file, const TocInfo& folder) const {
         const bool saysOtherwise = folder.curseProjectId && folder.curseProjectId != project;
         return std::ranges::any_of(file.modules, [&](const CfModule& module) {
             const auto* other = findings_.folder(module.name);
@@ -272,7 +272,7 @@ private:
             const auto match = answers_.matches.find(ascii_lower(module.name));
             const bool isMatched = match != answers_.matches.end() && match->second.isExact &&
                                    match->second.projectId == project;
-            if (saysOtherwise) return isMatched && findings_.parts().whole_of(*other) == &folder;
+            if (saysOtherwise) return isMatched && findings_.parts().main_of(*other) == &folder;
             return isMatched || other->curseProjectId == project;
         });
     }
@@ -280,7 +280,7 @@ private:
     void plan_other_catalogues() {
         std::map<Provider, std::set<std::string>> wanted;
         for (const auto& addon : findings_.tracked()) wanted[addon.provider].insert(addon.externalId);
-        for (const auto* folder : findings_.unclaimed()) {
+        for (const auto* folder : findings_.untracked()) {
             for (const auto* catalogue : all_catalogues()) {
                 if (const auto id = catalogue->identifier(*folder)) wanted[catalogue->provider].insert(*id);
             }
@@ -321,7 +321,7 @@ private:
             const auto id = parse_whole<std::uint32_t>(addon.externalId);
             if (addon.provider == Provider::curse_forge && id) projects.insert(*id);
         }
-        for (const auto* folder : findings_.unclaimed()) {
+        for (const auto* folder : findings_.untracked()) {
             if (folder->curseProjectId) projects.insert(*folder->curseProjectId);
         }
         for (const auto& [project, file] : files_) projects.insert(project);

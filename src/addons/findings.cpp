@@ -31,7 +31,7 @@ TrackedAddon record_of(
         .folderVersion = main.version};
 }
 
-void track_apart(std::vector<TrackedAddon>& tracked, const TrackedAddon& own) {
+void track_own_folder(std::vector<TrackedAddon>& tracked, const TrackedAddon& own) {
     for (auto& addon : tracked) {
         std::erase_if(
             addon.folders, [&](const std::string& name) { return has_ignoring_case(own.folders, name); });
@@ -94,18 +94,18 @@ Folders Findings::rivals(const Folders& folders, const TrackedAddon& addon) cons
 }
 
 void Findings::divide() {
-    claimed_.clear(), unclaimed_.clear(), unidentified_.clear();
+    trackedAs_.clear(), untracked_.clear(), unidentified_.clear();
     std::unordered_map<const TocInfo*, bool> identified;
     for (std::size_t i = 0; i != tracked_.size(); ++i) {
         const auto folders = folders_called(tracked_[i].folders);
         const auto doubtful = needs_file(tracked_[i]) ? folders : rivals(folders, tracked_[i]);
         for (const auto* folder : folders) {
-            claimed_.emplace(folder, i);
+            trackedAs_.emplace(folder, i);
             identified[folder] |= std::ranges::find(doubtful, folder) == doubtful.end();
         }
     }
     for (const auto& folder : folders_) {
-        if (!claimed_.contains(&folder)) unclaimed_.push_back(&folder);
+        if (!trackedAs_.contains(&folder)) untracked_.push_back(&folder);
         if (!identified[&folder]) unidentified_.push_back(&folder);
     }
 }
@@ -116,8 +116,8 @@ void Findings::release(const TrackedAddon& addon) {
     divide();
 }
 
-void Findings::set_apart(const TocInfo& folder) {
-    track_apart(tracked_, record_of({&folder}, parts_, Provider::local, folder.folder));
+void Findings::give_to_player(const TocInfo& folder) {
+    track_own_folder(tracked_, record_of({&folder}, parts_, Provider::local, folder.folder));
     divide();
 }
 
@@ -126,9 +126,9 @@ const TocInfo* Findings::folder(std::string_view name) const {
     return found == byName_.end() ? nullptr : found->second;
 }
 
-const TrackedAddon* Findings::claimant_of(const TocInfo& folder) const {
-    const auto found = claimed_.find(&folder);
-    return found == claimed_.end() ? nullptr : &tracked_[found->second];
+const TrackedAddon* Findings::addon_with(const TocInfo& folder) const {
+    const auto found = trackedAs_.find(&folder);
+    return found == trackedAs_.end() ? nullptr : &tracked_[found->second];
 }
 
 Folders Findings::folders_called(const std::vector<std::string>& names) const {
@@ -176,14 +176,14 @@ Folders Findings::with_parts(Folders owners) const {
 
 Folders Findings::recognised(Provider provider, const std::string& externalId) const {
     Folders naming;
-    for (const auto* folder : unclaimed_) {
+    for (const auto* folder : untracked_) {
         if (names_addon(*folder, provider, externalId)) naming.push_back(folder);
     }
     if (naming.empty()) return {};
     auto all = with_parts({&main_folder(naming, parts_)});
     std::erase_if(all, [&](const TocInfo* folder) {
         const bool isOther = folder->curseProjectId || folder->wowiId;
-        return claimant_of(*folder) != nullptr ||
+        return addon_with(*folder) != nullptr ||
                (isOther && std::ranges::find(naming, folder) == naming.end());
     });
     return all;

@@ -37,17 +37,17 @@ public:
     const std::vector<TrackedAddon>& released() const { return released_; }
 
     // Makes a folder the player's own, whichever add-on it seemed to belong to.
-    void set_apart(const TocInfo& folder);
+    void give_to_player(const TocInfo& folder);
 
     // The folders that belong to none of them, in their order.
-    const Folders& unclaimed() const { return unclaimed_; }
+    const Folders& untracked() const { return untracked_; }
 
     // Those of which nobody knows yet which file of a catalogue they came from.
     const Folders& unidentified() const { return unidentified_; }
 
     const AddonParts& parts() const { return parts_; }
     const TocInfo* folder(std::string_view name) const;
-    const TrackedAddon* claimant_of(const TocInfo& folder) const;
+    const TrackedAddon* addon_with(const TocInfo& folder) const;
     Folders folders_called(const std::vector<std::string>& names) const;  // those that are there
 
     // Whether one of these folders needs another one that came with it and is gone: the game loads neither.
@@ -60,7 +60,7 @@ public:
     // These folders and, after them, the parts that came with them.
     Folders with_parts(Folders owners) const;
 
-    // The folder that no tracked add-on claims and that names this one, with its parts.
+    // The folder that no tracked add-on has and that names this one, with its parts.
     Folders recognised(Provider provider, const std::string& externalId) const;
 
 private:
@@ -72,12 +72,12 @@ private:
     std::unordered_map<std::string, const TocInfo*> byName_;
     AddonParts parts_;
     std::vector<TrackedAddon> tracked_, released_;
-    std::unordered_map<const TocInfo*, std::size_t> claimed_;  // by which of the tracked ones
-    Folders unclaimed_, unidentified_;
+    std::unordered_map<const TocInfo*, std::size_t> trackedAs_;  // which of the tracked ones has it
+    Folders untracked_, unidentified_;
 };
 
 // Puts an add-on of one folder among the tracked ones, and takes the folder from all others.
-void track_apart(std::vector<TrackedAddon>& tracked, const TrackedAddon& own);
+void track_own_folder(std::vector<TrackedAddon>& tracked, const TrackedAddon& own);
 
 // A record of an add-on that is known by its folders alone.
 TrackedAddon record_of(

@@ -23,17 +23,16 @@ std::mutex& lock_of(const std::string& addonsPath, Provider provider, const std:
 HeldAddon::HeldAddon(
     const AppStore& store, const WowClient& client, Provider provider, const std::string& externalId)
     : lock_(lock_of(client.addonsPath, provider, externalId)) {
-    const auto claimed = store.tracked_addon_index(client.addonsPath, provider, externalId);
+    const auto ofOthers = store.tracked_addon_index(client.addonsPath, provider, externalId);
     auto tracked = store.tracked_addons_for_client(client.addonsPath);
-    const auto own = std::ranges::find_if(
-        tracked, [&](const TrackedAddon& addon) { return addon.is(provider, externalId); });
-    if (own == tracked.end()) {
+    auto* own = find_addon(tracked, provider, externalId);
+    if (own == nullptr) {
         const Findings findings(read_folders(store, client), tracked);
         folders_ = names_of(findings.recognised(provider, externalId));
         return;
     }
     folders_ = own->folders;
-    std::erase_if(folders_, [&](const std::string& name) { return claimed.contains(ascii_lower(name)); });
+    std::erase_if(folders_, [&](const std::string& name) { return ofOthers.contains(ascii_lower(name)); });
     tracked_ = std::move(*own);
 }
 

@@ -57,9 +57,8 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release, Sn
         if (!addon.installedFileId) addon.installedVersion = addon.folderVersion;
         auto& tracked = client_list(state, client.addonsPath);
         // Asked only now: the player may have pinned it while its files were written.
-        addon.pinned = std::any_of(tracked.begin(), tracked.end(), [&](const TrackedAddon& other) {
-            return other.pinned && other.is(addon.provider, addon.externalId);
-        });
+        const auto* earlier = find_addon(tracked, addon.provider, addon.externalId);
+        addon.pinned = earlier != nullptr && earlier->pinned;
         upsert_tracked_addon(tracked, addon);
         return std::vector{
             rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId)};
@@ -79,17 +78,14 @@ std::vector<std::string> install_needed(
     AppStore& store, const WowClient& client, ReleaseFinder& finder, std::vector<std::uint32_t> projects) {
     std::vector<std::string> names;
     const auto tracked = store.tracked_addons_for_client(client.addonsPath);
+    const auto isThere = [&](const std::string& name) {
+        return child_ignoring_case(client.addonsPath, name).has_value();
+    };
     for (std::size_t i = 0; i != projects.size(); ++i) {
-        const auto project = projects[i];
-        const auto isThere = [&](const TrackedAddon& addon) {
-            return addon.is(Provider::curse_forge, std::to_string(project)) &&
-                   std::any_of(addon.folders.begin(), addon.folders.end(), [&](const std::string& name) {
-                       return child_ignoring_case(client.addonsPath, name).has_value();
-                   });
-        };
-        if (std::any_of(tracked.begin(), tracked.end(), isThere)) continue;
+        const auto* known = find_addon(tracked, Provider::curse_forge, std::to_string(projects[i]));
+        if (known != nullptr && std::ranges::any_of(known->folders, isThere)) continue;
         try {
-            auto release = finder.fetch_needed(project);
+            auto release = finder.fetch_needed(projects[i]);
             if (!release) continue;
             put_in_place(store, client, *release);
             names.push_back(release->addon.name);

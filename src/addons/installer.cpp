@@ -163,11 +163,10 @@ private:
         const auto before = concerned(), all = client_list(state, addons_.native());
         const auto snapshots = record ? record(state, moves.arriving) : std::vector<fs::path>();
         for (auto& addon : client_list(state, addons_.native())) {
-            const auto earlier = std::ranges::find_if(
-                all, [&](const TrackedAddon& other) { return other.is(addon.provider, addon.externalId); });
             // One that was brought back keeps the number that it had.
-            const bool isNew = earlier == all.end() ? addon.change.empty() : earlier->change == addon.change;
-            if (isNew && (earlier == all.end() || *earlier != addon)) addon.change = number_;
+            const auto* earlier = find_addon(all, addon.provider, addon.externalId);
+            const bool isBack = addon.change != (earlier ? earlier->change : "");
+            if (!isBack && (!earlier || *earlier != addon)) addon.change = number_;
         }
         for (const auto& snapshot : snapshots) {
             if (isKept) state.rollbacks[snapshot.filename()] = {number_, moves.arriving, before, concerned()};
@@ -184,16 +183,16 @@ private:
 
     // Whatever cannot be moved back stays in the backup folder, with the list, and is tried again later.
     void take_back(const Moves& moves) {
-        bool whole = true;
+        bool isAllBack = true;
         for (const auto& name : moves.arriving) {
             const bool arrived = is_there(staging_) && !is_there(staging_ / name) && is_there(addons_ / name);
-            if (arrived) whole &= move(addons_ / name, staging_ / name);
+            if (arrived) isAllBack &= move(addons_ / name, staging_ / name);
         }
         for (const auto& entry : entries_of(backup_)) {
             const auto name = entry.path().filename();
-            if (is_plain_name(name.native())) whole &= move(entry.path(), addons_ / name);
+            if (is_plain_name(name.native())) isAllBack &= move(entry.path(), addons_ / name);
         }
-        if (whole) clear_away();
+        if (isAllBack) clear_away();
     }
 
     [[noreturn]] void fail(const std::string& sentence, const Moves& moves) {

@@ -15,8 +15,7 @@ namespace {
 // One that is only recognised has no record yet.
 void adopt(AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
     const auto tracked = store.tracked_addons_for_client(client.addonsPath);
-    const auto isIt = [&](const TrackedAddon& addon) { return addon.is(provider, externalId); };
-    if (std::ranges::any_of(tracked, isIt)) return;
+    if (find_addon(tracked, provider, externalId)) return;
     const Findings findings(read_folders(store, client), tracked);
     const auto folders = findings.recognised(provider, externalId);
     if (folders.empty()) return;
@@ -38,9 +37,7 @@ void spare_copies(std::vector<std::string>& folders, const WowClient& client, co
 using Addons = std::vector<TrackedAddon>;
 
 const TrackedAddon* find(const Addons& addons, const TrackedAddon& wanted) {
-    const auto found = std::ranges::find_if(
-        addons, [&](const TrackedAddon& addon) { return addon.is(wanted.provider, wanted.externalId); });
-    return found == addons.end() ? nullptr : &*found;
+    return find_addon(addons, wanted.provider, wanted.externalId);
 }
 
 bool has_changed_since(const ChangedAddons& change, const TrackedAddon& addon, const Addons& now) {
@@ -109,23 +106,17 @@ std::vector<std::string> rollback_addon(
     const auto snapshot = open_rollback_snapshot(store, client.addonsPath, provider, externalId);
     const auto change = change_before(store, snapshot_of(own), held);
 
-    // What it had before and the change did not touch stays.
-    auto leaving = held.folders();
-    if (const auto* before = find(change.before, own)) {
-        std::erase_if(
-            leaving, [&](const std::string& name) { return has_ignoring_case(before->folders, name); });
-    }
-    leaving.insert(leaving.end(), change.arrived.begin(), change.arrived.end());
     // Other add-ons that were changed since stay as they are, with the folders that they share.
-    const auto all = plan_rollback(snapshot.entries(), {}).addons;
     std::vector<std::string> staying, changedSince;
+    const auto taken = plan_rollback(snapshot.entries(), {}).addons;
+    const auto wasTaken = [&](const std::string& name) { return has_ignoring_case(taken, name); };
     const auto now = store.tracked_addons_for_client(client.addonsPath);
     for (const auto& addon : now) {
         if (addon.is(provider, externalId) || !has_changed_since(change, addon, now)) continue;
         staying.insert(staying.end(), addon.folders.begin(), addon.folders.end());
-        const auto wasTaken = [&](const std::string& name) { return has_ignoring_case(all, name); };
         if (std::ranges::any_of(addon.folders, wasTaken)) changedSince.push_back(addon.name);
     }
+    auto leaving = change.arrived;
     std::erase_if(leaving, [&](const std::string& name) { return has_ignoring_case(staying, name); });
 
     const auto plan = plan_rollback(snapshot.entries(), staying);
@@ -153,8 +144,8 @@ void uninstall_addon(AppStore& store, const WowClient& client, Provider provider
         const auto& own = tracked ? held->tracked()->folders : held->folders();
         folders.insert(folders.end(), own.begin(), own.end());
     }
-    const auto claimed = store.tracked_addon_index(client.addonsPath, provider, externalId);
-    std::erase_if(folders, [&](const std::string& name) { return claimed.contains(ascii_lower(name)); });
+    const auto ofOthers = store.tracked_addon_index(client.addonsPath, provider, externalId);
+    std::erase_if(folders, [&](const std::string& name) { return ofOthers.contains(ascii_lower(name)); });
     const auto name = externalId ? *externalId : folders.empty() ? "" : folders.front();
     const auto record = [&](PersistedState& state, const std::vector<std::string>&) {
         std::erase_if(client_list(state, client.addonsPath),

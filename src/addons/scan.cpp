@@ -14,118 +14,6 @@
 namespace tallowick {
 namespace {
 
-// Which add-on each folder belongs to that no record claims.
-struct Groups {
-    std::map<std::uint32_t, Folders> projects;      // of CurseForge
-    std::map<const TrackedAddon*, Folders> joined;  // those that are tracked already
-    Folders rest;
-};
-
-const CatalogueAnswers::Match* match_of(const std::string& folder, const CatalogueAnswers& answers) {
-    const auto found = answers.matches.find(ascii_lower(folder));
-    return found == answers.matches.end() ? nullptr : &found->second;
-}
-
-// The project of CurseForge that a folder belongs to by itself.
-std::optional<std::uint32_t> project_of(const TocInfo& folder, const ScanFacts& facts) {
-    const auto* preferred = catalogue_of(facts.config.preferredProvider);
-    const auto* whole = facts.findings.parts().whole_of(folder);
-    const auto& main = whole == nullptr || names_another_project(folder, *whole) ? folder : *whole;
-    if (preferred != nullptr && preferred->newest && preferred->identifier(main)) return std::nullopt;
-    if (const auto* match = match_of(folder.folder, facts.answers)) return match->projectId;
-    return folder.curseProjectId;
-}
-
-const TrackedAddon* find_tracked(const Findings& findings, Provider provider, const std::string& externalId) {
-    const auto& tracked = findings.tracked();
-    const auto found = std::ranges::find_if(
-        tracked, [&](const TrackedAddon& addon) { return addon.is(provider, externalId); });
-    return found == tracked.end() ? nullptr : &*found;
-}
-
-// An add-on as one of the catalogues but CurseForge knows it.
-struct Identity {
-    const Catalogue* catalogue;
-    std::string id;
-};
-
-// The one that a folder names; the first by rank of several.
-std::optional<Identity> identity_of(const TocInfo& folder) {
-    std::optional<Identity> first;
-    for (const auto* catalogue : all_catalogues()) {
-        auto id = catalogue->newest ? catalogue->identifier(folder) : std::nullopt;
-        if (id && (!first || catalogue->rank < first->catalogue->rank)) first = {catalogue, *std::move(id)};
-    }
-    return first;
-}
-
-// The tracked add-on that a folder names.
-const TrackedAddon* named_addon(const TocInfo& folder, const ScanFacts& facts) {
-    const auto project = project_of(folder, facts);
-    if (project) return find_tracked(facts.findings, Provider::curse_forge, std::to_string(*project));
-    const auto identity = identity_of(folder);
-    return identity ? find_tracked(facts.findings, identity->catalogue->provider, identity->id) : nullptr;
-}
-
-// The tracked add-on that a folder belongs to, though its record does not say so: a file of the catalogue has
-// it. What the folder says of itself does not tell: anybody can copy that.
-const TrackedAddon* joined_addon(const TocInfo& folder, const ScanFacts& facts) {
-    const auto* match = match_of(folder.folder, facts.answers);
-    if (match == nullptr) return nullptr;
-    if (const auto* named = named_addon(folder, facts)) return named;
-    const auto* whole = facts.findings.parts().whole_of(folder);
-    const auto* claimant = whole == nullptr ? nullptr : facts.findings.claimant_of(*whole);
-    // The project of a part may be told while that of the whole is not: the player has changed something
-    // there.
-    return whole != nullptr && has_ignoring_case(match->folders, whole->folder) ? claimant : nullptr;
-}
-
-// Whether the project is there in other folders, and no file of it has such a one.
-bool is_beside_project(
-    const TocInfo& folder, std::uint32_t project, const Findings& findings, const CatalogueAnswers& answers) {
-    const auto known = answers.foldersOf.find(project);
-    if (known == answers.foldersOf.end() || known->second.contains(ascii_lower(folder.folder))) return false;
-    return std::ranges::any_of(
-        known->second, [&](const std::string& name) { return findings.folder(name) != nullptr; });
-}
-
-// Folders that look like a part of an add-on and are none: somebody has copied its number, or the player has
-// made them. An update of the add-on must not take them away.
-Folders strangers(const Findings& findings, const CatalogueAnswers& answers) {
-    std::set<std::pair<Provider, std::string>> taken;  // where nobody lists the folders
-    for (const auto& addon : findings.tracked()) taken.emplace(addon.provider, addon.externalId);
-    Folders strangers;
-    for (const auto* folder : findings.unidentified()) {
-        if (match_of(folder->folder, answers)) continue;
-        const auto* whole = findings.parts().whole_of(*folder);
-        const auto* file = whole == nullptr ? nullptr : match_of(whole->folder, answers);
-        // The parts of a file that is known have a match, too.
-        const bool isBesideFile = file != nullptr && file->isExact && !names_another_project(*folder, *whole);
-        if (!isBesideFile && findings.parts().is_part(*folder)) continue;
-        const auto identity = folder->curseProjectId ? std::nullopt : identity_of(*folder);
-        const bool isSecond = identity && !taken.emplace(identity->catalogue->provider, identity->id).second;
-        const auto* naming = folder->curseProjectId || whole == nullptr ? folder : whole;
-        const auto project = naming->curseProjectId.value_or(0);
-        if (isBesideFile || isSecond || is_beside_project(*folder, project, findings, answers))
-            strangers.push_back(folder);
-    }
-    return strangers;
-}
-
-Groups group_folders(const ScanFacts& facts) {
-    Groups groups;
-    for (const auto* folder : facts.findings.unclaimed()) {
-        const auto project = project_of(*folder, facts);
-        const auto* addon = joined_addon(*folder, facts);
-        const bool isNew = project && named_addon(*folder, facts) == nullptr;
-        (addon != nullptr ? groups.joined[addon]
-            : isNew       ? groups.projects[*project]
-                          : groups.rest)
-            .push_back(folder);
-    }
-    return groups;
-}
-
 // What the add-on's catalogue has for it. An update to the same version mends what is broken.
 void check_catalogue(InstalledAddon& row, const TrackedAddon& addon, const ScanFacts& facts) {
     const auto folders = facts.findings.folders_called(addon.folders);
@@ -202,29 +90,6 @@ void identify(TrackedAddon& addon, const CatalogueAnswers::Match& file, const Sc
         addon.releaseChannel);
 }
 
-// The file of its project that the add-on came from. Of a mixture it is the oldest, so that an update mends
-// it.
-const CatalogueAnswers::Match* file_of(
-    const TrackedAddon& addon, const Findings& findings, const CatalogueAnswers& answers) {
-    const auto exact_match = [&](const TocInfo* folder) {
-        const auto* match = match_of(folder->folder, answers);
-        const bool isIt =
-            match != nullptr && match->isExact && std::to_string(match->projectId) == addon.externalId;
-        return isIt ? match : nullptr;
-    };
-    const auto folders = findings.folders_called(addon.folders);
-    const auto& main = main_folder(folders, findings.parts());
-    const bool isMainKnown = exact_match(&main) != nullptr;
-    const CatalogueAnswers::Match* file = nullptr;
-    for (const auto* folder : folders) {
-        const auto* match = exact_match(folder);
-        // The main folder may be older than all that is known, or changed by the player.
-        if (match == nullptr || (!isMainKnown && folder->version != main.version)) continue;
-        if (file == nullptr || match->fileId < file->fileId) file = match;
-    }
-    return file;
-}
-
 void add_tracked(
     const TrackedAddon& addon, const Folders& joined, const ScanFacts& facts, InstalledList& list) {
     auto known = addon;
@@ -259,7 +124,7 @@ void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& f
     };
     auto all = findings.with_parts(folders);
     std::erase_if(all, [&](const TocInfo* part) {
-        return findings.claimant_of(*part) != nullptr || (!part->partOf && isPlugin(part));
+        return findings.addon_with(*part) != nullptr || (!part->partOf && isPlugin(part));
     });
     addon.folders = names_of(all);
     addon.pinned = std::ranges::any_of(findings.released(), [&](const TrackedAddon& earlier) {
@@ -282,18 +147,6 @@ void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& f
     addon.thumbnailUrl = row.thumbnailUrl;
     list.recognised.push_back(std::move(addon));
     list.rows.push_back(std::move(row));
-}
-
-// Whether its number was copied from another add-on: its files are those of a project that it does not name.
-bool is_another_project(
-    const TrackedAddon& addon, const Findings& findings, const CatalogueAnswers& answers) {
-    if (!needs_file(addon) || file_of(addon, findings, answers) != nullptr) return false;
-    return std::ranges::any_of(addon.folders, [&](const std::string& name) {
-        const auto* folder = findings.folder(name);
-        const auto* match = match_of(name, answers);
-        return folder != nullptr && folder->curseProjectId && match != nullptr && match->isExact &&
-               std::to_string(*folder->curseProjectId) == addon.externalId;
-    });
 }
 
 // The catalogue's names and pictures are there at the next start, before it answers.
@@ -320,19 +173,15 @@ void forget_gone_folders(
 // Takes over what a scan has found, but for the records that somebody has changed since it began.
 void take_news(std::vector<TrackedAddon>& records, const std::vector<TrackedAddon>& before,
     const std::vector<TrackedAddon>& now) {
-    const auto find = [](const std::vector<TrackedAddon>& list, const TrackedAddon& wanted) {
-        return std::ranges::find_if(
-            list, [&](const TrackedAddon& addon) { return addon.is(wanted.provider, wanted.externalId); });
-    };
     for (const auto& addon : before) {
         const auto record = std::ranges::find(records, addon);
-        const auto news = find(now, addon);
+        const auto* news = find_addon(now, addon.provider, addon.externalId);
         if (record == records.end()) continue;
-        news == now.end() ? void(records.erase(record)) : void(*record = *news);
+        news ? void(*record = *news) : void(records.erase(record));
     }
     std::vector<TrackedAddon> added;
     std::ranges::copy_if(now, std::back_inserter(added), [&](const TrackedAddon& addon) {
-        return find(before, addon) == before.end();
+        return !find_addon(before, addon.provider, addon.externalId);
     });
     adopt_recognised(records, added);
 }
@@ -364,15 +213,18 @@ std::vector<TocInfo> read_folders(const AppStore& store, const WowClient& client
 
 InstalledList list_installed(const ScanFacts& facts) {
     InstalledList list;
-    auto groups = group_folders(facts);
-    for (const auto& addon : facts.findings.tracked()) add_tracked(addon, groups.joined[&addon], facts, list);
-    for (const auto& [project, folders] : groups.projects) recognise(project, folders, facts, list);
-    for (const auto* folder : groups.rest) {
-        if (facts.findings.parts().whole_of(*folder) == nullptr) add_rest(*folder, facts, list.rows);
+    const auto owners = owners_of_untracked(facts);
+    for (const auto& addon : facts.findings.tracked()) {
+        const auto found = owners.tracked.find(&addon);
+        add_tracked(addon, found == owners.tracked.end() ? Folders() : found->second, facts, list);
+    }
+    for (const auto& [project, folders] : owners.projects) recognise(project, folders, facts, list);
+    for (const auto* folder : owners.rest) {
+        if (facts.findings.parts().main_of(*folder) == nullptr) add_rest(*folder, facts, list.rows);
     }
     // Plugins of others, unless the add-on that they extend lists them.
-    for (const auto* folder : groups.rest) {
-        const auto* whole = facts.findings.parts().whole_of(*folder);
+    for (const auto* folder : owners.rest) {
+        const auto* whole = facts.findings.parts().main_of(*folder);
         const auto lists = [&](const InstalledAddon& row) {
             return has_ignoring_case(row.folders, folder->folder);
         };
@@ -384,25 +236,6 @@ InstalledList list_installed(const ScanFacts& facts) {
         row.fault = facts.findings.fault_of(facts.findings.folders_called(row.folders));
     sort_installed(list.rows);
     return list;
-}
-
-void adopt_recognised(std::vector<TrackedAddon>& tracked, const std::vector<TrackedAddon>& recognised) {
-    std::set<std::string> taken;
-    for (const auto& addon : tracked) {
-        for (const auto& folder : addon.folders) taken.insert(ascii_lower(folder));
-    }
-    for (auto addon : recognised) {
-        std::erase_if(addon.folders,
-            [&](const std::string& folder) { return !taken.insert(ascii_lower(folder)).second; });
-        const auto known = std::find_if(tracked.begin(), tracked.end(), [&](const TrackedAddon& other) {
-            return other.is(addon.provider, addon.externalId);
-        });
-        if (known != tracked.end()) {
-            known->folders.insert(known->folders.end(), addon.folders.begin(), addon.folders.end());
-        } else if (!addon.folders.empty()) {
-            tracked.push_back(std::move(addon));
-        }
-    }
 }
 
 std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& catalogues,
@@ -417,7 +250,7 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     for (const auto& addon : std::vector(findings.tracked())) {
         if (is_another_project(addon, findings, answers)) findings.release(addon);
     }
-    for (const auto* folder : strangers(findings, answers)) findings.set_apart(*folder);
+    for (const auto* folder : folders_of_player(findings, answers)) findings.give_to_player(*folder);
     auto list = list_installed({findings, answers, store.read_config(), client.flavor});
     for (auto& row : list.rows) offer_rollback(row, store, client);
     if (findings.is_empty()) return std::move(list.rows);  // the game's disk may be away

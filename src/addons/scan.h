@@ -2,9 +2,8 @@
 
 #include <vector>
 
-#include "catalogue_check.h"
-#include "findings.h"
 #include "installed_addon.h"
+#include "owners.h"
 
 namespace tallowick {
 
@@ -16,14 +15,6 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
 // The client's add-on folders, none of them in the middle of an installation.
 std::vector<TocInfo> read_folders(const AppStore& store, const WowClient& client);
 
-// All that a scan knows before it makes its rows.
-struct ScanFacts {
-    const Findings& findings;
-    const CatalogueAnswers& answers;
-    const AppConfig& config;
-    Flavor flavor;
-};
-
 struct InstalledList {
     std::vector<InstalledAddon> rows;
     std::vector<TrackedAddon> recognised;  // CurseForge projects among the folders that were not tracked
@@ -32,9 +23,5 @@ struct InstalledList {
 };
 
 InstalledList list_installed(const ScanFacts& facts);
-
-// Puts recognised add-ons among the tracked ones. Folders that another one lists stay its own, and an add-on
-// that is there already only gains folders.
-void adopt_recognised(std::vector<TrackedAddon>& tracked, const std::vector<TrackedAddon>& recognised);
 
 }  // namespace tallowick

@@ -134,8 +134,8 @@ bool replaces(const TrackedAddon& addon, const TrackedAddon& other) {
 void upsert_tracked_addon(std::vector<TrackedAddon>& list, const TrackedAddon& addon) {
     const auto same = [&](const TrackedAddon& other) { return other.is(addon.provider, addon.externalId); };
     std::erase_if(list, [&](const TrackedAddon& other) { return !same(other) && replaces(addon, other); });
-    const auto older = std::find_if(list.begin(), list.end(), same);
-    older == list.end() ? list.push_back(addon) : void(*older = addon);
+    auto* older = find_addon(list, addon.provider, addon.externalId);
+    older == nullptr ? list.push_back(addon) : void(*older = addon);
 }
 
 std::vector<TrackedAddon> AppStore::tracked_addons_for_client(std::string_view clientKey) const {
@@ -174,10 +174,9 @@ std::optional<TrackedAddon> AppStore::remove_tracked_addon(
 bool AppStore::set_addon_pinned(
     std::string_view clientKey, Provider provider, std::string_view externalId, bool pinned) {
     update_state([&](PersistedState& state) {
-        for (auto& addon : client_list(state, clientKey)) {
-            if (addon.is(provider, externalId)) return void(addon.pinned = pinned);
-        }
-        throw Failure("Addon is not tracked yet");
+        auto* addon = find_addon(client_list(state, clientKey), provider, externalId);
+        if (addon == nullptr) throw Failure("Addon is not tracked yet");
+        addon->pinned = pinned;
     });
     return pinned;
 }

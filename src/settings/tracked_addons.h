@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <map>
 #include <optional>
@@ -67,6 +68,14 @@ constexpr auto describe(Type<TrackedAddon>) {
         field<&TrackedAddon::pinned>(or_default),
         field<&TrackedAddon::folderVersion>(or_default | left_out),
         field<&TrackedAddon::change>(or_default | left_out));
+}
+
+// The add-on's record in a list of them; nothing when it has none.
+template <class Addons>
+auto* find_addon(Addons& addons, Provider provider, std::string_view externalId) {
+    const auto found = std::ranges::find_if(
+        addons, [&](const TrackedAddon& addon) { return addon.is(provider, externalId); });
+    return found == addons.end() ? nullptr : &*found;
 }
 
 // What a change of the add-ons folder did, beside the folders that it took: which came, and the records of
