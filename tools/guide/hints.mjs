@@ -96,6 +96,7 @@ export const tips = {
 
 // What has to be seen to before one sets out for a quest, told where it is taken.
 export const preparations = {
+  2841: "Not on offer? It hides while Chief Engineer Scooty is in your log: abandon that one, and take it again after this.",
   2770: "Gahz'rilla only comes when somebody strikes the gong at the pool with the Mallet of Zul'Farrak. Ask who in your group has one; without it, leave this out.",
 };
 
