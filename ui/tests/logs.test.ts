@@ -524,6 +524,21 @@ test("a live report follows the player to the guild that he chooses", async () =
   await stop();
 });
 
+test("nobody is told that a report is closed while the server keeps it open", async () => {
+  const { core, server, live, sharing, toast, played, start, stop, tick } = await withLive();
+  await start();
+  core.answers.server_api_request = () => ({ code: "TW0000000000", visibility: "public" });
+  sharing.visibility.value = "private";
+  await tick(0);
+  expect(toast.error.value).toBe("Report TW0000000000 may still be seen by more people than you chose.");
+  await played();
+  expect([server.uploads.length, live.problem.value]).toEqual([1, toast.error.value]);
+  core.answers.server_api_request = server.change;
+  await played();
+  expect([server.uploads.length, server.look()]).toEqual([2, { TW0000000000: "private" }]);
+  await stop();
+});
+
 test("whoever chose Private finds it chosen after a restart", async () => {
   const { sharing } = await withLogs();
   sharing.visibility.value = "private";

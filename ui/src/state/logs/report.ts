@@ -1,7 +1,7 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { CombatLogPreview, EventPage, FightDetail } from "../../bridge/records";
-import { fightOf, type SharedReport, type Sharing } from "../../bridge/reports";
+import { fightOf, isWider, type SharedReport, type Sharing } from "../../bridge/reports";
 import { webApi } from "../../bridge/web";
 import { status } from "../account";
 import { answer } from "../answer";
@@ -122,11 +122,12 @@ export async function changeSharing(code: string, { visibility, guildId }: Shari
 
 /** Closes a report that an upload has opened to more people than the player chose. */
 export async function closeTo(code: string, sharing: Sharing): Promise<SharedReport> {
-  try {
-    return await changeSharing(code, sharing);
-  } catch (failure) {
-    throw `Report ${code} may still be seen by more people than you chose: ${friendlyError(failure)}`;
-  }
+  const told = `Report ${code} may still be seen by more people than you chose`;
+  const changed = await changeSharing(code, sharing).catch((failure) => {
+    throw `${told}: ${friendlyError(failure)}`;
+  });
+  if (isWider(changed.visibility ?? "public", sharing.visibility)) throw `${told}.`;
+  return changed;
 }
 
 export const setSharing = (sharing: Sharing) =>
