@@ -1,6 +1,6 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { ArchivedLogFile, CombatLogsOverview, LocalLogFile } from "../../bridge/records";
+import type { ArchivedLogFile, CombatLogsOverview } from "../../bridge/records";
 import { countLabel, formatFileSize } from "../../format";
 import { askAloud } from "../answer";
 import { perClient, selected } from "../clients";
@@ -14,11 +14,11 @@ import { localCode, route } from "./route";
 export const logs = perClient<CombatLogsOverview | null>(null);
 
 const chosenPath = signal("");
-const chosenOf = (files: readonly LocalLogFile[] = []) =>
-  files.find(({ path }) => path === chosenPath.value) ?? files[0];
-/** The log that is previewed, uploaded or followed. A list that lost it falls back to its newest. */
-export const selectedLog = computed(() => chosenOf(logs.value?.files));
-export const selectedPath = computed(() => selectedLog.value?.path ?? "");
+/** The log that is previewed, uploaded or packed away. A list that lost it falls back to its newest. */
+export const selectedPath = computed(() => {
+  const paths = (logs.value?.files ?? []).map(({ path }) => path);
+  return paths.includes(chosenPath.value) ? chosenPath.value : (paths[0] ?? "");
+});
 export const select = (path: string) => void (chosenPath.value = path);
 
 /** What the player calls the next report. */
@@ -32,11 +32,8 @@ export function takeTitle(): string | null {
 export const archiving = signal(false);
 export const showsArchives = signal(false);
 
-/** Looks for the client's logs, and says which of them is selected now. */
-export async function rescan(client = selected.value): Promise<LocalLogFile | undefined> {
-  if (!client) return;
-  await logs.of(client).ask(() => desktopApi.inspectLocalCombatLogs(client));
-  return chosenOf(logs.of(client).value?.files);
+export async function rescan(client = selected.value): Promise<void> {
+  if (client) await logs.of(client).ask(() => desktopApi.inspectLocalCombatLogs(client));
 }
 
 /** Reads a log on this computer and opens it, unless the player has gone elsewhere meanwhile. */
@@ -76,7 +73,9 @@ export async function archiveLog(): Promise<void> {
   await during(archiving, true, async () => {
     await attempt(async () => {
       const mayGo = await mayPackAway(path);
-      const archive = await desktopApi.archiveLocalCombatLog(client, path, mayGo).finally(rescan);
+      const archive = await desktopApi
+        .archiveLocalCombatLog(client, path, mayGo)
+        .finally(() => rescan(client));
       const { fileName, sizeBytes } = archive;
       keepReport(archive.path, sentTo.get(path));
       const isKept = logs.of(client).value?.files.some((file) => file.path === path);

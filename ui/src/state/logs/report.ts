@@ -111,7 +111,7 @@ export async function readSharing(code: string): Promise<Sharing> {
 }
 
 /** Tells the server who may see a report, and what it made of that. */
-export async function changeSharing(code: string, { visibility, guildId }: Sharing): Promise<SharedReport> {
+async function changeSharing(code: string, { visibility, guildId }: Sharing): Promise<SharedReport> {
   const change = { code, visibility, guildId: guildId ?? undefined };
   const changed = await webApi.updateLogReportVisibility<SharedReport>(change);
   const { visibility: now, guildId: id, guildName } = changed;

@@ -106,7 +106,7 @@ export async function uploadLog(path = selectedPath.value): Promise<void> {
     const archiveAfterUpload = archivesAfterUpload.value && (await mayPackAway(path));
     // A player who comes back from the report finds the logs as they are now, and no button that still moves.
     const wishes = { ...sharing, title, archiveAfterUpload };
-    const result = await send(client, path, wishes).finally(() => rescan());
+    const result = await send(client, path, wishes).finally(() => rescan(client));
     reportTitle.value = "";
     const { code, overview } = result;
     // The server may have known the log already, and have shown it to more people than may see it now.
