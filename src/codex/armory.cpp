@@ -196,8 +196,10 @@ std::optional<OutgoingArmoryCharacter> build_armory_character(
 }
 
 void collect_armory_characters(const LuaTable& characters, const std::optional<std::string>& syncRealm,
-    FileSyncCursor& cursor, KnownTimes& newest, std::vector<OutgoingArmoryCharacter>& found) {
+    const std::function<bool(const LuaTable& character)>& are_ours, FileSyncCursor& cursor,
+    KnownTimes& newest, std::vector<OutgoingArmoryCharacter>& found) {
     for (const auto& entry : characters) {
+        if (!are_ours(entry.table())) continue;
         auto character = build_armory_character(entry, syncRealm);
         if (!character || is_outdated(entry, newest)) continue;
         auto hash = content_hash(*character);

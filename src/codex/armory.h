@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 
 #include "lua.h"
@@ -11,9 +12,10 @@ namespace tallowick {
 std::optional<OutgoingArmoryCharacter> build_armory_character(
     const LuaValue& character, const std::optional<std::string>& syncRealm);
 
-// Adds the characters that are new or changed since the file was read last. `newest` holds the times of what
-// all files have told of them.
+// Adds the characters that are new or changed since the file was read last, as far as they `are_ours`.
+// `newest` holds the times of what all files have told of them.
 void collect_armory_characters(const LuaTable& characters, const std::optional<std::string>& syncRealm,
-    FileSyncCursor& cursor, KnownTimes& newest, std::vector<OutgoingArmoryCharacter>& found);
+    const std::function<bool(const LuaTable& character)>& are_ours, FileSyncCursor& cursor,
+    KnownTimes& newest, std::vector<OutgoingArmoryCharacter>& found);
 
 }  // namespace tallowick

@@ -119,12 +119,20 @@ private:
         cursor.lastFileSha256 = fileDigest;
         cursor.cachedFlavor = flavor_;
         digests_.push_back(fileDigest);
-        auto& newest = ledger_.characterTimes[flavor_];
-        collect_armory_characters((*database)->table("characters"), realm_, cursor, newest, characters_);
+        // What was recorded for another machine is sent from there. It may also be somebody else's, whose
+        // settings the player has downloaded.
+        const auto is_ours = [&](std::string_view ledger) { return ledger.empty() || ledger == ledger_.id; };
         const auto ledger = codex.text("ledger");
+        const auto are_ours = [&](const LuaTable& character) {
+            const auto* own = character.find("ledger");  // older companions note none
+            return is_ours(own ? own->text() : ledger);
+        };
+        auto& newest = ledger_.characterTimes[flavor_];
+        collect_armory_characters(
+            (*database)->table("characters"), realm_, are_ours, cursor, newest, characters_);
         CodexRecords found;
         collect_codex_records(codex, cursor, found);
-        if (ledger.empty() || ledger == ledger_.id) {  // else it was sent from another machine
+        if (is_ours(ledger)) {
             translate_zones(codex.table("zoneMaps"), found);
             records_.add(std::move(found));
         }

@@ -181,7 +181,8 @@ TEST(Armory, IsNotSetBackByCopies) {
             "X = { [\"Everlook - Aela\"] = { armory = { level = " + std::to_string(level) +
                 ", updatedAt = " + std::to_string(time) + " } } }",
             "X");
-        collect_armory_characters(**file, std::nullopt, cursor, newest, found);
+        const auto are_ours = [](const LuaTable&) { return true; };
+        collect_armory_characters(**file, std::nullopt, are_ours, cursor, newest, found);
         return found.back().level;
     };
     EXPECT_EQ(read(original, 21, 200), 21);

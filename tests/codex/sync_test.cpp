@@ -206,6 +206,28 @@ TEST_F(CodexSync, LeavesOutThePeopleInOldRecords) {
     EXPECT_EQ(accepted.ids["objects"].size(), 3u);
 }
 
+// Players download the settings of others, with all the characters that these have played.
+TEST_F(CodexSync, PublishesNoCharactersThatCameWithSomebodyElsesSettings) {
+    const auto collector = client.addonsPath / fs::path("TallowickCompanion_Codex");
+    fs::create_directories(collector);
+    sync();
+    const std::string own(split(*read_file(collector / "TallowickCodexLedger.lua"), '"')[1]);
+    const auto play = [&](const std::string& ledger, const std::string& characters) {
+        write_file(saved(),
+            "TallowickCompanionDB = { codex = { ledger = \"" + ledger + "\" }, characters = {" + characters +
+                "} }");
+        accepted = {};
+        sync();
+        return accepted.characters;
+    };
+    const std::string theirs = R"(["Everlook - Zugrim"] = { ledger = "theirs" },)",
+                      old = R"(["Everlook - Moonbeth"] = {},)",
+                      mine = R"(["Everlook - Thrall"] = { ledger = ")" + own + R"(" },)",
+                      withoutCodex = R"(["Everlook - Jaina"] = { ledger = "" },)";
+    EXPECT_EQ(play("theirs", theirs + old), std::set<std::string>());
+    EXPECT_EQ(play(own, theirs + mine + withoutCodex), (std::set<std::string>{"Jaina", "Thrall"}));
+}
+
 // The counters of the game only grow; whatever happens on the way, the server has to end with the same
 // numbers.
 TEST_F(CodexSync, CountsEveryKillOnceWhateverTheServerDoes) {

@@ -18,7 +18,7 @@ test("a new character gets its record on every client", function()
             class = "WARRIOR", race = "Orc", raceKey = "orc", level = 10,
             xp = 100, xpMax = 7600, zone = "Durotar", subZone = "Razor Hill", bindLocation = "Razor Hill",
             x = 50, y = 40, mapId = 1411, lastSeen = thrall.lastSeen, cooldowns = {},
-            guid = "Player-70-0000C0DE", faction = "Horde",
+            guid = "Player-70-0000C0DE", faction = "Horde", ledger = "",
             quests = { completedCsv = "", active = {} },
             guide = { progress = {}, stepNotes = {}, history = {}, hud = { autoSync = true, shown = false } },
         }, thrall, interface)

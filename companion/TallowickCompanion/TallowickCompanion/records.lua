@@ -183,6 +183,8 @@ function core.ensureCharacterRecord()
 
     local record = findRecord(characters, key, now)
     record.name, record.realm, record.lastSeen = name, realm, now
+    -- Of the desktop that may publish the character: players download settings with those of others in them.
+    record.ledger = textOr(TallowickCodexLedger, "")
     core.ensureRecordTables(record)
 
     updateIdentity(record)
