@@ -29,24 +29,42 @@ Names own_names(const CodexSyncLedger& ledger, const std::string& flavor) {
 
 bool is_letter(char c) { return is_ascii_letter_or_digit(c) || static_cast<unsigned char>(c) >= 0x80; }
 
-// Where a name ends that begins there; the same place when it is only a part of another word. Asian texts
-// have no blanks between their words, and Cyrillic names bend at their end.
-std::size_t end_of_name(std::string_view text, std::size_t at, std::string_view name) {
-    const auto first = static_cast<unsigned char>(name.front());
-    const bool isAsian = first >= 0xE0, isCyrillic = first == 0xD0 || first == 0xD1;
-    auto end = at + name.size();
-    if (isAsian) return end;
+bool is_cyrillic(std::string_view name) { return name.front() == '\xD0' || name.front() == '\xD1'; }
+
+// How Cyrillic names bend: "Джайна, Джайну, Джайной", "Тралл, Тралла, Траллом".
+bool is_ending(std::string_view letters) {
+    constexpr std::string_view endings[] = {
+        "", "а", "я", "й", "ь", "ы", "и", "е", "у", "ю", "ой", "ою", "ей", "ею", "ом", "ем"};
+    return std::ranges::find(endings, letters) != std::end(endings);
+}
+
+// A name without the letter that changes; the shortest names would be too common without it.
+std::string_view stem_of(std::string_view name) {
+    constexpr std::size_t letter = 2;
+    const bool changes =
+        is_cyrillic(name) && name.size() > 2 * letter && is_ending(name.substr(name.size() - letter));
+    return changes ? name.substr(0, name.size() - letter) : name;
+}
+
+// Where a name ends whose stem begins there; the same place when it is only a part of another word. Asian
+// texts have no blanks between their words.
+std::size_t end_of_name(std::string_view text, std::size_t at, std::string_view stem) {
+    const auto behind = at + stem.size();
+    if (static_cast<unsigned char>(stem.front()) >= 0xE0) return behind;
     if (at > 0 && is_letter(text[at - 1])) return at;
-    while (isCyrillic && end < text.size() && is_letter(text[end])) ++end;
-    return end < text.size() && is_letter(text[end]) ? at : end;
+    auto end = behind;
+    while (end < text.size() && is_letter(text[end])) ++end;
+    const bool isName = is_cyrillic(stem) ? is_ending(text.substr(behind, end - behind)) : end == behind;
+    return isName ? end : at;
 }
 
 void replace_name(std::string& text, std::string_view name) {
     constexpr std::string_view placeholder = "<name>";
-    for (auto at = text.find(name); at != text.npos; at = text.find(name, at)) {
-        const auto end = end_of_name(text, at, name);
+    const auto stem = stem_of(name);
+    for (auto at = text.find(stem); at != text.npos; at = text.find(stem, at)) {
+        const auto end = end_of_name(text, at, stem);
         if (end > at) text.replace(at, end - at, placeholder);
-        at += end > at ? placeholder.size() : name.size();
+        at += end > at ? placeholder.size() : stem.size();
     }
 }
 

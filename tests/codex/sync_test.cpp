@@ -182,11 +182,11 @@ TEST_F(CodexSync, NamesNobodyButThePlayersOwnCharacter) {
 
 // Older companions have recorded more than they should, and some of it still waits for the server.
 TEST_F(CodexSync, LeavesOutThePeopleInOldRecords) {
-    write_file(saved(), R"(TallowickCompanionDB = { characters = { ["Everlook - Тралл"] = {},
+    write_file(saved(), R"(TallowickCompanionDB = { characters = { ["Everlook - Тралл"] = {}, ["Everlook - Джайна"] = {},
         ["Everlook - Elaruna"] = { armory = {
         equipment = { { slot = 16, id = 873, lines = { "Two-Hand", "<Made by Zugrim>" } } } } } }, codex = {
         quests = { ["788"] = { name = "Teeth", desc = "Elaruna, meet Elarunas." },
-        ["789"] = { name = "Sting", desc = "Жду Тралла, Тралл." } },
+        ["789"] = { name = "Sting", desc = "Жду Тралла, Тралл. Джайну. Траллхейм." } },
         npcs = { ["7000"] = { name = "Crawler", sub = "Zugrim's Companion" }, ["31216"] = { name = "Zugrim" }, ["3881"] = { name = "Grimtak",
         sub = "Butcher" } }, objects = { ["n:zugrim"] = { id = 0, name = "Zugrim", opens = 0 },
         ["n:peacebloom"] = { id = 0, name = "Peacebloom", opens = 0 }, ["1618"] = { name = "Peacebloom" },
@@ -201,7 +201,7 @@ TEST_F(CodexSync, LeavesOutThePeopleInOldRecords) {
     sign_in();
     sync();
     EXPECT_THAT(accepted.text, Not(HasSubstr("Zugrim")));
-    for (const auto* kept : {"<name>, meet Elarunas.", "Жду <name>, <name>.", "Butcher", "Two-Hand"})
+    for (const auto* kept : {"<name>, meet Elarunas.", "Жду <name>, <name>. <name>. Траллхейм.", "Butcher", "Two-Hand"})
         EXPECT_THAT(accepted.text, HasSubstr(kept));
     EXPECT_EQ(accepted.ids["objects"].size(), 3u);
 }

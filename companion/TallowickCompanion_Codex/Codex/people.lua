@@ -58,11 +58,20 @@ local LETTER = "%w\128-\255"
 
 local function wholeWord(pattern) return "%f[" .. LETTER .. "]" .. pattern .. "%f[^" .. LETTER .. "]" end
 
--- Cyrillic names bend at their end.
+-- How Cyrillic names bend: "Джайна, Джайну, Джайной", "Тралл, Тралла, Траллом".
+local ENDINGS = { [""] = true }
+for ending in ("а я й ь ы и е у ю ой ою ей ею ом ем"):gmatch "%S+" do ENDINGS[ending] = true end
+
+-- A name without the letter that changes; the shortest names would be too common without it.
+local function stemOf(name) return #name > 4 and ENDINGS[name:sub(-2)] and name:sub(1, -3) or name end
+
 local function withoutName(text, name)
     local pattern = name:gsub("%p", "%%%0")
-    if isCyrillic(name) then pattern = pattern .. "[\128-\255]*" end
-    return (text:gsub(isAsian(name) and pattern or wholeWord(pattern), "<name>"))
+    if isAsian(name) then return (text:gsub(pattern, "<name>")) end
+    if not isCyrillic(name) then return (text:gsub(wholeWord(pattern), "<name>")) end
+    return (text:gsub(wholeWord(stemOf(pattern) .. "([\128-\255]*)"), function(ending)
+        return ENDINGS[ending] and "<name>"
+    end))
 end
 
 -- A word with a small letter in the place of its first one, which Lua does not know for Cyrillic letters.
