@@ -32,31 +32,55 @@ std::vector<std::uint32_t> quests_of(const GuideStep& step) {
     return quests;
 }
 
-// What the quests are called, as far as steps with objectives tell it.
-std::map<std::uint32_t, std::string> names_of_new_quests(const std::vector<GuideStep>& steps) {
-    std::map<std::uint32_t, std::string> names;
-    for (const auto& step : steps) {
-        for (const auto& objective : each(step.questObjectives)) {
-            if (is_of_forever(objective.questId.value_or(0))) names[*objective.questId] = objective.quest;
-        }
-    }
-    return names;
+// "Sarkoth" of "Accept Sarkoth from Hana'zua."
+std::string name_in(const GuideStep& step) {
+    const auto begin = step.text.find("ccept "), end = step.text.find(" from ");
+    if (step.category != "accept" || quests_of(step).size() != 1 || begin >= end) return {};
+    return step.text.substr(begin + 6, end - begin - 6);
 }
 
-// "Accept A, B and C from X." without one of the names.
-std::string without_name(std::string text, const std::string& name) {
-    for (const auto& listed : {name + " and ", " and " + name, name + ", ", ", " + name}) {
-        const auto found = text.find(listed);
-        if (found != std::string::npos) return text.erase(found, listed.size());
+// What the quests are called, as far as the steps tell it.
+struct QuestNames {
+    explicit QuestNames(const std::vector<GuideStep>& steps) {
+        for (const auto& step : steps) {
+            for (const auto& objective : each(step.questObjectives))
+                add(objective.questId.value_or(0), objective.quest);
+            if (const auto name = name_in(step); !name.empty()) add(quests_of(step).front(), name);
+        }
+        for (const auto& name : old) added.erase(name);
+    }
+    void add(std::uint32_t quest, const std::string& name) {
+        if (is_of_forever(quest)) byQuest[quest] = name;
+        (is_of_forever(quest) ? added : old).insert(name);
+    }
+
+    std::map<std::uint32_t, std::string> byQuest;
+    std::set<std::string> added, old;  // no old quest has the name of an added one
+};
+
+// "Do A, B and C together." without one of the names.
+std::string without_name(std::string text, const std::string& name, std::size_t listed) {
+    for (const auto& part : {name + " and ", " and " + name, name + ", ", ", " + name}) {
+        const auto found = text.find(part);
+        if (found == std::string::npos) continue;
+        text.erase(found, part.size());
+        const auto comma =
+            part.starts_with(" and ") && listed > 2 ? text.rfind(", ", found) : std::string::npos;
+        if (comma != std::string::npos) text.replace(comma, 2, " and ");
+        if (listed == 2) text = replace_all(replace_all(text, " together.", "."), " in one go.", ".");
+        return text;
     }
     return text;
 }
 
-void drop_new_quests(GuideStep& step, const std::map<std::uint32_t, std::string>& names) {
-    for (const auto quest : quests_of(step)) {
-        const auto name = names.find(quest);
-        if (is_of_forever(quest) && name != names.end()) step.text = without_name(step.text, name->second);
+void drop_new_quests(GuideStep& step, const QuestNames& names) {
+    const auto quests = quests_of(step);
+    if (std::ranges::none_of(quests, is_of_forever)) return;
+    for (const auto quest : quests) {
+        const auto name = names.byQuest.find(quest);
+        if (name != names.byQuest.end()) step.text = without_name(step.text, name->second, quests.size());
     }
+    for (const auto& name : names.added) step.text = without_name(step.text, name, quests.size());
     if (step.questId && is_of_forever(*step.questId)) step.questId.reset();
     if (step.questIds) std::erase_if(*step.questIds, is_of_forever);
     if (step.questObjectives) {
@@ -66,18 +90,20 @@ void drop_new_quests(GuideStep& step, const std::map<std::uint32_t, std::string>
 }
 
 void drop_what_only_forever_has(GuideDataset& guide) {
-    const auto names = names_of_new_quests(guide.steps);
+    const QuestNames names(guide.steps);
     const auto isNew = [](const GuideStep& step) {
         const auto quests = quests_of(step);
         return !quests.empty() && std::ranges::all_of(quests, is_of_forever);
     };
     // A dungeon of which no quest is left is not there.
-    std::set<std::string> paths;
+    std::set<std::string> gone, left;
     for (const auto& step : guide.steps) {
-        if (!isNew(step) && !quests_of(step).empty()) paths.insert(step.path.value_or(""));
+        if (step.path && !quests_of(step).empty()) (isNew(step) ? gone : left).insert(*step.path);
     }
-    std::erase_if(guide.steps,
-        [&](const GuideStep& step) { return isNew(step) || (step.path && !paths.contains(*step.path)); });
+    std::erase_if(guide.steps, [&](const GuideStep& step) {
+        const auto path = step.path.value_or("");
+        return isNew(step) || (gone.contains(path) && !left.contains(path));
+    });
     for (auto& step : guide.steps) drop_new_quests(step, names);
 }
 
@@ -94,8 +120,8 @@ bool serves_client(std::string_view packFlavor, Flavor client) {
     return madeFor == here || !madeFor || !here || (hasOldWorld[*madeFor] && hasOldWorld[*here]);
 }
 
-GuideDataset guide_in(GuideDataset guide, std::optional<Game> game) {
-    if (!game || *game == Game::forever) return guide;
+GuideDataset guide_in(std::optional<Game> game, std::string_view packFlavor, GuideDataset guide) {
+    if (!game || *game == Game::forever || game_of_pack(packFlavor) != Game::forever) return guide;
     drop_what_only_forever_has(guide);
     if (*game != Game::anniversary) return guide;
     for (auto& plan : guide.classGuides) {

@@ -17,7 +17,8 @@ std::optional<Game> game_of_pack(std::string_view packFlavor);
 // Forever, Classic Era and Burning Crusade; the other games have rebuilt it since.
 bool serves_client(std::string_view packFlavor, Flavor client);
 
-// The guide without the quests that the game does not have, and without talents where it has other ones.
-GuideDataset guide_in(GuideDataset guide, std::optional<Game> game);
+// A guide for WoW Forever as it holds in another game: without the quests that are new there, and without
+// talents where there are other ones.
+GuideDataset guide_in(std::optional<Game> game, std::string_view packFlavor, GuideDataset guide);
 
 }  // namespace tallowick

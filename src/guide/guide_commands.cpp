@@ -148,7 +148,7 @@ WrittenJson<CharacterGuide> get_character_guide(
         return {{write_json(CharacterGuide{.madeFor = std::string(traits_of(madeFor).label)})}};
     }
     const auto game = client ? traits_of(client->flavor).game : std::nullopt;
-    return {{write_json(guide_for(guide_in(active->dataset, game), settings, live))}};
+    return {{write_json(guide_for(guide_in(game, active->flavor, active->dataset), settings, live))}};
 }
 
 WrittenJson<GuideDataset> refresh_leveling_guide(

@@ -53,7 +53,7 @@ void write_companion_guide_files(GuideStore& guide, const WowClient& client) {
     if (!fs::is_directory(folder, error)) return;
     const auto active = guide.active();
     const auto& game = traits_of(client.flavor).game;
-    auto data = write_guide_data_lua(guide_in(active->dataset, game), active->packId);
+    auto data = write_guide_data_lua(guide_in(game, active->flavor, active->dataset), active->packId);
     if (!serves_client(active->flavor, client.flavor)) data += "TallowickGuideData.isForOtherGame = true\n";
     write_guide_file(folder, dataFile, data);
     write_guide_file(folder, syncFile, write_guide_sync_lua(guide.progress.read(), client.id));

@@ -77,11 +77,13 @@ TEST(ClientGuide, HoldsWhatThereIsInTheGame) {
             "'questObjectives':[{'quest':'Weapons','questId':97279,'action':'complete'}]"),
         sample_step("gate", "'path':'ruins','category':'travel'"),
         sample_step("inside", "'path':'ruins','category':'objectives','questId':90000")};
-    EXPECT_EQ(guide_in(guide, Game::forever).steps.size(), 4);
-    const auto steps = guide_in(guide, Game::era).steps;
+    EXPECT_EQ(guide_in(Game::forever, "forever", guide).steps.size(), 4);
+    const auto steps = guide_in(Game::era, "forever", guide).steps;
     ASSERT_EQ(steps.size(), 1);
     EXPECT_EQ(steps[0].questIds, (std::vector<std::uint32_t>{788}));
-    EXPECT_EQ(steps[0].text, "Do Teeth together.");
+    EXPECT_EQ(steps[0].text, "Do Teeth.");
+    EXPECT_EQ(guide_in(Game::era, "classic_era", guide).steps.size(), 4)
+        << "its seasons have new quests, too";
 }
 
 }  // namespace
