@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import type { LootEntry } from "../src/bridge/codex";
 import type { MarketSnapshot, MarketTrendItem } from "../src/bridge/records";
 import { flavors } from "../src/bridge/flavors";
 import { shoppingRows } from "../src/pages/market/shopping";
@@ -229,4 +230,8 @@ test("the codex prices what it shows on the market that is played, all of it at 
   expect(look()).toEqual([0, 0]);
   await settled();
   expect(look()).toEqual([900, 0]);
+
+  const { sortLoot } = await import("../src/pages/codex/loot");
+  const loot = [{ itemId: 2, marketCopper: 5000 }, { itemId: 1, marketCopper: 10 }] as LootEntry[]; // prettier-ignore
+  expect(sortLoot(loot, "value").map(({ itemId }) => itemId)).toEqual([1, 2]);
 });

@@ -1,4 +1,5 @@
 import type { LootEntry } from "../../bridge/codex";
+import { priceOf } from "../../state/market/price-of";
 import { byWords } from "../../words";
 
 export const lootSorts = [
@@ -10,7 +11,9 @@ export const lootSorts = [
 export type LootSort = (typeof lootSorts)[number][0];
 
 const pctOf = ({ dropPct }: LootEntry): number => dropPct ?? -1;
-const valueOf = ({ marketCopper, sellCopper }: LootEntry): number => marketCopper || sellCopper || 0;
+/** On the market that one plays on, as the table shows it. */
+const valueOf = ({ itemId, marketCopper, sellCopper }: LootEntry): number =>
+  priceOf(itemId, marketCopper) || sellCopper || 0;
 
 const orders: Record<LootSort, (one: LootEntry, other: LootEntry) => number> = {
   drop: (one, other) => pctOf(other) - pctOf(one) || other.dropCount - one.dropCount,
