@@ -226,7 +226,12 @@ test("the codex prices what it shows on the market that is played, all of it at 
   await settled();
   expect(look()).toEqual([500, 0]);
   expect(core.called("read_market_prices").map(({ itemIds }) => itemIds)).toEqual([[1, 2]]);
-  await prices.chooseRealm("B");
+  const slow = later<MarketSnapshot>();
+  core.answers.read_market_snapshot = () => slow.promise;
+  const choosing = prices.chooseRealm("B");
+  expect(look(), "none of any other market while its own is on the way").toEqual([0, 0]);
+  slow.answer(snapshotOf("B"));
+  await choosing;
   expect(look()).toEqual([0, 0]);
   await settled();
   expect(look()).toEqual([900, 0]);

@@ -54,7 +54,7 @@ export async function wishedSharing(): Promise<Sharing> {
   return { visibility: visibility.value, guildId: visibility.value === "guild" ? guildId.value : null };
 }
 
-/** Who may see an upload that comes after this report: nobody who may not see that. */
+/** Who may see a log that is sent once more, or that follows another one: never more people than see that report. */
 export async function sharingAfter(code: string | null | undefined): Promise<Sharing> {
   const wished = await wishedSharing();
   if (!code) return wished;

@@ -18,11 +18,11 @@ market.subscribe(() => void (prices.value = new Map()));
 scan.subscribe(() => void (asked = new Set()));
 
 /**
- * What an item costs on the market that one plays on, in copper; 0 while nobody is known to offer it there. Without a
- * market it is what the codex says, which may be from any.
+ * What an item costs on the market that one plays on, in copper; 0 while nobody is known to offer it there. Once it is
+ * certain that there is no such market, it is what the codex says, which may be from any.
  */
 export function priceOf(itemId: number, inCodex: number | null | undefined): number {
-  if (!scan.value) return inCodex ?? 0;
+  if (!scan.value) return snapshot.loading.value ? 0 : (inCodex ?? 0);
   if (!asked.has(itemId)) {
     asked.add(itemId);
     if (waiting.push(itemId) === 1) queueMicrotask(askForAll);
