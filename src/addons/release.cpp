@@ -118,7 +118,7 @@ std::string ReleaseFinder::download_build(const Catalogue& catalogue, const Down
     const auto sentence = catalogue.provider == Provider::wow_interface
                               ? only_for_others(found.title)
                               : no_build(found.title, client_.flavor);
-    throw ForeignRelease(Failure(sentence), found.addon.latestVersion.value_or(""));
+    throw ForeignRelease(Failure(sentence, Failure::Kind::missing), found.addon.latestVersion.value_or(""));
 }
 
 // The add-on's page there may have another file, which only browsers get.

@@ -78,7 +78,7 @@ export async function startProgram({
     core.stdin.on("error", () => {});
     core.kill("SIGKILL");
     await closed;
-    return await startProgram({ outside: shared, machine, crashed: { outside, home } });
+    return await startProgram({ outside: shared, machine, curseforgeKey, crashed: { outside, home } });
   }
 
   let ending;

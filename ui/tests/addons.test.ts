@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import type { InstalledAddon } from "../src/bridge/records";
+import type { AddonSearchResult, InstalledAddon } from "../src/bridge/records";
 import { inOrder, merged } from "../src/state/addons/rows";
 import { addon, FakeCore, outdated } from "./fake-core";
 import { freshStores, later, settled } from "./interface";
@@ -403,4 +403,17 @@ test("a busy CurseForge is asked again by itself, and no message complains of it
   await vi.advanceTimersByTimeAsync(180_000);
   vi.useRealTimers();
   expect([curseforge.isBusy.value, curseforge.returns.value]).toEqual([false, 1]);
+});
+
+test("a card knows that its file turned out to be for another game, until the next search", async () => {
+  const { core, retail } = await withAddons();
+  const browse = await import("../src/state/addons/browse");
+  const { install } = await import("../src/state/addons/installing");
+  const result = { provider: "wow_interface", externalId: "7", hasBuild: "perhaps" } as AddonSearchResult;
+  expect([browse.buildOf(result), browse.installWord(result)]).toEqual(["perhaps", "Try to Install"]);
+  core.answers.install_addon = () => Promise.reject(Object.assign(new Error("No."), { kind: "missing" }));
+  await install({ ...result, name: "Lamp", fileId: null, key: "wow_interface:7" }, retail);
+  expect(browse.buildOf(result)).toBe("no");
+  await browse.search();
+  expect(browse.buildOf(result)).toBe("perhaps");
 });

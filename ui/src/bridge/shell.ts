@@ -18,7 +18,7 @@ declare global {
   }
 }
 
-/** "offline" when nobody could be reached, "missing" when the server has no such thing. */
+/** "offline" when nobody could be reached, "missing" when a service has no such thing, or not for this game. */
 export const kindOf = (failure: unknown): string | undefined => (failure as { kind?: string } | null)?.kind;
 
 export const isDesktop = (): boolean => window.__TALLOWICK_SHELL__ !== undefined;

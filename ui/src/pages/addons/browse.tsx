@@ -78,7 +78,7 @@ const buildPills: Partial<Record<AddonSearchResult["hasBuild"], string>> = {
 };
 
 const BuildPill = ({ result }: { result: AddonSearchResult }) => {
-  const text = buildPills[result.hasBuild];
+  const text = buildPills[browse.buildOf(result)];
   return text ? <span class="pill warn">{text}</span> : null;
 };
 
@@ -89,7 +89,7 @@ function InstallButton({ result }: { result: AddonSearchResult }) {
   return (
     <button
       class={label === "Reinstall" ? "" : "primary"}
-      disabled={isBusy || !browse.isWorthInstalling(result)}
+      disabled={isBusy || browse.buildOf(result) === "no"}
       aria-label={`${label} ${result.name}`}
       onClick={() => install({ ...result, fileId: browse.latestFileOf(result), key })}
     >

@@ -1,7 +1,7 @@
 import { useMemo } from "preact/hooks";
 import type { AddonFileEntry, AddonSearchResult, ReleaseChannel } from "../../bridge/records";
 import { bareVersion, formatDownloads, providerLabel, relativeAge } from "../../format";
-import { installWord, isWorthInstalling, latestFileOf } from "../../state/addons/browse";
+import { buildOf, installWord, latestFileOf } from "../../state/addons/browse";
 import * as drawer from "../../state/addons/details";
 import { busy, install } from "../../state/addons/installing";
 import { addonKey } from "../../state/addons/rows";
@@ -226,7 +226,7 @@ export function AddonDetailsDrawer() {
         <button onClick={() => overlays.close("addonDetails")}>Close</button>
         <button
           class="primary"
-          disabled={isBusy || !isWorthInstalling(result)}
+          disabled={isBusy || buildOf(result) === "no"}
           onClick={() => install({ ...result, fileId: latestFileOf(result), key }, client)}
         >
           {isBusy ? "Installing..." : installWord(result)}

@@ -5,6 +5,7 @@ import { afterPause, askAloud } from "../answer";
 import { perClient, selected, selectedId } from "../clients";
 import { isClosed } from "../curseforge";
 import * as installed from "./installed";
+import { foreign } from "./installing";
 import { addonKey, isSame } from "./rows";
 
 /** What a category is called here, at CurseForge and at WoWInterface. */
@@ -103,11 +104,12 @@ export const latestFileOf = (result: AddonSearchResult): string | null =>
   isInstalled(result) ? null : result.latestFileId;
 
 /** A file that is known to be for other games is not worth a try. */
-export const isWorthInstalling = ({ hasBuild }: AddonSearchResult): boolean => hasBuild !== "no";
+export const buildOf = (result: AddonSearchResult): AddonSearchResult["hasBuild"] =>
+  foreign.value.has(`${selectedId.value} ${addonKey(result)}`) ? "no" : result.hasBuild;
 
 /** What installing it again would do. */
 export function installWord(result: AddonSearchResult): string {
-  if (!isInstalled(result)) return result.hasBuild === "perhaps" ? "Try to Install" : "Install";
+  if (!isInstalled(result)) return buildOf(result) === "perhaps" ? "Try to Install" : "Install";
   const isOutdated = installed.pending.value.some((addon) =>
     isSame(addon, result.provider, result.externalId),
   );
@@ -126,6 +128,7 @@ async function find(client: WowClient, page: number, showSoFar: (part: Found) =>
     hasMore: answer.length >= fullAnswer,
   });
   const progressKey = `search ${++searches}`;
+  if (page === 0) foreign.value = new Set();
   const ignoreLater = desktopApi.onAddonSearchProgress(
     ({ key, results }) => key === progressKey && showSoFar(withBefore(results)),
   );

@@ -1,6 +1,7 @@
 import { signal, type Signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { AddonProgress, InstalledAddon, Provider, WowClient } from "../../bridge/records";
+import { kindOf } from "../../bridge/shell";
 import { countLabel, sentences, withVersion } from "../../format";
 import { snapshotBefore } from "../backups/stored";
 import { selected, selectedId } from "../clients";
@@ -63,11 +64,18 @@ async function whileBusy<Result>(
   }
 }
 
+/** What turned out to be there for other games only, once it was downloaded. The next search knows it by itself. */
+export const foreign = signal<ReadonlySet<string>>(new Set());
+
 async function installInto(client: WowClient, wanted: WantedAddon): Promise<InstalledAddon> {
   const { provider, externalId, fileId, key, isChoice } = wanted;
   const work = () =>
     desktopApi.installAddon(client, { provider, externalId, fileId, progressKey: key, isChoice });
-  const addon = await whileBusy(client, addonKey(wanted), work, key);
+  const addon = await whileBusy(client, addonKey(wanted), work, key).catch((problem: unknown) => {
+    if (kindOf(problem) === "missing")
+      foreign.value = new Set([...foreign.value, `${client.id} ${addonKey(wanted)}`]);
+    throw problem;
+  });
   change(client, (known) => withInstalled(known, wanted, addon));
   return addon;
 }
