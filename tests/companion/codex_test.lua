@@ -629,7 +629,9 @@ test("a quest that comes from an item or another player has no giver", function(
         game.world.questDialog = { id = 4881, title = "Assassination Plot" }
         game:fire("QUEST_DETAIL")
         game:fire("QUEST_ACCEPTED", 4881)
+        -- It is shared while the player looks at a merchant's goods.
         game.world.units.questnpc = { name = "Zugrim", guid = "Player-70-00000007", isPlayer = true }
+        game.world.units.npc = { name = "Grimtak", guid = guid("Creature", 3881) }
         game.world.questDialog = { id = 788, title = "Cutting Teeth" }
         game:fire("QUEST_DETAIL")
         game:fire("QUEST_ACCEPTED", 788)

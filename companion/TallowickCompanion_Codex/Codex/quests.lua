@@ -56,21 +56,16 @@ local function scanGreeting()
 end
 
 -- Notes who offered ("start") or completed ("end") the quest, as the open dialog tells. One from an item or
--- from another player has nobody.
+-- from another player has nobody, whoever else the player has a window of.
 local function noteQuestSource(record, stage)
-    for _, unit in ipairs { "questnpc", "npc" } do
-        local id, _, npc = recordCodexNpcUnit(unit)
-        if id then
-            record[stage .. "NpcId"] = id
-            if isFilled(npc.name) then record[stage .. "Npc"] = npc.name end
-            return
-        end
-        id = recordCodexWorldObjectUnit(unit)
-        if id then
-            record[stage .. "ObjectId"] = id
-            return
-        end
+    local unit = ask(UnitExists, "questnpc") and "questnpc" or "npc"
+    local id, _, npc = recordCodexNpcUnit(unit)
+    if not id then
+        record[stage .. "ObjectId"] = recordCodexWorldObjectUnit(unit) or record[stage .. "ObjectId"]
+        return
     end
+    record[stage .. "NpcId"] = id
+    if isFilled(npc.name) then record[stage .. "Npc"] = npc.name end
 end
 
 local function collectRewards(kind, count)
