@@ -302,6 +302,14 @@ test("a merchant's prices are those of one piece on every client", function()
         game:fire("MERCHANT_SHOW")
         same({ vendor = { ["769"] = 2, ["774"] = 0 }, currencyCosts = { ["774"] = { ["769"] = 20 } } },
             pick(codex(game).npcs["5878"], "vendor currencyCosts"), interface)
+
+        -- The merchant on the player's own mammoth is nobody's, least of all that of the target.
+        game = play(interface)
+        game.world.units.npc = { name = "Mojo", guid = guid("Vehicle", 32642), owner = game.world.player }
+        game.world.merchant = { { item = 769, price = 12 } }
+        game:fire("PLAYER_TARGET_CHANGED")
+        game:fire("MERCHANT_SHOW")
+        same({}, codex(game).npcs["3100"].vendor, interface)
     end
 end)
 

@@ -9,9 +9,9 @@ local recordCodexSpellById = collector.recordCodexSpellById
 local recordCodexNpcUnit = collector.recordCodexNpcUnit
 local events = collector.events
 
-local function recordNpcOrTarget()
-    local id, _, record = recordCodexNpcUnit("npc")
-    if not id then id, _, record = recordCodexNpcUnit("target") end
+-- Whose window is open.
+local function recordTrader()
+    local id, _, record = recordCodexNpcUnit(ask(UnitExists, "npc") and "npc" or "target")
     return id, record
 end
 
@@ -41,7 +41,7 @@ local function scanMerchantCosts(merchant, index, itemId)
 end
 
 local function scanMerchant()
-    local id, merchant = recordNpcOrTarget()
+    local id, merchant = recordTrader()
     local changed = false
     for index = 1, min(200, numberOr(ask(GetMerchantNumItems), 0)) do
         local itemId = collectItem(ask(GetMerchantItemLink, index))
@@ -69,7 +69,7 @@ local function offeredSpell(index)
 end
 
 local function scanTrainer()
-    local id, trainer = recordNpcOrTarget()
+    local id, trainer = recordTrader()
     if not id then return end
     local changed = false
     for index = 1, min(300, numberOr(ask(GetNumTrainerServices), 0)) do
