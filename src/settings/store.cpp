@@ -156,21 +156,6 @@ std::set<std::string> AppStore::tracked_addon_index(
     return folders;
 }
 
-std::optional<TrackedAddon> AppStore::remove_tracked_addon(
-    std::string_view clientKey, Provider provider, std::string_view externalId) {
-    std::optional<TrackedAddon> removed;
-    update_state([&](PersistedState& state) {
-        auto& list = client_list(state, clientKey);
-        const auto found = std::find_if(list.begin(), list.end(), [&](const TrackedAddon& addon) {
-            return addon.is(provider, externalId);
-        });
-        if (found == list.end()) return;
-        removed = std::move(*found);
-        list.erase(found);
-    });
-    return removed;
-}
-
 bool AppStore::set_addon_pinned(
     std::string_view clientKey, Provider provider, std::string_view externalId, bool pinned) {
     update_state([&](PersistedState& state) {

@@ -56,8 +56,6 @@ public:
     // Failure where that cannot be read: what others need would seem to be free.
     std::set<std::string> tracked_addon_index(
         std::string_view clientKey, Provider provider, const std::optional<std::string>& externalId) const;
-    std::optional<TrackedAddon> remove_tracked_addon(
-        std::string_view clientKey, Provider provider, std::string_view externalId);
     bool set_addon_pinned(
         std::string_view clientKey, Provider provider, std::string_view externalId, bool pinned);
 

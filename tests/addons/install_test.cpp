@@ -165,7 +165,10 @@ TEST_F(Install, BringsWhatItNeeds) {
     EXPECT_TRUE(fs::exists(addons / "Library/Library.toc"));
     EXPECT_TRUE(fs::exists(addons / "Deeper/Deeper.toc"));
     EXPECT_EQ(install().summary, "");  // it is there now
-    store.remove_tracked_addon(client.addonsPath, Provider::curse_forge, "8");
+    store.update_state([&](PersistedState& state) {
+        std::erase_if(client_list(state, client.addonsPath),
+            [](const TrackedAddon& addon) { return addon.externalId == "8"; });
+    });
     EXPECT_EQ(install().summary, "");  // wherever it came from
 
     answers["GET /library.zip"] =

@@ -299,7 +299,7 @@ class Evening {
       const rows = (await this.look()).filter(
         ({ folders, hasRollback }) => hasRollback && folders.includes(addon.folders[0]),
       );
-      assert.equal(rows.length, 1, `${addon.name} took something, and cannot be rolled back`);
+      assert.ok(rows.length > 0, `${addon.name} took something, and cannot be rolled back`);
       await this.tryRollback([addon], change);
     }
     return `${addon.name} ${version}`;

@@ -227,8 +227,8 @@ TEST_F(StoreTest, FindsAddonsByCatalogueAndIdentifier) {
     EXPECT_TRUE(store.set_addon_pinned("c", Provider::curse_forge, "3", true));
     EXPECT_THROW(store.set_addon_pinned("c", Provider::local, "3", true), Failure);
     EXPECT_THAT(store.tracked_addon_index("c", Provider::curse_forge, "3"), ElementsAre("a"));
-    EXPECT_TRUE(store.remove_tracked_addon("c", Provider::curse_forge, "3")->pinned);
-    EXPECT_FALSE(store.remove_tracked_addon("c", Provider::curse_forge, "3"));
+    const auto addons = store.tracked_addons_for_client("c");
+    EXPECT_TRUE(find_addon(addons, Provider::curse_forge, "3")->pinned);
 }
 
 TEST_F(StoreTest, TakesCredentialsFromSettingsThenEnvironment) {
