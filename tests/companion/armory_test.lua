@@ -124,6 +124,24 @@ test("somebody else's profession is looked at and forgotten", function()
     end
 end)
 
+test("the window goes from somebody else's recipes to the player's own without opening again", function()
+    for _, interface in ipairs { 16001, 120105 } do
+        local game = Game.new():login(interface)
+        game:advance(5)
+        local feast = { name = "Feast", spell = 2 }
+        game.world.profession = { name = "Cooking", rank = 300, linkedBy = "Jaina", recipes = { feast } }
+        game:fire("TRADE_SKILL_SHOW")
+        game:advance(2)
+        feast.unlearned = true
+        local egg = { name = "Egg", spell = 3 }
+        game.world.profession = { name = "Cooking", rank = 75, recipes = { feast, egg } }
+        game:fire("TRADE_SKILL_DATA_SOURCE_CHANGED")
+        game:fire("TRADE_SKILL_LIST_UPDATE")
+        game:advance(2)
+        same({ { name = "Egg", itemId = 0 } }, armory(game).recipes.Cooking.items, interface)
+    end
+end)
+
 test("what lies under a folded header is still known, and a dropped profession is not", function()
     local game = Game.new()
     game.world.player.skills = { { name = "Tailoring", rank = 75, max = 75, main = true } }

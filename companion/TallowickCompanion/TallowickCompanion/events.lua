@@ -42,7 +42,7 @@ local events = {
         if frame:IsShown() then scheduleCapture(1.0) end
     end,
     PLAYER_LOGOUT = function() core.captureArmorySnapshot(true, true) end,
-    TRADE_SKILL_SHOW = core.forgetRecipes,
+    TRADE_SKILL_SHOW = core.forgetRecipes, TRADE_SKILL_DATA_SOURCE_CHANGED = core.forgetRecipes,
 }
 
 core.listen(events, function(event, ...) events[event](...) end)

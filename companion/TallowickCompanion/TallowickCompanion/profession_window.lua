@@ -25,7 +25,7 @@ function core.getOpenProfession()
     return name, recipes, numberOr(base and base.skillLevel, 0)
 end
 
--- The names of learned recipes, and false for others, until the window opens again: the game builds a large
+-- The names of learned recipes, and false for others, until the window shows anew: the game builds a large
 -- record for each question, and there are thousands of recipes.
 local recipeNames = {}
 
