@@ -172,6 +172,27 @@ test("nobody is to buy what others use, nor two things that replace each other",
   });
 });
 
+test("what a raid uses is known by its spells, whatever its language calls them", () => {
+  const raider = (className: string, names: string[], changes = {}) =>
+    player(className, { role: "dps", className, specName: className, consumables: names, ...changes });
+  const fed = (spellId: number) => ({ buffs: [{ name: "Satt", spellId }] }) as Partial<PlayerSummary>;
+  const healed = { healingAbilities: [{ name: "Gesundheitsstein", spellId: 11732 }] };
+  const { rows } = restockOf(
+    [
+      raider("Rogue", ["Satt"], fed(33259)),
+      raider("Priest", ["Satt"], fed(33265)),
+      raider("Warlock", ["Gesundheitsstein"], healed),
+      raider("Mage", []),
+    ],
+    (_, itemId) => itemId,
+    "classic_anniversary",
+  );
+  expect(rows).toEqual([
+    { name: "Satt", used: 2, missing: 2, unit: 0, restock: 0 },
+    { name: "Gesundheitsstein", used: 1, missing: 0, unit: 9421, restock: 0 },
+  ]);
+});
+
 test("a raid is at home in the auction house of its side", () => {
   const realms = [{ realm: "Firemaw-Horde" }, { realm: "Firemaw-Alliance" }];
   const [horde, alliance] = realms;

@@ -72,7 +72,7 @@ export function kitItem(flavor: string, name: string, spellId?: number): KitItem
 }
 
 const casters = ["Evoker", "Mage", "Priest", "Warlock"];
-const castingSpecs = ["Balance", "Elemental"];
+const castingSpecs = ["Balance", "Devourer", "Elemental"];
 
 /** Whose things a raider brings. Nobody knows it of a shaman or a druid without a specialization. */
 export function kitRole({ role, className, specName }: PlayerSummary): string {

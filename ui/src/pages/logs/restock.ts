@@ -27,14 +27,26 @@ interface Raider {
   taken: Set<string>;
 }
 
-/** What somebody used, with the number of its spell where the log tells it. */
+/** What several things of one name have in common. */
+function sharedItem(items: readonly (KitItem | undefined)[]): KitItem | undefined {
+  const [one, ...others] = items.filter((item) => item !== undefined);
+  if (!one || others.every(({ itemId }) => itemId === one.itemId)) return one;
+  return { itemId: 0, takes: one.takes, isForSale: one.isForSale };
+}
+
+/** What somebody used, by its spells where the log tells them: English names are of no use in other languages. */
 function findItems(players: readonly PlayerSummary[], flavor: string): Map<string, KitItem | undefined> {
-  const numbers = new Map(
-    players.flatMap(({ buffs = [] }) => buffs.map(({ name, spellId }) => [name, spellId])),
-  );
+  const spells = players.flatMap(({ buffs = [], healingAbilities = [] }) => [...buffs, ...healingAbilities]);
   const names = new Set(players.flatMap(({ consumables }) => consumables.map((name) => name.trim())));
   names.delete("");
-  return new Map([...names].map((name) => [name, kitItem(flavor, name, numbers.get(name))]));
+  const itemOf = (name: string) => {
+    const numbers = new Set(
+      spells.filter((spell) => spell.name.trim() === name).map(({ spellId }) => spellId),
+    );
+    if (numbers.size === 0) return kitItem(flavor, name);
+    return sharedItem([...numbers].map((spellId) => kitItem(flavor, name, spellId)));
+  };
+  return new Map([...names].map((name) => [name, itemOf(name)]));
 }
 
 /** Only those lack a thing whose role uses it, and who have nothing in its place. */
