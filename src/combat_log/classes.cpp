@@ -151,12 +151,19 @@ const ClassSpecRole* who_casts(std::optional<Game> game, std::uint32_t spellId, 
 
 std::vector<ClassSpecRole> callings_of(std::optional<Game> game, std::string_view className) {
     std::vector<ClassSpecRole> callings;
+    if (className.empty()) return callings;
     for (const auto& spell : class_spells().of(game)) {
         const auto& told = *spell.tells;
         if (told.className == className && std::ranges::find(callings, told) == callings.end())
             callings.push_back(told);
     }
     return callings;
+}
+
+bool is_only_one_for_role(const ClassSpecRole& spec) {
+    return std::ranges::count_if(specs, [&](const NumberedSpec& other) {
+        return other.of.className == spec.className && other.of.role == spec.role;
+    }) <= 1;
 }
 
 const ClassSpecRole* find_spec(std::uint32_t number) {

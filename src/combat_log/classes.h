@@ -26,8 +26,11 @@ struct ClassSpecRole {
 const ClassSpecRole* who_casts(
     std::optional<Game> game, std::uint32_t spellId, std::string_view englishName = "");
 
-// What a class can be in a game, as far as its spells tell it.
+// What a class can be in a game, as far as its spells tell it. Nothing where the class is not known.
 std::vector<ClassSpecRole> callings_of(std::optional<Game> game, std::string_view className);
+
+// Whether no other specialization of the class has this role, be its spells listed or not.
+bool is_only_one_for_role(const ClassSpecRole& spec);
 
 // What has this number where the game describes a player: a specialization or, in one game, a class. nullptr
 // for any other number.

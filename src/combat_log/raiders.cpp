@@ -124,13 +124,9 @@ const Appearance* find_nearest(const Night& night, std::size_t at, Known known) 
 
 // Where a class has only one specialization for a role, the role tells it.
 ClassSpecRole only_spec_for(std::string_view role, const std::vector<ClassSpecRole>& callings) {
-    ClassSpecRole only;
-    for (const auto& calling : callings) {
-        if (calling.role != role || calling.specName.empty()) continue;
-        if (!only.specName.empty() && only.specName != calling.specName) return {};
-        only = calling;
-    }
-    return only;
+    const auto known = std::ranges::find_if(callings,
+        [&](const ClassSpecRole& calling) { return calling.role == role && !calling.specName.empty(); });
+    return known != callings.end() && is_only_one_for_role(*known) ? *known : ClassSpecRole();
 }
 
 ClassSpecRole spec_in(const Night& night, std::size_t at, const std::vector<ClassSpecRole>& callings) {

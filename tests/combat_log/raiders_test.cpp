@@ -82,6 +82,7 @@ const Game games[] = {
         {{"Warrior", "Fury", "dps", "b12970", "d23894 d1680", "1491,[(104976,129637,5)],(0,0,0,0)"},
             {"Priest", "Shadow", "dps", "c10901", "d18807 d10947", "1487,[(104976,129637,5)],(0,0,0,0)"},
             {"Hunter", "Hunter", "dps", "c14268", "d75 d14287", "1485,[(104976,129637,5)],(0,0,0,0)"},
+            {"Shaman", "Shaman", "dps", "h10623", "d15208 d10605", "1489,[(1,2,5)],(0,0,0,0)"},
             {"Druid", "Feral (Tank)", "tank", "h25299", "d9881 d9908", "1484,[(1,2,5)],(0,0,0,0)", isStruck},
             {"Shaman", "Restoration", "healer", "d10414", "h10623 h10396", "1489,[(1,2,5)],(0,0,0,0)"}}},
     {"Mists, which names neither class nor specialization",
@@ -95,7 +96,8 @@ const Game games[] = {
             {"Druid", "Feral", "dps", "h774", "d5221 c52610", "48,(,2,0,0,1,1,1,-1),()"},
             {"Death Knight", "Frost", "dps", "c57330", "d49020 d49143", "0,(,2,0,0,1,1,1,-1),()"},
             {"Priest", "Discipline", "healer", "c17", "h47540 d585", "0,(,2,0,0,1,1,1,-1),()"},
-            {"Rogue", "Subtlety", "dps", "c1784", "d53 d16511", "0,(,2,0,0,1,1,1,-1),()"}}},
+            {"Rogue", "Subtlety", "dps", "c1784", "d53 d16511", "0,(,2,0,0,1,1,1,-1),()"},
+            {"Unknown", "Unknown", "healer", "c1", "h2 h3", "0,(,2,0,0,1,1,1,-1),()"}}},  // new spells
     {"Retail, which names all",
         1,
         "2361,",
