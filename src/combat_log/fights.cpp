@@ -420,8 +420,10 @@ std::vector<Analysis> read_at_once(const OpenLog& open, const std::vector<std::u
         part.take_over(lesson.before);
         part.read(open(*lesson.start), begin_of(at + 1));
     };
-    // Nobody should have to wait for a lesson, nor all of them for the last. Each has a turn of its own: the
-    // next lesson of a packed log may not be inflated yet when a part can be read.
+    // A part can be read once all lessons before it are learned. Its turn therefore comes as many lessons
+    // later as there are threads: by then these are mostly done, and no thread has to wait. Parts and lessons
+    // do not share a turn, since the next lesson of a packed log may not be inflated yet when a part can be
+    // read.
     const auto ahead = std::min(worker_threads(), count);
     std::vector<std::function<void()>> turns;
     for (std::size_t at = 0; at != count + ahead; ++at) {
