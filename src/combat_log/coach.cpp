@@ -15,9 +15,9 @@ constexpr std::uint64_t shortestFightMs = 25'000;  // unless the boss fell
 constexpr double leastActivity = 68;
 constexpr std::uint64_t shortestWait = 10;  // in seconds, for a boss that is out of reach
 
-// Whether items and figures of level 60 mean anything.
-constexpr ByGame<bool> isAtLevel60{
-    .retail = false, .mists = false, .anniversary = false, .era = true, .forever = true};
+constexpr ByGame<std::uint32_t> lastLevels{
+    .retail = 90, .mists = 90, .anniversary = 70, .era = 60, .forever = 60};
+constexpr std::uint32_t lateLevels = 5;  // before the last, in which its things already serve
 // What makes up for crushing blows, where there are any.
 constexpr ByGame<std::string_view> tankPotions{.retail = "",
     .mists = "",
@@ -74,17 +74,21 @@ void warn_of_deaths(std::vector<CoachTip>& tips, const FightDetail& fight, bool 
         if (player != players.end() && player->conduct.savedItself) continue;
 
         const std::string name(death.playerName), ability(death.killingAbility), source(death.killingSource);
-        tips.push_back({"high",
-            "Survival",
-            death.playerName,
-            name + " died to " + ability + " (" + source +
-                ") without using a Healing/Protection Potion or Healthstone",
-            "Died at " + in_decimals(death.offsetMs / 1'000.0, 1) + "s to " + ability + " (" +
-                std::to_string(death.killingAmount) + " dmg). " +
-                (atLevel60 ? "Pre-potting an elemental Protection Potion or popping Major Healing Potion / "
-                             "Healthstone prevents lethal spikes."
-                           : "A healing potion or healthstone in time prevents lethal spikes."),
-            atLevel60 ? std::optional<std::string_view>("Major Healing Potion") : std::nullopt});
+        auto& tip = tips.emplace_back(CoachTip{
+            .severity = "high",
+            .category = "Survival",
+            .targetPlayer = death.playerName,
+            .title = name + " died to " + ability + " (" + source +
+                     ") without using a Healing/Protection Potion or Healthstone",
+            .detail = "Died at " + in_decimals(death.offsetMs / 1'000.0, 1) + "s to " + ability + " (" +
+                      std::to_string(death.killingAmount) + " dmg). ",
+        });
+        tip.detail += !atLevel60 ? "A healing potion or healthstone in time prevents lethal spikes."
+                      : death.killedByMagic
+                          ? "Pre-potting an elemental Protection Potion or popping Major Healing Potion / "
+                            "Healthstone prevents lethal spikes."
+                          : "Popping Major Healing Potion / Healthstone prevents lethal spikes.";
+        if (atLevel60) tip.marketQuery = "Major Healing Potion";
     }
 }
 
@@ -95,7 +99,7 @@ std::string_view guard_of(const PlayerSummary& tank) {
 }
 
 void warn_of_crushing_blows(
-    std::vector<CoachTip>& tips, const PlayerSummary& player, std::optional<Game> game) {
+    std::vector<CoachTip>& tips, const PlayerSummary& player, std::string_view potion) {
     const auto guard = guard_of(player);
     if (player.role != "tank" || guard.empty()) return;
     const auto crushing = sum(player.damageTakenAbilities, [](const auto& row) { return row.crushing; });
@@ -104,20 +108,22 @@ void warn_of_crushing_blows(
     const double share = static_cast<double>(crushing) / meleeHits * 100;
     if (share < 15) return;
 
-    const auto potion = game ? tankPotions[*game] : "";
-    auto& tip = tips.emplace_back(CoachTip{"high",
-        "Mitigation",
-        player.name,
-        std::string(player.name) + " took " + std::to_string(crushing) + " Crushing Blows (" +
-            in_decimals(share, 0) + "% of boss melee swings)",
-        "Keep " + std::string(guard) + " active on cooldown to push Crushing Blows off the combat table" +
-            (potion.empty() ? "." : ", and pair with " + std::string(potion) + " on hard-hitting bosses.")});
+    auto& tip = tips.emplace_back(CoachTip{
+        .severity = "high",
+        .category = "Mitigation",
+        .targetPlayer = player.name,
+        .title = std::string(player.name) + " took " + std::to_string(crushing) + " Crushing Blows (" +
+                 in_decimals(share, 0) + "% of boss melee swings)",
+        .detail =
+            "Keep " + std::string(guard) + " active on cooldown to push Crushing Blows off the combat table" +
+            (potion.empty() ? "." : ", and pair with " + std::string(potion) + " on hard-hitting bosses."),
+    });
     if (!potion.empty()) tip.marketQuery = potion;
 }
 
 bool is_caster(const PlayerSummary& player) {
     return player.className == "Warlock" || player.className == "Priest" || player.className == "Mage" ||
-           player.specName == "Elemental" || player.specName == "Balance";
+           player.specName == "Elemental" || player.specName == "Balance" || player.specName == "Devourer";
 }
 
 // Empty for those of whom the log does not tell whether they cast or strike.
@@ -134,14 +140,17 @@ void suggest_consumables(
         if (player.role != "dps" || !player.consumables.empty()) continue;
         if (made++ == mostConsumableTips) return;
         const auto elixir = atLevel60 ? elixir_for(player) : "";
-        auto& tip = tips.emplace_back(CoachTip{"medium",
-            "Consumables",
-            player.name,
-            std::string(player.name) + " had 0 active combat consumables recorded",
-            elixir.empty()
-                ? "A flask and a food buff before the pull add damage in every raid encounter."
-                : "Popping " + std::string(elixir) +
-                      " + food buff before pull typically adds 6–11% sustained DPS across raid encounters."});
+        auto& tip = tips.emplace_back(CoachTip{
+            .severity = "medium",
+            .category = "Consumables",
+            .targetPlayer = player.name,
+            .title = std::string(player.name) + " had 0 active combat consumables recorded",
+            .detail = elixir.empty()
+                          ? "A flask and a food buff before the pull add damage in every raid encounter."
+                          : "Popping " + std::string(elixir) +
+                                " + food buff before pull typically adds 6–11% sustained DPS across raid "
+                                "encounters.",
+        });
         if (!elixir.empty()) tip.marketQuery = elixir;
     }
 }
@@ -221,27 +230,35 @@ void suggest_throughput(std::vector<CoachTip>& tips, const PlayerSummary& player
     const bool skillHelps = atLevel60 && player.className != "Druid";  // whose paws know none
     const bool standsInFront = 20 * attacks.parried >= attacks.made;
     if (attacks.made >= 25 && lost >= 16 && (skillHelps || standsInFront)) {
-        tips.push_back({"medium",
-            "Throughput",
-            player.name,
-            name + " lost " + in_decimals(lost, 1) + "% of attacks to Miss / Dodge / Parry",
-            !skillHelps ? "Attacking from behind eliminates Boss Parries."
-            : standsInFront
-                ? "Attacking from behind eliminates Boss Parries (14%), and reaching +305/+308 Weapon "
-                  "Skill + 6–9% Hit drastically reduces misses and glancing penalties."
-                : "Reaching +305/+308 Weapon Skill + 6–9% Hit drastically reduces misses and glancing "
-                  "penalties."});
+        tips.push_back({
+            .severity = "medium",
+            .category = "Throughput",
+            .targetPlayer = player.name,
+            .title = name + " lost " + in_decimals(lost, 1) + "% of attacks to Miss / Dodge / Parry",
+            .detail =
+                !skillHelps ? "Attacking from behind eliminates Boss Parries."
+                : standsInFront
+                    ? "Attacking from behind eliminates Boss Parries (14%), and reaching +305/+308 Weapon "
+                      "Skill + 6–9% Hit drastically reduces misses and glancing penalties."
+                    : "Reaching +305/+308 Weapon Skill + 6–9% Hit drastically reduces misses and glancing "
+                      "penalties.",
+        });
     }
     if (player.activePct >= leastActivity) return;
     const auto activity = activity_of(player, players, durationMs);
     if (activity < leastActivity) {
-        tips.push_back({"medium",
-            "Throughput",
-            player.name,
-            name + " had " + in_decimals(activity, 0) + "% active combat casting/attacking uptime (" +
-                in_decimals(player.cpm, 1) + " CPM)",
-            "Minimize movement downtime using instant-cast GCDs while repositioning and chain-queue spells "
-            "(ABC: Always Be Casting)."});
+        tips.push_back({
+            .severity = "medium",
+            .category = "Throughput",
+            .targetPlayer = player.name,
+            .title = name + " had " + in_decimals(activity, 0) +
+                     "% active combat casting/attacking uptime (" + in_decimals(player.cpm, 1) + " CPM)",
+            .detail =
+                fights_from_afar(player)
+                    ? "Minimize movement downtime using instant-cast GCDs while repositioning and "
+                      "chain-queue spells (ABC: Always Be Casting)."
+                    : "Stay close to the target when it moves, and use each ability as soon as it is ready.",
+        });
     }
 }
 
@@ -249,24 +266,29 @@ CoachTip praise(const std::vector<PlayerSummary>& players) {
     const auto interrupts = sum(players, [](const auto& player) { return player.interrupts; });
     const auto withInterrupts =
         interrupts == 0 ? "" : " with " + std::to_string(interrupts) + " successful interrupts";
-    return {"good",
-        "Survival",
-        std::nullopt,
-        "Deathless pull — 0 player deaths recorded!",
-        "Clean survival execution across all " + std::to_string(players.size()) + " raid members" +
-            withInterrupts + "."};
+    return {
+        .severity = "good",
+        .category = "Survival",
+        .title = "Deathless pull — 0 player deaths recorded!",
+        .detail = "Clean survival execution across all " + std::to_string(players.size()) + " raid members" +
+                  withInterrupts + ".",
+    };
 }
 
 }  // namespace
 
-std::vector<CoachTip> build_coach_tips(const FightDetail& fight, std::optional<Game> game) {
+std::vector<CoachTip> build_coach_tips(
+    const FightDetail& fight, std::optional<Game> game, std::uint32_t foeLevel) {
     const auto& players = fight.players;
     const bool isBoss = fight.summary.isBoss;
     const auto durationMs = fight.summary.durationMs;
-    const bool atLevel60 = game && isAtLevel60[*game];
+    const auto lastLevel = game ? lastLevels[*game] : 0;
+    const bool atLastLevel = game && (foeLevel == 0 || foeLevel + lateLevels >= lastLevel);
+    const bool atLevel60 = atLastLevel && lastLevel == 60;
+    const auto tankPotion = atLastLevel ? tankPotions[*game] : "";
     std::vector<CoachTip> tips;
     warn_of_deaths(tips, fight, atLevel60);
-    for (const auto& player : players) warn_of_crushing_blows(tips, player, game);
+    for (const auto& player : players) warn_of_crushing_blows(tips, player, tankPotion);
     if (isBoss && durationMs >= 25'000) suggest_consumables(tips, players, atLevel60);
     if (durationMs >= 30'000) {
         for (const auto& player : players) suggest_throughput(tips, player, players, durationMs, atLevel60);

@@ -207,6 +207,7 @@ bool close_pull(Pull& pull, std::optional<Game> game) {
     for (auto& player : pull.players) finish_player(player, fight);
     fight.raidSize = static_cast<std::uint32_t>(pull.players.size());
 
+    for (const auto& target : pull.targets) pull.foeLevel = std::max(pull.foeLevel, target.unit->level);
     let_go(pull.targets, pull.timelineDamage, pull.timelineHealing, pull.places);
     return true;
 }
@@ -225,7 +226,7 @@ void finish_fight(Pull& pull, const LogFacts& log, const LogNames& names) {
         fight.players.push_back(std::move(summary));
     }
     std::ranges::stable_sort(fight.players, std::ranges::greater(), &PlayerSummary::damageDone);
-    fight.coachTips = build_coach_tips(fight, names.game);
+    fight.coachTips = build_coach_tips(fight, names.game, pull.foeLevel);
     for (auto& player : fight.players) let_go(player.conduct.activeSeconds);
 }
 

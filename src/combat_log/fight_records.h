@@ -79,6 +79,9 @@ struct DeathEvent {
     std::uint64_t overkill = 0;
     bool crit = false;
     bool crushing = false;
+
+    // For the coach only.
+    bool isMagic = false;
     bool byPlayer = false;
 };
 
@@ -102,7 +105,8 @@ struct DeathRecord {
     std::string_view killingAbility;
     std::uint64_t killingAmount = 0;
     std::vector<DeathEvent> events;
-    std::uint32_t unit = 0;   // the player's number in this part of the log
+    std::uint32_t unit = 0;  // the player's number in this part of the log
+    bool killedByMagic = false;
     bool isHopeless = false;  // no potion would have helped
 };
 

@@ -104,6 +104,7 @@ struct Unit {
     bool player;
     bool npc;
     bool pet;                     // of some player, also when the log does not tell whose
+    std::uint32_t level = 0;      // of creatures that were sampled for the replay
     UnitInfo* info = nullptr;     // of players who were named or described
     Unit* owner = nullptr;        // the player whom it serves
     std::vector<BuffNews> buffs;  // of players

@@ -144,6 +144,8 @@ std::string_view row_name(Spell& spell, bool by_pet, LogNames& names) {
     return spell.petName;
 }
 
+bool is_magic(const UnitEvent& event) { return !event.name.swing && event.fields[event.base + 2] != "0x1"; }
+
 AbilityRow& damage_row(
     Pull& pull, PlayerTotals& player, const UnitEvent& event, Spell& spell, LogNames& names) {
     const bool by_pet = event.by_pet();
@@ -152,7 +154,7 @@ AbilityRow& damage_row(
         return AbilityRow{.spellId = spell.id,
             .name = row_name(spell, by_pet, names),
             .isPet = by_pet,
-            .isMagic = !event.name.swing && event.fields[event.base + 2] != "0x1"};
+            .isMagic = is_magic(event)};
     });
 }
 
@@ -199,6 +201,8 @@ void sample_position(Pull& pull, UnitEvent& event, std::size_t start, std::size_
         .y = state->y,
         .unit = mention.unit->number};
     sample.isBoss = isSource ? event.by_creature() : event.on_hostile();
+    if (sample.isBoss && mention.unit->level == 0)
+        mention.unit->level = parse_int_field(event.fields[amountIndex - 1]);
 
     auto& frames = pull.fight.replayFrames;
     if (frames.size() <= bucket) {
@@ -252,16 +256,17 @@ void suffer(Pull& pull, const UnitEvent& event, const Blow& blow) {
     row.crushing += blow.crushing;
     row.maxHit = std::max(row.maxHit, blow.amount);
     remember(player,
-        {event.offset,
-            "dmg",
-            source_name(event),
-            blow.spell.name,
-            blow.spell.id,
-            blow.amount,
-            blow.overkill,
-            blow.crit,
-            blow.crushing,
-            event.owner != nullptr && event.owner != &victim});
+        {.offsetMs = event.offset,
+            .kind = "dmg",
+            .sourceName = source_name(event),
+            .abilityName = blow.spell.name,
+            .spellId = blow.spell.id,
+            .amount = blow.amount,
+            .overkill = blow.overkill,
+            .crit = blow.crit,
+            .crushing = blow.crushing,
+            .isMagic = is_magic(event),
+            .byPlayer = event.owner != nullptr && event.owner != &victim});
 }
 
 void add_damage(Pull& pull, UnitEvent& event, LogNames& names) {
@@ -294,7 +299,8 @@ void add_environment(Pull& pull, UnitEvent& event, LogNames& names) {
             .sourceName = source_name(event),
             .abilityName = names.spells["0," + std::string(event.fields[kind])].name,
             .amount = parse_amount_field(event.fields.find(amount)),
-            .overkill = parse_amount_field(event.fields.find(find_overkill_index(event.fields, amount)))});
+            .overkill = parse_amount_field(event.fields.find(find_overkill_index(event.fields, amount))),
+            .isMagic = true});
 }
 
 void add_miss(Pull& pull, UnitEvent& event, LogNames& names) {
@@ -346,7 +352,13 @@ void add_heal(Pull& pull, UnitEvent& event, LogNames& names) {
         auto& healed = player_entry(pull, *event.target.unit);
         note_presence(healed, event.offset);
         remember(healed,
-            {event.offset, "heal", source_name(event), spell.name, spell.id, effective, 0, crit, false});
+            {.offsetMs = event.offset,
+                .kind = "heal",
+                .sourceName = source_name(event),
+                .abilityName = spell.name,
+                .spellId = spell.id,
+                .amount = effective,
+                .crit = crit});
     }
 }
 
@@ -434,6 +446,7 @@ void add_player_death(Pull& pull, UnitEvent& event) {
         death.killingSource = blow->sourceName;
         death.killingAbility = blow->abilityName;
         death.killingAmount = blow->amount;
+        death.killedByMagic = blow->isMagic;
     }
     // Who was charmed is killed by friends, and they do not stop for a potion.
     death.isHopeless = has_just_cast(player, divineIntervention, event.offset) ||

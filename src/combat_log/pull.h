@@ -107,6 +107,7 @@ struct Pull {
     std::uint32_t uiMapId = 0;
     bool hostileDied = false;
     bool looksLikeBoss = false;  // only that: nothing names it
+    std::uint32_t foeLevel = 0;  // the highest; 0 where the log does not tell it
     PlaceTable places = {};      // where the row of a unit and its spell stands in its list
 };
 

@@ -39,15 +39,20 @@ TEST(Coach, WarnsOfTheFirstFourDeathsWithoutAPotion) {
     auto careful = fighter("Bert");
     careful.conduct.savedItself = true;
     const auto died = [](std::string_view name) {
-        return DeathRecord{name, "Rogue", 165'350, "Ragnaros", "Melee", 600, {}};
+        return DeathRecord{.playerName = name,
+            .offsetMs = 165'350,
+            .killingSource = "Ragnaros",
+            .killingAbility = "Lava Burst",
+            .killingAmount = 600,
+            .killedByMagic = true};
     };
     const std::vector deaths = {died("Anna"), died("Bert"), died("Nobody"), died("Anna"), died("Anna")};
     const auto tips = tips_for({fighter("Anna"), careful}, deaths, 9'000, true);
     ASSERT_EQ(tips.size(), 3u);
     EXPECT_EQ(write_json(tips[1]),
         R"({"severity":"high","category":"Survival","targetPlayer":"Nobody",)"
-        R"("title":"Nobody died to Melee (Ragnaros) without using a Healing/Protection Potion or Healthstone",)"
-        R"("detail":"Died at 165.4s to Melee (600 dmg). Pre-potting an elemental Protection Potion or popping Major Healing Potion / )"
+        R"("title":"Nobody died to Lava Burst (Ragnaros) without using a Healing/Protection Potion or Healthstone",)"
+        R"("detail":"Died at 165.4s to Lava Burst (600 dmg). Pre-potting an elemental Protection Potion or popping Major Healing Potion / )"
         R"(Healthstone prevents lethal spikes.","marketQuery":"Major Healing Potion"})");
 }
 
@@ -172,6 +177,36 @@ TEST(Coach, TellsNobodyOfAPauseThatTheBossMade) {
     };
     for (const auto& [name, players, told] : cases) EXPECT_EQ(titles(players).size(), told) << name;
     EXPECT_EQ(titles({idler, idler}, unexplained, UINT64_MAX).size(), 0u);  // what damaged logs claim
+}
+
+// What serves at level 60 cannot be drunk in the Deadmines, and no elemental potion helps against a blow.
+TEST(Coach, NamesOnlyWhatHelps) {
+    auto tank = fighter("Tank", "tank");
+    tank.className = "Warrior";
+    tank.damageTakenAbilities = {{.name = "Melee", .hits = 10, .crushing = 5}};
+    auto rogue = fighter("Rogue");
+    rogue.consumables.clear();
+    rogue.damageAbilities = {{.hits = 80, .misses = 20}};
+    rogue.activePct = 50;
+    const FightDetail fight{.summary = {.isBoss = true, .durationMs = 60'000},
+        .players = {tank, rogue},
+        .deaths = {{.playerName = "Tank", .killingAbility = "Melee", .killingAmount = 600}}};
+    const auto told = [&](Game game, std::uint32_t foeLevel) {
+        std::string told;
+        for (const auto& tip : build_coach_tips(fight, game, foeLevel))
+            told += tip.detail + std::string(tip.marketQuery.value_or("")) + "\n";
+        return told;
+    };
+    using testing::HasSubstr;
+    using testing::Not;
+    for (const auto* item : {"Major Healing Potion", "Greater Stoneshield", "Mongoose", "Weapon Skill"}) {
+        for (const std::uint32_t level : {0, 57, 63}) EXPECT_THAT(told(Game::era, level), HasSubstr(item));
+        EXPECT_THAT(told(Game::era, 20), Not(HasSubstr(item)));
+    }
+    EXPECT_THAT(told(Game::anniversary, 73), HasSubstr("Ironshield"));
+    EXPECT_THAT(told(Game::anniversary, 20), Not(HasSubstr("Ironshield")));
+    for (const auto* word : {"Protection Potion", "spells"})
+        EXPECT_THAT(told(Game::era, 63), Not(HasSubstr(word)));
 }
 
 TEST(Coach, PraisesABossFightWithoutDeaths) {

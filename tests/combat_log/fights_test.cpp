@@ -343,6 +343,19 @@ std::string state_of(
     return std::string(guid) + "," + owner + "," + health + ",0,0,0,0,0,0,0,0," + place + ",0,60,";
 }
 
+// Nobody in the Deadmines can drink what serves in Molten Core.
+TEST(Fights, AreAdvisedByTheLevelOfTheirFoes) {
+    const auto names_an_item = [](const std::string& level) {
+        const auto state =
+            ",Creature-0-1-409-0-11502-02,0000000000000000,1,1,0,0,0,0,0,0,0,0,30.5,40,409,0," + level;
+        const auto log = analyze(start(0) + swing(1'000, anna, ragnaros, 10) +
+                                 swing(2'000, ragnaros, anna + state, 10) + death(3'000, anna) + end(9'000));
+        return log.fights.at(0).coachTips.at(0).marketQuery.has_value();
+    };
+    EXPECT_TRUE(names_an_item("63"));
+    EXPECT_FALSE(names_an_item("20"));
+}
+
 TEST(Fights, ReplayWhereEveryoneStood) {
     const auto hit = [](int ms, const std::string& from, const std::string& to, const std::string& state) {
         return at(ms, "SWING_DAMAGE," + from + "," + to + "," + state + "10,-1,1,0,0,0,nil,nil,nil");
