@@ -145,6 +145,9 @@ void Journey::mark_steps_behind(std::size_t anchor, bool catchUp) {
         const auto distance = anchor - place;
         if (quests.empty()) {
             const bool isAhead = sameSection && reach_level_of_step(step).value_or(0) > live_.level;
+            // A note has been read when the character goes on, also one that was reopened with the steps
+            // around it.
+            if (step.category == "note") character_.keptOpen.erase(step.id);
             if (!isAhead) pass(step, "done");
         } else if (is_brief(step)) {
             pass(step, "done");

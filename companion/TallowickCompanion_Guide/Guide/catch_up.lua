@@ -66,8 +66,9 @@ function Journey:sweepBehindFrontier(level, catchUp, isFromFormer)
         local step = self.steps[position]
         local hasQuests = self.route.quests[position][1] ~= nil
         local isRenamed = isFromFormer and (step.new or not hasQuests)
-        -- A note has been read when the character goes on.
+        -- A note has been read when the character goes on, also one that was reopened with others.
         local isRead = step.cat == "note" and not hasQuests
+        if isRead then self.keptOpen[step.id] = nil end
         local isOver = level <= 0 or (step.lvl or 0) < level or isRead
         if not status and (isRenamed or isOver and not step.path) then
             local new = self:findStatusBehind(position, frontier, level, catchUp)
