@@ -165,7 +165,7 @@ private:
         for (auto& addon : client_list(state, addons_.native())) {
             // One that was brought back keeps the number that it had.
             const auto* earlier = find_addon(all, addon.provider, addon.externalId);
-            const bool isBack = addon.change != (earlier ? earlier->change : "");
+            const bool isBack = !addon.change.empty() && addon.change != (earlier ? earlier->change : "");
             if (!isBack && (!earlier || *earlier != addon)) addon.change = number_;
         }
         for (const auto& snapshot : snapshots) {

@@ -63,7 +63,8 @@ Restored restored_records(const ChangedAddons& change, const Addons& now, const 
         if (!is_own(addon) && (isUntouched || has_changed_since(change, addon, now))) continue;
         const bool isPrevious = is_own(addon) || (!wasTracked && after == nullptr);
         if (isPrevious) restored.offering = addon;
-        addon.pinned |= isPrevious && isTracked;  // or the next update would undo it
+        addon.pinned |= isPrevious && isTracked;       // or the next update would undo it
+        if (addon.change.empty()) addon.change = "0";  // earlier than all others
         std::erase_if(restored.records,
             [&](const TrackedAddon& other) { return other.is(addon.provider, addon.externalId); });
         restored.records.push_back(std::move(addon));

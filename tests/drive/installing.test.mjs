@@ -243,6 +243,25 @@ test("what is installed again can still be rolled back to the version before it"
   assert.match(client.toc("LanternClock"), /Version: 5\.0/);
 });
 
+test("a rollback leaves alone what another add-on has brought since, and says so", async () => {
+  const client = newClient();
+  const version = (folder) => client.toc(folder).match(/Version: (.*)\r/)[1];
+  await client.install("700003", "curse_forge", "70000301");
+  await client.install("700004", "curse_forge", "70000401");
+  await client.install("700003");
+  const map = { provider: "curse_forge", externalId: "700003" };
+  await client.call("rollback_addon", map);
+  assert.deepEqual(["LanternMap", "LanternFonts"].map(version), ["3.0", "2.0"]);
+  await client.call("rollback_addon", map);
+  assert.deepEqual(["LanternMap", "LanternFonts"].map(version), ["3.1", "3.1"]);
+
+  await client.install("700004");
+  await assert.rejects(client.call("rollback_addon", map), {
+    message: "Rolled back all but Lantern Bars, which changed since.",
+  });
+  assert.deepEqual(["LanternMap", "LanternFonts", "LanternBars"].map(version), ["3.0", "2.1", "2.1"]);
+});
+
 test("a hit of the mirror, which knows no channels, brings the release", async () => {
   const client = newClient();
   const [hit] = await client.call("search_addons", { query: "lantern clock", provider: "all", sortField: 2 });
