@@ -87,6 +87,9 @@ bool names_owner(std::string_view subtitle) {
         "Vehicle",
         "Mount",
         "Lightwell",
+        "Gateway",
+        "Statue",
+        "Spirit",
         "Squire",
         "War Banner"};
     return std::ranges::any_of(belongings,

@@ -4,11 +4,11 @@ local _, collector = ...
 local core = TallowickCompanionCore
 local ask, textOr = core.ask, core.textOr
 
--- What the game calls things that belong to somebody: "Thrall's Pet". The titles after these are of toys and
--- guests, and creatures of the world have some of them, too: "Butcher's Assistant".
+-- What the game calls things that belong to somebody: "Thrall's Pet". The titles behind the last one are of
+-- toys and guests, and creatures of the world have some of them, too: "Butcher's Assistant".
 local OWNED = { "PET", "COMPANION", "GUARDIAN", "MINION", "CHARM", "CREATION", "SQUIRE", "OPPONENT",
     "WAR_BANNER" }
-local LAST_SUMMON_TITLE = 11
+local LAST_SUMMON_TITLE = 18
 
 local ownerTitles
 
@@ -80,7 +80,7 @@ local function withSmallLetter(word)
         :gsub("^\208([\160-\175])", function(byte) return "\209" .. string.char(byte:byte() - 32) end)
 end
 
--- Marks part a sentence. Beyond ASCII those of all languages begin with one of four bytes.
+-- A part of a sentence, up to the next mark. The marks beyond ASCII begin with one of four bytes.
 local CLAUSE = "[^.,;:!?\"\n\194\226\227\239]+"
 local REST_OF_MARK = "[\128-\191]*"
 
