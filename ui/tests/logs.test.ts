@@ -775,6 +775,31 @@ test("a log that is sent once more opens its private report to nobody", async ()
   expect(await seenBy(archives[1]!.path)).toBe("public");
 });
 
+test("the next log in the place of one that was packed away is a log of its own", async () => {
+  const { core, files, file, logFiles, server, sharing } = await withLogs();
+  const upload = async () => {
+    await sharing.uploadLog();
+    return server.uploads.at(-1)!.visibility;
+  };
+  const closeAll = () => server.reports.forEach((report) => (report.visibility = "private"));
+  await upload();
+  closeAll();
+  core.answers.archive_local_combat_log = () => {
+    logFiles.length = 0;
+    return { path: "/b.txt.gz", fileName: "", sizeBytes: 1 };
+  };
+  await files.archiveLog();
+  logFiles.push(file);
+  await files.rescan();
+  core.answers.upload_local_combat_log = async (wishes) => ({
+    ...(await server.upload(wishes)),
+    rotatedActiveLog: true,
+  });
+  expect(await upload()).toBe("public");
+  closeAll();
+  expect(await upload()).toBe("public");
+});
+
 test("an upload tells what became of the log", async () => {
   const { sharing } = await withLogs();
   expect(

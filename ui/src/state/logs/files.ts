@@ -57,7 +57,8 @@ export async function previewLog(path = selectedPath.value): Promise<void> {
 
 /** The reports of the logs that were sent since the start. Archives also have theirs in their names. */
 const sentTo = new Map<string, string>();
-export const keepReport = (path: string, code: string | undefined) => void (code && sentTo.set(path, code));
+export const keepReport = (path: string, code: string | undefined) =>
+  void (code ? sentTo.set(path, code) : sentTo.delete(path));
 export const reportOf = (path: string): string | null | undefined =>
   sentTo.get(path) ?? logs.value?.archives.find((archive) => archive.path === path)?.reportCode;
 
@@ -79,6 +80,7 @@ export async function archiveLog(): Promise<void> {
       const { fileName, sizeBytes } = archive;
       keepReport(archive.path, sentTo.get(path));
       const isKept = logs.of(client).value?.files.some((file) => file.path === path);
+      if (!isKept) keepReport(path, undefined); // the game may begin another one there
       const reason = mayGo ? "the game still writes to the log" : "the live report lacks the end of the log";
       const done = isKept ? `Archived a copy (${reason})` : "Archived & rotated";
       showInfo(`${done} to TallowickArchive/${fileName} (${formatFileSize(sizeBytes)})!`);

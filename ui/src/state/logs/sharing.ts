@@ -67,7 +67,7 @@ export async function sharingAfter(code: string | null | undefined): Promise<Sha
 
 export async function send(client: WowClient, path: string, wishes: LogUpload): Promise<LogUploadResult> {
   const result = (await desktopApi.uploadLocalCombatLog(client, path, wishes)) as LogUploadResult;
-  keepReport(path, result.code);
+  keepReport(path, result.rotatedActiveLog ? undefined : result.code);
   return result;
 }
 
