@@ -470,13 +470,13 @@ test("the last kill is sent before the log is packed away", async () => {
   await stop();
 });
 
-test("who starts before the raid publishes no old one", async () => {
+test("who starts before the raid publishes neither an old one nor the dungeons of the afternoon", async () => {
   const { server, live, files, file, logFiles, start, stop, tick } = await withLive();
-  file.modifiedUnix -= 86_400;
+  file.modifiedUnix -= 3 * 3600;
   await files.rescan();
   await start();
   expect([server.uploads, live.live.value!.syncedAt]).toEqual([[], null]);
-  logFiles.unshift({ ...file, path: "/tonight.txt", modifiedUnix: file.modifiedUnix + 86_500 });
+  logFiles.unshift({ ...file, path: "/tonight.txt", modifiedUnix: file.modifiedUnix + 11_000 });
   await tick();
   await stop();
   expect(server.uploads.map(({ logPath }) => logPath)).toEqual(["/tonight.txt"]);

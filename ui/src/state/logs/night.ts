@@ -34,6 +34,9 @@ const unseen: Seen = { size: 0, sentBytes: 0, isOver: false };
 /** The game begins a log at each login. One that begins this much later is that of another night. */
 const nightSeconds = 6 * 3600;
 
+/** A log to which nothing was written for so long tells of something else, unless the game goes on with it. */
+const breakSeconds = 3600;
+
 /**
  * What is sent from now on, beginning with the newest log. An evening that was followed before goes on. Who starts before
  * the raid has only old logs, and waits for tonight's.
@@ -59,8 +62,8 @@ export function beginNight(
     syncedAt: null,
   };
   const logs = new Map(night.logs);
-  const isTonights = Date.now() / 1000 - modifiedUnix <= nightSeconds;
-  if (isTonights) logs.set(path, logs.get(path) ?? unseen);
+  const isOfNow = Date.now() / 1000 - modifiedUnix <= breakSeconds;
+  if (isOfNow) logs.set(path, logs.get(path) ?? unseen);
   return { ...night, title: title ?? night.title, logs };
 }
 
