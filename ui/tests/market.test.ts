@@ -212,6 +212,20 @@ test("followed items are asked for once, the player's own words first", async ()
   expect(JSON.parse(localStorage.getItem("tw:marketWatchlist")!)).toEqual([5, 6]);
 });
 
+test("whoever refreshes prices does not wait until his own scan is uploaded", async () => {
+  const core = new FakeCore();
+  core.answers.read_market_snapshot = () => snapshotOf("A");
+  const upload = later<null>();
+  core.answers.check_market_auto_sync = () => upload.promise;
+  const { prices } = await marketStores(core);
+  const refreshing = prices.refresh();
+  await settled();
+  expect([prices.snapshot.value?.activeRealm, prices.refreshing.value]).toEqual(["A", true]);
+  upload.answer(null);
+  await refreshing;
+  expect(prices.refreshing.value).toBe(false);
+});
+
 test("the codex prices what it shows on the market that is played, all of it at once", async () => {
   const core = new FakeCore();
   core.answers.read_market_snapshot = ({ realm }) => snapshotOf(realm ?? "A");

@@ -100,10 +100,8 @@ export async function chooseRealm(chosen: string): Promise<void> {
 export async function refresh(): Promise<void> {
   const client = selected.value;
   if (!client) return;
-  await during(refreshing, true, async () => {
-    await checkUpload(client, realm.value);
-    await loadMarket(client);
-  });
+  const both = () => Promise.all([loadMarket(client), checkUpload(client, realm.value)]);
+  await during(refreshing, true, both);
 }
 
 export function showUpload({ clientId, uploaded, uploadedRealms, totalAccepted }: MarketAutoUpload): void {
