@@ -102,12 +102,19 @@ void finish_replay(Pull& pull) {
     pull.fight.replayBounds = bounds;
 }
 
+// A whole group hears drums that one of it brought.
+bool is_of_others(const BuffState& buff, std::optional<Game> game) {
+    const auto* known = buff.isOwn ? nullptr : find_consumable(game, buff.spellId);
+    return known && known->isForOccasions();
+}
+
 void finish_buffs(PlayerTotals& player, std::uint64_t duration, const LogNames& names) {
     auto& summary = player.summary;
     for (const auto& buff : player.buffs) {
         const auto [name, use] = names.buff(buff.spellId);
         if (name.empty()) continue;
-        if (use.consumable) summary.consumables.push_back(name_of_consumable(names.game, buff.spellId, name));
+        if (use.consumable && !is_of_others(buff, names.game))
+            summary.consumables.push_back(name_of_consumable(names.game, buff.spellId, name));
         if (use.worldBuff) summary.worldBuffs.push_back(name);
         summary.conduct.savedItself |= use.savesLives;
         summary.buffs.push_back({buff.spellId,

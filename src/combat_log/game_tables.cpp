@@ -128,6 +128,7 @@ SpellUse classify_spell(std::optional<Game> game, std::uint32_t spellId, std::st
         return {.consumable = true, .swallowed = true, .savesLives = savesLives};
     }
     const auto name = ascii_lower(spell);
+    if (name.starts_with("create ")) return {};  // a warlock makes a healthstone
     if (names_any(name, worldBuffs)) return {.worldBuff = true};
     return {.consumable = sounds_like_consumable(name),
         .swallowed = names_any(name, activeConsumables),

@@ -356,6 +356,17 @@ TEST(Fights, AreAdvisedByTheLevelOfTheirFoes) {
     EXPECT_FALSE(names_an_item("20"));
 }
 
+TEST(Fights, KnowWhoBroughtTheDrums) {
+    const auto hears = [](const std::string& who) {
+        return spell(1'000, "SPELL_AURA_APPLIED", bert, who, "35476,\"Drums of Battle\",0x1,BUFF");
+    };
+    const auto log = analyze(start(0) + hears(anna) + hears(bert) + swing(2'000, anna, ragnaros, 10) +
+                                 swing(2'000, bert, ragnaros, 10) + end(9'000),
+        "classic_anniversary");
+    EXPECT_THAT(player(log.fights.at(0), "Anna").consumables, IsEmpty());
+    EXPECT_THAT(player(log.fights.at(0), "Bert").consumables, ElementsAre("Drums of Battle"));
+}
+
 TEST(Fights, ReplayWhereEveryoneStood) {
     const auto hit = [](int ms, const std::string& from, const std::string& to, const std::string& state) {
         return at(ms, "SWING_DAMAGE," + from + "," + to + "," + state + "10,-1,1,0,0,0,nil,nil,nil");

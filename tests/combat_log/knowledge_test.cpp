@@ -26,6 +26,7 @@ TEST(GameTables, TellWhatIsMoreThanASpell) {
         {0, "Supreme Power", consumable},
         {0, "Major Healthstone", neither, true, true},
         {0, "Elixirof", neither},
+        {11730, "Create Healthstone (Major)", neither},
         {0, "Arcane Intellect", neither},
         {0, "Fireball", neither},
         // By their ids, whatever the client calls them.

@@ -172,6 +172,23 @@ test("nobody is to buy what others use, nor two things that replace each other",
   });
 });
 
+test("nobody is to buy what he cannot use", () => {
+  const missing = (game: string, user: string, ...used: string[]) => {
+    const specs = ["Warrior", "Rogue", "Shaman Enhancement", "Death Knight", "Mage Frost", "Warlock"];
+    const raid = [user, ...specs].map((calling, at) => {
+      const [, className = calling, specName = calling] = /^(\S+) (?!Knight)(.*)$/.exec(calling) ?? [];
+      return player(`${at}`, { role: "dps", className, specName, consumables: at === 0 ? used : [] });
+    });
+    return restockOf(raid, () => 1, game).rows.map((row) => row.missing);
+  };
+  expect(missing("classic_era", "Warrior", "Mighty Rage Potion")).toEqual([1]);
+  expect(missing("classic_era", "Rogue", "Thistle Tea")).toEqual([1]);
+  expect(missing("classic_era", "Rogue", "Goblin Sapper Charge")).toEqual([0]);
+  expect(missing("classic_era", "Warlock", "Shadow Power")).toEqual([1]);
+  expect(missing("classic_anniversary", "Warlock", "Drums of Battle")).toEqual([0]);
+  expect(missing("classic", "Rogue", "Flask of Spring Blossoms")).toEqual([2]);
+});
+
 test("what a raid uses is known by its spells, whatever its language calls them", () => {
   const raider = (className: string, names: string[], changes = {}) =>
     player(className, { role: "dps", className, specName: className, consumables: names, ...changes });
@@ -204,6 +221,7 @@ test("a raid is at home in the auction house of its side", () => {
   expect(marketOfSide(realms, undefined, "Firemaw-Horde")).toBe(horde);
   expect(marketOfSide(realms, undefined, "Everlook-Horde")).toBe(undefined);
   expect(marketOfSide([horde!], "alliance", "")).toBe(undefined);
+  expect(marketOfSide([...realms, { realm: "Firemaw-Neutral" }], "alliance", "")).toBe(alliance);
   expect(marketOfSide([{ realm: "Area 52" }], "alliance", "")).toEqual({ realm: "Area 52" });
 });
 

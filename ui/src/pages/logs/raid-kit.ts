@@ -12,7 +12,10 @@ export interface KitItem {
   takes: readonly string[];
   /** Who uses it; undefined where nobody has listed it. */
   roles?: readonly string[];
-  isForSale: boolean;
+  /** The classes and specializations that alone have a use for it; none where nothing rules the others out. */
+  only?: readonly string[];
+  /** Whether others can buy and use it, too. */
+  isForOthers: boolean;
 }
 
 const words = (cell: string) => cell.split(",").filter(Boolean);
@@ -23,7 +26,8 @@ const kit = tableByGame(kitTable, (cell) => ({
   name: plain(cell("item")),
   takes: words(cell("takes")),
   roles: words(cell("roles")),
-  isForSale: !cell("bound"),
+  only: words(cell("only")),
+  isForOthers: !cell("bound"),
 }));
 
 const consumables = tableByGame(consumablesTable, (cell) => ({
@@ -56,6 +60,9 @@ const places: Record<string, readonly string[]> = {
   weapon: ["weapon"],
 };
 
+/** Warlocks make the stones. Drums and bombs are for an occasion, and most need a profession. */
+const notForOthers = ["healthstone", "utility"];
+
 /** What a log calls by this name. The spell's number tells it in every language. */
 export function kitItem(flavor: string, name: string, spellId?: number): KitItem | undefined {
   const game = gameOf(flavor);
@@ -67,8 +74,9 @@ export function kitItem(flavor: string, name: string, spellId?: number): KitItem
   );
   if (listed) return listed;
   if (!game || !known) return undefined;
-  const takes = prepared[game][known.kind] ?? places[known.kind] ?? [];
-  return { itemId: known.itemId, takes, isForSale: known.kind !== "healthstone" };
+  const { itemId, kind } = known;
+  const takes = prepared[game][kind] ?? places[kind] ?? [];
+  return { itemId, takes, isForOthers: !notForOthers.includes(kind) };
 }
 
 const casters = ["Evoker", "Mage", "Priest", "Warlock"];

@@ -21,6 +21,7 @@ export interface Restock {
 }
 
 interface Raider {
+  callings: readonly string[];
   role: string;
   used: ReadonlySet<string>;
   /** What cannot be added to what the raider has. */
@@ -31,7 +32,7 @@ interface Raider {
 function sharedItem(items: readonly (KitItem | undefined)[]): KitItem | undefined {
   const [one, ...others] = items.filter((item) => item !== undefined);
   if (!one || others.every(({ itemId }) => itemId === one.itemId)) return one;
-  return { itemId: 0, takes: one.takes, isForSale: one.isForSale };
+  return { itemId: 0, takes: one.takes, isForOthers: one.isForOthers };
 }
 
 /** What somebody used, by its spells where the log tells them: English names are of no use in other languages. */
@@ -59,6 +60,7 @@ export function restockOf(
   const raiders = players.map((player): Raider => {
     const used = new Set(player.consumables.map((name) => name.trim()));
     return {
+      callings: [player.className, player.specName],
       role: kitRole(player),
       used,
       taken: new Set([...used].flatMap((name) => items.get(name)?.takes ?? [])),
@@ -68,12 +70,14 @@ export function restockOf(
   const names = [...items.keys()].sort((a, b) => usersOf(b).length - usersOf(a).length || byWords(a, b));
 
   const rows = names.map((name): RestockRow => {
-    const { itemId = 0, takes = [], roles, isForSale = true } = items.get(name) ?? {};
+    const { itemId = 0, takes = [], roles, only = [], isForOthers = true } = items.get(name) ?? {};
     const users = usersOf(name);
-    const isFor = (role: string) => roles?.includes(role) ?? users.some((user) => user.role === role);
+    const isFor = ({ callings, role }: Raider) =>
+      isForOthers &&
+      (only.length === 0 || callings.some((calling) => only.includes(calling))) &&
+      (roles?.includes(role) ?? users.some((user) => user.role === role));
     const lacking = raiders.filter(
-      ({ role, used, taken }) =>
-        isForSale && !used.has(name) && isFor(role) && !takes.some((place) => taken.has(place)),
+      (raider) => isFor(raider) && !raider.used.has(name) && !takes.some((place) => raider.taken.has(place)),
     );
     // Whoever buys this needs nothing else in its place.
     for (const { taken } of lacking) for (const place of takes) taken.add(place);

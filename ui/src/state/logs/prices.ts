@@ -79,7 +79,9 @@ export function marketOfSide<Market extends Pick<Realm, "realm">>(
 ): Market | undefined {
   const isPlayedHere = markets.some(({ realm }) => withoutSide(realm) === withoutSide(played));
   const own = side ?? (isPlayedHere ? sideOfMarket(played) : undefined);
-  const possible = markets.filter(({ realm }) => !own || (sideOfMarket(realm) ?? own) === own);
+  // Goblins keep a third one, where hardly anybody trades.
+  const ofSides = markets.filter(({ realm }) => !plain(realm).endsWith("-neutral"));
+  const possible = ofSides.filter(({ realm }) => !own || (sideOfMarket(realm) ?? own) === own);
   const isOneSide = new Set(possible.map(({ realm }) => sideOfMarket(realm))).size === 1;
   return isOneSide ? possible[0] : undefined;
 }
