@@ -182,7 +182,8 @@ TEST_F(CodexSync, NamesNobodyButThePlayersOwnCharacter) {
 
 // Older companions have recorded more than they should, and some of it still waits for the server.
 TEST_F(CodexSync, LeavesOutThePeopleInOldRecords) {
-    write_file(saved(), R"(TallowickCompanionDB = { characters = { ["Everlook - Тралл"] = {}, ["Everlook - Джайна"] = {},
+    write_file(saved(),
+        R"(TallowickCompanionDB = { characters = { ["Everlook - Тралл"] = {}, ["Everlook - Джайна"] = {},
         ["Everlook - Elaruna"] = { armory = {
         equipment = { { slot = 16, id = 873, lines = { "Two-Hand", "<Made by Zugrim>" } } } } } }, codex = {
         quests = { ["788"] = { name = "Teeth", desc = "Elaruna, meet Elarunas." },
@@ -201,7 +202,8 @@ TEST_F(CodexSync, LeavesOutThePeopleInOldRecords) {
     sign_in();
     sync();
     EXPECT_THAT(accepted.text, Not(HasSubstr("Zugrim")));
-    for (const auto* kept : {"<name>, meet Elarunas.", "Жду <name>, <name>. <name>. Траллхейм.", "Butcher", "Two-Hand"})
+    for (const auto* kept :
+        {"<name>, meet Elarunas.", "Жду <name>, <name>. <name>. Траллхейм.", "Butcher", "Two-Hand"})
         EXPECT_THAT(accepted.text, HasSubstr(kept));
     EXPECT_EQ(accepted.ids["objects"].size(), 3u);
 }
