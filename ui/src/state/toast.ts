@@ -21,7 +21,10 @@ export const link = computed(() => (info.value && !error.value ? infoLink.value 
 
 let fading: ReturnType<typeof setTimeout> | undefined;
 
-/** What comes almost at once, such as all that follows a sign-in, is told together. So is all beside a way that is offered. */
+/**
+ * What comes almost at once, such as all that follows a sign-in, is told together. So is what comes while the toast still
+ * offers something to do.
+ */
 const togetherMs = 400;
 let toldAt = 0;
 const toldBefore = signal<string[]>([]);

@@ -19,7 +19,7 @@ import { goTo, page } from "../page";
 import { attempt, showInfo } from "../toast";
 import { mode } from "../warcraft-logs/connection";
 import { during, uninterrupted } from "../work";
-import { mayPackAway, keepReport, reportOf, reportTitle, rescan, selectedPath } from "./files";
+import { keepReport, mayPackAway, reportOf, reportTitle, rescan, selectedPath } from "./files";
 import { closeTo, openReport, readSharing, showReport } from "./report";
 import { route } from "./route";
 
@@ -84,7 +84,7 @@ export function describeUpload(result: LogUploadResult): string {
   return `Cloud Report ${result.code} (${result.overview.title})${fights}${result.archivedLocalPath ? archive : ""}`;
 }
 
-/** From elsewhere. */
+/** Leads from any page to our own logs. */
 export function openLogs(): void {
   mode.value = "native";
   goTo("parses");
