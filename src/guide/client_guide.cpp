@@ -23,6 +23,13 @@ constexpr std::pair<std::string_view, Game> packFlavors[] = {{"forever", Game::f
     {"mists", Game::mists},
     {"retail", Game::retail}};
 
+// Nothing when no client plays that game any more.
+std::optional<Game> game_of_pack(std::string_view packFlavor) {
+    const auto named =
+        std::ranges::find(packFlavors, lower(trim(packFlavor)), &std::pair<std::string_view, Game>::first);
+    return named == std::end(packFlavors) ? std::nullopt : std::optional(named->second);
+}
+
 // WoW Forever counts its own quests on from where the older games have long ended.
 bool is_of_forever(std::uint32_t quest) { return quest >= 70'000; }
 
@@ -109,10 +116,13 @@ void drop_what_only_forever_has(GuideDataset& guide) {
 
 }  // namespace
 
-std::optional<Game> game_of_pack(std::string_view packFlavor) {
-    const auto named =
-        std::ranges::find(packFlavors, lower(trim(packFlavor)), &std::pair<std::string_view, Game>::first);
-    return named == std::end(packFlavors) ? std::nullopt : std::optional(named->second);
+std::string_view game_name(std::string_view packFlavor) {
+    constexpr ByGame<Flavor> clients{.retail = Flavor::retail,
+        .mists = Flavor::classic,
+        .anniversary = Flavor::classic_anniversary,
+        .era = Flavor::classic_era,
+        .forever = Flavor::forever};
+    return traits_of(clients[game_of_pack(packFlavor).value_or(Game::forever)]).label;
 }
 
 bool serves_client(std::string_view packFlavor, Flavor client) {

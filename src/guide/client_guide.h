@@ -10,8 +10,8 @@
 // A guide is made for one game. Which others it serves, and what of it holds there.
 namespace tallowick {
 
-// The game that a pack says it is for; nothing when no client plays that any more.
-std::optional<Game> game_of_pack(std::string_view packFlavor);
+// What players call the game that a pack is for.
+std::string_view game_name(std::string_view packFlavor);
 
 // Whether players of a client can follow a guide for `packFlavor`. The old world is nearly the same in WoW
 // Forever, Classic Era and Burning Crusade; the other games have rebuilt it since.

@@ -139,13 +139,7 @@ WrittenJson<CharacterGuide> get_character_guide(
     const auto* live = isKnown ? find_live(seen, *follower) : nullptr;
     guard.unlock();
     if (client && !serves_client(active->flavor, client->flavor)) {
-        constexpr ByGame<Flavor> flavors{.retail = Flavor::retail,
-            .mists = Flavor::classic,
-            .anniversary = Flavor::classic_anniversary,
-            .era = Flavor::classic_era,
-            .forever = Flavor::forever};
-        const auto madeFor = flavors[game_of_pack(active->flavor).value_or(Game::forever)];
-        return {{write_json(CharacterGuide{.madeFor = std::string(traits_of(madeFor).label)})}};
+        return {{write_json(CharacterGuide{.madeFor = std::string(game_name(active->flavor))})}};
     }
     const auto game = client ? traits_of(client->flavor).game : std::nullopt;
     return {{write_json(guide_for(guide_in(game, active->flavor, active->dataset), settings, live))}};

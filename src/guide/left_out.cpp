@@ -110,8 +110,9 @@ std::vector<std::string> LeftOut::quests_in_log() const {
 std::vector<const GuideStep*> find_skipped_with(
     const GuideStep& step, const std::vector<GuideStep>& steps, const GuideCharacterRecord& character) {
     const auto isEntrance = [](const GuideStep& it) { return it.noteLabel == "Form a group"; };
-    const auto hasStatus = [&](const GuideStep* it) {
-        return !effective_step_status(character.progress, *it).empty();
+    const auto isFinished = [&](const GuideStep* it) {
+        const auto status = effective_step_status(character.progress, *it);
+        return status == "done" || status == "skipped";
     };
     GuideRoute visit;
     bool hasEntered = false;
@@ -124,7 +125,7 @@ std::vector<const GuideStep*> find_skipped_with(
 
     // What was done inside on an earlier visit is still turned in.
     if (hasEntered) visit.erase(visit.begin(), std::ranges::find(visit, step.id, &GuideStep::id));
-    std::erase_if(visit, hasStatus);
+    std::erase_if(visit, isFinished);
     std::set<std::uint32_t> left;
     for (const auto* it : visit) {
         const auto quests = collect_step_quest_ids(*it, *character.settings);

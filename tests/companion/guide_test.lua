@@ -565,7 +565,7 @@ test("before its entrance a dungeon is skipped as a whole, and inside a quest al
     steps[11] = 'cat="accept",txt="Accept Follower.",qids={4},lvl=10,sec="A"'
     steps[12] = 'cat="note",txt="The rest.",lvl=10,sec="A"'
     local game = play(steps, nil, '{id="cave",kind="dungeon",title="Cave"}', "[4]={{1}}")
-    resume(game, 'begun = "done"', 10)
+    resume(game, 's1 = "deferred"', 10)
     game:click("Skip")
     sees(game, "#12 · ")
     game:click("Undo")

@@ -121,7 +121,7 @@ TEST_F(CompanionLinks, LetTheAllianceBeginAtHome) {
     EXPECT_EQ(state.characters[0].settings->start, "elwynn");
 }
 
-TEST_F(CompanionLinks, GuideNobodyOfTheAllianceIntoTheHordesCities) {
+TEST_F(CompanionLinks, LeadNobodyOfTheAllianceIntoTheHordesCities) {
     guide.dataset.steps.push_back(sample_step("c", "'audience':{'races':['troll','skyborne']}"));
     seen[0].live.raceKey = "skyborne";
     seen[0].live.faction = "alliance";

@@ -86,6 +86,7 @@ TEST(LeftOut, TakesAWholeDungeonAlongBeforeItsEntrance) {
         {{{"a1", "done"}}, "enter", "t1 back t3 o3 again o2 o1 enter "},
         {{{"enter", "done"}}, "o2", "o2 "},
         {{{"enter", "done"}, {"o1", "done"}}, "again", "t3 o3 again "},
+        {{{"a1", "deferred"}}, "a1", "t1 back t3 o3 again o2 o1 enter a1 "},
         {{}, "other", "other "},
     };
     for (const auto& [progress, name, expected] : cases) {

@@ -3,6 +3,7 @@ local _, guide = ...
 local NONE, readStep, getStepStatus = guide.NONE, guide.readStep, guide.getStepStatus
 local isCompleted, isTaken, isFulfilled = guide.isCompleted, guide.isTaken, guide.isFulfilled
 local Journey = guide.Journey
+local FINISHED = guide.set "done skipped"
 
 -- Whether a step that takes a quest, does it or turns it in has that mark.
 function Journey:isMarked(quest, category, status)
@@ -98,14 +99,14 @@ function Journey:findSkippedWith(position)
     local first, left, skipped = self:hasEntered(path) and position or 1, {}, {}
     for at = first, #self.steps do
         local step = self.steps[at]
-        if step.path == path and not self.statuses[at] and step.cat ~= "turn-in" then
+        if step.path == path and not FINISHED[self.statuses[at]] and step.cat ~= "turn-in" then
             for _, quest in ipairs(self.route.quests[at]) do left[quest] = true end
         end
     end
     local isWanted = false -- the way to a turn-in that stays
     for at = #self.steps, first, -1 do
         local step, quests = self.steps[at], self.route.quests[at]
-        if step.path == path and not self.statuses[at] then
+        if step.path == path and not FINISHED[self.statuses[at]] then
             if quests[1] then isWanted = step.cat == "turn-in" and first > 1 and not left[quests[1]] end
             if not isWanted or isEntrance(step) then skipped[#skipped + 1] = at end
         end
