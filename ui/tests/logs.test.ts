@@ -500,6 +500,26 @@ test("who starts before the raid publishes neither an old one nor the dungeons o
   expect(server.uploads.map(({ logPath }) => logPath)).toEqual(["/tonight.txt"]);
 });
 
+test("the end of a raid is sent whoever else looks for logs, and missed where the disk is away", async () => {
+  const { core, files, file, logFiles, server, toast, start, stop } = await withLive();
+  await start();
+  logFiles.unshift({ ...file, path: "/b.txt", modifiedUnix: file.modifiedUnix + 50 });
+  const look = core.answers.inspect_local_combat_logs!;
+  core.answers.inspect_local_combat_logs = (wishes) => {
+    core.answers.inspect_local_combat_logs = () => later().promise;
+    void files.rescan(); // as when the window comes to the front
+    return look(wishes);
+  };
+  await stop();
+  expect(server.uploads.length).toBe(2);
+  core.answers.inspect_local_combat_logs = look;
+
+  await start();
+  core.answers.inspect_local_combat_logs = () => Promise.reject("The disk is away.");
+  await stop();
+  expect(toast.error.value).toMatch(/What came last was not sent: The disk is away/);
+});
+
 test("who is signed out in the midst of a night hears what is missing", async () => {
   const { signIn, server, toast, live, played, start, stop } = await withLive();
   await start();

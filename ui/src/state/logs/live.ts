@@ -8,7 +8,7 @@ import { loggedIn, openAccountModal, readStatus } from "../account";
 import { selected } from "../clients";
 import { friendlyError, showError, showInfo, type ToastLink } from "../toast";
 import { during, tellOfUnsaved } from "../work";
-import { beforePacking, logs, reportOf, rescan, takeTitle } from "./files";
+import { beforePacking, logs, reportOf, takeTitle } from "./files";
 import { beginNight, isOfAnother, newsOf, type Night } from "./night";
 import { closeTo, decision, readSharing, removed, removeReport, renewReport } from "./report";
 import { loadReports } from "./reports";
@@ -135,7 +135,7 @@ async function sendNews(isLast: boolean): Promise<void> {
   await followWish();
   await keepOwed();
   const { client } = live.value;
-  await rescan(client);
+  logs.of(client).set(await desktopApi.inspectLocalCombatLogs(client));
   for (const { file, from, isOver } of newsOf(live.value, writtenLogs(client), isLast)) {
     const sentBytes = await desktopApi.findSendableFights(file.path, from, isOver);
     if (sentBytes > from) await sendFights(live.value, file, sentBytes);
