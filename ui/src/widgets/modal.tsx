@@ -8,7 +8,7 @@ interface ModalProps {
   /** What a screen reader calls it. */
   title: string;
   class?: string;
-  /** Something waits for the player elsewhere: a click beside the dialog does not end it. */
+  /** Something is written here, or waits for the player elsewhere: a click beside the dialog does not end it. */
   isKept?: boolean;
   children: ComponentChildren;
 }

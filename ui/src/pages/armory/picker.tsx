@@ -2,7 +2,7 @@ import { useSignal, type Signal } from "@preact/signals";
 import { useEffect, useMemo } from "preact/hooks";
 import type { EquippedItem } from "../../bridge/armory";
 import { isFirstGame } from "../../bridge/flavors";
-import { afterPause } from "../../state/answer";
+import { afterPause, answer } from "../../state/answer";
 import { draft } from "../../state/armory/draft";
 import { suggestionsFor } from "../../state/armory/enchants";
 import { gearSlot, type GearSlot } from "../../state/armory/gear";
@@ -194,7 +194,12 @@ function Search({ meta, enchant, weighing }: SearchProps) {
   const isEverywhere = useSignal(false);
   const isSorted = useSignal(true);
   const whenTyped = useMemo(afterPause, []);
-  useEffect(() => whenTyped.stop, []);
+  const chosen = useMemo(() => answer<EquippedItem | null>(null), []);
+  const leave = () => {
+    whenTyped.stop();
+    chosen.forget();
+  };
+  useEffect(() => leave, []);
   const q = text.value.trim();
   const slot = isEverywhere.value ? undefined : meta.slot;
   const found = useAnswer<Candidate[]>(
@@ -215,7 +220,9 @@ function Search({ meta, enchant, weighing }: SearchProps) {
     return q ? all : all.filter(({ isFitting }) => isFitting);
   }, [found.value, weights, enchantText, isSorted.value]);
   const equip = async (candidate: Ranked) => {
-    planner.equip(await itemFor(candidate.place, flavor, candidate.result, enchant.value));
+    const read = () => itemFor(candidate.place, flavor, candidate.result, enchant.value);
+    if (!(await chosen.ask(read))) return;
+    planner.equip(chosen.value!);
     close();
   };
   return (

@@ -1,7 +1,5 @@
-import { useSignal } from "@preact/signals";
 import type { ComponentChildren } from "preact";
 import { useLayoutEffect, useRef } from "preact/hooks";
-import type { CodexComment } from "../../bridge/codex";
 import { displayNameFromBattletag } from "../../bridge/web";
 import { battletag, openAccountModal } from "../../state/account";
 import { selectedId } from "../../state/clients";
@@ -20,10 +18,12 @@ interface EntryProps {
   words: [send: string, sending: string];
   hint?: ComponentChildren;
   onCancel?: () => void;
+  /** What stood there before anything was written: Escape cancels nothing else. */
+  before?: string;
 }
 
 /** A text on its way to the server. It stays until it has arrived. */
-export function Entry({ draft, label, placeholder, send, words, hint, onCancel }: EntryProps) {
+export function Entry({ draft, label, placeholder, send, words, hint, onCancel, before = "" }: EntryProps) {
   const { text, sending } = draft;
   const field = useRef<HTMLTextAreaElement>(null);
   useLayoutEffect(() => {
@@ -34,7 +34,7 @@ export function Entry({ draft, label, placeholder, send, words, hint, onCancel }
   };
   const press = (event: KeyboardEvent) => {
     if (event.key === "Enter" && (event.ctrlKey || event.metaKey)) void submit();
-    else if (event.key === "Escape" && onCancel) onCancel();
+    else if (event.key === "Escape" && onCancel && text.value === before) onCancel();
     else return;
     event.preventDefault();
     event.stopPropagation();
@@ -121,31 +121,6 @@ export function Composer({ thread, name }: { thread: CommentThread; name: string
         }
       />
     </div>
-  );
-}
-
-interface EditBoxProps {
-  comment: CodexComment;
-  thread: CommentThread;
-  close: () => void;
-}
-
-export function EditBox({ comment, thread, close }: EditBoxProps) {
-  const text = useSignal(comment.body);
-  const sending = useSignal(false);
-  const send = async () => {
-    const isSaved = await thread.edit(comment, text.value);
-    if (isSaved) close();
-    return isSaved;
-  };
-  return (
-    <Entry
-      draft={{ text, sending }}
-      label="Your comment"
-      send={send}
-      words={["Save Changes", "Saving…"]}
-      onCancel={close}
-    />
   );
 }
 

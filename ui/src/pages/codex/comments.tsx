@@ -14,9 +14,10 @@ import {
   type CommentNode,
   type CommentSort,
   type CommentThread,
+  type Draft,
 } from "../../state/codex/comments";
 import { Segmented } from "../../widgets/segmented";
-import { Composer, EditBox, Entry, SignInOffer } from "./comment-composer";
+import { Composer, Entry, SignInOffer } from "./comment-composer";
 import { CommentText } from "./comment-text";
 
 interface CodexCommentsProps {
@@ -86,29 +87,35 @@ interface CommentProps {
   depth: number;
 }
 
+/** A text about a comment. It is open from its beginning on, and as long as there is some of it. */
+function useText(draft: Draft, before = "") {
+  const { text } = draft;
+  const isBegun = useSignal(false);
+  const begin = () => {
+    isBegun.value = true;
+    text.value ||= before;
+  };
+  const end = () => {
+    isBegun.value = false;
+    text.value = "";
+  };
+  const send = async (deliver: (text: string) => Promise<boolean>) => {
+    const isThere = await deliver(text.value);
+    if (isThere) end();
+    return isThere;
+  };
+  return { draft, before, isOpen: isBegun.value || text.value !== "", begin, end, send };
+}
+
 function Comment({ node, thread, depth }: CommentProps) {
   const { comment, children, descendantCount } = node;
   const isCollapsed = useSignal(false);
-  const reply = thread.replyTo(comment);
-  const isOpen = useSignal(false);
-  const isReplying = isOpen.value || reply.text.value !== "";
-  const isEditing = useSignal(false);
+  const reply = useText(thread.replyTo(comment));
+  const change = useText(thread.changeOf(comment), comment.body);
   const author = authorOf(comment);
   const isOwn = userId.value !== undefined && comment.authorUserId === userId.value;
 
-  const toggleReply = () => {
-    if (!loggedIn.value) return openAccountModal();
-    reply.text.value = "";
-    isOpen.value = !isReplying;
-  };
-  const sendReply = async () => {
-    const isPosted = await thread.post(reply.text.value, comment.id);
-    if (isPosted) {
-      reply.text.value = "";
-      isOpen.value = isCollapsed.value = false;
-    }
-    return isPosted;
-  };
+  const beginReply = () => (loggedIn.value ? reply.begin() : openAccountModal());
   const collapse = children.length > 0 && (
     <button
       class="tw-text-link"
@@ -127,33 +134,36 @@ function Comment({ node, thread, depth }: CommentProps) {
         </Byline>
         {!isCollapsed.value && (
           <>
-            {isEditing.value ? (
-              <EditBox comment={comment} thread={thread} close={() => (isEditing.value = false)} />
+            {change.isOpen ? (
+              <Entry
+                {...change}
+                label="Your comment"
+                send={() => change.send((text) => thread.edit(comment, text))}
+                words={["Save Changes", "Saving…"]}
+                onCancel={change.end}
+              />
             ) : (
               <CommentText comment={comment} />
             )}
             {!comment.isDeleted && (
               <div class="codex-line">
-                <button class="ghost" onClick={toggleReply}>
+                <button class="ghost" onClick={beginReply}>
                   Reply
                 </button>
-                {isOwn && !isEditing.value && (
-                  <OwnActions
-                    onEdit={() => (isEditing.value = true)}
-                    onDelete={() => thread.remove(comment)}
-                  />
+                {isOwn && !change.isOpen && (
+                  <OwnActions onEdit={change.begin} onDelete={() => thread.askToRemove(comment)} />
                 )}
               </div>
             )}
-            {isReplying && (
+            {reply.isOpen && (
               <Entry
-                draft={reply}
+                {...reply}
                 label={`Reply to ${author}`}
                 placeholder={`Reply to ${author}… (coords like 42.5, 68.1 and [item=19019] auto-link)`}
-                send={sendReply}
+                send={() => reply.send((text) => thread.post(text, comment.id))}
                 words={["Post Reply", "Posting…"]}
                 hint="⌘/Ctrl + Enter to post"
-                onCancel={toggleReply}
+                onCancel={reply.end}
               />
             )}
             <Replies

@@ -18,7 +18,9 @@ function submitLabel(isRenewal: boolean): string {
 export function PublishGuideModal() {
   const form = packs.form.value;
   if (!form) return null;
-  const title = form.isRenewal ? "Update Leveling Pack on Server" : "Upload Leveling Pack to Server";
+  const title = form.isRenewal
+    ? "Update Leveling Pack on Tallowick Cloud"
+    : "Upload Leveling Pack to Tallowick Cloud";
   const bound = (key: keyof packs.PublishForm) => ({
     value: form[key] as string,
     onInput: (event: { currentTarget: HTMLInputElement | HTMLTextAreaElement }) =>
@@ -29,9 +31,9 @@ export function PublishGuideModal() {
     void packs.publish();
   };
   return (
-    <Modal overlay="publishGuide" class="share-modal" title={title}>
+    <Modal overlay="publishGuide" class="share-modal" title={title} isKept>
       <h2>{title}</h2>
-      <p class="meta">Your BattleTag is never shown publicly on uploaded packs</p>
+      <p class="meta">Shown under the name of your BattleTag, without its number</p>
       <form class="pack-form" onSubmit={submit}>
         <Field label="Pack Name">
           <input type="text" required {...bound("name")} />

@@ -33,7 +33,7 @@ export function CreatePackModal() {
   const changed = creating.changed.value;
   const title = changed ? `Addons of "${changed.name}"` : "Create Shareable Pack";
   return (
-    <Modal overlay="createPack" class="share-modal" title={title}>
+    <Modal overlay="createPack" class="share-modal" title={title} isKept>
       <h2>{title}</h2>
       {!changed && <PackNames {...creating} />}
       <div class="field">
@@ -74,7 +74,7 @@ export function CreatePackModal() {
             <button onClick={() => void creating.create("keep")}>Save Local</button>
             <button onClick={() => void creating.create("copy")}>Save & Copy Code</button>
             <button class="primary" onClick={() => void creating.create("publish")}>
-              Save & Upload to Server
+              Save & Upload
             </button>
           </>
         )}
@@ -121,7 +121,7 @@ export function PublishPackModal() {
   const form = publishing.form.value;
   if (!form) return null;
   const isRenewal = form.serverPackId !== null;
-  const title = isRenewal ? "Update Addon Pack on Server" : "Upload Addon Pack to Server";
+  const title = isRenewal ? "Update Addon Pack on Tallowick Cloud" : "Upload Addon Pack to Tallowick Cloud";
   const text = (key: "name" | "tagline" | "version" | "tags") => ({
     type: "text" as const,
     value: form[key],
@@ -133,7 +133,7 @@ export function PublishPackModal() {
     void publishing.publish();
   };
   return (
-    <Modal overlay="publishPack" class="share-modal" title={title}>
+    <Modal overlay="publishPack" class="share-modal" title={title} isKept>
       <h2>{title}</h2>
       <p class="meta">
         Shown under the name of your BattleTag, without its number • {countLabel(form.addons.length, "addon")}

@@ -107,8 +107,9 @@ async function change(work: (client: WowClient) => Promise<void>): Promise<void>
 
 export const createSnapshot = (): Promise<void> =>
   change(async (client) => {
-    const backup = await desktopApi.createWtfBackup(client, newLabel.value.trim() || null, false);
-    newLabel.value = "";
+    const label = newLabel.value;
+    const backup = await desktopApi.createWtfBackup(client, label.trim() || null, false);
+    if (newLabel.value === label) newLabel.value = ""; // else the next one's
     const size = formatBytes(backup.sizeBytes);
     const isStored = backup.cloudId && loggedIn.value && syncsToCloud.value;
     showInfo(

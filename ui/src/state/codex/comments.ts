@@ -5,6 +5,7 @@ import { webApi } from "../../bridge/web";
 import { loggedIn, openAccountModal } from "../account";
 import { answer } from "../answer";
 import { selected, serviceFlavor as flavor } from "../clients";
+import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
 import { tellOfUnsaved } from "../work";
 
@@ -147,6 +148,14 @@ export function commentThread(kind: string, id: number, known: CodexComment[] = 
       showInfo("Comment deleted.");
     });
 
+  const askToRemove = (comment: CodexComment): void =>
+    askFirst({
+      title: "Delete your comment?",
+      text: "Nobody can read it any more, and it cannot be brought back. Replies to it stay.",
+      answer: "Delete",
+      run: () => remove(comment),
+    });
+
   /** Shown at once. A second press of the same arrow takes the vote back. */
   async function vote(
     { id: voted, score = 0, viewerVote = 0 }: CodexComment,
@@ -170,7 +179,22 @@ export function commentThread(kind: string, id: number, known: CodexComment[] = 
   const place = `${flavor.value}:${kind}:${id}`;
   const draft = draftOf(place);
   const replyTo = (comment: CodexComment) => draftOf(`${place}:${comment.id}`);
-  return { kind, id, draft, replyTo, comments, count, load, post, edit, remove, vote };
+  const changeOf = (comment: CodexComment) => draftOf(`${place}:${comment.id} changed`);
+  return {
+    kind,
+    id,
+    draft,
+    replyTo,
+    changeOf,
+    comments,
+    count,
+    load,
+    post,
+    edit,
+    remove,
+    askToRemove,
+    vote,
+  };
 }
 
 export type CommentThread = ReturnType<typeof commentThread>;

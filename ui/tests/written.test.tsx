@@ -1,0 +1,116 @@
+import { render, type JSX } from "preact";
+import { act } from "preact/test-utils";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { addon, FakeCore } from "./fake-core";
+import { freshStores, later, settled } from "./interface";
+
+// What players write and choose stays until it is where it belongs.
+
+const place = document.body.appendChild(document.createElement("div"));
+const user = { id: 1, bnetSub: "", battletag: "Chromie#1", createdAt: 0 };
+
+beforeEach(() => {
+  vi.stubGlobal("fetch", () => Promise.reject(new TypeError("no network")));
+  vi.stubGlobal("matchMedia", () => ({ matches: false }));
+});
+afterEach(() => render(null, place));
+
+const open = (page: JSX.Element | null) =>
+  act(async () => {
+    render(page, place);
+    await settled();
+  });
+const find = <Found extends HTMLElement>(selector: string, text = "") =>
+  [...place.querySelectorAll<Found>(selector)].find((one) => one.textContent!.includes(text));
+const click = (text: string) => act(async () => find("button", text)!.click());
+const write = (selector: string, text: string) =>
+  act(async () => {
+    const field = find<HTMLTextAreaElement>(selector)!;
+    field.value = text;
+    field.dispatchEvent(new Event("input", { bubbles: true }));
+  });
+const press = (selector: string, key: string) =>
+  act(async () => void find(selector)!.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true })));
+
+test("a reply and a change of one's own comment wait for who clicks the wrong button or looks elsewhere", async () => {
+  const core = new FakeCore();
+  const own = { id: 3, parentId: null, authorUserId: 1, authorName: "Chromie", body: "Near the well." };
+  core.answers.codex_fetch_json = () => ({ comments: [{ ...own, createdAt: 1, updatedAt: 1 }] });
+  core.answers.get_installed_patch = () => "";
+  const { account, overlays } = await freshStores(core);
+  account.status.set({ loggedIn: true, user } as never);
+  const { CodexComments } = await import("../src/pages/codex/comments");
+  const comments = <CodexComments kind="item" id={5} name="Ravager" />;
+  const lookElsewhere = async () => {
+    await open(null);
+    await open(comments);
+  };
+
+  await open(comments);
+  await click("Reply");
+  const reply = "[aria-label='Reply to Chromie']";
+  await write(reply, "And at night?");
+  await click("Reply");
+  await press(reply, "Escape");
+  await lookElsewhere();
+  expect(find<HTMLTextAreaElement>(reply)?.value).toBe("And at night?");
+  await click("Cancel");
+  expect(find(reply)).toBeUndefined();
+
+  await click("Edit");
+  const change = ".codex-comment textarea";
+  await write(change, "Near the well, at night.");
+  await press(change, "Escape");
+  await lookElsewhere();
+  expect(find<HTMLTextAreaElement>(change)?.value).toBe("Near the well, at night.");
+
+  await click("Cancel");
+  await click("Delete");
+  expect([overlays.isOpen("question"), core.called("server_api_request")]).toEqual([true, []]);
+});
+
+test("what is being written ends with a button, not with a click beside the dialog", async () => {
+  const core = new FakeCore();
+  core.addons[core.clients[0]!.id] = [addon("Questie")];
+  const { overlays } = await freshStores(core);
+  const creating = await import("../src/state/packs/creating");
+  const { CreatePackModal } = await import("../src/pages/packs/dialogs");
+  creating.openCreate();
+  await open(<CreatePackModal />);
+  const beside = () =>
+    act(
+      async () => void find(".modal-backdrop")!.dispatchEvent(new MouseEvent("mousedown", { bubbles: true })),
+    );
+  await beside();
+  expect(overlays.isOpen("createPack")).toBe(true);
+});
+
+test("gear that is read slowly goes to nobody who has chosen something else meanwhile", async () => {
+  const core = new FakeCore();
+  const slow = later<unknown>();
+  const result = (id: number, tooltipLines: string[]) => ({
+    kind: "item", id, name: `Helm ${id}`, quality: 3, level: 60, reqLevel: 0, icon: "", subtitle: "Plate",
+    equipLoc: "INVTYPE_HEAD", matchedLine: "", tooltipLines,
+  }); // prettier-ignore
+  core.answers.codex_fetch_json = ({ relPathAndQuery }) =>
+    relPathAndQuery.includes("search")
+      ? { results: [result(1, []), result(2, ["+9 Strength"])] }
+      : slow.promise;
+  const { overlays } = await freshStores(core);
+  const planner = await import("../src/state/armory/planner");
+  const { GearPicker } = await import("../src/pages/armory/picker");
+  planner.pickFor(1);
+  await open(<GearPicker />);
+  await write("[aria-label='Search Head items']", "helm");
+  await vi.waitFor(() => expect(find(".armory-item-row", "Helm 1")).toBeDefined());
+  const equip = (name: string) =>
+    act(async () => find(".armory-item-row", name)!.querySelector<HTMLElement>("button.primary")!.click());
+  await equip("Helm 1");
+  await equip("Helm 2");
+  expect(planner.wornIn(1)?.name).toBe("Helm 2");
+  await open(null);
+  planner.pickFor(1);
+  slow.answer({ id: 1, name: "Helm 1", tooltipLines: ["+1 Spirit"] });
+  await act(settled);
+  expect([planner.wornIn(1)?.name, overlays.isOpen("gearPicker")]).toEqual(["Helm 2", true]);
+});
