@@ -431,4 +431,13 @@ describe("the planner", () => {
       expect(build.draft.value.level, text).toBe(level);
     } // prettier-ignore
   });
+
+  it("makes nobody of whom another release knows nothing", async () => {
+    const { planner, build } = await open({ flavor: "retail", className: "Evoker", race: "Dracthyr", faction: "Horde" }); // prettier-ignore
+    planner.chooseFlavor("classic_era");
+    const { className, race, faction, talents } = build.draft.value;
+    expect([className, race, faction, talents.summary]).toEqual(["Warrior", "Orc", "Horde", "0 / 0 / 0"]);
+    build.undo();
+    expect(build.draft.value).toMatchObject({ className: "Evoker", race: "Dracthyr" });
+  });
 });

@@ -13,7 +13,15 @@ import { showInfo } from "../toast";
 import { takenOffFor } from "../wearing";
 import { change, draft, keepSafe, noLink } from "./draft";
 import { enchantOf } from "./enchants";
-import { averageItemLevel, defaultLevel, maxLevelFor, type Race } from "./gear";
+import {
+  averageItemLevel,
+  classesFor,
+  defaultLevel,
+  findClass,
+  maxLevelFor,
+  raceOptions,
+  type Race,
+} from "./gear";
 import { buildWebPath, copyLink, type PlannerSeed } from "./route";
 import type { Sheet } from "./sheet";
 import { estimateCharacterStats } from "./stats";
@@ -63,11 +71,29 @@ export const seedFrom = ({
 export const chooseRace = (race: Race | undefined) =>
   race && change({ race: race.name, faction: race.faction });
 
-/** What was published for one game stays there. */
+/** Another class has other talents; the legacy is the player's. */
+function talentsFor(className: string): TalentBuild {
+  const { legacySummary, legacyTrees, legacyOrder } = draft.value.talents;
+  return { ...emptyTalentBuild(className), legacySummary, legacyTrees, legacyOrder };
+}
+
+/** What was published for one game stays there. Of a class or race that the other one lacks, its first takes the place. */
 export function chooseFlavor(flavor: string): void {
-  const { className, talents } = draft.value;
-  const known = hasTreesFor(flavor) ? onlyKnownTalents(className, talents) : talents;
-  change({ flavor, level: maxLevelFor(flavor), talents: known, link: noLink() });
+  const { className: before, race, faction, talents } = draft.value;
+  const classes = classesFor(flavor);
+  const className = findClass(before, classes)?.name ?? classes[0]!.name;
+  const kept = className === before ? talents : talentsFor(className);
+  const races = raceOptions(flavor);
+  const isThere = races.some(({ name }) => name === race);
+  const other = races.find((one) => one.faction === faction) ?? races[0];
+  change({
+    flavor,
+    className,
+    level: maxLevelFor(flavor),
+    talents: hasTreesFor(flavor) ? onlyKnownTalents(className, kept) : kept,
+    ...(!isThere && other && { race: other.name, faction: other.faction }),
+    link: noLink(),
+  });
 }
 
 export function chooseLevel(text: string): void {
@@ -75,12 +101,10 @@ export function chooseLevel(text: string): void {
   change({ level: Math.min(maxLevelFor(draft.value.flavor), Math.max(1, level)) });
 }
 
-/** Another class is another build, with other talents; the legacy is the player's. */
+/** Another class is another build. */
 export function chooseClass(className: string): void {
-  if (className === draft.value.className) return;
-  const { legacySummary, legacyTrees, legacyOrder } = draft.value.talents;
-  const talents = { ...emptyTalentBuild(className), legacySummary, legacyTrees, legacyOrder };
-  change({ className, talents, link: noLink() });
+  if (className !== draft.value.className)
+    change({ className, talents: talentsFor(className), link: noLink() });
 }
 
 function changeTalents(news: Partial<TalentBuild>): void {
