@@ -79,12 +79,13 @@ test("who turns away from signing in publishes nothing at a later sign-in", asyn
 test("an update sends what the player chooses now, under the same pack", async () => {
   const own = pack({ serverId: "s1", author: "Chromie#1" });
   const { account, core, packs, publishing, creating } = await withPacks(own);
-  account.status.set({ loggedIn: true, user: { battletag: "Chromie#1" } } as never);
+  core.answers.start_bnet_oauth_login = () => new Promise(() => {});
   core.answers.search_community_packs = () => ({
     total: 1,
     packs: [{ ...own, id: "s1", isOwner: true, tags: [] }],
   });
-  creating.openChange(own);
+  creating.openUpload(packs.cards.value[0]!);
+  account.signedIn({ loggedIn: true, user: { id: 1, battletag: "Chromie#1" } } as never);
   const offered = () =>
     creating.shareable.value.map(({ name }) => [
       name,

@@ -2,9 +2,9 @@ import { isAddonInstalled } from "../../state/addons/installed";
 import { addonKey } from "../../state/addons/rows";
 import { selected } from "../../state/clients";
 import * as community from "../../state/packs/community";
-import { openChange, openCreate, openImport } from "../../state/packs/creating";
+import { openCreate, openImport, openUpload } from "../../state/packs/creating";
 import * as packs from "../../state/packs/packs";
-import { canRenew, opening, openPublishForm } from "../../state/packs/publishing";
+import { canRenew, opening } from "../../state/packs/publishing";
 import { CheckRow } from "../../widgets/field";
 import { CopyIcon, TrashIcon, UploadIcon } from "../../widgets/icons";
 import { Segmented } from "../../widgets/segmented";
@@ -67,7 +67,7 @@ function LocalPack({ pack }: { pack: packs.PackCard }) {
               : "Upload this addon pack to Tallowick Cloud under your BattleTag"
           }
           disabled={opening.value !== ""}
-          onClick={() => (own && isRenewal ? openChange(own) : openPublishForm(pack))}
+          onClick={() => openUpload(pack)}
         >
           <UploadIcon /> {uploadLabel(pack, isRenewal)}
         </button>
@@ -140,8 +140,8 @@ export function PacksPage() {
         />
         {isLocal ? (
           <span class="meta">
-            Build a custom pack from your installed addons and upload it to the server under your Battle.net
-            login
+            Build a custom pack from your installed addons and upload it to Tallowick Cloud under your
+            Battle.net login
           </span>
         ) : (
           <DirectoryFilters

@@ -39,7 +39,7 @@ const remove = (pack: CommunityPackSummary) =>
 
 export const askToRemove = (pack: CommunityPackSummary): void =>
   askFirst({
-    title: `Delete "${pack.name}" from the server?`,
+    title: `Delete "${pack.name}" from Tallowick Cloud?`,
     text: "Nobody can find or pull it any more, and its link ends. Copies that players have stay with them.",
     answer: "Delete",
     run: () => remove(pack),

@@ -9,8 +9,8 @@ import { copyAloud } from "../clipboard";
 import { changeConfig } from "../config";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
-import { cardOf, codeOf, keep } from "./packs";
-import { openPublishForm } from "./publishing";
+import { cardOf, codeOf, keep, type PackCard } from "./packs";
+import { canRenew, openPublishForm, whenSignedIn } from "./publishing";
 
 // --- From what is installed ---
 
@@ -50,7 +50,9 @@ export function openCreate(): void {
   openChoice(null);
 }
 
-export const openChange = (pack: CustomAddonPack): void => openChoice(pack);
+/** The add-ons of a pack that the player has published are chosen anew; any other goes as it is. */
+export const openUpload = (pack: PackCard): void =>
+  whenSignedIn(() => (pack.own && canRenew(pack.own) ? openChoice(pack.own) : openPublishForm(pack)));
 
 function chosen(): ExportedAddonEntry[] {
   const addons = shareable.value

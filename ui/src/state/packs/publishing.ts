@@ -60,6 +60,13 @@ export const tagsIn = (text: string): string[] =>
     .map((tag) => tag.trim())
     .filter(Boolean);
 
+/** Packs are published under a BattleTag, which also tells whose they are. */
+export function whenSignedIn(next: () => void): void {
+  if (loggedIn.value) return next();
+  showInfo("Sign in with Battle.net to publish packs under your BattleTag");
+  openAccountModal(next);
+}
+
 export function openPublishForm({ id, own, name, tagline, addons }: PackCard): void {
   const flavor = selected.value!.flavor;
   const values: PublishForm = {
@@ -74,15 +81,13 @@ export function openPublishForm({ id, own, name, tagline, addons }: PackCard): v
     addons: addons.map(({ provider, externalId, name }) => ({ provider, externalId, name })),
   };
   const open = () =>
-    void during(opening, id, () =>
+    during(opening, id, () =>
       attempt(async () => {
         form.value = { ...values, ...(await publishedBefore(own)) };
         overlays.open("publishPack");
       }),
     );
-  if (loggedIn.value) return open();
-  showInfo("Sign in with Battle.net to publish packs under your BattleTag");
-  openAccountModal(open);
+  whenSignedIn(() => void open());
 }
 
 export function write(change: Partial<PublishForm>): void {
