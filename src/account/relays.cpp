@@ -13,12 +13,6 @@ namespace {
 
 using namespace std::chrono_literals;
 
-const ServiceWording logs{"Failed reaching Tallowick Logs server: {}",
-    "Tallowick Logs returned HTTP {}",
-    "Invalid Tallowick Logs JSON: {}"};
-const ServiceWording codex{"Failed reaching Tallowick DB server: {}",
-    "Tallowick DB returned HTTP {}",
-    "Invalid Tallowick DB JSON: {}"};
 const ServiceWording server{"Failed reaching Tallowick Cloud: {}",
     "Tallowick Cloud returned HTTP {}",
     "Invalid answer from Tallowick Cloud: {}"};
@@ -26,12 +20,11 @@ const ServiceWording server{"Failed reaching Tallowick Cloud: {}",
 // Somebody looks at an empty page meanwhile.
 constexpr auto longestSilence = 15s;
 
-JsonValue relay(const AppStore& store, HttpClient& http, const ServiceWording& wording,
-    const std::string& path, HttpRequest request = {}) {
+JsonValue relay(const AppStore& store, HttpClient& http, const std::string& path, HttpRequest request = {}) {
     if (!path.starts_with('/')) throw Failure("The server path must begin with a slash (/).");
     if (request.method == "GET") request.silenceLimit = longestSilence;
-    const auto answer = ask_server(store, http, wording, path, std::move(request));
-    return read_answer<JsonValue>(wording, answer, JsonReader::Source::loose);
+    const auto answer = ask_server(store, http, server, path, std::move(request));
+    return read_answer<JsonValue>(server, answer, JsonReader::Source::loose);
 }
 
 struct HandoffResp {
@@ -57,11 +50,11 @@ constexpr auto describe(Type<CodexComment>) {
 }  // namespace
 
 JsonValue logs_fetch_json(const AppStore& store, HttpClient& http, const std::string& relPathAndQuery) {
-    return relay(store, http, logs, relPathAndQuery);
+    return relay(store, http, relPathAndQuery);
 }
 
 JsonValue codex_fetch_json(const AppStore& store, HttpClient& http, const std::string& relPathAndQuery) {
-    return relay(store, http, codex, relPathAndQuery);
+    return relay(store, http, relPathAndQuery);
 }
 
 JsonValue codex_post_comment(const AppStore& store, HttpClient& http, const std::string& flavor,
@@ -69,7 +62,6 @@ JsonValue codex_post_comment(const AppStore& store, HttpClient& http, const std:
     if (!session_token(store)) throw Failure("Sign in with Battle.net to post Codex comments.");
     return relay(store,
         http,
-        codex,
         "/api/v1/db/comments",
         {.method = "POST",
             .headers = {{"Content-Type", "application/json"}},
@@ -78,8 +70,7 @@ JsonValue codex_post_comment(const AppStore& store, HttpClient& http, const std:
 
 JsonValue codex_delete_comment(const AppStore& store, HttpClient& http, std::int64_t commentId) {
     if (!session_token(store)) throw Failure("Authentication required.");
-    return relay(
-        store, http, codex, "/api/v1/db/comments/" + std::to_string(commentId), {.method = "DELETE"});
+    return relay(store, http, "/api/v1/db/comments/" + std::to_string(commentId), {.method = "DELETE"});
 }
 
 JsonValue server_api_request(const AppStore& store, HttpClient& http, const std::string& method,
@@ -92,7 +83,7 @@ JsonValue server_api_request(const AppStore& store, HttpClient& http, const std:
         request.headers = {{"Content-Type", "application/json"}};
         request.body = write_json(*body);
     }
-    return relay(store, http, server, relPathAndQuery, std::move(request));
+    return relay(store, http, relPathAndQuery, std::move(request));
 }
 
 std::string get_authenticated_web_url(

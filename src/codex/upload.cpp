@@ -151,8 +151,8 @@ bool send_characters(HttpClient& http, const std::string& server, const HttpHead
 
 IngestResp send_batch(HttpClient& http, const std::string& server, HttpHeaders headers, std::string packed) {
     static const ServiceWording wording{"Failed uploading Codex discoveries: {}",
-        "Codex server returned HTTP {}",
-        "Invalid Codex server response: {}"};
+        "Tallowick Cloud returned HTTP {}",
+        "Invalid answer from Tallowick Cloud: {}"};
     headers.emplace_back("Content-Encoding", "gzip");
     return read_answer<IngestResp>(wording, [&] {
         auto answer = http.send({.method = "POST",

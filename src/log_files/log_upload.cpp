@@ -15,7 +15,7 @@ namespace tallowick {
 namespace {
 
 const ServiceWording uploading{"Failed uploading raw log to Tallowick Cloud: {}",
-    "Tallowick Logs server returned HTTP {}",
+    "Tallowick Cloud returned HTTP {}",
     "Invalid upload response JSON: {}"};
 const ServiceWording deleting{
     "Failed deleting report: {}", "Delete failed (HTTP {})", "Invalid delete response: {}"};

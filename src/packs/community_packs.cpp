@@ -9,15 +9,15 @@
 namespace tallowick {
 namespace {
 
-const ServiceWording searching{"Could not reach Tallowick pack directory: {}",
+const ServiceWording searching{"Failed reaching Tallowick Cloud: {}",
     "Failed searching community packs (HTTP {})",
     "Invalid pack search response: {}"};
 const ServiceWording fetching{"Failed downloading community pack: {}",
     "Failed downloading pack (HTTP {})",
     "Invalid community pack response: {}"};
-const ServiceWording deleting{"Failed contacting server: {}",
-    "Failed deleting pack from server (HTTP {})",
-    "Failed contacting server: {}"};
+const ServiceWording deleting{"Failed reaching Tallowick Cloud: {}",
+    "Failed deleting pack from Tallowick Cloud (HTTP {})",
+    "Invalid answer from Tallowick Cloud: {}"};
 
 std::string path_of(std::string_view packId) {
     return "/api/v1/packs/" + percent_encode(checked_id(packId, "Invalid pack ID"));
@@ -27,7 +27,7 @@ std::string path_of(std::string_view packId) {
 
 void require_pack_session(const AppStore& store) {
     if (!session_token(store))
-        throw Failure("Sign in with Battle.net first to upload or manage packs on the server.");
+        throw Failure("Sign in with Battle.net first to upload or manage packs on Tallowick Cloud.");
 }
 
 CommunityPackListPayload search_community_packs(

@@ -44,7 +44,7 @@ JsonValue payload_of(const Content& content) {
 CommunityPackSummary publish(
     const AppStore& store, HttpClient& http, const std::string& what, const PackPublishBody& body) {
     const ServiceWording wording{"Failed uploading " + what + " pack: {}",
-        "Server rejected " + what + " pack upload (HTTP {})",
+        "Tallowick Cloud refused the " + what + " pack (HTTP {})",
         "Invalid upload response: {}"};
     const auto answer = ask_server(store,
         http,

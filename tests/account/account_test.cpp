@@ -198,8 +198,8 @@ TEST_F(AccountTest, RelaysWithTheSessionAndItsOwnWords) {
     } cases[] = {
         {"a", "The server path must begin with a slash (/)."},
         {"/refused", "Not yours."},
-        {"/broken", "Tallowick Logs returned HTTP 502"},
-        {"/empty", "Invalid Tallowick Logs JSON: EOF"},
+        {"/broken", "Tallowick Cloud returned HTTP 502"},
+        {"/empty", "Invalid answer from Tallowick Cloud: EOF"},
     };
     for (const auto& [path, sentence] : cases) {
         EXPECT_THAT(failure_of([&] { logs_fetch_json(store, http, path); }), StartsWith(sentence)) << path;

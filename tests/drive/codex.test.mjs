@@ -34,8 +34,8 @@ test("what was played reaches the codex and the armory once, through a crash and
   const misbehave = (how) =>
     program.outside.misbehave({ service: "server", path: "/api/v1/db/ingest", ...how });
   for (const [how, sentence] of [
-    [{ status: 500 }, /Codex server returned HTTP 500/],
-    [{ with: "nonsense" }, /Invalid Codex server response: /],
+    [{ status: 500 }, /Tallowick Cloud returned HTTP 500/],
+    [{ with: "nonsense" }, /Invalid answer from Tallowick Cloud: /],
     [{ with: "refuse" }, /Failed uploading Codex discoveries: /],
   ]) {
     misbehave(how);

@@ -304,7 +304,7 @@ TEST_F(LogUploadTest, SaysWhyItFailed) {
     reply = LoopbackServer::answer(403, R"({"error":"Too large"})");
     EXPECT_EQ(failure_of([&] { upload(log); }), "Too large");
     reply = LoopbackServer::answer(502, "<html>");
-    EXPECT_EQ(failure_of([&] { upload(log); }), "Tallowick Logs server returned HTTP 502");
+    EXPECT_EQ(failure_of([&] { upload(log); }), "Tallowick Cloud returned HTTP 502");
     EXPECT_TRUE(fs::exists(log));
     EXPECT_THAT(archives(), IsEmpty());
     store.update_config([](AppConfig& config) { config.authSession.reset(); });

@@ -106,7 +106,7 @@ Shows **everything** that *matters* in a fight. See the [guide](https://example.
 /** The stand-in of our server, as `npm run dev` starts it. */
 async function askServer(method: string, path: string, body?: unknown): Promise<unknown> {
   const response = await fetch(`/server${path}`, { method, body: body ? JSON.stringify(body) : undefined });
-  if (!response.ok) throw `Tallowick DB returned HTTP ${response.status}`;
+  if (!response.ok) throw `Tallowick Cloud returned HTTP ${response.status}`;
   return response.json();
 }
 
@@ -272,7 +272,7 @@ export function furnish(core: FakeCore, wishes: URLSearchParams): void {
     export_addon_list: () => `TW1:${"eyJ2ZXJzaW9uIjoxLCJmbGF2b3IiOiJyZXRhaWwifQ".repeat(9)}==`,
     codex_fetch_json: ({ relPathAndQuery }: { relPathAndQuery: string }) => {
       if (wishes.has("offline"))
-        throw "Failed reaching Tallowick DB server: the server cannot be reached right now.";
+        throw "Failed reaching Tallowick Cloud: the server cannot be reached right now.";
       return askServer("GET", relPathAndQuery);
     },
     server_api_request: ({ method, relPathAndQuery, body }: Record<string, string>) =>

@@ -60,5 +60,5 @@ test("the first news of an upload tells that characters are public from now on",
   showCodexUpload({ ...found, ...none });
   expect(toast.info.value).toMatch("public Armory");
   showCodexUpload({ ...found, ...none });
-  expect(toast.info.value).toBe("Auto-uploaded Codex discoveries (2 entities)");
+  expect(toast.info.value).toBe("Uploaded 2 items to the Codex.");
 });

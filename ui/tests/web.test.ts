@@ -18,7 +18,7 @@ beforeEach(() => {
 afterEach(() => setServer(null));
 
 test("the core reads for the window; what anybody may read the page can ask for itself", async () => {
-  core.answers.codex_fetch_json = () => Promise.reject("Failed reaching Tallowick DB server");
+  core.answers.codex_fetch_json = () => Promise.reject("Failed reaching Tallowick Cloud");
   core.answers.logs_fetch_json = () => Promise.reject("Sign in first");
   expect(await webApi.getCodexItem(7)).toBe("from the server");
   expect(server.mock.calls.map(([address]) => address)).toEqual([

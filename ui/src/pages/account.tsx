@@ -37,7 +37,7 @@ function SignedIn() {
       </div>
       <p>
         Your synced Character Armory profiles, private Cloud WTF Backups, Leveling Packs, Addon Packs, Combat
-        Logs, and Auction House market uploads are linked to <b>{battletag}</b> across Desktop and Web.
+        Logs, and Auction House market uploads are linked to <b>{battletag}</b> here and on the web site.
       </p>
       <div class="settings-actions">
         {places.map(([label, open]) => (
@@ -84,7 +84,7 @@ function SignedOut() {
   return (
     <>
       <p>
-        Sign in via the Tallowick server page with Blizzard Battle.net to link your BattleTag across{" "}
+        Sign in to Tallowick Cloud with Blizzard Battle.net to link your BattleTag across{" "}
         <b>Leveling Packs</b>, <b>Addon Packs</b>, <b>Market Uploads</b>, and <b>Combat Logs</b>. Your browser
         will return to Tallowick automatically.
       </p>

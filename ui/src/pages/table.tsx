@@ -120,7 +120,7 @@ export const pages: Page[] = [
       place: "library",
       label: "Leveling Guide",
       icon: MapIcon,
-      title: "What to do next, from level 1 to 60",
+      title: "What to do next while you level",
     },
   },
   {

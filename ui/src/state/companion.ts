@@ -2,9 +2,10 @@ import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { CodexSyncStatus, InstalledAddon, WowClient } from "../bridge/records";
 import { readStored, store } from "../bridge/storage";
-import { countLabel, formatNumber } from "../format";
+import { countLabel, countsOf } from "../format";
 import { userId } from "./account";
 import { refresh, rows } from "./addons/installed";
+import { askAloud } from "./answer";
 import { perClient, selected, selectedId } from "./clients";
 import { loadCooldowns } from "./cooldowns";
 import { attempt, showInfo } from "./toast";
@@ -58,64 +59,61 @@ export const waiting = computed(() => {
 });
 export const syncing = syncStatus.loading;
 
-export const isNews = (status: CodexSyncStatus): boolean =>
-  status.uploadedItems + status.uploadedQuests + status.uploadedNpcs + status.uploadedDropSamples > 0;
+/** What has reached the server just now: "2 items and 1 quest". */
+const uploadedOf = (status: CodexSyncStatus): string =>
+  countsOf(
+    [status.uploadedItems, "item"],
+    [status.uploadedQuests, "quest"],
+    [status.uploadedNpcs, "NPC"],
+    [status.uploadedObjects, "object"],
+    [status.uploadedSpells, "spell"],
+    [status.uploadedDropSamples, "drop sample"],
+  );
+export const isNews = (status: CodexSyncStatus): boolean => uploadedOf(status) !== "";
 
 /** Reads what the game wrote and sends what is new. What goes wrong is only told to players who asked for it. */
 export const syncQuietly = (client: WowClient) =>
   syncStatus.of(client).ask(() => desktopApi.syncCodexFromClient(client));
 
-export async function syncCompanion(): Promise<void> {
+/** What the player asked for: whatever comes of it is told. */
+export async function syncCompanion(): Promise<CodexSyncStatus | null> {
   const client = selected.value;
-  if (!client || syncing.value) return;
+  if (!client) return null;
   const status = syncStatus.of(client);
-  await attempt(async () => {
-    const [isAnswered] = await Promise.all([syncQuietly(client), loadCooldowns(client)]);
-    if (status.problem.value) throw status.problem.value;
-    if (!isAnswered) return;
-    const show = isNews(status.value!) ? showUploadNews : showInfo;
-    show(syncNews(status.value!, waiting.value));
-  });
+  void loadCooldowns(client);
+  const isAnswered = await askAloud(status, () => desktopApi.syncCodexFromClient(client));
+  if (!isAnswered || !status.value) return null;
+  if (isNews(status.value)) showUploadNews(status.value);
+  else showInfo(nothingNew(status.value));
+  return status.value;
+}
+
+function nothingNew(status: CodexSyncStatus): string {
+  if (status.requiresAuth) {
+    const found = waiting.value > 0 ? ` the ${countLabel(waiting.value, "discovery", "discoveries")}` : "";
+    return `Sign in with Battle.net to share${found || " what"} your companion has made in the game.`;
+  }
+  const { localItemsTracked: items, localQuestsTracked: quests, localNpcsTracked: npcs } = status;
+  const known = countsOf([items, "item"], [quests, "quest"], [npcs, "NPC"]);
+  return `The Codex is up to date${known && ` (${known} seen on this computer)`}.`;
 }
 
 const toldKey = "tallowick.public-armory.told";
 
 /** Many sign in for their backups: the first news of an upload says what else everybody can see from now on. */
-export function showUploadNews(news: string): void {
+export function showUploadNews(status: CodexSyncStatus): void {
   const player = String(userId.value ?? "");
   const isTold = readStored(toldKey) === player;
-  const end = /[.!]$/.test(news) ? "" : ".";
-  showInfo(isTold ? news : `${news}${end} Your characters with gear and guild are in the public Armory now.`);
+  const news = `Uploaded ${uploadedOf(status)} to the Codex.`;
+  showInfo(isTold ? news : `${news} Your characters with gear and guild are in the public Armory now.`);
   store(toldKey, player);
-}
-
-function syncNews(status: CodexSyncStatus, waiting: number): string {
-  const {
-    uploadedItems: items,
-    uploadedQuests: quests,
-    uploadedNpcs: npcs,
-    uploadedDropSamples: drops,
-  } = status;
-  if (status.requiresAuth) {
-    return waiting > 0
-      ? `Harvested ${formatNumber(waiting)} Companion discoveries to local disk spool — sign in with Battle.net to sync them to Tallowick Cloud.`
-      : "Synced local Companion SavedVariables on disk.";
-  }
-  if (!isNews(status)) return "Companion local data & Cloud sync are up to date.";
-  const told = [countLabel(items, "item"), countLabel(quests, "quest"), countLabel(npcs, "NPC")].join(", ");
-  return `Synced Companion: uploaded ${told} & ${countLabel(drops, "drop sample")}!`;
 }
 
 /** The background has sent something. */
 export function showCodexUpload(status: CodexSyncStatus): void {
   const client = selected.value;
   if (client && (!status.clientId || status.clientId === client.id)) syncStatus.of(client).set(status);
-  const { uploadedItems, uploadedQuests, uploadedNpcs, uploadedObjects, uploadedSpells } = status;
-  const entities = uploadedItems + uploadedQuests + uploadedNpcs + uploadedObjects + uploadedSpells;
-  const drops = status.uploadedDropSamples;
-  if (entities + drops === 0) return;
-  const samples = drops > 0 ? `, ${countLabel(drops, "drop sample")}` : "";
-  showUploadNews(`Auto-uploaded Codex discoveries (${countLabel(entities, "entity", "entities")}${samples})`);
+  if (isNews(status)) showUploadNews(status);
 }
 
 const numbersOf = (version: string): number[] => {

@@ -92,7 +92,7 @@ function ofClient(): PaletteCommand[] {
     wayTo("market", "Open Auction House Market Trends"),
     wayTo("parses", "Open Warcraft Logs Parses & Raid Coach"),
     wayTo("codex", "Open Tallowick Codex DB (Items, Quests, NPCs & Drop Rates)"),
-    wayTo("guide", "Open WoW Forever Leveling Guide & Companion Sync"),
+    wayTo("guide", "Open Leveling Guide"),
     wayTo("armory", "Open Armory (Characters, Builds & Upgrades)", openArmory),
     wayTo("backups", "Open WTF Backups", () => openBackups("snapshots")),
     wayTo("installed", "Open My Addons"),

@@ -29,8 +29,8 @@ export function ReputationPvpPanel({ reputations, pvp }: StandingProps) {
     return (
       <Section title="Reputations & PvP Standing">
         <p class="armory-muted">
-          Not synced yet — enable <b>TallowickCompanion_Armory</b> in-game and keep Tallowick Desktop running
-          to sync automatically.
+          Not synced yet — enable <b>TallowickCompanion_Armory</b> in-game and keep Tallowick running to sync
+          automatically.
         </p>
       </Section>
     );

@@ -25,7 +25,7 @@ function CloudText() {
     return (
       <p role="status" title={problem.value}>
         <b class="wtf-cloud-away">
-          {isOffline.value ? "The server can't be reached." : problem.value.replace(/\.?$/, ".")}
+          {isOffline.value ? "Tallowick Cloud can't be reached." : problem.value.replace(/\.?$/, ".")}
         </b>{" "}
         {all.length > 0
           ? "The snapshots that it had last time are listed, and can be restored once it is back."

@@ -193,7 +193,7 @@ function LocalPackActions({ pack, isActive }: { pack: LevelingPackSummary; isAct
         }
         onClick={() => packs.openPublishForm(pack)}
       >
-        <UploadIcon /> {isRenewal ? "Update Server" : "Upload"}
+        <UploadIcon /> {isRenewal ? "Update" : "Upload"}
       </button>
       {!pack.isBuiltin && (
         <button
