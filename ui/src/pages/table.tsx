@@ -81,7 +81,7 @@ export const pages: Page[] = [
       label: "Companion",
       icon: ShareIcon,
       title:
-        "Tallowick Companion in-game WoW addon suite: Codex Collector, Leveling Guide HUD, Character Telemetry & Tradeskill Cooldowns",
+        "Tallowick Companion in-game WoW addon suite: Codex Collector, Leveling Guide, Armory & Tradeskill Cooldowns",
       badge: companionBadge,
     },
   },

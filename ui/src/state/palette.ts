@@ -91,7 +91,7 @@ function ofClient(): PaletteCommand[] {
     cooldowns.value !== null && wayTo("tradeskills", "Open Trade Skills Cooldowns"),
     wayTo("market", "Open Auction House Market Trends"),
     wayTo("parses", "Open Warcraft Logs Parses & Raid Coach"),
-    wayTo("codex", "Open Tallowick Codex DB (Items, Quests, NPCs & Drop Rates)"),
+    wayTo("codex", "Open Codex (Items, Quests, NPCs & Drop Rates)"),
     wayTo("guide", "Open Leveling Guide"),
     wayTo("armory", "Open Armory (Characters, Builds & Upgrades)", openArmory),
     wayTo("backups", "Open WTF Backups", () => openBackups("snapshots")),

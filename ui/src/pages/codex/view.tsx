@@ -131,7 +131,7 @@ function SyncButton() {
       title={
         loggedIn.value
           ? "Upload newly observed items, quests, NPCs & loot drop counts from TallowickCompanion"
-          : "Companion discoveries are spooled locally on disk until you sign in with Battle.net"
+          : "What your companion has seen waits on this computer until you sign in with Battle.net"
       }
       onClick={sync.sync}
     >

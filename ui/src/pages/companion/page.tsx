@@ -22,7 +22,7 @@ export function CompanionPage() {
         subtitle={
           <>
             Modular in-game WoW addon suite for <b>{clients.selected.value?.name}</b> — Codex Collector,
-            Leveling HUD, Character Telemetry & Tradeskill Cooldowns
+            Leveling Guide, Armory & Tradeskill Cooldowns
           </>
         }
       >
@@ -31,7 +31,7 @@ export function CompanionPage() {
         </span>
         {addon ? (
           <button
-            title="Harvest local Companion SavedVariables and sync pending discoveries"
+            title="Send what the companion has seen since the last time"
             disabled={companion.syncing.value || companion.installing.value}
             onClick={companion.syncCompanion}
           >
@@ -42,7 +42,7 @@ export function CompanionPage() {
         )}
       </StageHeader>
       <div class="stage-content shell-colors companion-page">
-        <Spool />
+        <Discoveries />
         <Modules />
       </div>
     </>
@@ -56,20 +56,12 @@ export const InstallButton = ({ children }: { children: string }) => (
 );
 
 function syncTitle(): string {
-  const { fileSha256, batchSha256, lastUploadedAt } = companion.syncStatus.value ?? {};
-  if (!fileSha256) {
-    return "Companion SavedVariables & entity contents are SHA-256 hashed and auto-uploaded every 10 minutes";
-  }
-  const told = [
-    `SavedVariables SHA-256 ${fileSha256.slice(0, 10)}…`,
-    batchSha256 && `Batch SHA-256 ${batchSha256.slice(0, 10)}…`,
-    lastUploadedAt && `Last uploaded ${formatUnixDateTime(lastUploadedAt)}`,
-    "Checked automatically every 10 minutes",
-  ];
-  return told.filter(Boolean).join(" • ");
+  const { lastUploadedAt } = companion.syncStatus.value ?? {};
+  const last = lastUploadedAt ? `Last sent ${formatUnixDateTime(lastUploadedAt)}. ` : "";
+  return `${last}Looks for something new every 10 minutes.`;
 }
 
-function Spool() {
+function Discoveries() {
   const waiting = companion.waiting.value;
   const queued = formatNumber(waiting);
   const state = loggedIn.value ? (
@@ -77,19 +69,18 @@ function Spool() {
       Auto-Sync (10m)
     </span>
   ) : (
-    <span class="pill">{waiting > 0 ? `${queued} Queued Locally` : "Local Disk Mode"}</span>
+    <span class="pill">{waiting > 0 ? `${queued} Waiting` : "On This Computer Only"}</span>
   );
   return (
-    <Section title="Local-First Disk Spool & Battle.net Catch-Up Sync" aside={state}>
+    <Section title="What Your Companion Has Seen" aside={state}>
       <p>
-        In-game modules write strictly to local disk (<code>SavedVariables/TallowickCompanion.lua</code>) out
-        of combat. Tallowick hashes file & entity contents (SHA-256) every 10 minutes to prevent
-        duplicates—spooling discoveries locally while logged out and syncing automatically without exposing
-        your BattleTag.
+        In the game the companion only writes to your own disk (
+        <code>SavedVariables/TallowickCompanion.lua</code>). While you are signed in, Tallowick shares what is
+        new in the public Codex and Armory, each thing once. Until then it waits here.
       </p>
       {loggedIn.value ? (
         <button disabled={companion.syncing.value} onClick={companion.syncCompanion}>
-          Flush Local Spool
+          Send What Is New
         </button>
       ) : (
         <button class="primary" onClick={() => openAccountModal()}>
@@ -170,12 +161,12 @@ function CodexCollector() {
       about="Passively collects item tooltips, spells, quests, multi-pin NPC & object spawn coordinates, vendor inventories, and real loot drop counts out of combat."
     >
       <p>
-        Local DB: {tracked(seen?.localItemsTracked, "item")} • {tracked(seen?.localQuestsTracked, "quest")} •{" "}
-        {tracked(seen?.localNpcsTracked, "NPC")} tracked
+        On this computer: {tracked(seen?.localItemsTracked, "item")} •{" "}
+        {tracked(seen?.localQuestsTracked, "quest")} • {tracked(seen?.localNpcsTracked, "NPC")}
         {waiting > 0 &&
-          ` (${formatNumber(waiting)} ${clients.list.value.length > 1 ? "of all clients " : ""}queued in local spool)`}
+          ` (${formatNumber(waiting)} ${clients.list.value.length > 1 ? "of all clients " : ""}waiting to be sent)`}
       </p>
-      <button onClick={() => goTo("codex")}>Open Codex DB</button>
+      <button onClick={() => goTo("codex")}>Open Codex</button>
     </Module>
   );
 }
