@@ -290,6 +290,9 @@ test("a dialog opened with the keyboard, from a menu or the palette, gives the k
   await closeDoctor();
   await keys("ctrl+k", "d", "o", "c", "t", "o", "r", "Return");
   await closeDoctor();
+  await keys("ctrl+k", "s", "e", "t", "t", "i", "n", "g", "s", "Return", "Tab");
+  const isFirst = () => document.activeElement === document.querySelector(".settings-card select");
+  await until("the keyboard on the page", () => program.evaluate(isFirst), 5);
 });
 
 test("the keyboard stays on a choice that leads to another page", async () => {

@@ -92,7 +92,7 @@ export function DesktopShell() {
     <>
       <div class="app-shell" inert={overlays.topmost.value !== undefined}>
         <Sidebar />
-        <main class="main-stage">
+        <main class="main-stage" tabIndex={-1}>
           <ProfileBanner />
           <UpdateBanner />
           <CurrentPage />

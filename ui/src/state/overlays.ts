@@ -35,8 +35,16 @@ tellOfUnsaved(() => topmost.value !== undefined);
 let waiting: HTMLElement | null = null;
 
 export function returnFocus(): void {
-  waiting?.focus({ preventScroll: true });
+  if (!waiting?.contains(document.activeElement)) waiting?.focus({ preventScroll: true });
   waiting = null;
+}
+
+/** Another page has come up: the keyboard goes on there, after whatever lies over it. */
+export function leadFocusToPage(): void {
+  const page = document.querySelector("main");
+  const above = opened.value.get(topmost.value ?? "");
+  if (above) above.before = page;
+  else waiting = page;
 }
 
 export function open(overlay: string, onClose: () => void = () => {}): void {

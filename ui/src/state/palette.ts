@@ -16,7 +16,7 @@ import * as clients from "./clients";
 import { installCompanion } from "./companion";
 import { cooldowns } from "./cooldowns";
 import * as overlays from "./overlays";
-import { goTo, type PageId } from "./page";
+import { goTo, page, type PageId } from "./page";
 import { finder } from "../words";
 
 export interface PaletteCommand {
@@ -37,13 +37,13 @@ const onAddons = (run: () => void) => () => {
   run();
 };
 
-const wayTo = (page: PageId, label: string, open = () => {}): PaletteCommand => ({
-  id: `nav:${page}`,
+const wayTo = (to: PageId, label: string, open = () => {}): PaletteCommand => ({
+  id: `nav:${to}`,
   label,
   group: "Navigate",
   run: () => {
     open();
-    goTo(page);
+    goTo(to);
   },
 });
 
@@ -186,6 +186,8 @@ export function moveSelection(step: number): void {
 }
 
 export function run(command = matches.value[selectedIndex.value]): void {
+  const left = page.value;
   overlays.close("palette");
   command?.run();
+  if (page.value !== left) overlays.leadFocusToPage();
 }
