@@ -22,7 +22,10 @@ const open = (page: JSX.Element | null) =>
   });
 const find = <Found extends HTMLElement>(selector: string, text = "") =>
   [...place.querySelectorAll<Found>(selector)].find((one) => one.textContent!.includes(text));
-const click = (text: string) => act(async () => find("button", text)!.click());
+const click = async (text: string) => {
+  await act(() => find("button", text)!.click());
+  await act(settled);
+};
 const write = (selector: string, text: string) =>
   act(async () => {
     const field = find<HTMLTextAreaElement>(selector)!;
@@ -67,6 +70,37 @@ test("a reply and a change of one's own comment wait for who clicks the wrong bu
   await click("Cancel");
   await click("Delete");
   expect([overlays.isOpen("question"), core.called("server_api_request")]).toEqual([true, []]);
+});
+
+test("a macro that is about to be shared waits for who looks at something else", async () => {
+  const { account } = await freshStores();
+  account.status.set({ loggedIn: true, user } as never);
+  const { CharacterExtras } = await import("../src/pages/armory/extras");
+  const extras = <CharacterExtras flavor="retail" realm="sylvanas" name="Thokk" className="Warrior" />;
+  await open(extras);
+  await click("UI & Macros");
+  await click("+ Share String");
+  await write("textarea", "/cast Charge");
+  await click("Boss Parses");
+  await open(null);
+  await open(extras);
+  await click("UI & Macros");
+  expect(find<HTMLTextAreaElement>("textarea")?.value).toBe("/cast Charge");
+  await click("Cancel");
+  await click("+ Share String");
+  expect(find<HTMLTextAreaElement>("textarea")?.value).toBe("");
+});
+
+test("each game has its own items side by side", async () => {
+  const { core, clients } = await freshStores();
+  const { compared, toggleCompared } = await import("../src/state/codex/compare");
+  const item = (id: number, flavor: string) => ({ id, flavor }) as Parameters<typeof toggleCompared>[0];
+  for (const id of [1, 2, 3, 4]) toggleCompared(item(id, "retail"));
+  clients.select(core.clients[1]!.id);
+  expect(compared.value).toEqual([]);
+  toggleCompared(item(1, "classic_era"));
+  clients.select(core.clients[0]!.id);
+  expect(compared.value.map(({ id }) => id)).toEqual([2, 3, 4]);
 });
 
 test("what is being written ends with a button, not with a click beside the dialog", async () => {

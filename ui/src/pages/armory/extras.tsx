@@ -164,7 +164,8 @@ interface StringsProps {
 }
 
 function Strings({ flavor, className }: StringsProps) {
-  const isSharing = useSignal(false);
+  const draft = extras.newStringFor(`${flavor} ${className}`);
+  const isSharing = useSignal(draft.bodyText.value !== "");
   const published = useSignal(0);
   const strings = useAnswer<SharedString[]>([], () => extras.readStrings(flavor, className), [
     flavor,
@@ -175,16 +176,20 @@ function Strings({ flavor, className }: StringsProps) {
     isSharing.value = false;
     published.value++;
   };
+  const toggle = () => {
+    if (isSharing.value) extras.discard(draft);
+    isSharing.value = !isSharing.value;
+  };
   if (!strings.isKnown.value) return <Loading />;
   return (
     <div class="armory-lists">
       <p class="armory-actions">
-        <button onClick={() => (isSharing.value = !isSharing.value)}>
-          {isSharing.value ? "Cancel" : "+ Share String"}
-        </button>
+        <button onClick={toggle}>{isSharing.value ? "Cancel" : "+ Share String"}</button>
         {published.value > 0 && !isSharing.value && <span class="armory-good">Published!</span>}
       </p>
-      {isSharing.value && <ShareForm flavor={flavor} className={className} onPublished={finish} />}
+      {isSharing.value && (
+        <ShareForm draft={draft} flavor={flavor} className={className} onPublished={finish} />
+      )}
       {strings.value.length === 0 && (
         <p class="armory-muted">No UI or macro strings shared for {className} yet.</p>
       )}
@@ -220,15 +225,18 @@ function StringRow({ string }: { string: SharedString }) {
   );
 }
 
-function ShareForm({ flavor, className, onPublished }: StringsProps & { onPublished: () => void }) {
-  const kind = useSignal<extras.StringKind>("macro");
-  const title = useSignal("");
-  const bodyText = useSignal("");
+interface ShareFormProps extends StringsProps {
+  draft: extras.NewString;
+  onPublished: () => void;
+}
+
+function ShareForm({ draft, flavor, className, onPublished }: ShareFormProps) {
+  const { kind, title, bodyText } = draft;
   const publishing = useMemo(() => answer(null), []);
   const publish = async (event: Event) => {
     event.preventDefault();
-    const string = { flavor, className, kind: kind.value, title: title.value, bodyText: bodyText.value };
-    const isPublished = await publishing.ask(() => extras.publishString(string).then(() => null));
+    const send = () => extras.publishString(flavor, className, draft).then(() => null);
+    const isPublished = await publishing.ask(send);
     if (isPublished) onPublished();
   };
   return (

@@ -1,8 +1,11 @@
+import { signal } from "@preact/signals";
 import type { BossKills, BossParse, LootHistory, SharedString } from "../../bridge/armory";
 import { getJson, send } from "../../bridge/http";
 import { getList, listOf, siteAddress, withQuery, type Listed } from "../../bridge/web";
 import { loggedIn } from "../account";
 import { copyText } from "../clipboard";
+import { byKey } from "../keyed";
+import { tellOfUnsaved } from "../work";
 
 // What the server knows of a character beside its gear. What it cannot tell is shown as nothing.
 
@@ -58,15 +61,27 @@ export async function copyString({ id, bodyText }: SharedString): Promise<boolea
   return isCopied;
 }
 
-interface NewString {
-  flavor: string;
-  className: string;
-  kind: StringKind;
-  title: string;
-  bodyText: string;
+const newStrings = new Set<NewString>();
+tellOfUnsaved(() => [...newStrings].some(({ bodyText }) => bodyText.value !== ""));
+
+function newString() {
+  const string = { kind: signal<StringKind>("macro"), title: signal(""), bodyText: signal("") };
+  newStrings.add(string);
+  return string;
+}
+export type NewString = ReturnType<typeof newString>;
+
+/** What the player is about to share for a class. It stays until it is published, wherever he goes meanwhile. */
+export const newStringFor = byKey(newString);
+
+export function discard({ title, bodyText }: NewString): void {
+  title.value = bodyText.value = "";
 }
 
-export async function publishString(string: NewString): Promise<void> {
+export async function publishString(flavor: string, className: string, string: NewString): Promise<void> {
   if (!loggedIn.value) throw "Sign in with Battle.net to publish strings.";
-  await send("POST", "/api/v1/strings", { ...string, visibility: "public" });
+  const { kind, title, bodyText } = string;
+  const told = { flavor, className, kind: kind.value, title: title.value, bodyText: bodyText.value };
+  await send("POST", "/api/v1/strings", { ...told, visibility: "public" });
+  discard(string);
 }

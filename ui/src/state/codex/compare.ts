@@ -1,24 +1,28 @@
-import { signal } from "@preact/signals";
+import { computed, signal } from "@preact/signals";
 import type { CodexItemDetail } from "../../bridge/codex";
+import { serviceFlavor } from "../clients";
 
 const atMost = 3;
 
-/** The items that stand side by side, the one pinned first before the others. */
-export const compared = signal<readonly CodexItemDetail[]>([]);
+const pinned = signal<readonly CodexItemDetail[]>([]);
+const isOfThisGame = ({ flavor }: CodexItemDetail): boolean => flavor === serviceFlavor.value;
+
+/** The items that stand side by side, the one pinned first before the others. Each game has its own. */
+export const compared = computed(() => pinned.value.filter(isOfThisGame));
 export const isOpen = signal(false);
+
+const change = (items: readonly CodexItemDetail[]): void =>
+  void (pinned.value = [...pinned.value.filter((item) => !isOfThisGame(item)), ...items]);
 
 export const isCompared = ({ id }: { id: number }): boolean => compared.value.some((item) => item.id === id);
 
 export function toggleCompared(item: CodexItemDetail): void {
-  if (isCompared(item)) {
-    compared.value = compared.value.filter(({ id }) => id !== item.id);
-    return;
-  }
-  compared.value = [...compared.value, item].slice(-atMost);
+  if (isCompared(item)) return change(compared.value.filter(({ id }) => id !== item.id));
+  change([...compared.value, item].slice(-atMost));
   isOpen.value = true;
 }
 
 export function clearCompared(): void {
-  compared.value = [];
+  change([]);
   isOpen.value = false;
 }
