@@ -40,7 +40,7 @@ export function GearPicker() {
       <header>
         <h2>Select {meta.label}</h2>
         <p class="armory-muted">
-          Search Codex items by name or stat (e.g. <i>spell hit, stamina, crit</i>)
+          Search Codex items by name or stat (e.g. <i>stamina, crit</i>)
         </p>
       </header>
       <Enchant meta={meta} worn={worn} text={enchant} weighing={weighing} />

@@ -1,5 +1,5 @@
 import { useMemo } from "preact/hooks";
-import { gearSlots, talentPointsFor } from "../../state/armory/gear";
+import { gearSlotsIn, talentPointsFor } from "../../state/armory/gear";
 import { keptHere } from "../../state/armory/route";
 import { hasLegacy, type Sheet } from "../../state/armory/sheet";
 import { legacyCap, spentIn } from "../../state/armory/talents";
@@ -21,7 +21,8 @@ function badges({ averageLevel, equipment, talents, level, flavor }: Sheet): Rec
   const spent = spentIn(talents.trees);
   const perks = spentIn(talents.legacyTrees);
   return {
-    equipment: averageLevel > 0 ? `iLvl ${averageLevel}` : `${equipment.length}/${gearSlots.length}`,
+    equipment:
+      averageLevel > 0 ? `iLvl ${averageLevel}` : `${equipment.length}/${gearSlotsIn(flavor).length}`,
     talents: spent > 0 || !hasTreesFor(flavor) ? talents.summary : `0 / ${talentPointsFor(level, flavor)}`,
     legacy: perks > 0 ? `${talents.legacySummary} (${perks}/${legacyCap})` : `0 / ${legacyCap} Cap`,
     upgrades: "BiS Diff",

@@ -82,8 +82,8 @@ export function CodexListsPanel() {
       }
     >
       <p class="codex-note">
-        Saved {shortLabel} item filters with live Auction House prices & history. Use the search bar above to
-        look up any item, spell, quest, NPC, or zone.
+        Your {shortLabel} items with their Auction House prices. Use the search bar above to look up any item,
+        spell, quest, NPC, or zone.
       </p>
       {isCreating.value && (
         <NameForm

@@ -41,7 +41,7 @@ export function PublishGuideModal() {
         <Field label="Tagline">
           <input
             type="text"
-            placeholder="e.g. Alliance 1–60 Speedrun Route with early Lv 57 Mount Hyjal"
+            placeholder="e.g. Alliance speedrun route without dungeons"
             {...bound("tagline")}
           />
         </Field>

@@ -54,7 +54,7 @@ function Subtitle() {
   return (
     <>
       {guide.isOfficial.value || !pack
-        ? "WoW Forever 1–60 Route & Class Skill Planner"
+        ? "Route & Class Skill Planner"
         : `${pack.tagline || "Custom Leveling Pack"}${author}`}
       {" • Synced with "}
       <b>{client}</b> & In-Game HUD

@@ -20,7 +20,7 @@ const PackNames = ({ newName, newTagline }: typeof creating) => (
     <Field label="Tagline / Notes (optional)">
       <input
         type="text"
-        placeholder="e.g. Everything needed for Season 1 raids & M+"
+        placeholder="e.g. Everything that our raid needs"
         value={newTagline}
         onInput={(event) => (newTagline.value = event.currentTarget.value)}
       />
@@ -143,7 +143,7 @@ export function PublishPackModal() {
           <input required {...text("name")} />
         </Field>
         <Field label="Short Tagline">
-          <input placeholder="e.g. Clean WoW Forever raid & leveling UI essentials" {...text("tagline")} />
+          <input placeholder="e.g. Clean raid & leveling UI essentials" {...text("tagline")} />
         </Field>
         <Field label="Description / Setup Notes (optional)">
           <textarea
@@ -158,7 +158,7 @@ export function PublishPackModal() {
             <input placeholder="1.0.0" {...text("version")} />
           </Field>
           <Field label="Tags (comma-separated)">
-            <input placeholder="raiding, leveling, forever, minimal" {...text("tags")} />
+            <input placeholder="raiding, leveling, minimal" {...text("tags")} />
           </Field>
         </div>
         <footer class="modal-footer">

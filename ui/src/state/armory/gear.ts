@@ -2,7 +2,7 @@ import races from "../../../../data/game/races.tsv?raw";
 import type { EquippedItem } from "../../bridge/armory";
 import { inGame, type ByGame } from "../../bridge/flavors";
 import { tableByGame } from "../../bridge/game-table";
-import { shirtAndTabard } from "../wearing";
+import { hasRangedPlace, rangedPlace, shirtAndTabard } from "../wearing";
 import { firstTalentLevel } from "./talents";
 
 // What the game offers: places for gear, classes, races and levels.
@@ -53,6 +53,9 @@ export const paperDoll = {
 export type DollSide = keyof typeof paperDoll;
 
 export const gearSlots: readonly GearSlot[] = Object.values(paperDoll).flat();
+
+export const gearSlotsIn = (flavor: string): readonly GearSlot[] =>
+  gearSlots.filter(({ slot }) => slot !== rangedPlace || hasRangedPlace(flavor));
 
 export const gearSlot = (slot: number): GearSlot =>
   gearSlots.find((known) => known.slot === slot) ?? place(slot, `Slot ${slot}`, "inv_misc_questionmark");

@@ -1,6 +1,7 @@
 import { signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { CustomAddonPack, ExportedAddonEntry, Flavor } from "../../bridge/records";
+import { flavorInfo } from "../../bridge/flavors";
 import { displayNameFromBattletag } from "../../bridge/web";
 import { countLabel } from "../../format";
 import { battletag, loggedIn, openAccountModal } from "../account";
@@ -104,7 +105,9 @@ export async function publish(): Promise<void> {
       const published = await desktopApi.publishAddonPackToServer({
         ...values,
         name,
-        tagline: values.tagline.trim() || `${countLabel(values.addons.length, "addon")} for ${values.flavor}`,
+        tagline:
+          values.tagline.trim() ||
+          `${countLabel(values.addons.length, "addon")} for ${flavorInfo(values.flavor).label}`,
         description: values.description.trim(),
         version: values.version.trim() || "1.0.0",
         tags: tagsIn(values.tags),

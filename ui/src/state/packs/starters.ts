@@ -44,9 +44,9 @@ const packs: StarterPack[] = [
   },
   {
     id: "classic-leveling",
-    name: "Classic & Anniversary Leveling",
-    tagline: "Essential quest markers, clean bags, enhanced world map, and boss alerts for Classic realms.",
-    badge: "Classic",
+    name: "Leveling Essentials",
+    tagline: "Essential quest markers, clean bags, enhanced world map, and boss alerts on your way up.",
+    badge: "Leveling",
     flavors: ["classic", "classic_era", "classic_anniversary", "forever"],
     addons: [
       github("Questie/Questie", "Questie", "Map quest markers & objectives"),
