@@ -45,6 +45,22 @@ test("a pack brings what is missing, and names what could not be had", async () 
   );
 });
 
+test("what is ticked in a pack counts once, and in one game", async () => {
+  const { clients, core, packs } = await withPacks(pack());
+  const chosen = (card: string) => packs.checkedOf(packs.cards.value.find(({ id }) => id === card)!).length;
+  const [own, ...starters] = packs.cards.value;
+  const everywhere = starters.find(({ flavors }) => flavors.includes("classic_era"))!;
+  packs.check(everywhere, everywhere.addons[0]!, false);
+  expect(chosen(everywhere.id)).toBe(everywhere.addons.length - 1);
+  clients.select(core.clients[1]!.id);
+  expect(chosen(everywhere.id)).toBe(packs.cards.value.find(({ id }) => id === everywhere.id)!.addons.length);
+  clients.select(core.clients[0]!.id);
+  packs.check(own!, own!.addons[2]!, true);
+  expect(chosen(own!.id), "Questie is wanted once more").toBe(3);
+  await packs.installPack(own!);
+  expect(chosen(own!.id)).toBe(0);
+});
+
 test("only one's own pack is renewed on the server, with what stands there; a copy of another's becomes a new one", async () => {
   const { account, core, packs, publishing } = await withPacks(
     pack({ serverId: "s1", author: "Chromie#1" }),

@@ -4,6 +4,7 @@ import type { CustomAddonPack, ExportedAddonEntry, WowClient } from "../../bridg
 import { countLabel, providerLabel } from "../../format";
 import { isAddonInstalled } from "../addons/installed";
 import { installSetup, latestOf } from "../addons/installing";
+import { addonKey } from "../addons/rows";
 import { selected } from "../clients";
 import { copyAloud } from "../clipboard";
 import { changeConfig, config } from "../config";
@@ -44,24 +45,26 @@ export const cards = computed<PackCard[]>(() => {
 
 // --- What of a card is installed ---
 
-/** What the player ticked or cleared; all else follows from what is installed. */
+/** What the player ticked or cleared for a client, until it is installed; all else follows from what is there. */
 const choices = signal<Readonly<Record<string, boolean>>>({});
-const choiceKey = (pack: PackCard, addon: ExportedAddonEntry) => `${pack.id}:${addon.externalId}`;
+const choiceKey = (client: WowClient | null, pack: PackCard, addon: ExportedAddonEntry) =>
+  `${client?.id} ${pack.id}:${addonKey(addon)}`;
 
 export const isChecked = (pack: PackCard, addon: ExportedAddonEntry, client = selected.value): boolean =>
-  choices.value[choiceKey(pack, addon)] ?? !isAddonInstalled(addon, client);
+  choices.value[choiceKey(client, pack, addon)] ?? !isAddonInstalled(addon, client);
 export const checkedOf = (pack: PackCard, client = selected.value): PackAddon[] =>
   pack.addons.filter((addon) => isChecked(pack, addon, client));
 
 export function check(pack: PackCard, addon: ExportedAddonEntry, isWanted: boolean): void {
-  choices.value = { ...choices.value, [choiceKey(pack, addon)]: isWanted };
+  choices.value = { ...choices.value, [choiceKey(selected.value, pack, addon)]: isWanted };
 }
 
 /** The one pack that is being installed. */
 export const installing = signal("");
 
 export async function installPack(pack: PackCard, client: WowClient | null = selected.value): Promise<void> {
-  const wanted = checkedOf(pack, client).map(latestOf);
+  const chosen = checkedOf(pack, client);
+  const wanted = chosen.map(latestOf);
   if (!client || wanted.length === 0 || installing.value) return;
   installing.value = pack.id;
   const words = {
@@ -73,6 +76,8 @@ export async function installPack(pack: PackCard, client: WowClient | null = sel
   };
   await attempt(() => uninterrupted(() => installSetup(client, wanted, false, words)));
   installing.value = "";
+  const done = chosen.map((addon) => choiceKey(client, pack, addon));
+  choices.value = Object.fromEntries(Object.entries(choices.value).filter(([key]) => !done.includes(key)));
 }
 
 // --- The player's own packs ---
