@@ -151,8 +151,8 @@ bool send_characters(HttpClient& http, const std::string& server, const HttpHead
 
 IngestResp send_batch(HttpClient& http, const std::string& server, HttpHeaders headers, std::string packed) {
     static const ServiceWording wording{"Failed uploading Codex discoveries: {}",
-        "Tallowick Cloud returned HTTP {}",
-        "Invalid answer from Tallowick Cloud: {}"};
+        "Tallowick Cloud refused the Codex discoveries (HTTP {})",
+        "Invalid answer from Tallowick Cloud to the Codex discoveries: {}"};
     headers.emplace_back("Content-Encoding", "gzip");
     return read_answer<IngestResp>(wording, [&] {
         auto answer = http.send({.method = "POST",

@@ -34,8 +34,8 @@ test("what was played reaches the codex and the armory once, through a crash and
   const misbehave = (how) =>
     program.outside.misbehave({ service: "server", path: "/api/v1/db/ingest", ...how });
   for (const [how, sentence] of [
-    [{ status: 500 }, /Tallowick Cloud returned HTTP 500/],
-    [{ with: "nonsense" }, /Invalid answer from Tallowick Cloud: /],
+    [{ status: 500 }, /Tallowick Cloud refused the Codex discoveries \(HTTP 500/],
+    [{ with: "nonsense" }, /Invalid answer from Tallowick Cloud to the Codex discoveries: /],
     [{ with: "refuse" }, /Failed uploading Codex discoveries: /],
   ]) {
     misbehave(how);
