@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { addon, FakeCore } from "./fake-core";
-import { freshStores, settled } from "./interface";
+import { freshStores, later, settled } from "./interface";
 
 const core = "TallowickCompanion";
 const folders = ["", "_Codex", "_Guide", "_Cooldowns", "_Armory", "_LootCouncil"].map(
@@ -61,4 +61,18 @@ test("the first news of an upload tells that characters are public from now on",
   expect(toast.info.value).toMatch("public Armory");
   showCodexUpload({ ...found, ...none });
   expect(toast.info.value).toBe("Uploaded 2 items to the Codex.");
+});
+
+test("an upload is told once, also when the background is quicker than the player's own", async () => {
+  const { core, toast } = await freshStores();
+  const companion = await import("../src/state/companion");
+  const slow = later<unknown>();
+  core.answers.sync_codex_from_client = () => slow.promise;
+  const asked = companion.syncCompanion();
+  companion.showCodexUpload({ uploadedItems: 2 } as never);
+  expect(toast.info.value).toMatch("Uploaded 2 items");
+  toast.dismiss();
+  slow.answer({ uploadedItems: 0 });
+  await asked;
+  expect(toast.info.value).toBe("");
 });

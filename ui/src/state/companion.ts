@@ -5,7 +5,6 @@ import { readStored, store } from "../bridge/storage";
 import { countLabel, countsOf } from "../format";
 import { userId } from "./account";
 import { refresh, rows } from "./addons/installed";
-import { askAloud } from "./answer";
 import { perClient, selected, selectedId } from "./clients";
 import { loadCooldowns } from "./cooldowns";
 import { attempt, showInfo } from "./toast";
@@ -75,23 +74,29 @@ export const isNews = (status: CodexSyncStatus): boolean => uploadedOf(status) !
 export const syncQuietly = (client: WowClient) =>
   syncStatus.of(client).ask(() => desktopApi.syncCodexFromClient(client));
 
-/** What the player asked for: whatever comes of it is told. */
+/** What the player asked for: whatever comes of it is told. Nothing comes back where that was told already. */
 export async function syncCompanion(): Promise<CodexSyncStatus | null> {
   const client = selected.value;
   if (!client) return null;
-  const status = syncStatus.of(client);
   void loadCooldowns(client);
-  const isAnswered = await askAloud(status, () => desktopApi.syncCodexFromClient(client));
-  if (!isAnswered || !status.value) return null;
-  if (isNews(status.value)) showUploadNews(status.value);
-  else showInfo(nothingNew(status.value));
-  return status.value;
+  const answer = syncStatus.of(client);
+  let isAnswered = false;
+  await attempt(async () => {
+    isAnswered = await syncQuietly(client);
+    if (answer.problem.value) throw answer.problem.value;
+  });
+  const status = answer.value;
+  if (!isAnswered || !status) return null;
+  if (isNews(status)) showUploadNews(status);
+  else showInfo(nothingNew(status));
+  return status;
 }
 
 function nothingNew(status: CodexSyncStatus): string {
   if (status.requiresAuth) {
-    const found = waiting.value > 0 ? ` the ${countLabel(waiting.value, "discovery", "discoveries")}` : "";
-    return `Sign in with Battle.net to share${found || " what"} your companion has made in the game.`;
+    const found = countLabel(waiting.value, "discovery", "discoveries");
+    const what = waiting.value > 0 ? `the ${found} of your companion` : "what your companion discovers";
+    return `Sign in with Battle.net to share ${what} in the Codex.`;
   }
   const { localItemsTracked: items, localQuestsTracked: quests, localNpcsTracked: npcs } = status;
   const known = countsOf([items, "item"], [quests, "quest"], [npcs, "NPC"]);

@@ -252,6 +252,7 @@ function ShareForm({ draft, flavor, className, onPublished }: ShareFormProps) {
         aria-label="Title"
         placeholder={`Title (e.g. ${className} Mouseover Macro)`}
         value={title}
+        readOnly={publishing.loading.value}
         onInput={(event) => (title.value = event.currentTarget.value)}
       />
       <textarea
@@ -259,6 +260,7 @@ function ShareForm({ draft, flavor, className, onPublished }: ShareFormProps) {
         aria-label="String"
         placeholder="Paste macro, WeakAura, Plater, ElvUI, or MRT string…"
         value={bodyText}
+        readOnly={publishing.loading.value}
         onInput={(event) => (bodyText.value = event.currentTarget.value)}
       />
       {publishing.problem.value && <p class="armory-problem">{publishing.problem.value}</p>}

@@ -1,11 +1,10 @@
 import type { ComponentChildren } from "preact";
 import type { EquippedItem, Profession, StatBlock } from "../../bridge/armory";
 import { formatNumber } from "../../format";
-import { gearSlot, paperDoll, type DollSide, type GearSlot } from "../../state/armory/gear";
+import { gearSlot, gearSlotsIn, paperDoll, type DollSide, type GearSlot } from "../../state/armory/gear";
 import { openItem } from "../../state/armory/route";
 import type { Sheet } from "../../state/armory/sheet";
 import { hasFormulas } from "../../state/armory/stats";
-import { hasRangedPlace, rangedPlace } from "../../state/wearing";
 import { classColor, qualityColor } from "../../widgets/game/colors";
 import { GameIcon } from "../../widgets/game/icon";
 import { ItemLink } from "../../widgets/game/item";
@@ -23,8 +22,7 @@ interface PaperDollProps {
 
 export function PaperDoll({ sheet, onSelect, children }: PaperDollProps) {
   const itemIn = (place: number) => sheet.equipment.find(({ slot }) => slot === place);
-  const isThere = ({ slot }: GearSlot) =>
-    slot !== rangedPlace || hasRangedPlace(sheet.flavor) || itemIn(slot);
+  const isThere = (meta: GearSlot) => gearSlotsIn(sheet.flavor).includes(meta) || itemIn(meta.slot);
   const side = (name: DollSide) => (
     <div class={`gear-side ${name}`}>
       {paperDoll[name].filter(isThere).map((meta) => (

@@ -47,6 +47,7 @@ export function Entry({ draft, label, placeholder, send, words, hint, onCancel, 
         aria-label={label}
         placeholder={placeholder}
         value={text}
+        readOnly={sending.value}
         onInput={(event) => (text.value = event.currentTarget.value)}
         onKeyDown={press}
       />
