@@ -54,7 +54,8 @@ struct Restored {
 // `own` is the add-on that the change was made for.
 Restored restored_records(const ChangedAddons& change, const Addons& now, const TrackedAddon& own) {
     const auto is_own = [&](const TrackedAddon& addon) { return addon.is(own.provider, own.externalId); };
-    const bool wasTracked = find(change.before, own) != nullptr, isTracked = find(now, own) != nullptr;
+    const bool wasTracked = find(change.before, own) != nullptr;
+    const bool wasInstalled = find(change.after, own) != nullptr;
     Restored restored{now, own};
     std::erase_if(restored.records, is_own);
     for (auto addon : change.before) {
@@ -63,7 +64,7 @@ Restored restored_records(const ChangedAddons& change, const Addons& now, const 
         if (!is_own(addon) && (isUntouched || has_changed_since(change, addon, now))) continue;
         const bool isPrevious = is_own(addon) || (!wasTracked && after == nullptr);
         if (isPrevious) restored.offering = addon;
-        addon.pinned |= isPrevious && isTracked;       // or the next update would undo it
+        addon.pinned |= isPrevious && wasInstalled;    // or the next update would undo it
         if (addon.change.empty()) addon.change = "0";  // earlier than all others
         std::erase_if(restored.records,
             [&](const TrackedAddon& other) { return other.is(addon.provider, addon.externalId); });
@@ -85,6 +86,12 @@ void add_unrecorded(Addons& records, TrackedAddon own, const std::vector<std::st
     take_version_from_folders(own, client);
     own.pinned = true;
     records.push_back(std::move(own));
+}
+
+// What no catalogue has is known by its folder.
+std::string name_for_rollback(
+    const std::optional<std::string>& externalId, const std::vector<std::string>& folders) {
+    return externalId ? *externalId : folders.empty() ? "" : folders.front();
 }
 
 // What the change did. Of a snapshot that an older version of the program made, only the add-on is known.
@@ -147,13 +154,31 @@ void uninstall_addon(AppStore& store, const WowClient& client, Provider provider
     }
     const auto ofOthers = store.tracked_addon_index(client.addonsPath, provider, externalId);
     std::erase_if(folders, [&](const std::string& name) { return ofOthers.contains(ascii_lower(name)); });
-    const auto name = externalId ? *externalId : folders.empty() ? "" : folders.front();
+    const auto name = name_for_rollback(externalId, folders);
     const auto record = [&](PersistedState& state, const std::vector<std::string>&) {
         std::erase_if(client_list(state, client.addonsPath),
             [&](const TrackedAddon& addon) { return externalId && addon.is(provider, *externalId); });
         return std::vector{rollback_snapshot_path(store, client.addonsPath, provider, name)};
     };
     change_addon_folders(store, client.addonsPath, {.leaving = folders, .record = record});
+}
+
+void undo_uninstall(AppStore& store, const WowClient& client, Provider provider,
+    const std::optional<std::string>& externalId, const std::vector<std::string>& folders) {
+    const auto name = name_for_rollback(externalId, folders);
+    const auto snapshot = rollback_snapshot_path(store, client.addonsPath, provider, name);
+    const auto change_kept = [&] {
+        const auto state = store.read_state();
+        const auto known = state.rollbacks.find(snapshot.filename());
+        return known == state.rollbacks.end() ? ChangedAddons() : known->second;
+    };
+    const auto removal = change_kept();
+    // A removal that found the disk full has left an update's copy there.
+    const bool isRemoval = !removal.change.empty() && removal.arrived.empty();
+    if (!isRemoval) throw Failure("There was no room to keep a copy of it.");
+    rollback_addon(store, client, provider, name);
+    // All of it is back, and nothing had to leave for it: there is no other version to go back to.
+    if (change_kept().change == removal.change) fs::remove(snapshot);
 }
 
 bool toggle_pin_addon(

@@ -19,6 +19,10 @@ std::vector<std::string> rollback_addon(
 void uninstall_addon(AppStore& store, const WowClient& client, Provider provider,
     const std::optional<std::string>& externalId, std::vector<std::string> folders);
 
+// Takes back the last removal of the add-on, with its records. The arguments are those of the removal.
+void undo_uninstall(AppStore& store, const WowClient& client, Provider provider,
+    const std::optional<std::string>& externalId, const std::vector<std::string>& folders);
+
 bool toggle_pin_addon(
     AppStore& store, const WowClient& client, Provider provider, const std::string& externalId, bool pinned);
 

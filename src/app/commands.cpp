@@ -143,6 +143,7 @@ const Command commands[] = {
     {"install_local_zip", started, install_local_zip, {"client", "zipPath"}},
     {"rollback_addon", started, rollback_addon, {"client", "provider", "externalId"}},
     {"uninstall_addon", started, uninstall_addon, {"client", "provider", "externalId", "folders"}},
+    {"undo_uninstall", started, undo_uninstall, {"client", "provider", "externalId", "folders"}},
     {"remove_other_addons", started, remove_other_addons, {"client", "kept"}},
     {"toggle_pin_addon", now, toggle_pin_addon, {"client", "provider", "externalId", "pinned"}},
     {"scan_addon_health", started, scan_addon_health, {"client"}},

@@ -11,6 +11,7 @@
 #include "catalogues/played_services.h"
 #include "failure_of.h"
 #include "rollback.h"
+#include "rollback_snapshots.h"
 #include "track_addon.h"
 #include "write_file.h"
 
@@ -287,6 +288,41 @@ TEST_F(Install, RemovalSparesTheFoldersOfOthers) {
     EXPECT_EQ(record().externalId, "");
     uninstall_addon(store, client, Provider::local, std::nullopt, {"Shared", "../AddOns"});
     EXPECT_TRUE(fs::exists(addons / "Shared"));
+}
+
+TEST_F(Install, ARemovalIsUndoneWithItsRecord) {
+    install();
+    const auto before = record();
+    const auto folders = std::vector<std::string>{"My"};
+    uninstall_addon(store, client, Provider::curse_forge, "7", folders);
+    // What the player has made for it names its number, and is taken for it meanwhile.
+    write_file(addons / "My_Sounds/My_Sounds.toc", "## X-Curse-Project-ID: 7");
+    track_addon(store,
+        client.addonsPath,
+        {.provider = Provider::curse_forge, .externalId = "7", .folders = {"My_Sounds"}});
+    undo_uninstall(store, client, Provider::curse_forge, "7", folders);
+    EXPECT_EQ(version(), "## Version: 2");
+    EXPECT_EQ(record(), before);
+    EXPECT_TRUE(fs::exists(addons / "My_Sounds"));
+    EXPECT_FALSE(has_rollback_snapshot(store, client.addonsPath, Provider::curse_forge, "7"));
+
+    write_file(addons / "Own/Own.toc", "mine");  // of no catalogue
+    uninstall_addon(store, client, Provider::local, std::nullopt, {"Own"});
+    undo_uninstall(store, client, Provider::local, std::nullopt, {"Own"});
+    EXPECT_EQ(read_file(addons / "Own/Own.toc"), "mine");
+}
+
+TEST_F(Install, NoOlderVersionIsTakenForWhatARemovalTook) {
+    install();
+    const auto snapshots = home.path() / "rollback";
+    fs::rename(snapshots, home.path() / "kept");
+    write_file(snapshots, "");  // as little of a folder as on a full disk
+    uninstall_addon(store, client, Provider::curse_forge, "7", {"My"});
+    fs::remove(snapshots);
+    fs::rename(home.path() / "kept", snapshots);
+    EXPECT_EQ(failure_of([&] { undo_uninstall(store, client, Provider::curse_forge, "7", {"My"}); }),
+        "There was no room to keep a copy of it.");
+    EXPECT_EQ(version(), "gone");
 }
 
 TEST_F(Install, RemovalTakesThePartsAlongThatHadNoRow) {

@@ -114,6 +114,14 @@ class Evening {
   }
   ownText = () => `-- mine ${++this.words}\n`;
 
+  /** What the program knows of the add-ons, without the number of its last change. */
+  records() {
+    const state = JSON.parse(readFileSync(join(this.program.home, ".config/tallowick/state.json"), "utf8"));
+    return Object.values(state.clients)
+      .flat()
+      .map((record) => ({ ...record, change: undefined }));
+  }
+
   /** All folders that any version of it brings: no others may change with it. */
   foldersOf = (addon) => new Set(addon.versions.flatMap((version) => foldersIn(addon, version)));
 
@@ -312,8 +320,17 @@ class Evening {
     if (!row) return;
     const { provider, externalId, folders } = row;
     const touched = this.all.filter((addon) => isOf(addon, row));
-    await this.change(touched, () => this.call("uninstall_addon", { provider, externalId, folders }));
-    return row.name;
+    const records = this.records();
+    const { before, after } = await this.change(touched, () =>
+      this.call("uninstall_addon", { provider, externalId, folders }),
+    );
+    if (!isLost(before, after) || this.random.chance(0.5)) return row.name;
+    if (this.random.chance(0.5)) await this.look();
+    await this.call("undo_uninstall", { provider, externalId, folders });
+    assertSame(this.read(), before, "removal undone");
+    const isOwn = (record) => record.provider === provider && record.externalId === externalId;
+    assert.deepEqual(this.records().filter(isOwn), records.filter(isOwn));
+    return `${row.name} and back`;
   }
 
   async live(steps) {

@@ -44,6 +44,15 @@ test("a scan from before a removal does not bring the add-on back", async () => 
   expect(names(installed.rows.value)).toEqual(["ElvUI"]);
 });
 
+test("a removal can be undone from the toast that tells of it", async () => {
+  const { core, installed, installing, toast } = await withAddons(addon("Bagnon"), addon("ElvUI"));
+  await installing.uninstall(installed.rows.value[0]!);
+  expect([toast.text.value, toast.link.value?.label]).toEqual(["Removed Bagnon", "Undo"]);
+  toast.link.value!.open();
+  await vi.waitFor(() => expect(names(installed.rows.value)).toEqual(["Bagnon", "ElvUI"]));
+  expect(core.called("undo_uninstall")).toEqual(core.called("uninstall_addon"));
+});
+
 test("a scan that asks or reaches no catalogue forgets nothing of an unchanged add-on", async () => {
   const { core, installed, retail } = await withAddons(outdated("A"));
   core.addons[retail.id] = [addon("A", { status: "unknown" })];

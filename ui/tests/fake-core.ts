@@ -73,6 +73,7 @@ export class FakeCore implements Shell {
   clients = [client("Retail"), client("Classic Era", "classic_era")];
   addons: Record<string, InstalledAddon[]> = {};
   calls: { name: string; args: Args }[] = [];
+  private beforeRemoval: InstalledAddon[] = [];
   private listeners: Record<string, ((payload: unknown) => void)[]> = {};
 
   answers: Answers = {
@@ -90,8 +91,10 @@ export class FakeCore implements Shell {
     install_addon: ({ client, provider, externalId, fileId }) =>
       this.install(client, provider, externalId, fileId),
     uninstall_addon: ({ client, folders }) => {
-      this.addons[client.id] = (this.addons[client.id] ?? []).filter((row) => row.folders[0] !== folders[0]);
+      this.beforeRemoval = this.addons[client.id] ?? [];
+      this.addons[client.id] = this.beforeRemoval.filter((row) => row.folders[0] !== folders[0]);
     },
+    undo_uninstall: ({ client }) => void (this.addons[client.id] = this.beforeRemoval),
     remove_other_addons: () => null,
     toggle_pin_addon: ({ pinned }) => pinned,
   };

@@ -1512,6 +1512,8 @@ export const commands = {
     invoke<boolean>("toggle_pin_addon", { client, provider, externalId, pinned }),
   undoGuideProgress: (client: WowClient | null, characterId: string) =>
     invoke<GuideStatePayload>("undo_guide_progress", { client, characterId }),
+  undoUninstall: (client: WowClient, provider: Provider, externalId: string | null, folders: string[]) =>
+    invoke<null>("undo_uninstall", { client, provider, externalId, folders }),
   uninstallAddon: (client: WowClient, provider: Provider, externalId: string | null, folders: string[]) =>
     invoke<null>("uninstall_addon", { client, provider, externalId, folders }),
   updateGuideRouteSettings: (client: WowClient | null, characterId: string, settings: GuideRouteSettings) =>

@@ -9,7 +9,7 @@ import { keyed } from "../keyed";
 import { askFirst } from "../question";
 import { attempt, friendlyError, showError, showInfo, showToast, telling, type Tell } from "../toast";
 import { during, runWithConcurrency, uninterrupted } from "../work";
-import { change, isPending, open, refresh, settledRows } from "./installed";
+import { change, isPending, open, refresh, rows, settledRows } from "./installed";
 import { addonKey, identity, isOfCatalogue, isSame, withFactsOf } from "./rows";
 
 // The same add-on may be installed in two clients, so what runs is kept by client and key. It shows wherever the add-on
@@ -220,14 +220,28 @@ export async function rollback(addon: InstalledAddon): Promise<void> {
 export async function uninstall(addon: InstalledAddon): Promise<void> {
   const client = selected.value;
   if (!client) return;
+  const place = rows.value.findIndex(({ id }) => id === addon.id);
   await attempt(async () => {
     await whileBusy(client, identity(addon), () =>
       desktopApi.uninstallAddon(client, addon.provider, addon.externalId, addon.folders),
     );
     change(client, (known) => known.filter(({ id }) => id !== addon.id));
-    showInfo(`Removed ${addon.name}`);
+    const undo = () => void undoUninstall(client, addon, place);
+    showInfo(`Removed ${addon.name}`, { label: "Undo", open: undo });
   }, addon.name);
   await refresh(client, false);
+}
+
+/** The row comes back to its place. */
+async function undoUninstall(client: WowClient, addon: InstalledAddon, place: number): Promise<void> {
+  await attempt(async () => {
+    await whileBusy(client, identity(addon), () =>
+      desktopApi.undoUninstall(client, addon.provider, addon.externalId, addon.folders),
+    );
+    change(client, (known) => [...known.slice(0, place), addon, ...known.slice(place)]);
+    showInfo(`${addon.name} is back`);
+  }, addon.name);
+  await refresh(client, true);
 }
 
 /** What no catalogue has, or has no more, cannot be fetched again. */
@@ -237,7 +251,7 @@ export function askToUninstall(addon: InstalledAddon): void {
   const all = folders.length > 1 ? `the folders ${folders.join(", ")} are` : `the folder ${folders[0]} is`;
   askFirst({
     title: `Uninstall ${addon.name}?`,
-    text: `No catalogue has this addon: once ${all} deleted, Tallowick cannot bring it back.`,
+    text: `No catalogue has this addon: once ${all} deleted, only "Undo" right afterwards brings it back.`,
     answer: "Uninstall",
     run: () => uninstall(addon),
   });
