@@ -344,24 +344,13 @@ private:
     }
 
     void take_mod(CfMod mod, std::vector<CfFile>& files) {
-        CheckedProjects::Project checked{mod, {}};
+        catalogues_.curseforgeProjects.note({mod, files});
         for (auto& file : files) {
-            if (is_offered_at_all(mod, file)) checked.files.push_back(file);
-            if (foldersOf_.empty()) continue;
+            if (foldersOf_.empty()) break;
             note_folders(mod.id, file);
             if (holds_unidentified(file)) files_.emplace_back(mod.id, std::move(file));
         }
-        catalogues_.curseforgeProjects.note(std::move(checked));
         answers_.mods.emplace(mod.id, std::move(mod));
-    }
-
-    // In one of the channels.
-    bool is_offered_at_all(const CfMod& mod, const CfFile& file) const {
-        constexpr ReleaseChannel channels[] = {
-            ReleaseChannel::release, ReleaseChannel::beta, ReleaseChannel::alpha};
-        return std::ranges::any_of(channels, [&](ReleaseChannel channel) {
-            return is_offered(mod, file.id, answers_.versionType, client_.flavor, channel);
-        });
     }
 
     std::string ask_curseforge(const std::function<HttpRequest(const std::string& key)>& build) {

@@ -18,7 +18,7 @@ class CheckedProjects {
 public:
     struct Project {
         CfMod mod;
-        std::vector<CfFile> files;  // those that the client is offered
+        std::vector<CfFile> files;  // the newest ones for each game
 
         const CfFile* file(std::uint32_t id) const;
     };

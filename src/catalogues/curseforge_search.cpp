@@ -19,23 +19,18 @@ constexpr std::uint32_t featuredPageSize = 25;
 constexpr std::size_t mostCategories = 10;  // CurseForge refuses a search for more
 constexpr std::chrono::milliseconds mirrorTimeLimit{2500};
 constexpr std::size_t categoriesShown = 3;
-constexpr std::size_t versionsShown = 4;
 
 bool suits(const CfFileIndex& file, std::uint32_t versionType, Flavor flavor) {
     return file.gameVersionTypeId == versionType ||
            (flavor != Flavor::unknown && flavor_accepts_version(flavor, file.gameVersion));
 }
 
-// The versions of the flavor before the others.
-std::vector<std::string> versions_to_show(
-    const std::vector<CfFileIndex>& files, std::uint32_t versionType, Flavor flavor) {
-    std::vector<std::string> versions, others;
+std::vector<std::string> versions_of(const std::vector<CfFileIndex>& files) {
+    std::vector<std::string> versions;
     for (const auto& file : files) {
-        auto& list = suits(file, versionType, flavor) ? versions : others;
-        if (std::ranges::find(list, file.gameVersion) == list.end()) list.push_back(file.gameVersion);
+        if (std::ranges::find(versions, file.gameVersion) == versions.end())
+            versions.push_back(file.gameVersion);
     }
-    versions.insert(versions.end(), others.begin(), others.end());
-    if (versions.size() > versionsShown) versions.resize(versionsShown);
     return versions;
 }
 
@@ -46,7 +41,7 @@ std::optional<AddonSearchResult> curseforge_search_result(
     if (file == nullptr) return std::nullopt;
     AddonSearchResult hit{curseforge_addon(mod, file)};
     if (hit.categories.size() > categoriesShown) hit.categories.resize(categoriesShown);
-    hit.gameVersions = versions_to_show(mod.latestFilesIndexes, versionType, flavor);
+    hit.gameVersions = versions_to_show(versions_of(mod.latestFilesIndexes), flavor);
     return hit;
 }
 

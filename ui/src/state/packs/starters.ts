@@ -62,7 +62,7 @@ const packs: StarterPack[] = [
     name: "Clean Minimalist UI",
     tagline:
       "Complete dark UI overhaul with ElvUI, crisp nameplates, categorized bags, and silent Lua error capture.",
-    badge: "All Flavors",
+    badge: "Full UI",
     flavors: everyGame.filter((flavor) => flavor !== "forever"), // for which there is no ElvUI
     addons: [
       { provider: "tuk_ui", externalId: "elvui", name: "ElvUI", role: "Complete modern UI suite" },
