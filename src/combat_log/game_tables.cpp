@@ -108,10 +108,10 @@ const BossNames bossNames[] = {
         {"archimonde", "kaz'rogal", "azgalor", "anetheron", "rage winterchill"},
         {91000, "Hyjal Summit"},
         900},
-    {{era, forever}, {"barrow", "corrupted ancient", "shade of"}, {92000, "The Barrow Deeps"}, 900},
-    {{era, forever}, {"mugg"}, {93001, "Krol'dok Stronghold"}, 1},
-    {{era, forever}, {"atrexis", "grave knight"}, {93002, "City of Dalaran"}, 1},
-    {{era, forever}, {"questioner"}, {93003, "Alcaz Prison"}, 1},
+    {{forever}, {"barrow", "corrupted ancient", "shade of"}, {92000, "The Barrow Deeps"}, 900},
+    {{forever}, {"mugg"}, {93001, "Krol'dok Stronghold"}, 1},
+    {{forever}, {"atrexis", "grave knight"}, {93002, "City of Dalaran"}, 1},
+    {{forever}, {"questioner"}, {93003, "Alcaz Prison"}, 1},
 };
 
 bool names_any(std::string_view lowerCaseName, std::span<const std::string_view> keywords) {

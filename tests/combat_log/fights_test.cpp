@@ -250,7 +250,7 @@ TEST(Fights, PromoteTrashThatFoughtLikeABoss) {
         {creature("3100", "Elder Boar"), 17'999, 45'000, 0},
         {"0xF130000C1C000001,\"Stray\",0x10a48,0x0", 18'000, 45'000, 99'001},
         {ragnaros, 5'000, 1, 672},
-        {creature("1000", "Shade of Eranikus"), 5'000, 1, 92'100},
+        {creature("1000", "Rage Winterchill"), 5'000, 1, 91'100},
     };
     for (const auto& [target, duration, damage, encounter] : cases) {
         const auto log =

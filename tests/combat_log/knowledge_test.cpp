@@ -87,14 +87,15 @@ TEST(GameTables, KnowBossesByIdThenByName) {
         {5, "Mugglesworth", 93'001, "Krol'dok Stronghold"},
     };
     for (const auto& [npc_id, name, encounter, zone] : cases) {
-        const auto place = zone_for_boss(Game::era, npc_id, name);
+        const auto place = zone_for_boss(Game::forever, npc_id, name);
         ASSERT_TRUE(place) << name;
         EXPECT_EQ(place->encounterId, encounter);
         EXPECT_EQ(place->zone, zone);
     }
     EXPECT_FALSE(zone_for_boss(Game::era, 0, "Elder Boar"));
     EXPECT_EQ(zone_for_boss(Game::retail, 6109, "")->zone, "Azshara");
-    // Where Karazhan is, a shade is its boss, and there are no Barrow Deeps.
+    // Only one game has the Barrow Deeps. In others, shades are bosses of Karazhan and the Sunken Temple.
+    EXPECT_FALSE(zone_for_boss(Game::era, 5709, "Shade of Eranikus"));
     EXPECT_FALSE(zone_for_boss(Game::anniversary, 16524, "Shade of Aran"));
     EXPECT_TRUE(zone_for_boss(Game::anniversary, 17968, "Archimonde"));
     EXPECT_FALSE(zone_for_boss(Game::retail, 91331, "Archimonde"));
