@@ -18,7 +18,8 @@ constexpr std::uint64_t shortestWait = 10;  // in seconds, for a boss that is ou
 constexpr ByGame<std::uint32_t> lastLevels{
     .retail = 90, .mists = 90, .anniversary = 70, .era = 60, .forever = 60};
 constexpr std::uint32_t lateLevels = 5;  // before the last, in which its things already serve
-// What makes up for crushing blows, where there are any.
+
+// What tanks drink in the games where creatures still crush.
 constexpr ByGame<std::string_view> tankPotions{.retail = "",
     .mists = "",
     .anniversary = "Ironshield Potion",
@@ -36,8 +37,9 @@ struct Attacks {
     std::uint32_t made = 0, lost = 0, parried = 0;
 };
 
-// Those that tell how well the player aims a weapon. Of two, every fifth swing misses, whatever one wears.
-// What never hurts, such as a taunt, is listed only when it misses.
+// Those that tell how well the player aims a weapon. Swings with two weapons do not: every fifth misses,
+// however good the gear is. Nor do taunts and the like: they do no damage, so that the log lists only their
+// misses.
 Attacks count_attacks(const PlayerSummary& player) {
     Attacks attacks;
     for (const auto& row : player.damageAbilities) {
@@ -168,8 +170,8 @@ bool is_active(const PlayerSummary& player, std::size_t second) {
     return second < active.size() && active[second];
 }
 
-// Who would do something at the same time: all who fight from afar, or all who do not, unless that is nobody
-// else.
+// Whose pauses tell whether the boss was out of this player's reach: all who fight from afar as he does, or
+// all who do not. Where he is the only one, all damage dealers.
 std::vector<const PlayerSummary*> peers_of(
     const PlayerSummary& player, const std::vector<PlayerSummary>& players) {
     std::vector<const PlayerSummary*> all, alike;
@@ -289,7 +291,7 @@ std::vector<CoachTip> build_coach_tips(
     std::vector<CoachTip> tips;
     warn_of_deaths(tips, fight, atLevel60);
     for (const auto& player : players) warn_of_crushing_blows(tips, player, tankPotion);
-    if (isBoss && durationMs >= 25'000) suggest_consumables(tips, players, atLevel60);
+    if (isBoss && durationMs >= shortestFightMs) suggest_consumables(tips, players, atLevel60);
     if (durationMs >= 30'000) {
         for (const auto& player : players) suggest_throughput(tips, player, players, durationMs, atLevel60);
     }

@@ -72,7 +72,7 @@ void tell_namesakes_apart(const std::vector<Pull>& pulls, TextStore& store) {
     }
 }
 
-// The end of the log knows best who the players are.
+// Whom the units of one part of the log stand for, by what the whole log tells of them.
 Players find_players(const LogNames& part, LogNames& whole) {
     Players players;
     for (const auto& unit : part.units) {
@@ -101,7 +101,8 @@ std::string make_title(
 
 constexpr std::uint64_t wholeLog = UINT64_MAX;
 
-// What happened in a trash fight while nobody struck. Unless the blows go on, it was over before.
+// What happened in a trash fight since its last blow. It belongs to the fight only if another blow follows
+// soon.
 struct Pause {
     struct Event {
         UnitEvent event;
@@ -364,8 +365,9 @@ CombatLogAnalysis finish(std::vector<Analysis> parts, const LogOrigin& origin) {
     return analysis;
 }
 
-// What the lines between two cuts teach those behind them. Where they pull their first boss, a part begins
-// that can be read for itself; what is before still belongs to the part before.
+// What the lines between two cuts tell of players, pets and buffs, which later lines rely on. A part that can
+// be read on its own begins where they pull their first boss (`start`). The lines before it belong to the
+// part before.
 struct Lesson {
     Knowledge before, behind;
     std::optional<std::uint64_t> start = {};

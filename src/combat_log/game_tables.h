@@ -28,7 +28,7 @@ struct BossPlace {
     std::string_view zone;
 };
 
-// Names mean other bosses in other games. One that nobody knows may be any of them.
+// The same name can be another boss in another game. Where the game is not known, the names of all count.
 std::optional<BossPlace> zone_for_boss(std::optional<Game> game, std::uint32_t npc_id, std::string_view name);
 
 }  // namespace tallowick

@@ -5,7 +5,8 @@
 namespace tallowick {
 namespace {
 
-// What else a game writes in these places means something else.
+// Some games write the number of a specialization, some write talent points. In the others the same fields
+// hold something else.
 Description describe_player(std::optional<Game> game, const Combatant& combatant) {
     constexpr ByGame<bool> numbers{
         .retail = true, .mists = false, .anniversary = false, .era = false, .forever = true};

@@ -26,7 +26,7 @@ public:
     // Keeps who casts spells between the fights, which nobody counts there.
     void follow_cast(const UnitEvent& event);
 
-    // Goes on behind a part of the log that was read by somebody who knew nothing of what was before it.
+    // Adds what an earlier part of the log taught, which was read on its own.
     void take_over(const Knowledge& part);
 
     // Games that write their version into the log also name each boss that is pulled.

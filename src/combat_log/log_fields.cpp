@@ -66,7 +66,8 @@ TALLOWICK_WIDE void LogFields::split_blocks(std::size_t index) {
         afterComma = commas >> 63;
         afterQuotes = closing >> 63;
 
-        // Four places a step, used or not: where the last comma stands, no processor guesses right.
+        // Writes four places a step, used or not. A loop that ends at the last comma is slower, because the
+        // processor cannot foresee where that is.
         const std::size_t found = std::popcount(commas);
         if (ends_.size() < count_ + 80) ends_.resize(2 * ends_.size());
         auto* end = ends_.data() + count_ + 1;

@@ -111,7 +111,8 @@ void note_deed(PlayerTotals& player, std::int64_t offset, const Spell& spell, bo
     player.isCasting = isCasting;
 }
 
-// What works without its player, such as a pet or a curse, tells only for a while that the player does, too.
+// Pets and curses go on without their player. They count as his activity only shortly after a deed of his
+// own.
 void note_work(PlayerTotals& player, const UnitEvent& event, const Spell& spell) {
     if (!event.by_pet() && !event.name.goesOn) return note_deed(player, event.offset, spell);
     if (!event.by_pet()) note_sign(player, spell);

@@ -75,8 +75,8 @@ std::string_view role_by_deeds(const Appearance& fight, const std::vector<ClassS
     return damage != 0 && damage / 2 >= healing && damage >= fairShare / 3 ? "dps" : "";
 }
 
-// Damage dealers heal at times, and healers strike. But nobody heals a raid with what he learned for
-// striking.
+// Whether somebody of this specialization can have had this role in a fight. A healer may deal damage for
+// once, but nobody heals a raid without a specialization for it.
 bool suits(const ClassSpecRole& spec, std::string_view role) {
     return !spec.specName.empty() && (role != "healer" || spec.role == "healer");
 }
