@@ -58,12 +58,14 @@ std::uint32_t count_melee_hits(const std::vector<AbilityRow>& abilities) {
 }
 
 // No potion helps against a fall, nor does anybody know what would have helped where the log names no blow.
-bool could_be_prevented(const DeathRecord& death) {
+// Whoever is healthy and dies of one blow could only have weakened it, which takes a potion against magic.
+bool could_be_prevented(const DeathRecord& death, bool atLevel60) {
     constexpr std::string_view hopeless[] = {"Falling", "Drowning", "Fatigue"};
     const bool byNobody = death.killingSource == "Environment";
     const bool isHopeless =
         byNobody && std::ranges::find(hopeless, death.killingAbility) != std::end(hopeless);
-    return death.killingAmount != 0 && !isHopeless && !death.isHopeless;
+    const bool isTooSudden = death.killedAtOnce && !(atLevel60 && death.killedByMagic);
+    return death.killingAmount != 0 && !isHopeless && !isTooSudden && !death.isHopeless;
 }
 
 void warn_of_deaths(std::vector<CoachTip>& tips, const FightDetail& fight, bool atLevel60) {
@@ -71,7 +73,7 @@ void warn_of_deaths(std::vector<CoachTip>& tips, const FightDetail& fight, bool 
     const auto& deaths = fight.deaths;
     for (std::size_t i = 0; i != std::min(deaths.size(), deathsExamined); ++i) {
         const auto& death = deaths[i];
-        if (!could_be_prevented(death)) continue;
+        if (!could_be_prevented(death, atLevel60)) continue;
         const auto player = std::ranges::find(players, death.playerName, &PlayerSummary::name);
         if (player != players.end() && player->conduct.savedItself) continue;
 

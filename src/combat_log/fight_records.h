@@ -107,7 +107,8 @@ struct DeathRecord {
     std::vector<DeathEvent> events;
     std::uint32_t unit = 0;  // the player's number in this part of the log
     bool killedByMagic = false;
-    bool isHopeless = false;  // no potion would have helped
+    bool killedAtOnce = false;  // by the first blow for a while
+    bool isHopeless = false;    // no potion would have helped
 };
 
 constexpr auto describe(Type<DeathRecord>) {

@@ -448,6 +448,7 @@ void add_player_death(Pull& pull, UnitEvent& event) {
         death.killingAbility = blow->abilityName;
         death.killingAmount = blow->amount;
         death.killedByMagic = blow->isMagic;
+        death.killedAtOnce = std::ranges::count(death.events, "dmg", &DeathEvent::kind) == 1;
     }
     // Who was charmed is killed by friends, and they do not stop for a potion.
     death.isHopeless = has_just_cast(player, divineIntervention, event.offset) ||

@@ -65,6 +65,20 @@ TEST(Coach, BlamesNobodyForAFall) {
     EXPECT_EQ(told("Ragnaros", "Falling"), 1u);
 }
 
+TEST(Coach, BlamesNobodyForASingleBlow) {
+    const auto told = [](bool isMagic, Game game) {
+        const DeathRecord death{.playerName = "Anna",
+            .killingAbility = "Blow",
+            .killingAmount = 9'000,
+            .killedByMagic = isMagic,
+            .killedAtOnce = true};
+        return tips_for({fighter("Anna")}, {death}, 9'000, true, game).size();
+    };
+    EXPECT_EQ(told(false, Game::era), 0u);
+    EXPECT_EQ(told(true, Game::era), 1u);  // a potion against its magic weakens it
+    EXPECT_EQ(told(true, Game::retail), 0u);
+}
+
 TEST(Coach, WarnsTanksOfCrushingBlows) {
     const auto tank = [](std::uint32_t crushing, std::uint32_t hits, std::string_view className = "Warrior") {
         auto tank = fighter("Anna", "tank");

@@ -348,8 +348,9 @@ TEST(Fights, AreAdvisedByTheLevelOfTheirFoes) {
     const auto names_an_item = [](const std::string& level) {
         const auto state =
             ",Creature-0-1-409-0-11502-02,0000000000000000,1,1,0,0,0,0,0,0,0,0,30.5,40,409,0," + level;
-        const auto log = analyze(start(0) + swing(1'000, anna, ragnaros, 10) +
-                                 swing(2'000, ragnaros, anna + state, 10) + death(3'000, anna) + end(9'000));
+        const auto log =
+            analyze(start(0) + swing(1'000, anna, ragnaros, 10) + swing(2'000, ragnaros, anna + state, 10) +
+                    swing(2'500, ragnaros, anna + state, 10) + death(3'000, anna) + end(9'000));
         return log.fights.at(0).coachTips.at(0).marketQuery.has_value();
     };
     EXPECT_TRUE(names_an_item("63"));
@@ -484,10 +485,14 @@ TEST(Fights, KnowWhomNoPotionWouldHaveSaved) {
         {swing(5'000, anna, anna, 900) + death(5'000, anna), false},
     };
     for (const auto& [events, isHopeless] : cases) {
-        const auto log = analyze(start(0) + swing(1'000, ragnaros, anna, 900) + events + end(20'000));
+        const auto log = analyze(start(0) + swing(1'000, ragnaros, anna, 900) +
+                                 swing(2'000, ragnaros, anna, 900) + events + end(20'000));
         EXPECT_EQ(log.fights.at(0).deaths.at(0).isHopeless, isHopeless) << events;
         EXPECT_EQ(log.fights[0].coachTips.empty(), isHopeless) << events;
     }
+    const auto log =
+        analyze(start(0) + swing(1'000, ragnaros, anna, 9'000) + death(1'000, anna) + end(9'000));
+    EXPECT_TRUE(log.fights.at(0).coachTips.empty());  // dead at once
 }
 
 TEST(Fights, CountNobodyAsIdleWhoWasNotThere) {

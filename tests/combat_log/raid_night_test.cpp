@@ -147,7 +147,8 @@ private:
     void die(int ms, const char* name, bool drinksBefore) {
         if (drinksBefore)
             act(ms - 1'000, "SPELL_CAST_SUCCESS", unit(name), nobody, client_.potion + std::string(",0x1"));
-        act(ms, "SWING_DAMAGE", boss, unit(name), "9000,9000,4000,1,0,0,0,nil,nil,nil");
+        for (const int blow : {ms - 2'000, ms})
+            act(blow, "SWING_DAMAGE", boss, unit(name), "3000,3000,0,1,0,0,0,nil,nil,nil");
         act(ms, "UNIT_DIED", nobody, unit(name), "0");
     }
 
