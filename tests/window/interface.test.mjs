@@ -9,6 +9,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  utimesSync,
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
@@ -600,6 +601,70 @@ test("last night's raid is read and explained, followed while it grows, shared a
   await program.click("[role=dialog] button.danger", "Delete");
   await program.sees("Deleted local archive");
   assert.deepEqual(readdirSync(join(logs, "TallowickArchive")), []);
+});
+
+test("a raid night with a new login, a crash and a look at other pages is one report, which only its player sees", async () => {
+  const program = await openClient("Classic Era");
+  const logs = join(game, "_classic_era_/Logs");
+  const yesterday = Date.now() / 1000 - 80_000;
+  for (const name of readdirSync(logs)) utimesSync(join(logs, name), yesterday, yesterday);
+  const server = desktop.outside.address("server");
+  const reportsOf = async (scope) => {
+    const answer = await fetch(`${server}/api/v1/logs/reports?flavor=classic_era&scope=${scope}`);
+    return (await answer.json()).reports;
+  };
+  const fights = async () => {
+    assert.deepEqual(await reportsOf("public"), []);
+    const [{ code }] = await reportsOf("mine");
+    const path = { relPathAndQuery: `/api/v1/logs/reports/${code}` };
+    return (await program.call("logs_fetch_json", path)).fights;
+  };
+  const fightsBecome = (count) =>
+    until(`${count} fights`, async () => (await reportsOf("mine"))[0] && (await fights()).length === count);
+
+  await signIn(program);
+  await program.click(".nav-item", "Parses");
+  await program.sees("Upload Combat Log");
+  await program.evaluate(() => {
+    const { setInterval } = window;
+    window.setInterval = (task, ms) => setInterval(task, ms / 50);
+    const sharing = document.querySelector(".logs-line select");
+    sharing.value = "private";
+    sharing.dispatchEvent(new Event("change", { bubbles: true }));
+  });
+  await program.click("button", "Start Live Logging");
+  await program.find(".logs-note", "Waiting for combat data");
+
+  const hoursAgo = (hours) => new Date(Date.now() - hours * 3_600_000);
+  const first = raidLog("classic_era", hoursAgo(3), [
+    { boss: 0, fury: 1 },
+    { boss: 1, fury: 1.1 },
+  ]);
+  const begun = first.lastIndexOf("ENCOUNTER_START");
+  const [one, two, three] = [1, 2, 3].map((login) => join(logs, `WoWCombatLog-010127_20000${login}.txt`));
+  writeFileSync(one, first.slice(0, begun + 100_000));
+  await fightsBecome(1);
+  await program.click(".nav-item", "Market");
+  await program.click("button", "Resume");
+  desktop.outside.misbehave({ service: "server", path: "/api/v1/logs/upload-raw", status: 503, times: 1 });
+  appendFileSync(one, first.slice(begun + 100_000));
+  const crashed = [{ boss: 2, fury: 1.9 }, { boss: 2, fury: 1, isCut: true }]; // prettier-ignore
+  writeFileSync(two, raidLog("classic_era", hoursAgo(2), crashed));
+  await fightsBecome(3);
+  writeFileSync(three, raidLog("classic_era", hoursAgo(1), [{ boss: 2, fury: 1.1 }, { fury: 0.4 }]));
+  await fightsBecome(4);
+  await program.click("button", "Stop Live Log");
+  await program.find("button", "Start Live Logging");
+
+  assert.equal((await reportsOf("mine")).length, 1);
+  const client = (await program.call("discover_wow_clients")).find(({ flavor }) => flavor === "classic_era");
+  const played = [];
+  for (const logPath of [one, two, three]) {
+    const { overview } = await program.call("preview_local_combat_log", { client, logPath });
+    played.push(...overview.fights.filter(({ unfinished }) => !unfinished));
+  }
+  const told = ({ name, kill, totalDamage }) => [name, kill, totalDamage];
+  assert.deepEqual((await fights()).map(told), played.map(told));
 });
 
 test("the codex leads from three letters to where a thing drops, and keeps what the player says and collects", async () => {
