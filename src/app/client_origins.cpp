@@ -74,9 +74,9 @@ std::optional<Place> former_place_of(
     std::optional<Place> former;
     std::tuple<std::size_t, std::size_t, bool> latest;
     for (const auto& [place, other] : known) {
-        const bool isOwn = place == own, isGone = isOwn || !other.isFound;
+        const bool isOwn = place == own;
         const bool isIt = born != 0 && other.seen && other.seen->born == born;
-        if (!isGone || !isIt || !(isOwn || may_be_of_kind(client, place))) continue;
+        if (!isIt || !(isOwn || (!other.is_there() && may_be_of_kind(client, place)))) continue;
         const std::tuple turn(other.turn, likeness(client, other.addons).same, isOwn);
         if (!former || turn > latest) former = place, latest = turn;
     }
@@ -101,6 +101,18 @@ std::optional<Place> place_like(const WowClient& client, const Place& own, const
     return most;
 }
 
+std::optional<Place> origin_of(const WowClient& client, const KnownClients& known) {
+    const auto place = place_of(client);
+    const auto& own = known.at(place);
+    if (own.seen && own.seen->isBeginning) return own.seen->origin;
+    const bool isOfOlderProgram = !own.seen && (!own.addons.empty() || own.hasCharacters);
+    const bool isUnknown = own.seen && (own.born == 0 || own.seen->born == 0);
+    if (isOfOlderProgram || isUnknown) return std::nullopt;
+    auto origin = former_place_of(client, place, own.born, known);
+    if (!origin) origin = place_like(client, place, known);
+    return origin == place ? std::nullopt : origin;
+}
+
 }  // namespace
 
 Place place_of(const WowClient& client) { return strip_verbatim_prefix(client.addonsPath); }
@@ -111,14 +123,19 @@ bool is_at(const std::optional<std::string>& clientId, const Place& place) {
 
 KnownClients known_clients(const PersistedState& state, const std::vector<WowClient>& clients) {
     KnownClients known;
-    for (const auto& [place, addons] : state.clients) known[strip_verbatim_prefix(place)].addons = addons;
+    for (const auto& [place, addons] : state.clients)
+        std::ranges::copy(addons, std::back_inserter(known[strip_verbatim_prefix(place)].addons));
     const auto& seen = state.seenClients;
     for (std::size_t i = 0; i != seen.size(); ++i) {
         auto& client = known[seen[i].place];
         client.seen = seen[i];
         client.turn = seen[i].isAway ? i : seen.size();
     }
-    for (const auto& client : clients) known[place_of(client)].isFound = true;
+    for (const auto& client : clients) {
+        auto& here = known[place_of(client)];
+        here.isFound = true;
+        here.born = birth_of(client.addonsPath);
+    }
     return known;
 }
 
@@ -144,16 +161,18 @@ std::vector<SeenClient> seen_clients(
     return seen;
 }
 
-std::optional<Place> origin_of(const WowClient& client, const KnownClients& known) {
-    const auto place = place_of(client);
-    const auto born = birth_of(client.addonsPath);
-    const auto& own = known.at(place);
-    const bool isOfOlderProgram = !own.seen && (!own.addons.empty() || own.hasCharacters);
-    const bool isUnknown = own.seen && (born == 0 || own.seen->born == 0);
-    if (isOfOlderProgram || isUnknown) return std::nullopt;
-    auto origin = former_place_of(client, place, born, known);
-    if (!origin) origin = place_like(client, place, known);
-    return origin == place ? std::nullopt : origin;
+Origins origins_of(const std::vector<WowClient>& clients, const KnownClients& known) {
+    Origins origins;
+    for (const auto& client : clients) {
+        if (const auto origin = origin_of(client, known)) origins[client.id] = *origin;
+    }
+    return origins;
+}
+
+bool has_moved_on(const Place& place, const Origins& origins) {
+    const auto hasOther = [&](const auto& origin) { return is_at(origin.first, place); };
+    const auto hasLeft = [&](const auto& origin) { return origin.second == place; };
+    return std::ranges::any_of(origins, hasOther) && std::ranges::any_of(origins, hasLeft);
 }
 
 const WowClient* stand_in_for(
@@ -167,7 +186,8 @@ const WowClient* stand_in_for(
         const bool isIt = seen && lost.seen && seen->born != 0 && seen->born == lost.seen->born;
         const bool isHeir = seen && seen->origin == place;
         const auto like = likeness(client, lost.addons);
-        if (!may_be_of_kind(client, place) || !(isHeir || may_be_moved(like, lost.addons))) continue;
+        const bool isElsewhere = place_of(client) != place && may_be_of_kind(client, place);
+        if (!isElsewhere || !(isHeir || may_be_moved(like, lost.addons))) continue;
         const std::tuple rank(isIt, isHeir, like.same);
         if (!standIn || rank > best) standIn = &client, best = rank;
     }

@@ -25,8 +25,11 @@ struct KnownClient {
     std::vector<TrackedAddon> addons;
     bool hasCharacters = false;  // in the guide
     std::optional<SeenClient> seen;
-    std::size_t turn = 0;  // the larger, the later it was found last
-    bool isFound = false;  // now
+    std::size_t turn = 0;    // the larger, the later it was found last
+    bool isFound = false;    // a client lies there now, perhaps another one
+    std::uint64_t born = 0;  // when its folder was made
+
+    bool is_there() const { return isFound && (!seen || seen->born == born); }
 };
 using KnownClients = std::map<Place, KnownClient>;
 
@@ -37,11 +40,15 @@ void add_characters(KnownClients& known, const GuidePersistedState& state);
 std::vector<SeenClient> seen_clients(
     const std::vector<SeenClient>& before, const std::vector<WowClient>& clients);
 
-// Another place whose records the client begins with: the one from which it was moved, else the one that it
-// resembles most. Nothing when it has its own, or resembles none.
-std::optional<Place> origin_of(const WowClient& client, const KnownClients& known);
+// For clients that begin with the records of another place, by client id: the place from which it was moved,
+// else the one that it resembles most. Those that have their own, or resemble none, are left out.
+using Origins = std::map<std::string, Place>;
+Origins origins_of(const std::vector<WowClient>& clients, const KnownClients& known);
 
-// The client that began with the records of one that is not found, else the one that has most of its add-ons.
+// Whether the client of this place has gone to another one, and left it to another client.
+bool has_moved_on(const Place& place, const Origins& origins);
+
+// The client elsewhere that began with the records of this place, else the one that has most of its add-ons.
 // Null when none has much of it.
 const WowClient* stand_in_for(
     const Place& place, const std::vector<WowClient>& clients, const KnownClients& known);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "app_config.h"
 #include "client_origins.h"
@@ -14,81 +15,97 @@
 namespace tallowick {
 namespace {
 
-void copy_rollbacks(
-    AppStore& store, const std::vector<TrackedAddon>& addons, const Place& from, const WowClient& to) {
-    auto before = from;
-    std::ranges::replace(before, '\\', '/');
-    for (const auto& addon : addons) {
-        const auto snapshot = [&](const std::string& addonsPath) {
-            return rollback_snapshot_path(store, addonsPath, addon.provider, addon.externalId);
-        };
-        copy_rollback_snapshot(store, snapshot(before), snapshot(to.addonsPath));
+// Two clients may have changed places. So everything is copied from what there was before the first copy.
+
+void copy_rollbacks(AppStore& store, const KnownClients& known, const Origins& origins) {
+    std::map<fs::path, fs::path> sources;
+    std::set<fs::path> left;
+    for (const auto& [clientId, from] : origins) {
+        auto before = from;
+        std::ranges::replace(before, '\\', '/');
+        for (const auto& addon : known.at(from).addons) {
+            const auto snapshot = [&](const std::string& addonsPath) {
+                return rollback_snapshot_path(store, addonsPath, addon.provider, addon.externalId);
+            };
+            sources[snapshot(clientId)] = snapshot(before);
+            if (has_moved_on(from, origins)) left.insert(snapshot(before));
+        }
     }
+    copy_rollback_snapshots(store, sources, left);
 }
 
-template <class Record>
-std::vector<Record> copies_for(
-    const WowClient& client, const std::vector<Record>& records, const Place& from) {
-    std::vector<Record> copies;
-    for (const auto& record : records) {
-        if (is_at(record.clientId, from)) copies.push_back(record), copies.back().clientId = client.id;
-    }
-    return copies;
-}
-
-void copy_characters(GuideStore& guide, const Place& from, const WowClient& to) {
-    guide.progress.update([&](GuidePersistedState& state) {
-        auto characters = copies_for(to, state.characters, from);
-        if (characters.empty()) return false;
-        std::erase_if(state.characters, [&](const auto& older) { return older.clientId == to.id; });
-        for (auto& character : characters) {
-            const auto original = character.id;
-            auto& added = append_character(state, character.name, character.realm.value_or(""));
-            character.id = added.id;
-            added = std::move(character);
-            guide.packs.copy_progress(original, added.id);
-            for (const auto& [clientId, chosen] : std::map(state.lastCharacterByClient)) {
-                if (is_at(clientId, from) && chosen == original)
-                    state.lastCharacterByClient[to.id] = added.id;
+// Those that were in a client's place before belong to another game.
+bool copy_characters(GuideStore& guide, GuidePersistedState& state, const Origins& origins) {
+    const auto before = state;
+    std::set<std::string> replaced;
+    for (const auto& [clientId, from] : origins) {
+        const auto isOfOrigin = [&](const auto& character) { return is_at(character.clientId, from); };
+        if (std::ranges::none_of(before.characters, isOfOrigin)) continue;
+        for (const auto& character : before.characters) {
+            if (character.clientId == clientId) replaced.insert(character.id);
+            if (!isOfOrigin(character)) continue;
+            auto& copy = append_character(state, character.name, character.realm.value_or(""));
+            const auto copyId = copy.id;
+            copy = character, copy.id = copyId, copy.clientId = clientId;
+            guide.packs.copy_progress(character.id, copyId);
+            for (const auto& [id, chosen] : before.lastCharacterByClient) {
+                if (is_at(id, from) && chosen == character.id) state.lastCharacterByClient[clientId] = copyId;
             }
         }
-        std::ranges::copy(copies_for(to, state.removed, from), std::back_inserter(state.removed));
-        return true;
-    });
+        for (const auto& removed : before.removed) {
+            if (isOfOrigin(removed))
+                state.removed.push_back(removed), state.removed.back().clientId = clientId;
+        }
+    }
+    const bool isChanged = state.characters.size() != before.characters.size();
+    std::erase_if(state.characters, [&](const auto& character) { return replaced.contains(character.id); });
+    return isChanged;
 }
 
-void copy_choices(AppConfig& config, const Place& from, const WowClient& to) {
-    const auto isOld = [&](const std::string& clientId) { return is_at(clientId, from); };
-    auto& order = config.clientOrder;
-    const auto before = std::ranges::find_if(order, isOld);
-    if (before != order.end() && std::ranges::find(order, to.id) == order.end())
-        order.insert(before + 1, to.id);
-    for (const auto& [clientId, realm] : std::map(config.marketSelectedRealms)) {
-        if (isOld(clientId)) config.marketSelectedRealms[to.id] = realm;
+void copy_choices(AppConfig& config, const Origins& origins) {
+    const auto before = config;
+    for (const auto& [clientId, from] : origins) {
+        const auto isOld = [&](const std::string& id) { return is_at(id, from); };
+        auto& order = config.clientOrder;
+        const auto old = std::ranges::find_if(order, isOld);
+        if (old != order.end() && std::ranges::find(order, clientId) == order.end())
+            order.insert(old + 1, clientId);
+        for (const auto& [id, realm] : before.marketSelectedRealms) {
+            if (isOld(id)) config.marketSelectedRealms[clientId] = realm;
+        }
     }
 }
 
-// What the client had before was of another game in its place.
-void begin_with(AppStore& store, GuideStore& guide, const WowClient& client, const Place& from,
-    const KnownClient& origin) {
-    copy_characters(guide, from, client);
-    store.update_config([&](AppConfig& config) { copy_choices(config, from, client); });
+void copy_backups(const AppStore& store, const KnownClients& known, Origins origins) {
     // Two games without add-ons are alike, and yet their settings may differ.
-    if (!origin.isFound || !origin.addons.empty()) share_backups(store, from, client);
-    copy_rollbacks(store, origin.addons, from, client);
-    store.update_state([&](PersistedState& state) {
-        client_list(state, client.addonsPath) = std::vector(client_list(state, from));
+    std::erase_if(origins, [&](const auto& origin) {
+        const auto& other = known.at(origin.second);
+        return other.is_there() && other.addons.empty();
     });
+    share_backups(store, origins);
+}
+
+// When copying is interrupted, such as by a full disk, the next look begins again.
+void note_beginnings(std::vector<SeenClient>& seen, const Origins& origins) {
+    for (const auto& [clientId, from] : origins) {
+        const auto place = strip_verbatim_prefix(clientId);
+        auto client = std::ranges::find(seen, place, &SeenClient::place);
+        if (client == seen.end()) client = seen.insert(client, {.place = place});
+        client->origin = from;
+        client->isBeginning = true;
+    }
 }
 
 // The favourite comes back with its disk.
-void follow_choices(AppConfig& config, const std::vector<WowClient>& clients, const KnownClients& known) {
+void follow_choices(AppConfig& config, const std::vector<WowClient>& clients, const KnownClients& known,
+    const Origins& origins) {
     const auto isFound = [&](const std::optional<std::string>& id) {
         return std::ranges::any_of(clients, [&](const WowClient& client) { return client.id == id; });
     };
     const auto replace = [&](std::optional<std::string>& id) {
-        const auto* standIn =
-            id && !isFound(id) ? stand_in_for(strip_verbatim_prefix(*id), clients, known) : nullptr;
+        const auto place = strip_verbatim_prefix(id.value_or(""));
+        const bool isElsewhere = id && (!isFound(id) || has_moved_on(place, origins));
+        const auto* standIn = isElsewhere ? stand_in_for(place, clients, known) : nullptr;
         if (standIn) id = standIn->id;
         return standIn != nullptr;
     };
@@ -96,7 +113,7 @@ void follow_choices(AppConfig& config, const std::vector<WowClient>& clients, co
     const auto favorite = config.favoriteClientId;
     if (isFound(config.awayFavoriteId)) {
         config.favoriteClientId = std::exchange(config.awayFavoriteId, std::nullopt);
-    } else if (replace(config.favoriteClientId)) {
+    } else if (replace(config.favoriteClientId) && !isFound(favorite)) {
         config.awayFavoriteId = favorite;
     }
 }
@@ -115,16 +132,28 @@ void follow_moved_clients(AppStore& store, GuideStore& guide, const std::vector<
     auto seen = seen_clients(state.seenClients, clients);
     auto known = known_clients(state, clients);
     add_characters(known, guide.progress.read());
-    for (const auto& client : clients) {
-        const auto origin = origin_of(client, known);
-        if (!origin) continue;
-        begin_with(store, guide, client, *origin, known.at(*origin));
-        std::ranges::find(seen, place_of(client), &SeenClient::place)->origin = *origin;
+    const auto origins = origins_of(clients, known);
+    if (!origins.empty()) {
+        store.update_state([&](PersistedState& changed) { note_beginnings(changed.seenClients, origins); });
+        copy_backups(store, known, origins);
+        guide.progress.update(
+            [&](GuidePersistedState& progress) { return copy_characters(guide, progress, origins); });
+        copy_rollbacks(store, known, origins);
     }
-    for (const auto& client : seen) known[client.place].seen = client;
-    store.update_config([&](AppConfig& config) { follow_choices(config, clients, known); });
-    // Last: until then the next look tries again.
-    store.update_state([&](PersistedState& changed) { changed.seenClients = seen; });
+    for (auto& client : seen) {
+        const auto origin = std::ranges::find_if(
+            origins, [&](const auto& origin) { return is_at(origin.first, client.place); });
+        if (origin != origins.end()) client.origin = origin->second;
+        known[client.place].seen = client;
+    }
+    store.update_config([&](AppConfig& config) {
+        copy_choices(config, origins);
+        follow_choices(config, clients, known, origins);
+    });
+    store.update_state([&](PersistedState& changed) {
+        for (const auto& [clientId, from] : origins) client_list(changed, clientId) = known.at(from).addons;
+        changed.seenClients = seen;
+    });
 }
 
 std::vector<WowClient> find_clients(AppStore& store, GuideStore& guide) {

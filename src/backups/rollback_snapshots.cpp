@@ -61,13 +61,27 @@ Archive open_rollback_snapshot(
 }
 
 void copy_rollback_snapshot(AppStore& store, const fs::path& from, const fs::path& to) {
-    if (!fs::exists(from)) return;
-    share_file(from, to);
+    copy_rollback_snapshots(store, {{to, from}});
+}
+
+void copy_rollback_snapshots(
+    AppStore& store, const std::map<fs::path, fs::path>& sources, const std::set<fs::path>& left) {
+    std::map<fs::path, TemporaryFile> copies;  // by their new names
+    for (const auto& [to, from] : sources) {
+        if (fs::exists(from)) share_file(from, copies.try_emplace(to, to.parent_path()).first->second.path());
+    }
+    if (copies.empty()) return;
+    std::error_code ignored;
+    for (const auto& name : left) fs::remove(name, ignored);
+    for (const auto& [to, copy] : copies) fs::rename(copy.path(), to, ignored);
     store.update_state([&](PersistedState& state) {
-        const auto known = state.rollbacks.find(from.filename());
-        if (known == state.rollbacks.end()) return void(state.rollbacks.erase(to.filename()));
-        const auto changed = known->second;
-        state.rollbacks[to.filename()] = changed;
+        const auto before = state.rollbacks;
+        for (const auto& name : left) state.rollbacks.erase(name.filename());
+        for (const auto& [to, copy] : copies) {
+            const auto known = before.find(sources.at(to).filename());
+            state.rollbacks.erase(to.filename());
+            if (known != before.end()) state.rollbacks[to.filename()] = known->second;
+        }
     });
 }
 

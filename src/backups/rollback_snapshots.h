@@ -1,7 +1,9 @@
 #pragma once
 
 #include <filesystem>
+#include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -28,6 +30,12 @@ Archive open_rollback_snapshot(
 // Gives a snapshot that is there another name as well, with what the records know of it.
 void copy_rollback_snapshot(
     AppStore& store, const std::filesystem::path& from, const std::filesystem::path& to);
+
+// The same for many, told by their new names: some may change names with each other. The `left` names are
+// free for new ones.
+void copy_rollback_snapshots(AppStore& store,
+    const std::map<std::filesystem::path, std::filesystem::path>& sources,
+    const std::set<std::filesystem::path>& left = {});
 
 // A copy of folders that are about to leave. It waits beside the earlier ones until the change has worked.
 class NewRollbackSnapshot {

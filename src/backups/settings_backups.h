@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <map>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -80,8 +81,8 @@ std::vector<LocalWtfBackup> list_local_wtf_backups(const AppStore& store, const 
 
 void delete_local_wtf_backup(const AppStore& store, const std::string& backupId);
 
-// What one client has counts as the other's, too. The first is told by the path of its add-ons in any
-// spelling.
-void share_backups(const AppStore& store, std::string_view clientKey, const WowClient& other);
+// Each client, by id, gets the backups of the place beside it: the path of another one's add-ons in any
+// spelling. Clients that change places change their backups, too.
+void share_backups(const AppStore& store, const std::map<std::string, std::string>& places);
 
 }  // namespace tallowick

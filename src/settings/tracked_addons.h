@@ -98,8 +98,9 @@ constexpr auto describe(Type<ChangedAddons>) {
 struct SeenClient {
     std::string place;  // the client's key in `clients`
     std::uint64_t born = 0;
-    bool isAway = false;  // no client was found there last time
-    std::string origin;   // the key of the client with whose records this one began
+    bool isAway = false;       // no client was found there last time
+    std::string origin;        // the key of the client with whose records this one began
+    bool isBeginning = false;  // these are not all copied yet
 
     bool operator==(const SeenClient&) const = default;
 };
@@ -108,7 +109,8 @@ constexpr auto describe(Type<SeenClient>) {
     return record(field<&SeenClient::place>,
         field<&SeenClient::born>(or_default),
         field<&SeenClient::isAway>(or_default),
-        field<&SeenClient::origin>(or_default | left_out));
+        field<&SeenClient::origin>(or_default | left_out),
+        field<&SeenClient::isBeginning>(or_default));
 }
 
 // An API key of CurseForge's that has worked. When too much is asked, it is refused in the same way as a

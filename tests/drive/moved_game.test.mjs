@@ -34,11 +34,14 @@ async function startPlayer() {
   const config = await program.call("get_config");
   const choices = { favoriteClientId: retail.id, marketSelectedRealms: { [retail.id]: "Everlook" } };
   await program.call("save_config", { config: { ...config, ...choices } });
-  // A character as it is linked when the game has told of it.
+  // Characters as they are linked when the game has told of them.
   await program.call("add_guide_character", { client: era, name: "Thrall" });
   const progress = join(program.home, ".config/tallowick/guide_progress.json");
   const saved = JSON.parse(readFileSync(progress, "utf8"));
-  Object.assign(saved.characters[0], { clientId: era.id, charKey: "thrall-realm", stepNotes: { a: "mine" } });
+  saved.characters = [retail, era].map(({ id, flavor }) => {
+    const marks = { clientId: id, charKey: "thrall-realm", stepNotes: { a: flavor } };
+    return { ...saved.characters[0], id: flavor, ...marks };
+  });
   writeFileSync(progress, JSON.stringify(saved));
 
   /** Everything is where the player looks for it. */
@@ -53,11 +56,11 @@ async function startPlayer() {
     const { favoriteClientId, marketSelectedRealms } = await program.call("get_config");
     assert.equal(favoriteClientId, client.id);
     assert.equal(marketSelectedRealms[client.id], "Everlook");
-    const { characters } = await program.call("get_guide_state", { client: found("classic_era") });
-    assert.deepEqual(
-      characters.map(({ name, stepNotes }) => [name, stepNotes]),
-      [["Thrall", { a: "mine" }]],
-    );
+    for (const flavor of ["retail", "classic_era"]) {
+      const { characters } = await program.call("get_guide_state", { client: found(flavor) });
+      const marks = characters.map(({ name, stepNotes }) => [name, stepNotes]);
+      assert.deepEqual(marks, [["Thrall", { a: flavor }]]);
+    }
     const before = await program.call("rollback_addon", { client, ...clock });
     assert.notEqual(before.installedVersion, row.installedVersion);
   }
@@ -109,6 +112,39 @@ const ways = {
     await program.call("toggle_pin_addon", { client: moved, ...clock, pinned: true });
     renameSync(hdd, ssd);
     return ssd;
+  },
+  "lets two games change places": async ({ program, ssd, look }) => {
+    const other = join(program.home, "steam");
+    const addons = join(other, "_retail_/Interface/AddOns"); // made later than the first one's
+    rmSync(addons, { recursive: true });
+    mkdirSync(addons);
+    const client = (await look(other))("retail");
+    await program.call("install_addon", { client, ...clock, fileId: "70000101", progressKey: null });
+    await program.call("create_wtf_backup", { client, label: "the other's" });
+    renameSync(other, `${other} aside`);
+    renameSync(ssd, other);
+    renameSync(`${other} aside`, ssd);
+    const moved = (await look(ssd))("retail");
+    const [row] = await program.call("scan_installed_addons", { client: moved, checkRemote: true });
+    assert.deepEqual([row.pinned, row.hasRollback], [false, false]);
+    const backups = await program.call("list_wtf_backups", { client: moved });
+    const own = backups.filter(({ clients }) => clients.includes(moved.id));
+    assert.deepEqual(
+      own.map(({ label }) => label),
+      ["the other's"],
+    );
+    return other;
+  },
+  "copies the game while the program's own disk is full": async ({ program, ssd, hdd, look }) => {
+    const backups = join(program.home, ".config/tallowick/backups");
+    copy(ssd, hdd);
+    renameSync(backups, `${backups} aside`);
+    writeFileSync(backups, ""); // no folder can be made here
+    await look();
+    rmSync(backups);
+    renameSync(`${backups} aside`, backups);
+    rmSync(ssd, { recursive: true });
+    return hdd;
   },
   "has the game's disk away for a while, and a copy": async ({ program, ssd, hdd, look }) => {
     copy(ssd, hdd);
