@@ -7,6 +7,7 @@
 #include <tuple>
 #include <type_traits>
 
+#include "client_folders.h"
 #include "events.h"
 #include "record.h"
 #include "shape.h"
@@ -91,7 +92,7 @@ private:
     T read(std::string_view key) {
         const JsonValue* value = given_.find(key);
         try {
-            if (value != nullptr) return read_json<T>(*value);
+            if (value != nullptr) return refuse_silent(read_json<T>(*value));
         } catch (const JsonError& error) {
             fail(key, error.what());
         }
@@ -100,6 +101,15 @@ private:
         } else {
             fail(key, "command " + std::string(command_) + " missing required key " + std::string(key));
         }
+    }
+
+    // Its command would wait for ever, and `now` ones hold up all others.
+    template <class T>
+    static T refuse_silent(T value) {
+        if constexpr (std::is_convertible_v<T, std::optional<WowClient>>) {
+            if (const std::optional<WowClient> client = value) refuse_silent_disk(*client);
+        }
+        return value;
     }
 
     [[noreturn]] void fail(std::string_view key, const std::string& reason) const;

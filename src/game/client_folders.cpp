@@ -4,6 +4,7 @@
 #include <deque>
 #include <set>
 
+#include "failure.h"
 #include "files.h"
 #include "silent_disks.h"
 #include "text.h"
@@ -27,6 +28,13 @@ fs::path game_folder(const WowClient& client, const char* name) {
 bool addons_are_away(const WowClient& client) {
     std::error_code error;
     return !fs::exists(client.addonsPath, error) && addons_folder(flavor_folder(client)) != client.addonsPath;
+}
+
+void refuse_silent_disk(const WowClient& client) {
+    const SilentDisks silent;
+    if (silent.hold(client.path) || silent.hold(client.addonsPath))
+        throw Failure(
+            "The disk with " + client.name + " does not answer. Check its connection, then try again.");
 }
 
 fs::path unless_silent(const fs::path& folder) {

@@ -4,6 +4,7 @@
 
 #include "app_config.h"
 #include "commands.h"
+#include "dead_mount.h"
 #include "failure.h"
 #include "files.h"
 
@@ -55,6 +56,15 @@ TEST_F(CommandTest, ReadsArgumentsInOrderAndAnswersFailures) {
             R"(! "invalid args `one` for command `join_all`: command join_all missing required key one")"},
     };
     for (const auto& [arguments, answer] : cases) EXPECT_EQ(ask(command, arguments), answer) << arguments;
+}
+
+TEST_F(CommandTest, NeverWaitsForADiskThatIsSilent) {
+    const DeadMount disk(folder.path() / "nas");
+    if (!disk.isThere) GTEST_SKIP() << "mounting is not allowed";
+    const auto game = folder.path() / "nas/_retail_";
+    const WowClient client{.id = game, .name = "Retail", .path = game, .addonsPath = game};
+    EXPECT_EQ(ask("get_installed_patch", R"({"client":)" + write_json(client) + "}"),
+        R"(! "The disk with Retail does not answer. Check its connection, then try again.")");
 }
 
 struct Wishes {

@@ -1,11 +1,9 @@
 #include "discovery.h"
 
-#include <fcntl.h>
-#include <sys/mount.h>
-
 #include "app_config.h"
 #include "battlenet.h"
 #include "client_folders.h"
+#include "dead_mount.h"
 #include "launch.h"
 #include "players_home.h"
 #include "region.h"
@@ -17,22 +15,6 @@ namespace {
 using testing::ElementsAre;
 
 using Discovery = PlayersHome;
-
-// A network mount whose server has gone: whoever touches it waits until this ends. Needs root.
-class DeadMount {
-public:
-    explicit DeadMount(const fs::path& place) : place_(place) {
-        fs::create_directories(place);
-        const auto options = "fd=" + std::to_string(server_.number) + ",rootmode=40000,user_id=0,group_id=0";
-        isThere = ::mount("nas", place.c_str(), "fuse", 0, options.c_str()) == 0;
-    }
-    ~DeadMount() { ::umount2(place_.c_str(), MNT_FORCE | MNT_DETACH); }
-    bool isThere;
-
-private:
-    const fs::path place_;
-    const OpenFile server_{"/dev/fuse", O_RDWR};
-};
 
 }  // namespace
 
