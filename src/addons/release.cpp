@@ -228,6 +228,7 @@ std::optional<std::string> ReleaseFinder::download_from_github(const CfMod& mod,
                 if (auto archive = download_if_wanted(address, *release.addon.latestVersion, file))
                     return archive;
             }
+            catalogues_.github.forget(repository);  // the wanted one may be out since it was asked
         } catch (const Failure&) {
             // The next source may have it.
         }
