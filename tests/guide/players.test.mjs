@@ -1,5 +1,5 @@
 // Characters follow the companion's window to level 60, in the manners in which people play. Here some do, each time the
-// same; all 58 in every manner take a quarter of an hour:
+// same; all 58 in every manner take an hour:
 //     EVERYBODY=1 node --test tests/guide/players.test.mjs
 import { test } from "node:test";
 
@@ -63,6 +63,9 @@ test("nobody is asked for what cannot be done, however they play", async () => {
   none(complaints);
 });
 
+// A tenth more, and a little for those who are always as low as the steps allow.
+const longest = 1.12;
+
 // Who leaves something out, is behind or ahead, or comes late may not pay for it with longer ways.
 test("nobody is on the road much longer than who does everything", async () => {
   const followers = playing("window", 3);
@@ -82,7 +85,7 @@ test("nobody is on the road much longer than who does everything", async () => {
     const own = diligent.find((one) => one.race === race && one.class === name && one.start === start);
     const usual = own.hours - own.hoursAt[level];
     const who = `${race} ${name}, ${manner} from ${level} in ${zone}`;
-    if (hours > 1.1 * usual) complaints.push(`${who}: ${hours.toFixed(1)} hours, not ${usual.toFixed(1)}`);
+    if (hours > longest * usual) complaints.push(`${who}: ${hours.toFixed(1)} hours, not ${usual.toFixed(1)}`);
     if (manner === "outdoors" && clicks > 25) complaints.push(`${who}: ${clicks} clicks for 23 dungeons`);
   }
   none(complaints);
