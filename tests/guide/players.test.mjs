@@ -85,7 +85,8 @@ test("nobody is on the road much longer than who does everything", async () => {
     const own = diligent.find((one) => one.race === race && one.class === name && one.start === start);
     const usual = own.hours - own.hoursAt[level];
     const who = `${race} ${name}, ${manner} from ${level} in ${zone}`;
-    if (hours > longest * usual) complaints.push(`${who}: ${hours.toFixed(1)} hours, not ${usual.toFixed(1)}`);
+    if (hours > longest * usual)
+      complaints.push(`${who}: ${hours.toFixed(1)} hours, not ${usual.toFixed(1)}`);
     if (manner === "outdoors" && clicks > 25) complaints.push(`${who}: ${clicks} clicks for 23 dungeons`);
   }
   none(complaints);
