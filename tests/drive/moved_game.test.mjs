@@ -51,8 +51,9 @@ async function startPlayer() {
     await program.call("scan_installed_addons", { client, checkRemote: false });
     const [row] = await program.call("scan_installed_addons", { client, checkRemote: true });
     assert.deepEqual([row.name, row.status, row.hasRollback], ["Lantern Clock", "pinned", true]);
-    const [backup] = await program.call("list_wtf_backups", { client });
-    assert.ok(backup.clients.includes(client.id), `${backup.label} is another client's`);
+    const backups = await program.call("list_wtf_backups", { client });
+    const healer = backups.find(({ label }) => label === "my healer UI");
+    assert.ok(healer.clients.includes(client.id), "it is another client's");
     const { favoriteClientId, marketSelectedRealms } = await program.call("get_config");
     assert.equal(favoriteClientId, client.id);
     assert.equal(marketSelectedRealms[client.id], "Everlook");
