@@ -80,10 +80,13 @@ Consumable read_consumable(const TableLine& line) {
 }
 
 // In the order of their ids, as they stand in the table.
-void find_shared_names(std::vector<Consumable>& consumables) {
+void find_unclear_names(std::vector<Consumable>& consumables) {
     std::unordered_map<std::string_view, int> named;
     for (const auto& consumable : consumables) ++named[consumable.name];
-    for (auto& consumable : consumables) consumable.sharesName = named[consumable.name] > 1;
+    for (auto& consumable : consumables) {
+        const bool isLikeItem = contains(ascii_lower(consumable.item), ascii_lower(consumable.name));
+        consumable.hidesItem = named[consumable.name] > 1 || !isLikeItem;
+    }
 }
 
 // Elixirs are of two kinds since the second game, and a flask takes the place of both. Before, they add up.
@@ -102,7 +105,7 @@ bool exclude_each_other(Game game, const Consumable& one, const Consumable& two)
 }
 
 const Consumable* find_consumable(std::optional<Game> game, std::uint32_t spellId) {
-    static const TableByGame<Consumable> table("consumables.tsv", read_consumable, find_shared_names);
+    static const TableByGame<Consumable> table("consumables.tsv", read_consumable, find_unclear_names);
     const auto find = [&](std::optional<Game> listed) -> const Consumable* {
         const auto consumables = table.of(listed);
         const auto found = std::ranges::lower_bound(consumables, spellId, {}, &Consumable::spellId);
@@ -117,7 +120,7 @@ const Consumable* find_consumable(std::optional<Game> game, std::uint32_t spellI
 
 std::string_view name_of_consumable(std::optional<Game> game, std::uint32_t spellId, std::string_view name) {
     const auto* known = find_consumable(game, spellId);
-    const bool tellsMore = known && known->sharesName && known->name == name && !known->item.empty();
+    const bool tellsMore = known && known->hidesItem && known->name == name && !known->item.empty();
     return tellsMore ? known->item : name;
 }
 

@@ -24,9 +24,9 @@ struct Consumable {
 
     std::uint32_t spellId = 0;  // of its buff, or of its use where it leaves none
     Kind kind = Kind::other;
-    std::string_view name;    // that a client in English writes for the spell
-    std::string_view item;    // as the auction house calls it; empty where many give the buff, or none
-    bool sharesName = false;  // with other items' spells
+    std::string_view name;   // that a client in English writes for the spell
+    std::string_view item;   // as the auction house calls it; empty where many give the buff, or none
+    bool hidesItem = false;  // its name is that of other items' spells, too, or nothing like the item's
 
     // Whether one takes it for a certain fight or moment, and not before each.
     bool isForOccasions() const {
@@ -37,8 +37,8 @@ struct Consumable {
 // Whether nobody has both at a time.
 bool exclude_each_other(Game game, const Consumable& one, const Consumable& two);
 
-// What to call a consumable that a client calls by this name. Many potions share one, and it may be that of
-// another item: the strongest and the weakest are both "Healing Potion". Then the item's own tells more.
+// What to call a consumable that a client calls by this name, so that one can buy it. All healing potions are
+// called "Healing Potion", and a Grilled Squid "Increased Agility": then it is the item's own name.
 std::string_view name_of_consumable(std::optional<Game> game, std::uint32_t spellId, std::string_view name);
 
 // Clients of every language know a spell by its id; nullptr for any other spell.
