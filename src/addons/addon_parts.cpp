@@ -74,6 +74,14 @@ AddonParts::Link AddonParts::link_of(const TocInfo& folder) const {
     return {};
 }
 
+std::optional<std::string> AddonParts::missing_main_of(const TocInfo& folder) const {
+    if (names_a_project(folder)) return std::nullopt;
+    const auto main = std::ranges::find_if(folder.needs, [&](const std::string& name) {
+        return !folders_.contains(ascii_lower(name)) && is_named_after(folder.folder, name);
+    });
+    return main == folder.needs.end() ? std::nullopt : std::optional(*main);
+}
+
 const TocInfo* AddonParts::main_of(const TocInfo& folder) const {
     const TocInfo* main = nullptr;
     for (auto link = links_.find(&folder); link != links_.end(); link = links_.find(main))

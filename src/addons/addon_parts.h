@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+#include <string>
 #include <unordered_map>
 #include <vector>
 
@@ -18,6 +20,9 @@ public:
 
     // The main folder of a part. Nothing for a folder that is part of none.
     const TocInfo* main_of(const TocInfo& folder) const;
+
+    // The folder after which this one is named and that it needs, where that is gone.
+    std::optional<std::string> missing_main_of(const TocInfo& folder) const;
 
     // The other way round, in the order of all folders.
     const std::vector<const TocInfo*>& parts_of(const TocInfo& main) const;

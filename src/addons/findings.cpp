@@ -6,12 +6,31 @@
 #include "text.h"
 
 namespace tallowick {
+namespace {
 
+// Anybody can copy the identifier of an add-on.
 bool names_addon(const TocInfo& folder, Provider provider, const std::string& externalId) {
     const auto* catalogue = catalogue_of(provider);
     const auto own = catalogue ? catalogue->identifier(folder) : std::nullopt;
     return own && equal_ignoring_case(*own, externalId);
 }
+
+// A folder whose `.toc` file has another name was put aside, or copied. What it says of itself is true of the
+// original only.
+std::vector<TocInfo> without_put_aside(
+    std::vector<TocInfo> folders, const std::vector<TrackedAddon>& tracked) {
+    for (auto& folder : folders) {
+        const auto has = [&](const TrackedAddon& addon) {
+            return has_ignoring_case(addon.folders, folder.folder);
+        };
+        if (!folder.rightName || std::ranges::any_of(tracked, has)) continue;
+        folder.curseProjectId.reset(), folder.wowiId.reset(), folder.partOf.reset(), folder.group.reset();
+        folder.needs.clear(), folder.projectFolders.clear();
+    }
+    return folders;
+}
+
+}  // namespace
 
 std::vector<std::string> names_of(const Folders& folders) {
     std::vector<std::string> names;
@@ -40,27 +59,19 @@ void track_own_folder(std::vector<TrackedAddon>& tracked, const TrackedAddon& ow
     tracked.push_back(own);
 }
 
-// A folder whose `.toc` file has another name was put aside, or copied. What it says of itself is true of the
-// original only.
-std::vector<TocInfo> without_put_aside(
-    std::vector<TocInfo> folders, const std::vector<TrackedAddon>& tracked) {
-    for (auto& folder : folders) {
-        const auto has = [&](const TrackedAddon& addon) {
-            return has_ignoring_case(addon.folders, folder.folder);
-        };
-        if (!folder.rightName || std::ranges::any_of(tracked, has)) continue;
-        folder.curseProjectId.reset(), folder.wowiId.reset(), folder.partOf.reset(), folder.group.reset();
-        folder.needs.clear(), folder.projectFolders.clear();
-    }
-    return folders;
-}
-
 Findings::Findings(std::vector<TocInfo> folders, const std::vector<TrackedAddon>& tracked)
     : folders_(without_put_aside(std::move(folders), tracked)), parts_(folders_) {
     for (const auto& folder : folders_) byName_.emplace(ascii_lower(folder.folder), &folder);
     for (const auto& addon : tracked) {
         const auto isThere = [&](const std::string& name) { return folder(name) != nullptr; };
-        if (std::ranges::none_of(addon.folders, isThere)) continue;
+        const auto isItsAlone = [&](const std::string& name) {
+            return isThere(name) && std::ranges::none_of(tracked, [&](const TrackedAddon& other) {
+                return &other != &addon && has_ignoring_case(other.folders, name);
+            });
+        };
+        const bool isWhole = !addon.folders.empty() && std::ranges::all_of(addon.folders, isThere);
+        // Of one that was put aside, only what it shares with another one may be left.
+        if (!isWhole && std::ranges::none_of(addon.folders, isItsAlone)) continue;
         tracked_.push_back(addon);
     }
     divide();

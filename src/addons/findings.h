@@ -12,9 +12,6 @@ using Folders = std::vector<const TocInfo*>;
 
 std::vector<std::string> names_of(const Folders& folders);
 
-// Whether a folder names the identifier of this add-on. Anybody can copy that.
-bool names_addon(const TocInfo& folder, Provider provider, const std::string& externalId);
-
 // Whether only CurseForge can tell which of its files the add-on is: it was recognised by its number alone,
 // or the player put it there.
 inline bool needs_file(const TrackedAddon& addon) {
@@ -29,7 +26,7 @@ public:
 
     bool is_empty() const { return folders_.empty(); }
 
-    // The tracked add-ons that have at least one of their folders left, as their folders are now.
+    // The tracked add-ons that are there or have a folder of their own left, as their folders are now.
     const std::vector<TrackedAddon>& tracked() const { return tracked_; }
 
     // Lets go of the folders of an add-on that turned out to be another one.

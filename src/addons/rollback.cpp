@@ -24,13 +24,12 @@ void adopt(AppStore& store, const WowClient& client, Provider provider, const st
         [&](PersistedState& state) { adopt_recognised(client_list(state, client.addonsPath), {addon}); });
 }
 
-// Until the catalogues have answered, an add-on's row lists every folder that names its identifier. Those
-// that its record lacks may be the player's own.
-void spare_copies(std::vector<std::string>& folders, const WowClient& client, const TrackedAddon& addon) {
+// Until the catalogues have answered, an add-on's row lists more folders than its record has: plugins of
+// others that call themselves its parts, and whatever names its number.
+void spare_unrecorded(std::vector<std::string>& folders, const WowClient& client, const TrackedAddon& addon) {
     std::erase_if(folders, [&](const std::string& name) {
-        if (has_ignoring_case(addon.folders, name) || !is_plain_name(name)) return false;
-        const auto folder = read_addon_folder(fs::path(client.addonsPath) / name, client.flavor);
-        return folder && names_addon(*folder, addon.provider, addon.externalId);
+        return !has_ignoring_case(addon.folders, name) && is_plain_name(name) &&
+               read_addon_folder(fs::path(client.addonsPath) / name, client.flavor);
     });
 }
 
@@ -147,7 +146,7 @@ void uninstall_addon(AppStore& store, const WowClient& client, Provider provider
     std::optional<HeldAddon> held;
     if (externalId) held.emplace(store, client, provider, *externalId);
     const bool tracked = held && held->tracked();
-    if (tracked) spare_copies(folders, client, *held->tracked());
+    if (tracked) spare_unrecorded(folders, client, *held->tracked());
     if (held) {
         const auto& own = tracked ? held->tracked()->folders : held->folders();
         folders.insert(folders.end(), own.begin(), own.end());

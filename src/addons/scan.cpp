@@ -1,6 +1,7 @@
 #include "scan.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 #include "app_config.h"
@@ -75,6 +76,17 @@ void add_rest(const TocInfo& folder, const ScanFacts& facts, std::vector<Install
     auto row = row_of_rest(folder, facts);
     const bool isTaken = std::ranges::find(rows, row.id, &InstalledAddon::id) != rows.end();
     rows.push_back(isTaken ? row_of_folder(folder) : std::move(row));
+}
+
+// What a removal has left, because nobody could tell whether it came with the add-on, stands in one row.
+void add_left_parts(const std::string& main, const Folders& parts, std::vector<InstalledAddon>& rows) {
+    auto row = row_of_folder(*parts.front());
+    if (parts.size() > 1) {
+        row.name = "Parts of " + main;
+        row.summary = row.installedVersion = "";
+        row.folders = names_of(parts);
+    }
+    rows.push_back(std::move(row));
 }
 
 // Notes which file of its project the add-on is, and follows the channel of that file from now on.
@@ -219,9 +231,13 @@ InstalledList list_installed(const ScanFacts& facts) {
         add_tracked(addon, found == owners.tracked.end() ? Folders() : found->second, facts, list);
     }
     for (const auto& [project, folders] : owners.projects) recognise(project, folders, facts, list);
+    std::map<std::string, Folders> leftParts;  // by their main folder
     for (const auto* folder : owners.rest) {
-        if (facts.findings.parts().main_of(*folder) == nullptr) add_rest(*folder, facts, list.rows);
+        if (facts.findings.parts().main_of(*folder) != nullptr) continue;
+        const auto main = facts.findings.parts().missing_main_of(*folder);
+        main ? leftParts[*main].push_back(folder) : add_rest(*folder, facts, list.rows);
     }
+    for (const auto& [main, parts] : leftParts) add_left_parts(main, parts, list.rows);
     // Plugins of others, unless the add-on that they extend lists them.
     for (const auto* folder : owners.rest) {
         const auto* whole = facts.findings.parts().main_of(*folder);

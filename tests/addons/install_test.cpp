@@ -281,7 +281,9 @@ TEST_F(Install, APinSetWhileFilesAreWrittenStays) {
 
 TEST_F(Install, RemovalSparesTheFoldersOfOthers) {
     write_file(addons / "Loose/x", "");
-    uninstall_addon(store, client, Provider::curse_forge, "7", {"Loose", "My"});
+    write_file(addons / "My_Skin/My_Skin.toc", "## X-Part-Of: My\n## X-WoWI-ID: 5");
+    uninstall_addon(store, client, Provider::curse_forge, "7", {"Loose", "My", "My_Skin"});
+    EXPECT_TRUE(fs::exists(addons / "My_Skin"));
     EXPECT_EQ(version(), "gone");
     EXPECT_TRUE(fs::exists(addons / "Shared"));
     EXPECT_FALSE(fs::exists(addons / "Loose"));

@@ -167,6 +167,18 @@ TEST(Scan, TrackedAddonsKeepTheirFolders) {
     EXPECT_THAT(lists.recognised, IsEmpty());
 }
 
+TEST(Scan, WhatIsLeftOfAnAddonIsNoAddonOfItsOwn) {
+    auto first = folder("Meter_Streamer"), second = folder("Meter_Threat"), other = folder("Timers");
+    first.needs = second.needs = other.needs = {"Meter"};
+    EXPECT_EQ(list({first, second, other}).rows,
+        "local:Meter_Streamer unknown Meter_Streamer,Meter_Threat\nlocal:Timers unknown Timers\n");
+    // The player has put aside one of two that have a folder in common.
+    const auto map = tracked(Provider::curse_forge, "7", {"Map", "Fonts"});
+    const auto bags = tracked(Provider::curse_forge, "8", {"Bags", "Fonts"});
+    EXPECT_EQ(list({folder("Bags"), folder("Fonts")}, {map, bags}).rows, "CurseForge:8 unknown Bags,Fonts\n");
+    EXPECT_EQ(list({folder("Fonts")}, {map}).rows, "CurseForge:7 unknown Map,Fonts\n");
+}
+
 TEST(Scan, KnowsElvUIByNameAndWoWInterfaceFoldersByTheirNumber) {
     auto wowi = folder("W", 7);
     wowi.wowiId = "55";
