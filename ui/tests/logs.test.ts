@@ -172,7 +172,7 @@ test("nobody is to buy what others use, nor two things that replace each other",
   });
 });
 
-test("nobody is to buy what he cannot use", () => {
+test("nobody is to buy what he cannot use, or had no need of", () => {
   const missing = (game: string, user: string, ...used: string[]) => {
     const specs = ["Warrior", "Rogue", "Shaman Enhancement", "Death Knight", "Mage Frost", "Warlock"];
     const raid = [user, ...specs].map((calling, at) => {
@@ -185,6 +185,8 @@ test("nobody is to buy what he cannot use", () => {
   expect(missing("classic_era", "Rogue", "Thistle Tea")).toEqual([1]);
   expect(missing("classic_era", "Rogue", "Goblin Sapper Charge")).toEqual([0]);
   expect(missing("classic_era", "Warlock", "Shadow Power")).toEqual([1]);
+  expect(missing("classic_era", "Warlock", "Major Healing Potion")).toEqual([0]);
+  expect(missing("classic_era", "Warlock", "Greater Fire Protection Potion")).toEqual([0]);
   expect(missing("classic_anniversary", "Warlock", "Drums of Battle")).toEqual([0]);
   expect(missing("classic", "Rogue", "Flask of Spring Blossoms")).toEqual([2]);
 });

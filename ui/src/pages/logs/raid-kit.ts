@@ -14,8 +14,8 @@ export interface KitItem {
   roles?: readonly string[];
   /** The classes and specializations that alone have a use for it; none where nothing rules the others out. */
   only?: readonly string[];
-  /** Whether others can buy and use it, too. */
-  isForOthers: boolean;
+  /** Whether who went without it should have bought it. */
+  isMissed: boolean;
 }
 
 const words = (cell: string) => cell.split(",").filter(Boolean);
@@ -27,7 +27,7 @@ const kit = tableByGame(kitTable, (cell) => ({
   takes: words(cell("takes")),
   roles: words(cell("roles")),
   only: words(cell("only")),
-  isForOthers: !cell("bound"),
+  isMissed: !cell("bound"),
 }));
 
 const consumables = tableByGame(consumablesTable, (cell) => ({
@@ -60,8 +60,8 @@ const places: Record<string, readonly string[]> = {
   weapon: ["weapon"],
 };
 
-/** Warlocks make the stones. Drums and bombs are for an occasion, and most need a profession. */
-const notForOthers = ["healthstone", "utility"];
+/** Warlocks make the stones. The others are for an occasion: who drank no healing potion needed none. */
+const neverMissed = ["healing", "healthstone", "protection", "utility"];
 
 /** What a log calls by this name. The spell's number tells it in every language. */
 export function kitItem(flavor: string, name: string, spellId?: number): KitItem | undefined {
@@ -72,11 +72,12 @@ export function kitItem(flavor: string, name: string, spellId?: number): KitItem
   const listed = kit(flavor).find((row) =>
     known?.itemId ? row.itemId === known.itemId : row.name === plain(name),
   );
-  if (listed) return listed;
+  const isMissed = !known || !neverMissed.includes(known.kind);
+  if (listed) return { ...listed, isMissed: isMissed && listed.isMissed };
   if (!game || !known) return undefined;
   const { itemId, kind } = known;
   const takes = prepared[game][kind] ?? places[kind] ?? [];
-  return { itemId, takes, isForOthers: !notForOthers.includes(kind) };
+  return { itemId, takes, isMissed };
 }
 
 const casters = ["Evoker", "Mage", "Priest", "Warlock"];

@@ -32,7 +32,7 @@ interface Raider {
 function sharedItem(items: readonly (KitItem | undefined)[]): KitItem | undefined {
   const [one, ...others] = items.filter((item) => item !== undefined);
   if (!one || others.every(({ itemId }) => itemId === one.itemId)) return one;
-  return { itemId: 0, takes: one.takes, isForOthers: one.isForOthers };
+  return { itemId: 0, takes: one.takes, isMissed: one.isMissed };
 }
 
 /** What somebody used, by its spells where the log tells them: English names are of no use in other languages. */
@@ -50,7 +50,7 @@ function findItems(players: readonly PlayerSummary[], flavor: string): Map<strin
   return new Map([...names].map((name) => [name, itemOf(name)]));
 }
 
-/** Only those lack a thing whose role uses it, and who have nothing in its place. */
+/** Only those lack a thing who have a use for it, and nothing in its place. */
 export function restockOf(
   players: readonly PlayerSummary[],
   priceOf: (name: string, itemId: number) => number,
@@ -70,10 +70,10 @@ export function restockOf(
   const names = [...items.keys()].sort((a, b) => usersOf(b).length - usersOf(a).length || byWords(a, b));
 
   const rows = names.map((name): RestockRow => {
-    const { itemId = 0, takes = [], roles, only = [], isForOthers = true } = items.get(name) ?? {};
+    const { itemId = 0, takes = [], roles, only = [], isMissed = true } = items.get(name) ?? {};
     const users = usersOf(name);
     const isFor = ({ callings, role }: Raider) =>
-      isForOthers &&
+      isMissed &&
       (only.length === 0 || callings.some((calling) => only.includes(calling))) &&
       (roles?.includes(role) ?? users.some((user) => user.role === role));
     const lacking = raiders.filter(
