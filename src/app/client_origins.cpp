@@ -68,48 +68,53 @@ bool may_be_copied(const Likeness& likeness, const Addons& addons) {
     return 4 * likeness.same >= 3 * addons.size();
 }
 
-// Where this very folder was found last, as far as the disks tell: some folders are made in the same moment.
-std::optional<Place> former_place_of(
-    const WowClient& client, const Place& own, std::uint64_t born, const KnownClients& known) {
+// Where this very folder was found last. Some are made in the same moment: then the add-ons tell.
+std::optional<Place> former_place_of(const WowClient& client, const KnownClients& known) {
+    const auto own = place_of(client);
+    const auto born = known.at(own).born;
     std::optional<Place> former;
     std::tuple<std::size_t, std::size_t, bool> latest;
     for (const auto& [place, other] : known) {
         const bool isOwn = place == own;
-        const bool isIt = born != 0 && other.seen && other.seen->born == born;
-        if (!isIt || !(isOwn || (!other.is_there() && may_be_of_kind(client, place)))) continue;
+        const bool mayHaveLeft = isOwn || (!other.is_there() && may_be_of_kind(client, place));
+        if (born == 0 || !other.seen || other.seen->born != born || !mayHaveLeft) continue;
         const std::tuple turn(other.turn, likeness(client, other.addons).same, isOwn);
         if (!former || turn > latest) former = place, latest = turn;
     }
     return former;
 }
 
-// The one that the client resembles most. What lay in its own place before is one of them, also when nothing
-// of it is left: players put their add-ons aside to look for a fault.
-std::optional<Place> place_like(const WowClient& client, const Place& own, const KnownClients& known) {
+// The place that a new folder resembles most. Its own is one of them, also when nothing of what lay there is
+// left: players put their add-ons aside to look for a fault.
+std::optional<Place> place_like(const WowClient& client, const KnownClients& known) {
+    enum Nearness { copied, replaced, moved };  // among equals, the last is the likeliest
+    const auto own = place_of(client);
     std::optional<Place> most;
-    std::tuple<std::size_t, std::size_t, int> best;
+    std::tuple<std::size_t, std::size_t, Nearness> best;
     for (const auto& [place, other] : known) {
-        const bool isOwn = place == own, isGone = !other.isFound;
+        const auto nearness = place == own ? replaced : other.isFound ? copied : moved;
         const auto like = likeness(client, other.addons);
-        const bool isLike = isGone ? may_be_moved(like, other.addons) : may_be_copied(like, other.addons);
+        const bool isLike =
+            nearness == moved ? may_be_moved(like, other.addons) : may_be_copied(like, other.addons);
         const bool saysNothing = other.addons.empty() && !known.at(own).addons.empty();
-        if (!isOwn && (!may_be_of_kind(client, place) || !isLike || saysNothing)) continue;
-        const int nearness = isOwn ? 1 : isGone ? 2 : 0;
+        if (place != own && (!may_be_of_kind(client, place) || !isLike || saysNothing)) continue;
         const std::tuple rank(like.same, other.turn, nearness);
         if (!most || rank > best) most = place, best = rank;
     }
     return most;
 }
 
+// Nothing when the client goes on with the records of its own place.
 std::optional<Place> origin_of(const WowClient& client, const KnownClients& known) {
     const auto place = place_of(client);
     const auto& own = known.at(place);
-    if (own.seen && own.seen->isBeginning) return own.seen->origin;
+    if (own.seen && own.seen->isBeginning && known.contains(own.seen->origin)) return own.seen->origin;
+    // Older programs did not note when a folder was made, and not every disk knows it.
     const bool isOfOlderProgram = !own.seen && (!own.addons.empty() || own.hasCharacters);
     const bool isUnknown = own.seen && (own.born == 0 || own.seen->born == 0);
     if (isOfOlderProgram || isUnknown) return std::nullopt;
-    auto origin = former_place_of(client, place, own.born, known);
-    if (!origin) origin = place_like(client, place, known);
+    auto origin = former_place_of(client, known);
+    if (!origin) origin = place_like(client, known);
     return origin == place ? std::nullopt : origin;
 }
 

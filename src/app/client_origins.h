@@ -11,7 +11,12 @@
 #include "tracked_addons.h"
 
 // Whose records belong to a game that was moved, copied or linked. A place does not tell: another game may
-// lie there now.
+// lie there now. So at each look the add-ons folder decides, which is known by the moment when it was made:
+//
+//     it was found here last             the client goes on with the records of its place
+//     it was found elsewhere last        the client was moved, and begins with a copy of those of that place
+//     it is new                          the same with the place that it resembles most: one that is gone
+//                                        now, its own, or that of another client, of which it is a copy
 namespace tallowick {
 
 // Where a client is or was, as state.json writes it: the path of its add-ons folder in lower case, with "\".

@@ -15,7 +15,8 @@
 namespace tallowick {
 namespace {
 
-// Two clients may have changed places. So everything is copied from what there was before the first copy.
+// Two clients may have changed places. So everything is copied from what there was before the first copy, and
+// what a client that has moved on leaves behind is not for the next one.
 
 void copy_rollbacks(AppStore& store, const KnownClients& known, const Origins& origins) {
     std::map<fs::path, fs::path> sources;
@@ -40,9 +41,10 @@ bool copy_characters(GuideStore& guide, GuidePersistedState& state, const Origin
     std::set<std::string> replaced;
     for (const auto& [clientId, from] : origins) {
         const auto isOfOrigin = [&](const auto& character) { return is_at(character.clientId, from); };
-        if (std::ranges::none_of(before.characters, isOfOrigin)) continue;
+        const bool areReplaced = std::ranges::any_of(before.characters, isOfOrigin) ||
+                                 has_moved_on(strip_verbatim_prefix(clientId), origins);
         for (const auto& character : before.characters) {
-            if (character.clientId == clientId) replaced.insert(character.id);
+            if (areReplaced && character.clientId == clientId) replaced.insert(character.id);
             if (!isOfOrigin(character)) continue;
             auto& copy = append_character(state, character.name, character.realm.value_or(""));
             const auto copyId = copy.id;
@@ -57,7 +59,7 @@ bool copy_characters(GuideStore& guide, GuidePersistedState& state, const Origin
                 state.removed.push_back(removed), state.removed.back().clientId = clientId;
         }
     }
-    const bool isChanged = state.characters.size() != before.characters.size();
+    const bool isChanged = state.characters.size() != before.characters.size() || !replaced.empty();
     std::erase_if(state.characters, [&](const auto& character) { return replaced.contains(character.id); });
     return isChanged;
 }
@@ -70,6 +72,8 @@ void copy_choices(AppConfig& config, const Origins& origins) {
         const auto old = std::ranges::find_if(order, isOld);
         if (old != order.end() && std::ranges::find(order, clientId) == order.end())
             order.insert(old + 1, clientId);
+        if (has_moved_on(strip_verbatim_prefix(clientId), origins))
+            config.marketSelectedRealms.erase(clientId);
         for (const auto& [id, realm] : before.marketSelectedRealms) {
             if (isOld(id)) config.marketSelectedRealms[clientId] = realm;
         }
@@ -85,14 +89,13 @@ void copy_backups(const AppStore& store, const KnownClients& known, Origins orig
     share_backups(store, origins);
 }
 
-// When copying is interrupted, such as by a full disk, the next look begins again.
-void note_beginnings(std::vector<SeenClient>& seen, const Origins& origins) {
+void note_origins(std::vector<SeenClient>& seen, const Origins& origins, bool areBeginning) {
     for (const auto& [clientId, from] : origins) {
         const auto place = strip_verbatim_prefix(clientId);
         auto client = std::ranges::find(seen, place, &SeenClient::place);
         if (client == seen.end()) client = seen.insert(client, {.place = place});
         client->origin = from;
-        client->isBeginning = true;
+        client->isBeginning = areBeginning;
     }
 }
 
@@ -134,18 +137,16 @@ void follow_moved_clients(AppStore& store, GuideStore& guide, const std::vector<
     add_characters(known, guide.progress.read());
     const auto origins = origins_of(clients, known);
     if (!origins.empty()) {
-        store.update_state([&](PersistedState& changed) { note_beginnings(changed.seenClients, origins); });
+        // When the copying is interrupted, such as by a full disk, the next look begins it again.
+        store.update_state(
+            [&](PersistedState& changed) { note_origins(changed.seenClients, origins, true); });
         copy_backups(store, known, origins);
         guide.progress.update(
             [&](GuidePersistedState& progress) { return copy_characters(guide, progress, origins); });
         copy_rollbacks(store, known, origins);
     }
-    for (auto& client : seen) {
-        const auto origin = std::ranges::find_if(
-            origins, [&](const auto& origin) { return is_at(origin.first, client.place); });
-        if (origin != origins.end()) client.origin = origin->second;
-        known[client.place].seen = client;
-    }
+    note_origins(seen, origins, false);
+    for (const auto& client : seen) known[client.place].seen = client;
     store.update_config([&](AppConfig& config) {
         copy_choices(config, origins);
         follow_choices(config, clients, known, origins);

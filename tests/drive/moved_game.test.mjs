@@ -134,6 +134,9 @@ const ways = {
       own.map(({ label }) => label),
       ["the other's"],
     );
+    const { characters } = await program.call("get_guide_state", { client: moved });
+    assert.deepEqual(characters, []);
+    assert.equal((await program.call("get_config")).marketSelectedRealms[moved.id], undefined);
     return other;
   },
   "copies the game while the program's own disk is full": async ({ program, ssd, hdd, look }) => {
