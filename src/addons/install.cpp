@@ -22,10 +22,9 @@ Archive open_download(std::string_view bytes) {
     }
 }
 
-// What leaves when the archive's folders arrive. Of an add-on that is known by its number alone that is only
-// certain where they have a folder in common: it may be somebody else's, who has copied the number.
-std::vector<std::string> outdated_folders(const HeldAddon& held, const Archive& archive) {
-    const auto arriving = plan_install(archive.entries()).addons;
+// What leaves when these folders arrive. Of an add-on that is known by its number alone that is only certain
+// where they have a folder in common: it may be somebody else's, who has copied the number.
+std::vector<std::string> outdated_folders(const HeldAddon& held, const std::vector<std::string>& arriving) {
     const bool isCertain = held.tracked() && held.tracked()->installedFileId;
     const bool isOlderVersion = std::ranges::any_of(
         held.folders(), [&](const std::string& folder) { return has_ignoring_case(arriving, folder); });
@@ -34,22 +33,12 @@ std::vector<std::string> outdated_folders(const HeldAddon& held, const Archive& 
 
 using Snapshot = std::unique_ptr<NewRollbackSnapshot>;
 
-// Most likely all that the new version replaces.
-Snapshot copy_present_version(
-    const AppStore& store, const WowClient& client, const std::optional<TrackedAddon>& installed) {
-    try {
-        return installed ? std::make_unique<NewRollbackSnapshot>(store, client.addonsPath, installed->folders)
-                         : nullptr;
-    } catch (const std::exception&) {
-        return nullptr;
-    }
-}
-
 // Puts the release in the place of the add-on's present version and tracks it.
 void put_in_place(AppStore& store, const WowClient& client, Release& release, Snapshot present = nullptr) {
     const auto archive = open_download(release.archive);
     auto& addon = release.addon;
     const HeldAddon held(store, client, addon.provider, addon.externalId);
+    const auto plan = plan_install(archive.entries());
     const auto record = [&](PersistedState& state, const std::vector<std::string>& folders) {
         addon.folders = folders;
         const auto main = main_folder_of(client, folders);
@@ -66,8 +55,8 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release, Sn
     change_addon_folders(store,
         client.addonsPath,
         {.archive = &archive,
-            .plan = plan_install(archive.entries()),
-            .leaving = outdated_folders(held, archive),
+            .plan = plan,
+            .leaving = outdated_folders(held, plan.addons),
             .record = record,
             .snapshot = std::move(present)});
 }
@@ -131,8 +120,11 @@ InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Even
         events, progressKey.value_or(std::string(provider_label(provider)) + ":" + externalId));
     const auto installed = HeldAddon(store, client, provider, externalId).tracked();
     ReleaseFinder finder(catalogues, client, reporter);
-    auto present = std::async(std::launch::async,  // while the new version is on its way
-        [&] { return copy_present_version(store, client, installed); });
+    // While the new version is on its way. It will most likely replace just these.
+    auto present = std::async(std::launch::async, [&] {
+        return copy_for_rollback(
+            store, client.addonsPath, installed ? installed->folders : std::vector<std::string>());
+    });
     auto release = fetch_release(store, client, finder, provider, externalId, fileId, isChoice, installed);
     reporter.report("extracting");
     put_in_place(store, client, release, present.get());

@@ -55,17 +55,6 @@ bool holds_same(const fs::path& one, const fs::path& other) {
     }
 }
 
-// A copy that cannot be made costs the rollback, not the update.
-std::unique_ptr<NewRollbackSnapshot> copy_folders(
-    const AppStore& store, const fs::path& addons, const std::vector<std::string>& folders) {
-    if (folders.empty()) return nullptr;
-    try {
-        return std::make_unique<NewRollbackSnapshot>(store, addons, folders);
-    } catch (const std::exception&) {
-        return nullptr;
-    }
-}
-
 // One installation's two folders inside the add-ons folder. Their names begin with a dot, so that no scan
 // lists them.
 class Swap {
@@ -95,7 +84,7 @@ public:
         if (is_same(replaced, moves.arriving)) {
             snapshot.reset();
         } else if (!snapshot || !snapshot->holds(replaced)) {
-            snapshot = copy_folders(store, addons_, replaced);
+            snapshot = copy_for_rollback(store, addons_, replaced);
         }
         for (const auto& name : replaced) {
             if (move(addons_ / name, backup_ / name)) continue;

@@ -88,26 +88,28 @@ void copy_rollback_snapshots(
 NewRollbackSnapshot::NewRollbackSnapshot(
     const AppStore& store, const fs::path& addonsFolder, const std::vector<std::string>& folders)
     : copy_(made_folder(folder_of_snapshots(store))) {
+    std::vector<ArchiveItem> items;
+    for (const auto& name : folders) {
+        const auto folder = is_plain_name(name) ? child_ignoring_case(addonsFolder, name) : std::nullopt;
+        std::error_code error;
+        if (!folder || !fs::is_directory(*folder, error)) continue;
+        folders_.push_back(folder->filename());
+        items.push_back({folders_.back() + "/", {}});
+        for (auto& item : items_below(*folder, folders_.back() + "/")) items.push_back(std::move(item));
+    }
+    std::ranges::sort(folders_);
+    for (const auto& item : items) contents_.add(addonsFolder / item.name);
     constexpr int fast = 1;
+    if (!items.empty()) write_archive(copy_.path(), items, fast);
+}
+
+std::unique_ptr<NewRollbackSnapshot> copy_for_rollback(
+    const AppStore& store, const fs::path& addonsFolder, const std::vector<std::string>& folders) {
+    if (folders.empty()) return nullptr;
     try {
-        std::vector<ArchiveItem> items;
-        for (const auto& name : folders) {
-            const auto folder = is_plain_name(name) ? child_ignoring_case(addonsFolder, name) : std::nullopt;
-            std::error_code error;
-            if (!folder || !fs::is_directory(*folder, error)) continue;
-            folders_.push_back(folder->filename());
-            items.push_back({folders_.back() + "/", {}});
-            for (auto& item : items_below(*folder, folders_.back() + "/")) items.push_back(std::move(item));
-        }
-        std::ranges::sort(folders_);
-        for (const auto& item : items) contents_.add(addonsFolder / item.name);
-        if (!items.empty()) write_archive(copy_.path(), items, fast);
-    } catch (const FileFailure& failure) {
-        constexpr const char* sentences[] = {// in the order of the steps
-            "Rollback zip read failed: ",
-            "Failed creating rollback zip: ",
-            "Rollback zip write failed: "};
-        throw Failure(sentences[static_cast<int>(failure.step)] + std::string(failure.what()));
+        return std::make_unique<NewRollbackSnapshot>(store, addonsFolder, folders);
+    } catch (const std::exception&) {
+        return nullptr;
     }
 }
 

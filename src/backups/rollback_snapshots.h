@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <map>
+#include <memory>
 #include <optional>
 #include <set>
 #include <string>
@@ -40,7 +41,7 @@ void copy_rollback_snapshots(AppStore& store,
 // A copy of folders that are about to leave. It waits beside the earlier ones until the change has worked.
 class NewRollbackSnapshot {
 public:
-    // Copies those of the folders that exist. Throws a Failure.
+    // Copies those of the folders that exist. Throws what keeps it from that.
     NewRollbackSnapshot(const AppStore& store, const std::filesystem::path& addonsFolder,
         const std::vector<std::string>& folders);
 
@@ -56,6 +57,10 @@ private:
     FileStamps contents_;
     TemporaryFile copy_;
 };
+
+// Nothing where it cannot be made: that costs the rollback, not the change.
+std::unique_ptr<NewRollbackSnapshot> copy_for_rollback(const AppStore& store,
+    const std::filesystem::path& addonsFolder, const std::vector<std::string>& folders);
 
 // Puts the snapshot of a change under the names that the records have for it, in the place of earlier ones;
 // one that they do not know goes.
