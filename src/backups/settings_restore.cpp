@@ -114,14 +114,14 @@ void restore_local_wtf_backup(const AppStore& store, const WowClient& client, co
     refuse_while_game_runs();
     const auto archive = open_backup(backup_file(backups_dir(store), backupId));
     const std::lock_guard guard(settings_lock());
-    if (SilentDisks().hold(game_folder(client, "WTF"))) refuse_dead_link(game_folder(client, "WTF"));
-    const auto settings = settings_of(client);
+    const auto place = game_folder(client, "WTF");
     std::error_code error;
-    if (fs::is_symlink(settings, error)) refuse_dead_link(settings);
+    const bool isLink = fs::is_symlink(place, error);
+    if (SilentDisks().hold(place) || (isLink && !fs::exists(place, error))) refuse_dead_link(place);
+    const auto settings = settings_of(client);
     // What is linked, or perhaps mounted there, cannot be exchanged as a whole.
     const bool isLinked =
-        fs::is_directory(settings, error) &&
-        (fs::is_symlink(game_folder(client, "WTF"), error) || holds_mount(settings.parent_path()));
+        fs::is_directory(settings, error) && (isLink || holds_mount(settings.parent_path()));
     SettingsStaging staging(settings, isLinked);
     if (staging.is_on_one_disk() && !archive.fits_into(settings.parent_path()))
         throw Failure("There is not enough free disk space to restore this backup. Nothing was changed.");

@@ -237,7 +237,8 @@ TEST_F(BackupsTest, ARestoreThatFailsInALinkedFolderChangesNothing) {
     EXPECT_EQ(std::distance(fs::directory_iterator(synced), {}), 1);
 }
 
-TEST_F(BackupsTest, RefusesToCopySettingsWhoseDiskIsAway) {
+TEST_F(BackupsTest, RefusesToCopyOrRestoreSettingsWhoseDiskIsAway) {
+    const auto backup = create_wtf_backup_zip(store, client, "before");
     const auto elsewhere = folder.path() / "elsewhere";
     for (const auto& link : {settings / "Account/ME", settings / "Account", settings}) {
         fs::rename(link, elsewhere);
@@ -246,6 +247,7 @@ TEST_F(BackupsTest, RefusesToCopySettingsWhoseDiskIsAway) {
         fs::rename(elsewhere, folder.path() / "unplugged");
         const auto expected = StartsWith(link.native() + " leads to " + elsewhere.native());
         EXPECT_THAT(failure_of([&] { create_wtf_backup_zip(store, client, "x"); }), expected);
+        EXPECT_THAT(failure_of([&] { restore_local_wtf_backup(store, client, backup.id); }), expected);
         fs::create_directory(elsewhere);  // where the disk will be
         EXPECT_THAT(failure_of([&] { create_wtf_backup_zip(store, client, "x"); }), expected);
         fs::remove(elsewhere);
