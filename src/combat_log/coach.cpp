@@ -18,6 +18,7 @@ constexpr std::uint64_t shortestWait = 10;  // in seconds, for a boss that is ou
 constexpr ByGame<std::uint32_t> lastLevels{
     .retail = 90, .mists = 90, .anniversary = 70, .era = 60, .forever = 60};
 constexpr std::uint32_t lateLevels = 5;  // before the last, in which its things already serve
+constexpr std::uint32_t levelOfFlasks = 50;
 
 // What tanks drink in the games where creatures still crush.
 constexpr ByGame<std::string_view> tankPotions{.retail = "",
@@ -138,7 +139,7 @@ std::string_view elixir_for(const PlayerSummary& player) {
 }
 
 void suggest_consumables(
-    std::vector<CoachTip>& tips, const std::vector<PlayerSummary>& players, bool atLevel60) {
+    std::vector<CoachTip>& tips, const std::vector<PlayerSummary>& players, bool atLevel60, bool haveFlasks) {
     int made = 0;
     for (const auto& player : players) {
         if (player.role != "dps" || !player.consumables.empty()) continue;
@@ -149,7 +150,8 @@ void suggest_consumables(
             .category = "Consumables",
             .targetPlayer = player.name,
             .title = std::string(player.name) + " had 0 active combat consumables recorded",
-            .detail = elixir.empty()
+            .detail = !haveFlasks ? "An elixir and a food buff before the pull add damage."
+                      : elixir.empty()
                           ? "A flask and a food buff before the pull add damage in every raid encounter."
                           : "Popping " + std::string(elixir) +
                                 " + food buff before pull typically adds 6–11% sustained DPS across raid "
@@ -289,17 +291,18 @@ std::vector<CoachTip> build_coach_tips(
     const auto lastLevel = game ? lastLevels[*game] : 0;
     const bool atLastLevel = game && (foeLevel == 0 || foeLevel + lateLevels >= lastLevel);
     const bool atLevel60 = atLastLevel && lastLevel == 60;
+    const bool haveFlasks = foeLevel == 0 || foeLevel >= levelOfFlasks;
     const auto tankPotion = atLastLevel ? tankPotions[*game] : "";
     std::vector<CoachTip> tips;
     warn_of_deaths(tips, fight, atLevel60);
     for (const auto& player : players) warn_of_crushing_blows(tips, player, tankPotion);
-    if (isBoss && durationMs >= shortestFightMs) suggest_consumables(tips, players, atLevel60);
+    if (isBoss && durationMs >= shortestFightMs) suggest_consumables(tips, players, atLevel60, haveFlasks);
     if (durationMs >= 30'000) {
         for (const auto& player : players) suggest_throughput(tips, player, players, durationMs, atLevel60);
     }
-    const bool wasFight =
-        fight.summary.kill || durationMs >= shortestFightMs;  // and no boss that reset at once
-    if (isBoss && wasFight && fight.deaths.empty()) tips.push_back(praise(players));
+    const bool wasReset = !fight.summary.kill && durationMs < shortestFightMs;
+    const bool isOver = !fight.summary.unfinished.value_or(false);
+    if (isBoss && isOver && !wasReset && fight.deaths.empty()) tips.push_back(praise(players));
     return tips;
 }
 

@@ -217,6 +217,8 @@ TEST(Coach, NamesOnlyWhatHelps) {
         for (const std::uint32_t level : {0, 57, 63}) EXPECT_THAT(told(Game::era, level), HasSubstr(item));
         EXPECT_THAT(told(Game::era, 20), Not(HasSubstr(item)));
     }
+    EXPECT_THAT(told(Game::anniversary, 73), HasSubstr("A flask"));
+    EXPECT_THAT(told(Game::anniversary, 20), HasSubstr("An elixir"));
     EXPECT_THAT(told(Game::anniversary, 73), HasSubstr("Ironshield"));
     EXPECT_THAT(told(Game::anniversary, 20), Not(HasSubstr("Ironshield")));
     for (const auto* word : {"Protection Potion", "spells"})
@@ -238,6 +240,9 @@ TEST(Coach, PraisesABossFightWithoutDeaths) {
     };
     EXPECT_EQ(reset(24'999), 0u);
     EXPECT_EQ(reset(25'000), 1u);
+    // Nobody knows how a pull went on that the log cuts.
+    const FightSummary cut{.isBoss = true, .durationMs = 60'000, .unfinished = true};
+    EXPECT_THAT(build_coach_tips({.summary = cut}, Game::era), IsEmpty());
 }
 
 }  // namespace
