@@ -1,3 +1,4 @@
+import { h, render } from "preact";
 import { expect, test } from "vitest";
 import type {
   CharacterGuide,
@@ -225,6 +226,24 @@ test("a character of the other side gets no route, and only a planned one may be
     const settings = await import("../src/state/guide/settings");
     expect([settings.strangersRace.value, settings.isStranger.value]).toEqual(["human", isStranger]);
   }
+});
+
+test("where the guide is for another game, the page speaks of no other and offers what would serve", async () => {
+  const { guide, clients } = await openGuide(stateOf("", character("a", 1)), { madeFor: "WoW Forever" }, []);
+  const pack = (name: string, flavor: string) => ({ name, id: name, flavor, faction: "horde", tags: [] });
+  const packs = [pack("Official", "forever"), pack("Mine", clients.selected.value!.flavor)];
+  guide.packs.set({ activePackId: "Official", packs: packs as never });
+  const { GuideView } = await import("../src/pages/guide/view");
+  const place = document.createElement("div");
+  render(h(GuideView, null), place);
+  expect(place.textContent).toContain("Your guide is for WoW Forever");
+  expect(place.textContent).not.toMatch(/Sync|Update Guide/);
+  const buttons = [...place.querySelectorAll(".guide-next-actions button")];
+  expect(buttons.map((button) => button.textContent)).toEqual([
+    "Use Mine",
+    expect.stringContaining("Find Guides for Retail"),
+  ]);
+  render(null, place);
 });
 
 test("the guide is read again for whom it is another one, and only then", async () => {

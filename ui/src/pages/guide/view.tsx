@@ -1,12 +1,14 @@
 import { useEffect } from "preact/hooks";
+import type { LevelingPackSummary } from "../../bridge/records";
 import { displayNameFromBattletag } from "../../bridge/web";
 import { selected, selectedId } from "../../state/clients";
 import { installing } from "../../state/companion";
 import * as guide from "../../state/guide/guide";
 import * as packs from "../../state/guide/packs";
 import { isRouteSettingsValid } from "../../state/guide/playable";
-import { isOver, isPanelOpen, isStranger, strangersRace } from "../../state/guide/settings";
+import { isOver, isPanelOpen, isStranger, otherGame, strangersRace } from "../../state/guide/settings";
 import { raceLabel } from "../../state/guide/steps";
+import { packFlavorOf } from "../../state/guide/template";
 import * as overlays from "../../state/overlays";
 import { EmptyCard, StageHeader } from "../../widgets/stage";
 import { HelpIcon, RefreshIcon } from "../../widgets/icons";
@@ -35,7 +37,7 @@ export function GuideView() {
 
 function PackChip() {
   const pack = guide.activePack.value;
-  if (!pack) return null;
+  if (!pack || otherGame.value) return null;
   return (
     <button
       class="guide-pack-chip"
@@ -50,6 +52,13 @@ function PackChip() {
 function Subtitle() {
   const pack = guide.activePack.value;
   const client = selected.value?.name;
+  if (otherGame.value) {
+    return (
+      <>
+        No guide for <b>{client}</b> is in use
+      </>
+    );
+  }
   const author = pack?.author ? ` • by ${displayNameFromBattletag(pack.author)}` : "";
   return (
     <>
@@ -64,10 +73,11 @@ function Subtitle() {
 
 function Actions() {
   const known = guide.state.value;
+  const isServed = !otherGame.value;
   const count = guide.packs.value?.packs.length ?? 0;
   return (
     <>
-      {known?.companionInstalled && !known.companionGuideReady && (
+      {isServed && known?.companionInstalled && !known.companionGuideReady && (
         <button class="primary" disabled={installing.value} onClick={guide.installInGameGuide}>
           {installing.value ? "Installing…" : "Upgrade In-Game Guide"}
         </button>
@@ -78,15 +88,17 @@ function Actions() {
       >
         Leveling Packs{count > 1 && ` (${count})`}
       </button>
-      <button
-        title="Read SavedVariables from WoW, auto-detect your current quest frontier, and push desktop changes"
-        disabled={guide.syncing.value}
-        onClick={guide.syncCompanion}
-      >
-        <RefreshIcon />
-        {guide.syncing.value ? "Syncing…" : "Sync Companion"}
-      </button>
-      {guide.isOfficial.value && (
+      {isServed && (
+        <button
+          title="Read SavedVariables from WoW, auto-detect your current quest frontier, and push desktop changes"
+          disabled={guide.syncing.value}
+          onClick={guide.syncCompanion}
+        >
+          <RefreshIcon />
+          {guide.syncing.value ? "Syncing…" : "Sync Companion"}
+        </button>
+      )}
+      {isServed && guide.isOfficial.value && (
         <button
           title="Download the newest official route"
           disabled={guide.refreshing.value}
@@ -118,8 +130,7 @@ function Content() {
     );
   }
   if (!known || !guide.dataset.value) return <p class="stage-loading">Loading Leveling Guide…</p>;
-  const { madeFor } = guide.dataset.value;
-  if (madeFor) return <OtherGame game={madeFor} />;
+  if (otherGame.value) return <OtherGame game={otherGame.value} />;
   return (
     <>
       {!known.companionInstalled && <InstallBanner />}
@@ -136,17 +147,40 @@ function Content() {
   );
 }
 
-/** The old world of one game is not that of another. */
-const OtherGame = ({ game }: { game: string }) => (
-  <EmptyCard
-    title={`This guide is for ${game}`}
-    text={`Its quests are not those of ${selected.value?.name}. Players share guides for it.`}
-  >
-    <button class="primary" onClick={() => packs.findFor("all")}>
-      Find Guides for {selected.value?.name}
-    </button>
-  </EmptyCard>
+/** The player's own packs that would serve, and where to find others. */
+const OtherPacks = ({
+  fitting,
+  side,
+  wanted,
+}: {
+  fitting: LevelingPackSummary[];
+  side: string;
+  wanted: string;
+}) => (
+  <div class="guide-next-actions">
+    {fitting.map((pack) => (
+      <button key={pack.id} class="primary" onClick={() => packs.activate(pack)}>
+        Use {pack.name}
+      </button>
+    ))}
+    <button onClick={() => packs.findFor(side)}>Find Guides for {wanted}</button>
+  </div>
 );
+
+/** The old world of one game is not that of another. */
+function OtherGame({ game }: { game: string }) {
+  const client = selected.value!;
+  const flavor = packFlavorOf(client.flavor);
+  const fitting = guide.packs.value?.packs.filter((pack) => pack.flavor.toLowerCase() === flavor) ?? [];
+  return (
+    <EmptyCard
+      title={`Your guide is for ${game}`}
+      text={`Its quests are not those of ${client.name}. Players share guides for this game.`}
+    >
+      <OtherPacks fitting={fitting} side="all" wanted={client.name} />
+    </EmptyCard>
+  );
+}
 
 const Outland = () => (
   <EmptyCard
@@ -157,7 +191,6 @@ const Outland = () => (
   </EmptyCard>
 );
 
-/** The player's own packs for the character's side, and where to find others. */
 function OtherSide({ race }: { race: string }) {
   const own = guide.dataset.value?.strangersSide;
   if (!own) return <OtherRace race={race} />;
@@ -168,14 +201,7 @@ function OtherSide({ race }: { race: string }) {
       title={`This guide is for the ${raceLabel(other)}`}
       text={`${guide.character.value?.name} is a ${raceLabel(race)} of the ${raceLabel(own)} and needs a guide for that side.`}
     >
-      <div class="guide-next-actions">
-        {fitting.map((pack) => (
-          <button key={pack.id} class="primary" onClick={() => packs.activate(pack)}>
-            Use {pack.name}
-          </button>
-        ))}
-        <button onClick={() => packs.findFor(own)}>Find Guides for the {raceLabel(own)}</button>
-      </div>
+      <OtherPacks fitting={fitting} side={own} wanted={`the ${raceLabel(own)}`} />
     </EmptyCard>
   );
 }

@@ -66,9 +66,11 @@ export const askToRemove = (pack: LevelingPackSummary) =>
       }),
   });
 
-/** Shows what players have published for a side. */
+/** Shows what players have published for a side in this game. */
 export function findFor(side: string): void {
   tab.value = "community";
+  directory.scope.value = "client";
+  directory.query.value = "";
   directory.faction.value = side;
   overlays.open("guidePacks");
 }

@@ -16,6 +16,9 @@ import {
 /** The player wants to see the settings of the route. Without a route they are there anyway. */
 export const isPanelOpen = signal(false);
 
+/** The game that the guide is for, where it is not the one that is played here. */
+export const otherGame = computed(() => dataset.value?.madeFor ?? null);
+
 /** The race of a character that the guide is not for: its steps would lead to the enemy. */
 export const strangersRace = computed(() => dataset.value?.strangersRace ?? null);
 
