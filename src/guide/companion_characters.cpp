@@ -128,6 +128,7 @@ CompanionGuideCharacter read_character(const LuaValue& entry) {
     const auto& guide = entry.table().table("guide");
     CompanionGuideCharacter character{read_live(entry), read_settings(guide.table("settings"))};
     character.updatedAt = count_of(guide.number("updatedAt")).value_or(0);
+    character.loadedFrom = count_of(guide.number("lastDesktopSyncAt")).value_or(0);
     character.packId = filled(guide.text("pack"));
     character.edition = guide.text("edition");
     character.guid = filled(entry.table().text("guid"));

@@ -18,6 +18,7 @@ struct CompanionGuideCharacter {
     StepNotes stepNotes;
     std::set<std::string> keptOpen;
     std::uint64_t updatedAt = 0;        // of the guide's part
+    std::uint64_t loadedFrom = 0;       // how new the desktop's record was that the game has last taken over
     std::optional<std::string> packId;  // the leveling pack that it was made in
     std::string edition;                // of the guide that the steps' names are from
     std::optional<std::string> guid;    // older companions do not tell it

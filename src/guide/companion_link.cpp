@@ -95,8 +95,8 @@ StepStatuses progress_in(const ActiveGuide& guide, const CompanionGuideCharacter
     return carry_over(seen.progress, settings, first_official_steps(), steps);
 }
 
-// The newer side wins as a whole; only notes are joined. What the player marked here meanwhile can be had
-// back.
+// The newer side wins as a whole; only notes are joined: the game shows none, and those that it was loaded
+// with may have been changed here since. What the player marked here meanwhile can be had back.
 bool take_over_changes(
     GuideCharacterRecord& character, const CompanionGuideCharacter& seen, const ActiveGuide& guide) {
     const bool isNewer = credible_time(seen.updatedAt) > credible_time(character.updatedAt);
@@ -106,7 +106,10 @@ bool take_over_changes(
     character.progress = progress_in(guide, seen, character.settings);
     if (loses_marks(former, character.progress)) remember_change(character, former);
     character.keptOpen = seen.keptOpen;
-    for (const auto& [step, note] : seen.stepNotes) character.stepNotes[step] = note;
+    const bool hasOldNotes = seen.loadedFrom != 0 && seen.loadedFrom <= character.updatedAt;
+    if (!hasOldNotes) {
+        for (const auto& [step, note] : seen.stepNotes) character.stepNotes[step] = note;
+    }
     character.updatedAt = seen.updatedAt;
     return true;
 }

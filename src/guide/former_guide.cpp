@@ -101,7 +101,12 @@ std::size_t FormerGuide::find_next(
         next = i;
         nextPlace = *place;
     }
-    if (next == route.size() || has_come_to(nextPlace, progress)) return next;
+    // Behind all that it had, the guide goes on.
+    if (next == route.size()) {
+        while (next != 0 && !place_of(*route[next - 1])) --next;
+        return next;
+    }
+    if (has_come_to(nextPlace, progress)) return next;
     while (next != 0 && !place_of(*route[next - 1]) && quests_of(*route[next - 1]).empty()) --next;
     return next;
 }
@@ -131,11 +136,14 @@ StepStatuses carry_over(const StepStatuses& progress, const std::optional<GuideR
     if (route.empty()) return progress;
     const FormerGuide before(former, settings);
     auto carried = before.carry_over(progress, route);
-    // A step that is missing today may be there again tomorrow.
-    std::set<std::string_view> taken;
-    std::vector<std::vector<std::string>> names;
-    for (const auto& step : steps) taken.insert(step.id), names.push_back(before.names_of(step));
-    for (const auto& ofStep : names) taken.insert(ofStep.begin(), ofStep.end());
+    // The player may come back to another route, and a step that is missing today may be there again
+    // tomorrow.
+    std::set<std::string> taken;
+    for (const auto* step : route) {
+        const auto names = before.names_of(*step);
+        taken.insert(step->id);
+        taken.insert(names.begin(), names.end());
+    }
     for (const auto& [step, status] : progress) {
         if (!taken.contains(step)) carried.emplace(step, status);
     }

@@ -203,6 +203,7 @@ void LevelingPacks::exchange_progress(
     for (std::size_t i = 0; i != characters.size(); ++i) {
         auto& character = characters[i];
         forget_history(character);
+        character.keptOpen.clear();
         character.keptAt[from] = character.updatedAt;
         if (character.progress == returning[i]) continue;
         // Newer than what the game saved, which was still done in the other pack.

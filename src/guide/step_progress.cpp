@@ -112,7 +112,6 @@ void remember_change(GuideCharacterRecord& character, const StepStatuses& former
 void forget_history(GuideCharacterRecord& character) {
     character.undo.clear();
     character.redo.clear();
-    character.keptOpen.clear();
 }
 
 void shrink_history(GuideCharacterRecord& character) {

@@ -272,6 +272,14 @@ test("the newer side of desktop and game wins whole, and once", function()
     same({ s3 = "done" }, merge(mine, entry("Soulseeker - Thrall", 900)).progress, "another realm's namesake")
 end)
 
+test("marks of steps that a newer guide lacks wait for the day when it has them again", function()
+    local game = remember(play { 'cat="note",sec="A",txt="Read this.",lvl=10,was={"old"}' },
+        'edition = "former", progress = { old = "done", gone = "skipped" }, manualSkips = { gone = true }')
+    game:login(16001)
+    same({ s1 = "done", gone = "skipped" }, thrall(game).guide.progress)
+    same(true, thrall(game).guide.manualSkips.gone)
+end)
+
 local function warriorGuide(training)
     return { warrior = '{id="arms",name="Arms",short="Arms",role="Two-hander",talents={{s=10,e=60,'
         .. 'tree="Arms",t="Deflection",pts="5/5",note=""}},training={' .. training .. "}}" }

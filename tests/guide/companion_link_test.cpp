@@ -188,6 +188,23 @@ TEST_F(CompanionLinks, TakeOverOnlyWhatIsNewer) {
     EXPECT_EQ(character.progress, (StepStatuses{{"b", "done"}}));
 }
 
+// The game shows no notes: it keeps those that were here when it was loaded.
+TEST_F(CompanionLinks, LeaveNotesAsThePlayerHasWrittenThemMeanwhile) {
+    auto& character = manual("Thrall");
+    character.stepNotes = {{"a", "at 26, with a group"}};
+    seen[0].stepNotes = {{"a", "at 26"}, {"b", "deleted since"}};
+    seen[0].progress = {{"a", "done"}};
+    seen[0].loadedFrom = 5;
+    seen[0].updatedAt = 20;
+    link();
+    EXPECT_EQ(character.progress, seen[0].progress);
+    EXPECT_EQ(character.stepNotes, (StepNotes{{"a", "at 26, with a group"}}));
+
+    state = {};  // what was known here is lost
+    link();
+    EXPECT_EQ(state.characters[0].stepNotes, seen[0].stepNotes);
+}
+
 TEST_F(CompanionLinks, GiveANewCharacterNothingOfADeletedOneWithItsName) {
     for (const bool isGuidKnown : {true, false}) {
         state = {};

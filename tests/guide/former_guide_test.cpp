@@ -27,12 +27,13 @@ TEST(FormerGuide, LeavesEverybodyWhereTheyWere) {
         std::string_view done, guide, next;
     } cases[] = {
         {"", "go2 a1 t1", "go2 a1 t1 "},
-        {"go a1 t1 ride a2", "go2 a1 t1 ride2 a2 t2 fly2 a3", "t2 fly2 a3 "},              // other names
-        {"go a1 t1 ride a2 t2", "go2 a1 t1 ride2 a2 t2 fly2 a3", "fly2 a3 "},              // not there yet
-        {"go a1 t1 ride a2 t2 fly", "go2 a1 t1 ride2 a2 t2 fly2 a3", "a3 "},               // there already
-        {"go a1 ride a2 t2", "go2 a1 t1 ride2 a2 t2 fly2 a3", "t1 fly2 a3 "},              // left open
-        {"go a1 t1 ride a2 t2", "go2 a1 t1 a9 t9 ride2 a2 t2 fly2 a3", "fly2 a3 "},        // new quests
-        {"go a1 t1 ride a2 t2", "go2 a1 t1 a4 t4 ride2 a2 t2 fly2 a3 t3", "fly2 a3 t3 "},  // another order
+        {"go a1 t1 ride a2", "go2 a1 t1 ride2 a2 t2 fly2 a3", "t2 fly2 a3 "},                 // other names
+        {"go a1 t1 ride a2 t2", "go2 a1 t1 ride2 a2 t2 fly2 a3", "fly2 a3 "},                 // not there yet
+        {"go a1 t1 ride a2 t2 fly", "go2 a1 t1 ride2 a2 t2 fly2 a3", "a3 "},                  // there already
+        {"go a1 ride a2 t2", "go2 a1 t1 ride2 a2 t2 fly2 a3", "t1 fly2 a3 "},                 // left open
+        {"go a1 t1 ride a2 t2", "go2 a1 t1 a9 t9 ride2 a2 t2 fly2 a3", "fly2 a3 "},           // new quests
+        {"go a1 t1 ride a2 t2", "go2 a1 t1 a4 t4 ride2 a2 t2 fly2 a3 t3", "fly2 a3 t3 "},     // another order
+        {"go a1 t1 ride a2 t2 fly a3 t3 walk a4 t4", "a1 t1 a4 t4 go5 a5 t5", "go5 a5 t5 "},  // goes on
     };
     for (const auto& [done, guide, expected] : cases) {
         StepStatuses progress;
@@ -52,6 +53,16 @@ TEST(FormerGuide, KeepsTheMarksOfStepsThatAreMissing) {
     const auto kept = carry_over(progress, orc, list_steps(whole), broken);
     const auto back = carry_over(kept, orc, list_steps(broken), whole);
     for (const auto& [step, status] : progress) EXPECT_EQ(back.at(step), status) << step;
+}
+
+TEST(FormerGuide, KeepsTheMarksOfOtherRoutes) {
+    const GuideRouteSettings inDurotar{"orc", "warrior", "durotar", "arms"};
+    auto steps = guide_of("a1 a2");
+    steps[0].audience = GuideAudience{.legs = std::vector<std::string>{"mulgore"}};
+    const auto former = list_steps(steps);
+    steps.insert(steps.begin(), sample_step("a0", "'questId':7"));
+    const StepStatuses progress{{"a1", "done"}, {"a2", "deferred"}};
+    EXPECT_EQ(carry_over(progress, inDurotar, former, steps), progress);
 }
 
 }  // namespace

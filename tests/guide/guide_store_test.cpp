@@ -217,6 +217,19 @@ TEST_F(Guide, KnowsAPackOfTheServerAgain) {
     EXPECT_EQ(build_leveling_pack_file(guide, "one").dataset.steps[0].id, "a");
 }
 
+TEST_F(Guide, LeavesOpenWhatWasReopenedWhenItIsRenewed) {
+    add_guide_character(guide, std::nullopt, "Thrall");
+    LevelingPackFile pulled{.pack = {.id = "mine", .serverId = "s1"}};
+    pulled.dataset.steps = {sample_step("a"), sample_step("b")};
+    store_leveling_pack(guide, std::nullopt, pulled, true);
+    mark("a");
+    undo_guide_progress(guide, std::nullopt, "thrall");
+    pulled.dataset.steps.push_back(sample_step("c"));
+    store_leveling_pack(guide, std::nullopt, pulled, true);
+    EXPECT_TRUE(progress().characters[0].undo.empty());
+    EXPECT_THAT(progress().characters[0].keptOpen, ElementsAre("a"));
+}
+
 TEST(PackCodes, BringAPackFromPlayerToPlayer) {
     LevelingPackFile file;
     file.pack.id = "mine";

@@ -58,17 +58,22 @@ local function dropMarksOfOtherPack(own)
 end
 
 -- A newer guide may name its steps otherwise. Quests are known from the game; what the player skipped goes on
--- under its new name, and the journey passes what else lies behind the character.
+-- under its new name, and the journey passes what else lies behind the character. A step that is missing
+-- today may be there again tomorrow.
 local function takeNewNames(own)
     local data = guideData()
     if not data or own.edition == data.edition then return end
     own.isFromFormer, own.edition = next(own.progress) ~= nil, data.edition
-    local progress, manual = {}, {}
+    local progress, manual, skips, isTaken = {}, {}, own.manualSkips or NONE, {}
     for _, step in ipairs(own.isFromFormer and data.steps or NONE) do
         progress[step.id] = getStepStatus(own.progress, { id = step.id, from = step.was })
+        isTaken[step.id] = true
         for _, name in ipairs(step.was or { step.id }) do
-            manual[step.id] = manual[step.id] or (own.manualSkips or NONE)[name]
+            manual[step.id], isTaken[name] = manual[step.id] or skips[name], true
         end
+    end
+    for id, status in pairs(own.progress) do
+        if not isTaken[id] then progress[id], manual[id] = status, skips[id] end
     end
     own.progress, own.manualSkips, own.history = progress, manual, {}
 end
