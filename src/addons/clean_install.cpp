@@ -32,7 +32,7 @@ std::optional<bool> comes_back(const InstalledAddon& row) {
 
 }  // namespace
 
-void remove_other_addons(AppStore& store, Catalogues& catalogues, KnownFingerprints& fingerprints,
+std::vector<InstalledAddon> remove_other_addons(AppStore& store, Catalogues& catalogues, KnownFingerprints& fingerprints,
     const WowClient& client, const std::vector<ExportedAddonEntry>& kept) {
     const auto isKept = [&](const InstalledAddon& row) {
         return std::ranges::any_of(kept, [&](const ExportedAddonEntry& entry) {
@@ -59,6 +59,7 @@ void remove_other_addons(AppStore& store, Catalogues& catalogues, KnownFingerpri
     if (!isAllKnown)
         throw Failure(
             "Some of the other addons stay: their catalogue could not be asked whether it has them.");
+    return others;
 }
 
 }  // namespace tallowick

@@ -295,8 +295,11 @@ test("a clean install leaves the list's add-ons, what these need, and what no ca
   await assert.rejects(client.call("remove_other_addons", { kept }), /catalogue could not be asked/);
   assert.deepEqual(folders.map(client.has), [true, true, true, true, true]);
   program.outside.forgive();
-  await client.call("remove_other_addons", { kept });
+  const removed = await client.call("remove_other_addons", { kept });
   assert.deepEqual(folders.map(client.has), [true, true, true, true, false]);
+  for (const { provider, externalId, folders } of removed)
+    await client.call("undo_uninstall", { provider, externalId, folders });
+  assert.deepEqual(folders.map(client.has), [true, true, true, true, true]);
 });
 
 test("a beta that another program installed is not taken back to an older release", async () => {

@@ -51,6 +51,14 @@ test("a removal can be undone from the toast that tells of it", async () => {
   toast.link.value!.open();
   await vi.waitFor(() => expect(names(installed.rows.value)).toEqual(["Bagnon", "ElvUI"]));
   expect(core.called("undo_uninstall")).toEqual(core.called("uninstall_addon"));
+
+  const doctor = await import("../src/state/addons/doctor");
+  const question = await import("../src/state/question");
+  doctor.remove({ folderName: "Sounds", kind: "missing_toc", reason: "" });
+  question.question.value!.run();
+  await vi.waitFor(() => expect(toast.info.value).toBe("Removed Sounds"));
+  toast.link.value!.open();
+  await vi.waitFor(() => expect(toast.info.value).toBe("Sounds is back"));
 });
 
 test("a scan that asks or reaches no catalogue forgets nothing of an unchanged add-on", async () => {
@@ -316,8 +324,9 @@ test("a share code without add-ons installs nothing and leaves the dialog open",
 });
 
 test("a clean clone installs all that the source has, and only then removes the rest", async () => {
-  const { core, classic } = await withAddons(addon("Bagnon"), addon("Omen"));
+  const { core, classic, toast } = await withAddons(addon("Bagnon"), addon("Omen"));
   core.addons[classic.id] = [addon("Bagnon"), addon("Questie")];
+  core.answers.remove_other_addons = () => [addon("Omen"), addon("Skada")];
   const cloning = await import("../src/state/addons/cloning");
   cloning.openCloneSetup();
   await settled();
@@ -336,6 +345,9 @@ test("a clean clone installs all that the source has, and only then removes the 
     { provider: "curse_forge", externalId: "questie", name: "Questie" },
   ];
   expect(changes.at(-1)?.args.kept).toEqual(kept);
+  toast.link.value!.open();
+  await vi.waitFor(() => expect(toast.info.value).toBe("Brought back 2 addons"));
+  expect(core.called("undo_uninstall").map(({ externalId }) => externalId)).toEqual(["skada", "omen"]);
 });
 
 test("a clean install that reaches no catalogue removes nothing", async () => {

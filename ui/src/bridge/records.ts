@@ -1459,7 +1459,7 @@ export const commands = {
   removeCustomWowPath: (path: string) =>
     invoke<WowClient[]>("remove_custom_wow_path", { path }),
   removeOtherAddons: (client: WowClient, kept: ExportedAddonEntry[]) =>
-    invoke<null>("remove_other_addons", { client, kept }),
+    invoke<InstalledAddon[]>("remove_other_addons", { client, kept }),
   renameGuideCharacter: (client: WowClient | null, characterId: string, name: string) =>
     invoke<GuideStatePayload>("rename_guide_character", { client, characterId, name }),
   resetSavedVariable: (client: WowClient, filePath: string, backupFirst: boolean) =>

@@ -26,28 +26,42 @@ export function openFolderDoctor(): void {
 const isEmpty = ({ kind }: AddonHealthIssue): boolean => kind === "empty_folder";
 export const empty = computed(() => issues.value.filter(isEmpty));
 
-async function clean(found: AddonHealthIssue[], onlyEmpty: boolean): Promise<void> {
-  const client = selected.value;
+async function change(work: (client: WowClient) => Promise<void>, client = selected.value): Promise<void> {
   if (!client) return;
-  const folders = found.map(({ folderName }) => folderName);
   await during(cleaning, true, async () => {
-    await attempt(async () => {
-      const removed = await uninterrupted(() => desktopApi.cleanAddonFolders(client, folders, onlyEmpty));
-      showInfo(`Removed ${countLabel(removed.length, "folder")}`);
-    });
+    await attempt(() => uninterrupted(() => work(client)));
     await Promise.all([scanFolderHealth(client), refresh(client, false)]);
   });
 }
 
 /** Without a question, so it takes nothing that holds anything. */
-export const cleanEmpty = (): Promise<void> => clean(empty.value, true);
+const clean = (found: AddonHealthIssue[]): Promise<void> =>
+  change(async (client) => {
+    const folders = found.map(({ folderName }) => folderName);
+    const removed = await desktopApi.cleanAddonFolders(client, folders, true);
+    showInfo(`Removed ${countLabel(removed.length, "folder")}`);
+  });
+
+export const cleanEmpty = (): Promise<void> => clean(empty.value);
+
+const removeFolder = (name: string): Promise<void> =>
+  change(async (client) => {
+    await desktopApi.uninstallAddon(client, "local", null, [name]);
+    showInfo(`Removed ${name}`, { label: "Undo", open: () => void bringBack(client, name) });
+  });
+
+const bringBack = (client: WowClient, name: string): Promise<void> =>
+  change(async () => {
+    await desktopApi.undoUninstall(client, "local", null, [name]);
+    showInfo(`${name} is back`);
+  }, client);
 
 export function remove(issue: AddonHealthIssue): void {
-  if (isEmpty(issue)) return void clean([issue], true);
+  if (isEmpty(issue)) return void clean([issue]);
   askFirst({
     title: `Delete ${issue.folderName}?`,
-    text: `The folder ${issue.folderName} and all that is in it will be gone for good. Addons may play sounds or show pictures from it.`,
+    text: `The folder ${issue.folderName} and all that is in it will be deleted. Addons may play sounds or show pictures from it.`,
     answer: "Delete Folder",
-    run: () => clean([issue], false),
+    run: () => removeFolder(issue.folderName),
   });
 }

@@ -7,7 +7,16 @@ import { snapshotBefore } from "../backups/stored";
 import { selected, selectedId } from "../clients";
 import { keyed } from "../keyed";
 import { askFirst } from "../question";
-import { attempt, friendlyError, showError, showInfo, showToast, telling, type Tell } from "../toast";
+import {
+  attempt,
+  friendlyError,
+  showError,
+  showInfo,
+  showToast,
+  telling,
+  type Tell,
+  type ToastLink,
+} from "../toast";
 import { during, runWithConcurrency, uninterrupted } from "../work";
 import { change, isPending, open, refresh, rows, settledRows } from "./installed";
 import { addonKey, identity, isOfCatalogue, isSame, withFactsOf } from "./rows";
@@ -146,11 +155,18 @@ const installCounting = (client: WowClient, wanted: WantedAddon[], tell: Tell, d
  * Tells what a run achieved ("Updated 3 addons"). Only successes are counted, and a failure stays on the screen, also
  * that of the snapshot before it.
  */
-function reportRun(verb: string, total: number, failures: Failure[], unsaved: string, where = ""): void {
+function reportRun(
+  verb: string,
+  total: number,
+  failures: Failure[],
+  unsaved: string,
+  where = "",
+  link: ToastLink | null = null,
+): void {
   const done = countLabel(total - failures.length, "addon");
   const success = total > failures.length ? `${verb} ${done}${where}` : "";
   const [first] = failures;
-  if (!first) return showToast(sentences(success, unsaved), unsaved !== "");
+  if (!first) return unsaved ? showToast(sentences(success, unsaved), true) : showInfo(success, link);
   const { name } = first.addon;
   const who =
     failures.length > 1
@@ -301,18 +317,33 @@ export async function installSetup(
     tell(words.start);
     const unsaved = isClean ? await snapshotBefore(client, words.snapshot) : "";
     const failures = await installCounting(client, wanted, tell, words.doing, "installed");
+    let others: InstalledAddon[] = [];
     if (isClean && failures.length === 0) {
       tell("Removing the other addons…");
       const kept = wanted.map(({ provider, externalId, name }) => ({ provider, externalId, name }));
-      await uninterrupted(() => desktopApi.removeOtherAddons(client, kept));
+      others = await uninterrupted(() => desktopApi.removeOtherAddons(client, kept));
     }
     const stays =
       isClean && failures.length > 0 ? "The other addons stay until all of these are installed" : "";
-    reportRun(words.done, wanted.length, failures, sentences(stays, unsaved), words.where);
+    const undo = { label: "Bring Back the Others", open: () => void bringBack(client, others) };
+    const link = others.length > 0 ? undo : null;
+    reportRun(words.done, wanted.length, failures, sentences(stays, unsaved), words.where, link);
   };
   try {
     await telling(run);
   } finally {
     await open(client);
   }
+}
+
+/** The last one first, since they may have had folders in common. */
+async function bringBack(client: WowClient, removed: InstalledAddon[]): Promise<void> {
+  await attempt(() =>
+    uninterrupted(async () => {
+      for (const { provider, externalId, folders } of [...removed].reverse())
+        await desktopApi.undoUninstall(client, provider, externalId, folders);
+      showInfo(`Brought back ${countLabel(removed.length, "addon")}`);
+    }),
+  );
+  await open(client);
 }
