@@ -79,8 +79,9 @@ struct ArchiveItem {
 };
 
 // Everything below a folder, each folder before its contents and by name, so that equal folders give equal
-// lists. Links are followed, but never into a folder that holds them; what is neither file nor folder is left
-// out. `prefix` goes before each name. Throws FileFailure when a folder cannot be listed.
+// lists. Links are followed, but never into a folder that holds them; what is neither file nor folder, or
+// lies on a disk that does not answer, is left out. `prefix` goes before each name. Throws FileFailure when a
+// folder cannot be listed.
 std::vector<ArchiveItem> items_below(const fs::path& folder, const std::string& prefix = "");
 
 // Compresses on all processors. Equal items with equal contents give equal archives: no rights are kept, and

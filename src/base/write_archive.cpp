@@ -4,6 +4,7 @@
 
 #include "archive.h"
 #include "deflate.h"
+#include "silent_disks.h"
 #include "text.h"
 
 namespace tallowick {
@@ -118,8 +119,8 @@ struct Identity {
     bool operator==(const Identity&) const = default;
 };
 
-void add_items(const fs::path& folder, const std::string& prefix, std::vector<Identity>& above,
-    std::vector<ArchiveItem>& items) {
+void add_items(const fs::path& folder, const std::string& prefix, const SilentDisks& silent,
+    std::vector<Identity>& above, std::vector<ArchiveItem>& items) {
     struct stat status {};
     std::error_code error;
     if (::stat(folder.c_str(), &status) != 0) error = last_error();
@@ -134,6 +135,7 @@ void add_items(const fs::path& folder, const std::string& prefix, std::vector<Id
 
     above.push_back(identity);
     for (const auto& child : children) {
+        if (silent.hold(child)) continue;
         const auto name = prefix + replace_all(to_utf8(child.filename().native()), "\\", "/");
         const auto kind = fs::status(child, error).type();
         const bool leadsNowhere = error == std::errc::too_many_symbolic_link_levels;
@@ -141,7 +143,7 @@ void add_items(const fs::path& folder, const std::string& prefix, std::vector<Id
             throw FileFailure(FileFailure::Step::read, child, error);
         if (kind == fs::file_type::directory) {
             items.push_back({name + "/", {}});
-            add_items(child, name + "/", above, items);
+            add_items(child, name + "/", silent, above, items);
         } else if (kind == fs::file_type::regular) {
             items.push_back({name, child});
         }
@@ -154,7 +156,7 @@ void add_items(const fs::path& folder, const std::string& prefix, std::vector<Id
 std::vector<ArchiveItem> items_below(const fs::path& folder, const std::string& prefix) {
     std::vector<ArchiveItem> items;
     std::vector<Identity> above;
-    add_items(folder, prefix, above, items);
+    add_items(folder, prefix, SilentDisks(), above, items);
     return items;
 }
 

@@ -16,6 +16,7 @@
 #include "app_config.h"
 #include "archive.h"
 #include "cloud_backups.h"
+#include "dead_mount.h"
 #include "digest.h"
 #include "failure_of.h"
 #include "files.h"
@@ -256,6 +257,15 @@ TEST_F(BackupsTest, RefusesToCopyOrRestoreSettingsWhoseDiskIsAway) {
     }
     fs::create_directory_symlink("/no such disk", settings / "Account/ME/Notes");
     EXPECT_EQ(failure_of([&] { create_wtf_backup_zip(store, client, "x"); }), "no failure");
+}
+
+TEST_F(BackupsTest, PassesOverALinkToADiskThatIsSilent) {
+    const DeadMount disk(folder.path() / "nas");
+    if (!disk.isThere) GTEST_SKIP() << "needs the right to mount";
+    fs::create_directory_symlink(folder.path() / "nas/notes", settings / "Account/ME/Notes");
+    const auto backup = create_wtf_backup_zip(store, client, "x");
+    restore_local_wtf_backup(store, client, backup.id);
+    EXPECT_TRUE(fs::is_symlink(settings / "Account/ME/Notes"));
 }
 
 // Players share their accounts' settings by a mount, too, and all installations would lose them.
