@@ -48,17 +48,18 @@ void GuideStore::carry_progress_over() {
     if (write_json(former) == write_json(today)) return;
 
     if (former.empty() && active_->packId == builtInPack) former = first_official_steps();
-    if (!former.empty()) {
-        progress.note([&](GuidePersistedState& state) {
+    if (!former.empty() && !progress.read().characters.empty()) {
+        const bool isSaved = progress.note([&](GuidePersistedState& state) {
             for (auto& character : state.characters) {
                 character.progress = carry_over(character.progress, character.settings, former, steps);
                 forget_history(character);
             }
-            return !state.characters.empty();
+            return true;
         });
+        if (!isSaved) return;  // it is done again the next time
     }
     former = std::move(today);
-    replace_file(file, write_json(known));  // else it is done again the next time
+    replace_file(file, write_json(known));
 }
 
 std::shared_ptr<const ActiveGuide> GuideStore::active() {

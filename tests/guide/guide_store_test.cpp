@@ -8,6 +8,7 @@
 #include "clock.h"
 #include "digest.h"
 #include "failure_of.h"
+#include "former_guide.h"
 #include "guide_commands.h"
 #include "gzip.h"
 #include "pack_codes.h"
@@ -80,11 +81,11 @@ TEST_F(Guide, LosesARemovedCharacterUntilTheGameHasSeenItAgain) {
     EXPECT_TRUE(progress().removed.empty());
 }
 
-// Runs it where nothing can be written.
-std::string failure_on_full_disk(const std::function<void()>& work) {
+// Runs it where no file can have more bytes than there is room for.
+std::string failure_on_full_disk(const std::function<void()>& work, rlim_t room = 0) {
     rlimit limit;
     getrlimit(RLIMIT_FSIZE, &limit);
-    const rlimit full{0, limit.rlim_max};
+    const rlimit full{room, limit.rlim_max};
     signal(SIGXFSZ, SIG_IGN);  // writing beyond the limit then fails, as on a full disk
     setrlimit(RLIMIT_FSIZE, &full);
     const auto failure = failure_of(work);
@@ -102,6 +103,24 @@ TEST_F(Guide, IsShownWhereTheDiskIsFull) {
     const auto failure =
         failure_on_full_disk([&] { shown = get_guide_state(guide, client, std::nullopt).json; });
     EXPECT_THAT(shown, HasSubstr("Thrall")) << failure;
+}
+
+// The small list of the steps' names finds room where the marks do not.
+TEST_F(Guide, ForgetsNoFormerNamesBeforeTheMarksAreSavedUnderTheNewOnes) {
+    add_guide_character(guide, std::nullopt, "Thrall");
+    update_guide_route_settings(guide, std::nullopt, "thrall", {"orc", "warrior", "durotar", "arms"});
+    import_pack("mine", true);
+    mark("a");
+    set_guide_step_note(guide, std::nullopt, "thrall", "b", std::string(longestNote, 'x'));
+    const std::map<std::string, FormerSteps> former = {{"mine", {{"a", "accept", {788}}}}};
+    write_file(folder.path() / "guide_steps.json", write_json(former));
+    auto renewed = guide.packs.read("mine");
+    renewed.dataset.steps = {sample_step("new", "'category':'accept','questId':788")};
+    write_file(folder.path() / "leveling_packs/mine.json", write_json(renewed));
+
+    failure_on_full_disk([&] { GuideStore(folder.path(), nullptr).active(); }, longestNote);
+    GuideStore(folder.path(), nullptr).active();
+    EXPECT_EQ(progress().characters[0].progress.at("new"), "done");
 }
 
 TEST_F(Guide, KeepsADamagedFileThatWasReadWhileTheDiskWasFull) {
