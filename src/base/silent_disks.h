@@ -11,6 +11,8 @@ class SilentDisks {
 public:
     SilentDisks();
 
+    bool exist() const { return !mounts_.empty(); }
+
     // Whether the path leads to one, by links, too.
     bool hold(const std::filesystem::path& path) const;
 

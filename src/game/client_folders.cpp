@@ -32,9 +32,15 @@ bool addons_are_away(const WowClient& client) {
 
 void refuse_silent_disk(const WowClient& client) {
     const SilentDisks silent;
-    if (silent.hold(client.path) || silent.hold(client.addonsPath))
-        throw Failure(
-            "The disk with " + client.name + " does not answer. Check its connection, then try again.");
+    const auto refuse = [&](const fs::path& folder) {
+        if (silent.hold(folder))
+            throw Failure("The disk with " + folder.string() +
+                          " does not answer. Check its connection, then try again.");
+    };
+    if (!silent.exist()) return;
+    refuse(client.path);
+    refuse(client.addonsPath);
+    for (const auto& addon : entries_of(client.addonsPath)) refuse(addon);
 }
 
 fs::path unless_silent(const fs::path& folder) {

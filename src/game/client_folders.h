@@ -17,7 +17,7 @@ std::filesystem::path game_folder(const WowClient& client, const char* name);
 // Whether the add-ons were linked to another disk that is not there now.
 bool addons_are_away(const WowClient& client);
 
-// Throws a Failure where the game or its add-ons lie on a network disk that does not answer.
+// Throws a Failure where the game, its add-ons or one of them lie on a network disk that does not answer.
 void refuse_silent_disk(const WowClient& client);
 
 // The folder itself, or a place where nothing can be: players link folders to network disks, and whoever

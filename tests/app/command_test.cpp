@@ -61,10 +61,20 @@ TEST_F(CommandTest, ReadsArgumentsInOrderAndAnswersFailures) {
 TEST_F(CommandTest, NeverWaitsForADiskThatIsSilent) {
     const DeadMount disk(folder.path() / "nas");
     if (!disk.isThere) GTEST_SKIP() << "mounting is not allowed";
+    const auto addons = folder.path() / "AddOns", link = addons / "Mine";
+    fs::create_directory(addons);
+    fs::create_directory_symlink(folder.path() / "nas/Mine", link);
     const auto game = folder.path() / "nas/_retail_";
-    const WowClient client{.id = game, .name = "Retail", .path = game, .addonsPath = game};
-    EXPECT_EQ(ask("get_installed_patch", R"({"client":)" + write_json(client) + "}"),
-        R"(! "The disk with Retail does not answer. Check its connection, then try again.")");
+    const std::pair<WowClient, fs::path> cases[] = {
+        {{.path = game, .addonsPath = addons}, game},
+        {{.path = folder.path(), .addonsPath = game}, game},
+        {{.path = folder.path(), .addonsPath = addons}, link},
+    };
+    for (const auto& [client, place] : cases) {
+        EXPECT_EQ(ask("get_installed_patch", R"({"client":)" + write_json(client) + "}"),
+            R"(! "The disk with )" + place.native() +
+                R"( does not answer. Check its connection, then try again.")");
+    }
 }
 
 struct Wishes {
