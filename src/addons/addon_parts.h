@@ -13,7 +13,14 @@ namespace tallowick {
 bool names_another_project(const TocInfo& folder, const TocInfo& main);
 
 // Which of the folders that lie together are parts of one add-on. Hardly any says so: most only need the
-// folder after which they are named, and only that one names the catalogues' numbers.
+// folder after which they are named, and only that one names the catalogues' numbers. The first line that
+// fits decides:
+//
+//   it says of which one it is a part                           a part
+//   a main folder lists it                                      a part
+//   it has a number, or another version than what it needs      an add-on of its own
+//   it needs the folder after which it is named                 a part
+//   none of these                                               an add-on of its own
 class AddonParts {
 public:
     explicit AddonParts(const std::vector<TocInfo>& folders);  // which must stay where they are

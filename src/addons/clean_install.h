@@ -11,9 +11,9 @@
 namespace tallowick {
 
 // The command that ends a clean install: removes the add-ons that are not among the `kept` ones, and gives
-// them. What no catalogue has stays, since nobody could bring it back, and so does what the rest needs. Throws a Failure,
-// also where a catalogue could not be asked.
-std::vector<InstalledAddon> remove_other_addons(AppStore& store, Catalogues& catalogues, KnownFingerprints& fingerprints,
-    const WowClient& client, const std::vector<ExportedAddonEntry>& kept);
+// them. What no catalogue has stays, since nobody could bring it back, and so does what the rest needs.
+// Throws a Failure, also where a catalogue could not be asked.
+std::vector<InstalledAddon> remove_other_addons(AppStore& store, Catalogues& catalogues,
+    KnownFingerprints& fingerprints, const WowClient& client, const std::vector<ExportedAddonEntry>& kept);
 
 }  // namespace tallowick

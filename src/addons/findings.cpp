@@ -30,6 +30,16 @@ std::vector<TocInfo> without_put_aside(
     return folders;
 }
 
+// Puts an add-on of one folder among the tracked ones, and takes the folder from all others.
+void track_own_folder(std::vector<TrackedAddon>& tracked, const TrackedAddon& own) {
+    for (auto& addon : tracked) {
+        std::erase_if(
+            addon.folders, [&](const std::string& name) { return has_ignoring_case(own.folders, name); });
+    }
+    std::erase_if(tracked, [](const TrackedAddon& addon) { return addon.folders.empty(); });
+    tracked.push_back(own);
+}
+
 }  // namespace
 
 std::vector<std::string> names_of(const Folders& folders) {
@@ -48,15 +58,6 @@ TrackedAddon record_of(
         .installedVersion = main.version,
         .folders = names_of(folders),
         .folderVersion = main.version};
-}
-
-void track_own_folder(std::vector<TrackedAddon>& tracked, const TrackedAddon& own) {
-    for (auto& addon : tracked) {
-        std::erase_if(
-            addon.folders, [&](const std::string& name) { return has_ignoring_case(own.folders, name); });
-    }
-    std::erase_if(tracked, [](const TrackedAddon& addon) { return addon.folders.empty(); });
-    tracked.push_back(own);
 }
 
 Findings::Findings(std::vector<TocInfo> folders, const std::vector<TrackedAddon>& tracked)

@@ -73,9 +73,6 @@ private:
     Folders untracked_, unidentified_;
 };
 
-// Puts an add-on of one folder among the tracked ones, and takes the folder from all others.
-void track_own_folder(std::vector<TrackedAddon>& tracked, const TrackedAddon& own);
-
 // A record of an add-on that is known by its folders alone.
 TrackedAddon record_of(
     const Folders& folders, const AddonParts& parts, Provider provider, std::string externalId);

@@ -18,7 +18,8 @@
 //   it is the first that names the number of an add-on        that add-on's
 //   none of these                                             the player's
 //
-// An update or a removal takes only what a record has, and a record gains only what a file of CurseForge has.
+// What is a part stands in addon_parts.h. An update or a removal takes only what a record has, and a record
+// gains only what a file of CurseForge has. Of an add-on without a record, its number and its parts decide.
 namespace tallowick {
 
 // All that is known of a client's add-ons.

@@ -145,12 +145,8 @@ void uninstall_addon(AppStore& store, const WowClient& client, Provider provider
     const std::optional<std::string>& externalId, std::vector<std::string> folders) {
     std::optional<HeldAddon> held;
     if (externalId) held.emplace(store, client, provider, *externalId);
-    const bool tracked = held && held->tracked();
-    if (tracked) spare_unrecorded(folders, client, *held->tracked());
-    if (held) {
-        const auto& own = tracked ? held->tracked()->folders : held->folders();
-        folders.insert(folders.end(), own.begin(), own.end());
-    }
+    if (held && held->tracked()) spare_unrecorded(folders, client, *held->tracked());
+    if (held) folders.insert(folders.end(), held->folders().begin(), held->folders().end());
     const auto ofOthers = store.tracked_addon_index(client.addonsPath, provider, externalId);
     std::erase_if(folders, [&](const std::string& name) { return ofOthers.contains(ascii_lower(name)); });
     const auto name = name_for_rollback(externalId, folders);
@@ -177,7 +173,8 @@ void undo_uninstall(AppStore& store, const WowClient& client, Provider provider,
     if (!isRemoval) throw Failure("There was no room to keep a copy of it.");
     rollback_addon(store, client, provider, name);
     // All of it is back, and nothing had to leave for it: there is no other version to go back to.
-    if (change_kept().change == removal.change) fs::remove(snapshot);
+    std::error_code ignored;
+    if (change_kept().change == removal.change) fs::remove(snapshot, ignored);
 }
 
 bool toggle_pin_addon(

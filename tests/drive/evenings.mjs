@@ -16,11 +16,10 @@ import {
   writeFileSync,
 } from "node:fs";
 import { dirname, join } from "node:path";
-import { pathToFileURL } from "node:url";
 
 import { addons, archiveOf, complete, filesOf, foldersIn } from "../services/addons.mjs";
 import { clientAt, startProgram } from "./program.mjs";
-import { randomOf } from "./season.mjs";
+import { playFromCommandLine, randomOf } from "./season.mjs";
 
 /** An evening's add-ons: the ways in which real ones hang together. Newest versions first. */
 function makeAddons(evening) {
@@ -377,12 +376,4 @@ export async function playEvening(evening, steps) {
   }
 }
 
-if (import.meta.url === pathToFileURL(process.argv[1]).href) {
-  const [count = 50, first = 1] = process.argv.slice(2).map(Number);
-  let wrong = 0;
-  for (let evening = first; evening < first + count; ++evening) {
-    await playEvening(evening, 16).catch((error) => (++wrong, console.log(error.message, "\n")));
-  }
-  console.log(`${count} evenings, ${wrong} with something wrong`);
-  process.exitCode = wrong ? 1 : 0;
-}
+await playFromCommandLine(import.meta.url, "evenings", (evening) => playEvening(evening, 16));

@@ -368,12 +368,16 @@ export async function playSeason(world, days) {
   }
 }
 
-if (import.meta.url === pathToFileURL(process.argv[1]).href) {
+/** Plays as many as the command line says, where this file is what it names. */
+export async function playFromCommandLine(file, worlds, play) {
+  if (file !== pathToFileURL(process.argv[1]).href) return;
   const [count = 50, first = 1] = process.argv.slice(2).map(Number);
-  let differences = 0;
+  let wrong = 0;
   for (let world = first; world < first + count; ++world) {
-    await playSeason(world, 20).catch((error) => (++differences, console.log(error.message, "\n")));
+    await play(world).catch((error) => (++wrong, console.log(error.message, "\n")));
   }
-  console.log(`${count} worlds, ${differences} with a difference`);
-  process.exitCode = differences ? 1 : 0;
+  console.log(`${count} ${worlds}, ${wrong} with something wrong`);
+  process.exitCode = wrong ? 1 : 0;
 }
+
+await playFromCommandLine(import.meta.url, "worlds", (world) => playSeason(world, 20));
