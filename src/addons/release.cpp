@@ -141,8 +141,7 @@ Release ReleaseFinder::from_curseforge(const std::string& externalId,
     if (leavesChannel ||
         (own != channel && !is_offered(mod, file.id, version_type(), client_.flavor, channel)))
         channel = own;
-    auto archive = file.downloadUrl ? download_curseforge_archive(curseforge(), *file.downloadUrl, &reporter_)
-                                    : download_elsewhere(mod, file);
+    auto archive = file.downloadUrl ? download_file(file, &reporter_) : download_elsewhere(mod, file);
     auto release = curseforge_release(mod, file, channel, std::move(archive));
     // A player who downloads by hand may take another version.
     const bool isCertain =
@@ -155,7 +154,7 @@ std::optional<Release> ReleaseFinder::fetch_needed(std::uint32_t project) {
     const auto [mod, file] = find_file(project, std::nullopt, defaultChannel_);
     if (has_addon(catalogues_.store, client_, file.folders())) return std::nullopt;
     if (!file.downloadUrl) throw Failure("Could not find that addon version on CurseForge.");
-    auto archive = download_curseforge_archive(curseforge(), *file.downloadUrl);
+    auto archive = download_file(file, nullptr);
     const auto found = look_into_archive(archive);  // some files do not name their folders
     if (found && has_addon(catalogues_.store, client_, found->folders)) return std::nullopt;
     return curseforge_release(mod, file, defaultChannel_, std::move(archive));
@@ -188,6 +187,15 @@ std::uint32_t ReleaseFinder::newest_file(const CfMod& mod, ReleaseChannel channe
         pick_file_index_for_flavor(mod.latestFilesIndexes, version_type(), client_.flavor, channel);
     if (file == nullptr) throw Failure(no_build(mod.name, client_.flavor));
     return file->fileId;
+}
+
+std::string ReleaseFinder::download_file(const CfFile& file, const AddonProgressReporter* reporter) {
+    try {
+        return download_curseforge_archive(curseforge(), *file.downloadUrl, reporter);
+    } catch (const Failure&) {  // it may have been withdrawn since the check
+        catalogues_.curseforgeProjects.forget(file.modId);
+        throw;
+    }
 }
 
 std::string ReleaseFinder::download_elsewhere(const CfMod& mod, const CfFile& file) {

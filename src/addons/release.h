@@ -63,6 +63,7 @@ private:
     CurseForgeAccess curseforge() { return configured_curseforge_key(catalogues_); }
     std::uint32_t version_type();
     std::uint32_t newest_file(const CfMod& mod, ReleaseChannel channel);
+    std::string download_file(const CfFile& file, const AddonProgressReporter* reporter);
 
     // Some authors let CurseForge give their files to browsers only, but publish them elsewhere too. What is
     // found there may be older, or another add-on with a name that is much alike.

@@ -23,4 +23,9 @@ std::shared_ptr<const CheckedProjects::Project> CheckedProjects::find(std::uint3
     return found == told_.end() ? nullptr : found->second.project;
 }
 
+void CheckedProjects::forget(std::uint32_t project) {
+    const std::lock_guard guard(lock_);
+    told_.erase(project);
+}
+
 }  // namespace tallowick

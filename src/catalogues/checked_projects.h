@@ -27,6 +27,7 @@ public:
 
     void note(Project project);
     std::shared_ptr<const Project> find(std::uint32_t project);  // nothing when it is not known any more
+    void forget(std::uint32_t project);                          // for what has turned out to be out of date
 
 private:
     struct Told {

@@ -41,6 +41,9 @@ constexpr auto describe(Type<PackagerReleaseJson>) {
 
 constexpr std::string_view manifestName = "release.json";
 
+// In seconds.
+constexpr std::uint64_t answerLifetime = 3600, lifetimeWhileRefused = 24 * 3600;
+
 HttpRequest github_request(const std::string& path, const std::string& userAgent) {
     return catalogue_request(service_address(Service::github_api) + path,
         {{"User-Agent", userAgent}, {"Accept", "application/vnd.github+json"}});
@@ -212,19 +215,22 @@ GithubAnswers::ByRepository& GithubAnswers::answers() {
 }
 
 void GithubAnswers::change(const std::function<void(ByRepository&)>& change) {
-    constexpr std::uint64_t month = 30 * 24 * 3600;
     const std::lock_guard guard(lock_);
     change(answers());
-    std::erase_if(answers(), [&](const auto& entry) { return entry.second.receivedAt + month < now_(); });
+    std::erase_if(answers(),
+        [&](const auto& entry) { return entry.second.receivedAt + lifetimeWhileRefused < now_(); });
     replace_file(file_, write_json(answers()));  // without it the next session asks again
 }
 
 void GithubAnswers::forget(const std::string& repository) {
-    change([&](ByRepository& answers) { answers.erase(ascii_lower(repository)); });
+    const auto key = ascii_lower(repository);
+    change([&](ByRepository& answers) {
+        std::erase_if(answers,
+            [&](const auto& entry) { return entry.first == key || entry.first.starts_with(key + "@"); });
+    });
 }
 
 GithubAnswer GithubAnswers::get(HttpClient& http, const std::string& repository, const std::string& tag) {
-    constexpr std::uint64_t lifetime = 3600;
     const auto key = ascii_lower(repository) + (tag.empty() ? "" : "@" + tag);
     std::optional<GithubAnswer> kept;
     {
@@ -232,14 +238,16 @@ GithubAnswer GithubAnswers::get(HttpClient& http, const std::string& repository,
         const auto found = answers().find(key);
         if (found != answers().end()) kept = found->second;
     }
-    if (kept && now_() - kept->receivedAt < lifetime) return *std::move(kept);
+    const auto holds = [&](std::uint64_t lifetime) { return kept && now_() - kept->receivedAt < lifetime; };
+    if (holds(answerLifetime)) return *std::move(kept);
     try {
         auto answer = fetch_answer(http, repository, tag);
         answer.receivedAt = now_();
         change([&](ByRepository& answers) { answers[key] = answer; });
         return answer;
-    } catch (const Failure&) {
-        if (kept) return *std::move(kept);
+    } catch (const Failure& failure) {
+        // Without a connection nobody knows what is new, and the player has to hear that.
+        if (failure.kind != Failure::Kind::offline && holds(lifetimeWhileRefused)) return *std::move(kept);
         throw;
     }
 }

@@ -77,18 +77,19 @@ constexpr auto describe(Type<GithubAnswer>) {
 }
 
 // What GitHub has told of each repository. It answers only 60 requests an hour, and those of someone without
-// an account count even when nothing has changed: so an answer holds for an hour, also in the next session.
+// an account count even when nothing has changed: so an answer holds for an hour, also in the next session,
+// and for a day while GitHub refuses to give another one.
 class GithubAnswers {
 public:
     using Clock = std::function<std::uint64_t()>;
     explicit GithubAnswers(fs::path file, Clock now = unix_time_secs)
         : file_(std::move(file)), now_(std::move(now)) {}
 
-    // The kept answer while it is young, else a new one; an older one will do where GitHub gives none. Throws
-    // a Failure with the sentence for the player. Without a tag it is the latest release.
+    // The kept answer while it holds, else a new one. Throws a Failure with the sentence for the player.
+    // Without a tag it is the latest release.
     GithubAnswer get(HttpClient& http, const std::string& repository, const std::string& tag = "");
 
-    // For an answer that has turned out to be out of date.
+    // For answers that have turned out to be out of date.
     void forget(const std::string& repository);
 
 private:

@@ -469,11 +469,31 @@ TEST_F(Clients, SpendFewOfTheRequestsThatGithubAllows) {
     EXPECT_EQ(refuse("x-ratelimit-remaining: 17\r\n"), wait("a minute"));
     EXPECT_EQ(refuse("x-ratelimit-remaining: 17\r\nretry-after: 120\r\n"), wait("2 minutes"));
     EXPECT_EQ(version(), "2");  // better than nothing
+    play("");                   // but who is offline is not told that it is the newest
+    EXPECT_EQ(failure_of([&] { version(); }), "Could not reach GitHub right now.");
+    time += 24 * 3600;
+    EXPECT_EQ(refuse("x-ratelimit-remaining: 17\r\n"), wait("a minute"));
+    EXPECT_EQ(failure_of([&] { version(); }), wait("a minute"));
 
     play(status(404));
     EXPECT_EQ(failure_of([&] { version(); }), "No published releases found on GitHub for 'a/b'.");
     EXPECT_EQ(failure_of([&] { version(); }), "No published releases found on GitHub for 'a/b'.");
     EXPECT_THAT(services.requests(), SizeIs(1));
+}
+
+TEST_F(Clients, ForgetAllThatGithubToldOfARepository) {
+    GithubAnswers answers(folder.path() / "answers.json");
+    const auto ask = [&] {
+        services.play({{"GET /github_api/repos/", ok(R"({"tag_name": "1", "html_url": "u"})")}});
+        for (const auto repository : {"a/b", "a/bc"}) {
+            for (const auto tag : {"", "1"}) answers.get(http, repository, tag);
+        }
+        return services.requests().size();
+    };
+    EXPECT_EQ(ask(), 4);
+    EXPECT_EQ(ask(), 0);
+    answers.forget("A/b");
+    EXPECT_EQ(ask(), 2);
 }
 
 TEST(CurseForgeFiles, SuitFlavorAndChannel) {

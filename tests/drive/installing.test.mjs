@@ -204,6 +204,19 @@ test("an update after a check asks CurseForge for nothing but the archive", asyn
   assert.equal(asked("curseforge").length, before);
 });
 
+test("a file that was withdrawn after the check is not asked for again and again", async (t) => {
+  const [client, other] = [newClient(), newClient()];
+  await client.install("13501");
+  const addon = findAddon("curseforge", 13501);
+  const { versions } = addon;
+  t.after(() => (addon.versions = versions));
+  addon.versions = ["99.0", ...versions];
+  assert.equal((await client.row("Bartender4")).status, "update_available");
+  addon.versions = versions;
+  await assert.rejects(other.install("13501"), /temporarily unavailable/);
+  assert.equal((await other.install("13501")).installedVersion, "Bartender4 4.17.2");
+});
+
 test("what is pinned is installed again as it is, or not at all", async (t) => {
   const client = newClient();
   const rows = [
