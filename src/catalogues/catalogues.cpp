@@ -34,10 +34,10 @@ CurseForgeKeyState judge_refusal(AppStore& store, const std::string& digest) {
     constexpr std::uint64_t patience = 30 * 60;
     const auto known = store.read_state().curseforgeKey;
     if (!known || known->digest != digest) return CurseForgeKeyState::refused;
-    const auto now = unix_time_secs();
-    if (known->refusedSince == 0) keep_key(store, {digest, now});
-    const auto since = known_time(known->refusedSince).value_or(now);
-    return now < since + patience ? CurseForgeKeyState::busy : CurseForgeKeyState::refused;
+    const auto now = unix_time_secs(), since = known->refusedSince;
+    const bool isFirst = since == 0 || since > now;  // the clock may have been ahead
+    if (isFirst) keep_key(store, {digest, now});
+    return isFirst || now - since < patience ? CurseForgeKeyState::busy : CurseForgeKeyState::refused;
 }
 
 CurseForgeKeyState try_key(AppStore& store, const CurseForgeAccess& access) {

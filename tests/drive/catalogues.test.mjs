@@ -119,10 +119,14 @@ test("a key that has worked is not called refused because too much was asked, al
   await assert.rejects(player.call("get_addon_details", details), /too many questions for the moment/);
 
   const file = join(player.home, ".config/tallowick/state.json");
-  const state = JSON.parse(readFileSync(file, "utf8"));
-  state.curseforgeKey.refusedSince -= 31 * 60;
-  writeFileSync(file, JSON.stringify(state));
-  assert.equal(await check(), "refused");
+  const checkAfter = (minutes) => {
+    const state = JSON.parse(readFileSync(file, "utf8"));
+    state.curseforgeKey.refusedSince -= minutes * 60;
+    writeFileSync(file, JSON.stringify(state));
+    return check();
+  };
+  assert.equal(await checkAfter(-600), "busy"); // the clock was ahead
+  assert.equal(await checkAfter(31), "refused");
   patience.left = Infinity;
   assert.equal(await check(), "accepted");
   patience.left = 0;

@@ -419,11 +419,16 @@ test("a busy CurseForge is asked again by itself, and no message complains of it
   expect([toast.error.value, curseforge.isClosed.value]).toEqual(["", false]);
 
   vi.useFakeTimers();
-  await curseforge.checkKey();
-  core.answers.check_curseforge_key = () => "accepted";
-  await vi.advanceTimersByTimeAsync(180_000);
+  // One that is overloaded may also fail now and then, and a new key is called refused while it is busy.
+  for (const states of [["busy"], ["busy", "unknown"], ["refused"], ["refused", "unknown", "busy"]]) {
+    curseforge.returns.value = 0;
+    core.answers.check_curseforge_key = () => states.shift() ?? "accepted";
+    const tries = states.length;
+    await curseforge.checkKey();
+    await vi.advanceTimersByTimeAsync(tries * 180_000);
+    expect([curseforge.key.value, curseforge.returns.value]).toEqual(["accepted", 1]);
+  }
   vi.useRealTimers();
-  expect([curseforge.isBusy.value, curseforge.returns.value]).toEqual([false, 1]);
 });
 
 test("a card knows that its file turned out to be for another game, until the next search", async () => {

@@ -12,16 +12,17 @@ export const isClosed = computed(() => key.value === "missing" || key.value === 
 /** It has had too many questions, and answers again by itself. */
 export const isBusy = computed(() => key.value === "busy");
 
-/** Counts the times when it was busy and answers again. */
+/** Counts the times when it refused to answer and answers again. */
 export const returns = signal(0);
 
+let isAwaited = false;
 let nextTry: ReturnType<typeof setTimeout> | undefined;
 
 export async function checkKey(): Promise<void> {
-  const wasBusy = isBusy.value;
   await key.ask(desktopApi.checkCurseforgeKey);
-  if (wasBusy && key.value === "accepted") returns.value++;
-  // A new key may have been refused only because CurseForge was busy.
+  if (isAwaited && key.value === "accepted") returns.value++;
+  // A new key may have been refused only because CurseForge was busy. Who is busy may also fail to answer at all.
+  if (key.value !== "unknown") isAwaited = isBusy.value || key.value === "refused";
   clearTimeout(nextTry);
-  if (isBusy.value || key.value === "refused") nextTry = setTimeout(checkKey, beforeNextTryMs);
+  if (isAwaited) nextTry = setTimeout(checkKey, beforeNextTryMs);
 }
