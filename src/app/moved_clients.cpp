@@ -5,12 +5,12 @@
 #include <set>
 
 #include "app_config.h"
+#include "backup_store.h"
 #include "client_origins.h"
 #include "discovery.h"
 #include "failure.h"
 #include "guide_characters.h"
 #include "rollback_snapshots.h"
-#include "settings_backups.h"
 
 namespace tallowick {
 namespace {
@@ -80,13 +80,26 @@ void copy_choices(AppConfig& config, const Origins& origins) {
     }
 }
 
-void copy_backups(const AppStore& store, const KnownClients& known, Origins origins) {
-    // Two games without add-ons are alike, and yet their settings may differ.
-    std::erase_if(origins, [&](const auto& origin) {
-        const auto& other = known.at(origin.second);
-        return other.is_there() && other.addons.empty();
+void copy_backups(const AppStore& store, const KnownClients& known, const Origins& origins) {
+    const auto add = [&](std::vector<std::string>& clients, const std::string& clientId, const Place& from) {
+        // Two games without add-ons are alike, and yet their settings may differ.
+        const auto& origin = known.at(from);
+        if (origin.is_there() && origin.addons.empty()) return;
+        if (std::ranges::find(clients, clientId) == clients.end()) clients.push_back(clientId);
+    };
+    backups_meta(backups_dir(store)).change([&](BackupsMeta& all) {
+        for (auto& [name, meta] : all) {
+            const auto before = meta.clients;
+            const auto isOf = [&](const Place& place) {
+                return std::ranges::any_of(before, [&](const std::string& id) { return is_at(id, place); });
+            };
+            std::erase_if(meta.clients,
+                [&](const std::string& id) { return has_moved_on(strip_verbatim_prefix(id), origins); });
+            for (const auto& [clientId, from] : origins) {
+                if (isOf(from)) add(meta.clients, clientId, from);
+            }
+        }
     });
-    share_backups(store, origins);
 }
 
 void note_origins(std::vector<SeenClient>& seen, const Origins& origins, bool areBeginning) {

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <ranges>
 #include <thread>
 
 #include "archive.h"
@@ -51,8 +50,8 @@ std::vector<BackupFile> backup_files(const fs::path& backups, const WowClient& c
     return files;
 }
 
-bool has(const std::vector<std::string>& clients, const std::string& id) {
-    return std::ranges::find(clients, id) != clients.end();
+bool is_of(const WowClient& client, const std::vector<std::string>& clients) {
+    return std::ranges::find(clients, client.id) != clients.end();
 }
 
 // Before updates and the like the program makes them by itself, and soon has made ten. Of those that older
@@ -73,7 +72,7 @@ void remove_oldest(
     auto files = backup_files(backups, client);
     std::erase_if(files, [&](const BackupFile& file) {
         const auto known = meta.find(file.name);
-        return known == meta.end() || !has(known->second.clients, client.id);
+        return known == meta.end() || !is_of(client, known->second.clients);
     });
     std::ranges::stable_partition(files, [&](const BackupFile& file) {
         return file.parsed.createdAt != 0 && file.parsed.createdAt <= newest.createdAt;
@@ -243,26 +242,6 @@ void delete_local_wtf_backup(const AppStore& store, const std::string& backupId)
     fs::remove(backup_file(backups, backupId), error);
     if (error) throw Failure("Failed deleting backup: " + error.message());
     backups_meta(backups).change([&](BackupsMeta& all) { all.erase(backupId); });
-}
-
-void share_backups(const AppStore& store, const std::map<std::string, std::string>& places) {
-    const auto isAt = [](const std::string& place) {
-        return [key = strip_verbatim_prefix(place)](
-                   const std::string& id) { return strip_verbatim_prefix(id) == key; };
-    };
-    const auto hasMovedOn = [&](const std::string& id) {
-        return places.contains(id) && std::ranges::any_of(places | std::views::values, isAt(id));
-    };
-    backups_meta(backups_dir(store)).change([&](BackupsMeta& all) {
-        for (auto& [name, meta] : all) {
-            const auto before = meta.clients;
-            std::erase_if(meta.clients, hasMovedOn);
-            for (const auto& [id, place] : places) {
-                if (std::ranges::any_of(before, isAt(place)) && !has(meta.clients, id))
-                    meta.clients.push_back(id);
-            }
-        }
-    });
 }
 
 }  // namespace tallowick

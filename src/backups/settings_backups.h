@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <filesystem>
-#include <map>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -80,9 +79,5 @@ LocalWtfBackup create_wtf_backup_zip(const AppStore& store, const WowClient& cli
 std::vector<LocalWtfBackup> list_local_wtf_backups(const AppStore& store, const WowClient& client);
 
 void delete_local_wtf_backup(const AppStore& store, const std::string& backupId);
-
-// Each client, by id, gets the backups of the place beside it: the path of another one's add-ons in any
-// spelling. Clients that change places change their backups, too.
-void share_backups(const AppStore& store, const std::map<std::string, std::string>& places);
 
 }  // namespace tallowick

@@ -375,7 +375,9 @@ TEST_F(BackupsTest, CostsNoOtherInstallationItsBackups) {
     // A copy of the game has the other's as well, and neither takes them from the other.
     auto copy = client;
     copy.id = copy.addonsPath = folder.path() / "copy/Interface/AddOns";
-    share_backups(store, {{copy.id, ascii_lower(client.id)}});
+    backups_meta(backups_dir(store)).change([&](BackupsMeta& all) {
+        all[healer.id].clients = {client.id, copy.id};
+    });
     for (int i = 0; i != 11; ++i) create_wtf_backup_zip(store, copy, "raid");
     EXPECT_TRUE(fs::exists(healer.path));
 }
