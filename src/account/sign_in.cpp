@@ -75,7 +75,7 @@ BnetLoginStart BnetSignIn::start(AppStore& store, HttpClient& http, SignedIn sig
 
 void BnetSignIn::listen(AppStore& store, HttpClient& http, const std::string& state,
     const std::shared_ptr<CallbackListener>& listener, const SignedIn& signedIn) {
-    std::function<void()> afterPage;  // the browser sees its page before the program moves
+    std::function<void()> afterPage;  // runs once the browser has the whole page
     const auto answer = [&](const SignInCallback& callback) -> CallbackPage {
         if (callback.error) {
             afterPage = [=, this] { finish(state, BnetLoginStatus::error, callback.error); };

@@ -378,7 +378,7 @@ private:
     std::vector<ProjectFile> files_;   // of the projects that may be installed
     std::vector<ProjectFile> titled_;  // of those that were found by their titles
     std::vector<std::function<void()>> questions_;
-    std::mutex lock_;  // of what many questions fill
+    std::mutex lock_;  // guards what several threads fill
     Answers answers_;
 };
 

@@ -72,7 +72,7 @@ public:
         std::error_code error;
         fs::create_directory(backup_, error);
         const bool listed = bool(std::ofstream(backup_ / movesFile) << write_json(moves) << std::flush);
-        if (moves.arriving.empty()) return;  // a removal makes room on a full disk
+        if (moves.arriving.empty()) return;  // a removal works on a full disk, too: it makes room
         if (!listed) throw Failure("Could not prepare temporary backup folder.");
         if (flush_disk_of(staging_)) throw Failure("Failed while writing addon files to disk.");
     }
@@ -113,7 +113,7 @@ public:
 
     void clear_away() {
         remove_whole(backup_);
-        remove_whole(staging_);  // last, since it is what others see to be held
+        remove_whole(staging_);  // last: others leave both alone while this one is held
     }
 
     void finish_interrupted(const AppStore& store) {

@@ -143,7 +143,7 @@ Release ReleaseFinder::from_curseforge(const std::string& externalId,
         channel = own;
     auto archive = file.downloadUrl ? download_file(file, &reporter_) : download_elsewhere(mod, file);
     auto release = curseforge_release(mod, file, channel, std::move(archive));
-    // A player who downloads by hand may take another version.
+    // In the browser the player may have downloaded another version than the one that was asked for.
     const bool isCertain =
         file.downloadUrl || file.modules.empty() || holds_modules(release.archive, file.modules);
     if (!isCertain) release.addon.installedFileId.reset();

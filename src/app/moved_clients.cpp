@@ -112,7 +112,7 @@ void note_origins(std::vector<SeenClient>& seen, const Origins& origins, bool ar
     }
 }
 
-// The favourite comes back with its disk.
+// Another client stands in for one whose disk is away. The favourite is remembered and takes its place again.
 void follow_choices(AppConfig& config, const std::vector<WowClient>& clients, const KnownClients& known,
     const Origins& origins) {
     const auto isFound = [&](const std::optional<std::string>& id) {
@@ -140,11 +140,11 @@ void follow_moved_clients(AppStore& store, GuideStore& guide, const std::vector<
     const auto is_as_before = [&](const PersistedState& state) {
         return seen_clients(state.seenClients, clients) == state.seenClients;
     };
-    if (is_as_before(store.read_state())) return;  // most often; the guide's file is large
+    if (is_as_before(store.read_state())) return;  // mostly so, and reading the guide's large file is saved
 
     const std::lock_guard guard(guide.lock);
     const auto state = store.read_state();
-    if (is_as_before(state)) return;  // another look was faster
+    if (is_as_before(state)) return;  // another thread has done it meanwhile
     auto seen = seen_clients(state.seenClients, clients);
     auto known = known_clients(state, clients);
     add_characters(known, guide.progress.read());
@@ -175,7 +175,7 @@ std::vector<WowClient> find_clients(AppStore& store, GuideStore& guide) {
     try {
         follow_moved_clients(store, guide, clients);
     } catch (const Failure&) {
-        // What cannot be saved today is copied tomorrow.
+        // The list of clients is right all the same, and the next look copies the records.
     }
     return clients;
 }

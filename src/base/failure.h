@@ -8,7 +8,7 @@ namespace tallowick {
 // What a player is told when something did not work: one sentence, shown as it stands.
 class Failure : public std::runtime_error {
 public:
-    // For whoever has more to tell than the sentence: nobody reads that again.
+    // For code that acts on the reason, so that it need not read the sentence.
     enum class Kind { other, offline, missing };
 
     explicit Failure(const std::string& sentence, Kind kind = Kind::other)

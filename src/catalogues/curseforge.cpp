@@ -201,7 +201,7 @@ std::uint32_t curseforge_version_type_id(const CurseForgeAccess& access, Flavor 
     const auto& wanted = traits_of(flavor).curseforge;
     const auto types = get_optional<std::vector<CfVersionType>>(access, "/games/1/version-types")
                            .value_or(std::vector<CfVersionType>());
-    // The numbers stay, but slugs have changed, and the last of ours name a lesser choice.
+    // CurseForge keeps its numbers and renames its slugs. Our last slugs are only a makeshift.
     const auto isKnown = [&](const CfVersionType& type) { return type.id == wanted.builtInTypeId; };
     if (std::ranges::any_of(types, isKnown)) return wanted.builtInTypeId;
     for (const auto slug : wanted.versionTypes) {

@@ -66,7 +66,7 @@ AddonSearchResult mirror_search_result(CfCompatMod mod, Flavor flavor) {
         if (!file.gameVersion.empty()) hit.gameVersions.push_back(std::move(file.gameVersion));
     }
     hit.gameVersions = versions_to_show(std::move(hit.gameVersions), flavor);
-    return hit;  // which file is the player's, only the installer can tell: the mirror knows no channels
+    return hit;  // without a file: the mirror knows no channels, so the installer chooses it
 }
 
 // What the mirror finds; nothing when it cannot answer in a moment, and CurseForge itself is asked.

@@ -224,7 +224,7 @@ void sync_loot_awards(const AppStore& store, HttpClient& http, const Events& eve
         const auto& guild = choose_guild(guilds, scope);
         if (!post_award(http, server, headers, guild, award)) continue;
         const auto unsaved = synced.change([&](AwardKeys& keys) { keys.insert(loot_award_key(award)); });
-        // Where nothing can be noted, the others would be sent again every time, too.
+        // What was sent and not noted is sent again every time, so the others wait until notes can be saved.
         if (unsaved) throw Failure("Failed saving synced loot awards: " + unsaved.message());
         ++count;
     }

@@ -181,7 +181,7 @@ std::map<std::string, std::string, std::less<>> read_sums(
 }
 
 std::optional<std::vector<CompanionFile>> download(HttpClient& http, std::string_view version) {
-    if (releaseKey.empty()) return std::nullopt;  // nothing could be vouched for
+    if (releaseKey.empty()) return std::nullopt;  // no signature could be checked
     HttpRequest request;
     request.url = service_address(Service::downloads) + "/latest/download/TallowickCompanion.zip";
     request.query = {{"t", std::to_string(unix_time_secs())}};

@@ -16,7 +16,7 @@ LauncherFolders folders_of(const Launcher& launcher, bool inFlatpak, const Silen
     return {home, home / "data", home / "config", silent};
 }
 
-// Its files may have outlived it.
+// Its settings do not tell: they stay when the Flatpak is removed.
 bool has_flatpak(std::string_view id) {
     std::error_code error;
     return fs::exists(data_home() / "flatpak/app" / id, error) ||

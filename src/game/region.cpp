@@ -55,7 +55,7 @@ std::optional<std::uint64_t> last_left(const WowClient& client) {
 
 std::optional<std::string> known_region(const AppConfig& config, const WowClient& client) {
     const std::string chosen(trim(config.marketRegion));
-    // Before players could leave the choice to the game, everybody had the standard one.
+    // Older versions stored the standard region for everybody who had not chosen one.
     const bool isChosen = config.marketRegionChosen || !equal_ignoring_case(chosen, standard);
     if (isChosen && !chosen.empty()) return chosen;
     const auto played = played_region(client);

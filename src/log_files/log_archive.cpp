@@ -27,7 +27,7 @@ ArchivedLogFile describe_archive(const fs::path& archive, std::uint64_t time) {
     return {to_utf8(archive.native()), name, size, time, report_code_from_archive_name(name)};
 }
 
-// The empty files of those who ended before they had packed their log.
+// An empty file keeps the name for a log that is being packed. Some processes ended before they had done it.
 void remove_abandoned_names(const fs::path& folder) {
     for (const auto& entry : entries_of(folder)) {
         std::error_code error;

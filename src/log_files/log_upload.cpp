@@ -45,7 +45,7 @@ auto during_raid(Work work) {
 
 void pack_for_upload(const fs::path& log, const fs::path& target, const LogUpload& upload) {
     const auto most = upload.mostBytes.value_or(UINT64_MAX);
-    const bool goesOn = upload.autoMerge.value_or(false);  // only what is still written needs merging
+    const bool goesOn = upload.autoMerge.value_or(false);  // the game still writes it
     try {
         if (!goesOn) return pack_log(log, target, worker_threads(), most);
         during_raid([&] { pack_log(log, target, std::max<std::size_t>(worker_threads() / 2, 1), most); });

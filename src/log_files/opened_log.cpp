@@ -48,7 +48,7 @@ OpenedLog::Kept OpenedLog::keep(CombatLogPreview preview) {
     return log;
 }
 
-// The player reads the first fight meanwhile, which the page has to draw before.
+// Waits a moment and then goes behind all else: the page draws the first fight at this very time.
 void OpenedLog::pack(Kept log) {
     yield_to_other_programs();
     std::this_thread::sleep_for(std::chrono::seconds(1));

@@ -151,7 +151,7 @@ std::optional<MarketSyncResult> send_realm(Market& market, const Sender& sender,
     if (sender.token.empty()) throw Failure("Sign in with Battle.net first to upload market scans.");
     std::optional<MarketSyncResult> result;
     auto& arrived = record.realmTimes[ascii_lower(realm)];
-    if (arrived > unix_time_secs()) arrived = 0;  // the clock was ahead, and would keep back all until then
+    if (arrived > unix_time_secs()) arrived = 0;  // the clock was ahead: nothing would be sent until then
     for (const auto& [time, seen] : items_by_time(items)) {
         if (time < arrived) continue;  // a scan after midnight counts for the evening before
         const auto accepted = result ? result->accepted : 0;

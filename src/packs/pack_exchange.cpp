@@ -129,7 +129,7 @@ CommunityPackSummary publish_addon_pack_to_server(
             if (local != config.customPacks.end()) link(*local, published);
         });
     } catch (const Failure&) {
-        // It is published all the same.
+        // The pack is published, although nothing here could note it.
     }
     return published;
 }
@@ -189,7 +189,7 @@ CommunityPackSummary publish_leveling_pack_to_server(
     try {
         update_local_pack_meta(guide, pack.localPackId, described_by(published, {}));
     } catch (const Failure&) {
-        // It is published all the same.
+        // The pack is published, although nothing here could note it.
     }
     return published;
 }

@@ -55,8 +55,7 @@ fs::path open_application_folder() {
     std::error_code error;
     fs::create_directories(folder, error);
     if (error) throw Failure("Failed to create config directory " + folder.native() + ": " + error.message());
-    fs::permissions(
-        folder, fs::perms::owner_all, error);  // it holds keys and sessions, where a disk has rights
+    fs::permissions(folder, fs::perms::owner_all, error);  // it holds keys; some disks know no rights
     return folder;
 }
 

@@ -73,7 +73,7 @@ WclTargets fetch_wcl_benchmarks(
     for (const auto& request : requests) {
         if (std::ranges::find(plans, request.list, &Plan::list) != plans.end()) continue;
         const auto plan = make_plan(request);
-        if (!plan.places.back()) continue;  // nor the others, which stand further behind
+        if (!plan.places.back()) continue;  // the site does not list even the best of them
         queries.push_back(query_for(plan, queries.size()));
         plans.push_back(plan);
     }

@@ -42,7 +42,7 @@ namespace {
 
 constexpr std::uint64_t lifetimeSecs = 86400;
 
-// What an answer lacks is mostly private, and sometimes only out of order.
+// How long answers are kept. What one lacks is mostly private, but it may also come at the next try.
 constexpr std::uint64_t answersLastSecs = 30 * 60, partsLastSecs = 5 * 60;
 
 struct Site {

@@ -46,7 +46,7 @@ export async function boot(element: HTMLElement): Promise<void> {
       () => true,
       () => false,
     );
-    if (isCleared) return location.reload(); // only a new page is free of what it has begun
+    if (isCleared) return location.reload(); // its timers and listeners go with the page
   }
   if (!mounted) {
     document.querySelector("style[data-tw-ota]")?.remove();

@@ -82,7 +82,7 @@ function guide.jumpTo(index)
     local function setAt(place, status) setManually(record, journey.steps[pending[place]].id, status) end
     guide.pushGuideUndo(record)
     for before = 1, index - 1 do setAt(before, "skipped") end
-    -- What it cannot do without stays to be done.
+    -- Skipping may close the chosen step, too: those that it depends on are opened again.
     for before = index - 1, 1, -1 do
         if journey.statuses[pending[index]] then setAt(before, nil) end
     end

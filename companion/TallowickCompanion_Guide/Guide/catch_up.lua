@@ -153,7 +153,7 @@ function guide.applyLevelCatchUp(record, level)
     return count
 end
 
--- Once for each level and land: what is left open then has its reason.
+-- Once for each level and land: steps that are still open afterwards were left open on purpose.
 function Journey:catchUpByItself(record, level, catchUp)
     local first, place = self:firstPending(), level .. guide.place.zone
     if level < 6 or not first or self.caughtUpAt == place and not catchUp then return 0 end

@@ -11,7 +11,7 @@ end
 
 local reachedLevel = 0
 
--- The game tells a new level in the event first.
+-- The event names a new level before the game's functions do.
 function guide.reachLevel(level) reachedLevel = math.max(reachedLevel, level) end
 
 -- Brings up to date `guide.me`, the record of the character that plays, and `guide.live`, its quests as the

@@ -55,7 +55,7 @@ export const nonsense = "The server's answer makes no sense.";
 
 const unreachable = "Could not connect right now. Check your internet connection and try again.";
 
-/** The core has waited as long before. */
+/** As long as the core waits for the server. */
 const patienceMs = 15_000;
 
 export function request(address: string, options: RequestInit = {}): Promise<Response> {

@@ -59,7 +59,7 @@ function closeMenuOutside(event: Event): void {
   if (menu && reached?.dataset.menu !== menu) overlays.closeMenu();
 }
 
-/** Where the page changes below a resting pointer, that seems to move, too. */
+/** The web view also tells of a move when the page changes below a resting pointer: then nobody has done anything. */
 function noticePlayer({ type, movementX, movementY }: PointerEvent): void {
   if (type !== "pointermove" || movementX || movementY) touch();
 }

@@ -33,7 +33,7 @@ export function openAccountModal(next?: () => void): void {
   followUp = next ?? followUp;
   problem.value = "";
   overlays.open("account", () => {
-    followUp = undefined; // who turns away from signing in wants nothing of what was to follow
+    followUp = undefined; // closed without signing in
     if (pendingLogin.value) void cancelLogin();
   });
   if (loggedIn.value) void readStatus(false);

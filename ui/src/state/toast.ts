@@ -4,7 +4,7 @@ const infoLifetimeMs = 4500;
 /** Long enough to finish the sentence that one reads elsewhere. */
 const linkLifetimeMs = 20_000;
 
-/** Where news lead whom they reach on another page. */
+/** A button in the toast, for players on another page: it opens what the news is about. */
 export interface ToastLink {
   label: string;
   open: () => void;

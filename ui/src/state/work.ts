@@ -32,7 +32,7 @@ export const touch = (): void => void (lastTouch = performance.now());
 /** Nobody has used the window for a while. */
 export const isLeftAlone = (): boolean => performance.now() - lastTouch > awayAfterMs;
 
-/** The mark tells what runs for as long as the work does. What is asked for meanwhile is not heard. */
+/** Sets the mark until the work is done. A second call does nothing while the mark is set. */
 export async function during<Mark extends boolean | string>(
   mark: Signal<Mark>,
   running: Mark,

@@ -19,7 +19,7 @@ export function lazy(name: string, fetchView: () => Promise<View>): View {
     if (!view.value && !view.loading.value) void view.ask(fetchView);
   };
   function Lazy() {
-    useLayoutEffect(load, []); // not a frame later
+    useLayoutEffect(load, []); // before the first frame, so that it comes sooner
     if (view.value) return <view.value />;
     return <p class="stage-loading">{view.problem.value || `Loading ${name}…`}</p>;
   }

@@ -11,6 +11,6 @@ export function useAnswer<Value>(
   inputs: readonly unknown[],
 ): Answer<Value> {
   const kept = useMemo(() => answer(unknown), []);
-  useLayoutEffect(() => void kept.ask(question), inputs); // not a frame later
+  useLayoutEffect(() => void kept.ask(question), inputs); // before the frame is drawn, so that no old answer shows
   return kept;
 }

@@ -21,7 +21,7 @@ export function KeyInput({ placeholder }: { placeholder: string }) {
     hasJustBegun.current = true;
     select();
   };
-  // The pointer that brought the keyboard here has put the cursor somewhere since.
+  // The click that gives the field the keyboard also sets the cursor, which ends the selection: select it again.
   const click = () => {
     if (hasJustBegun.current) select();
     hasJustBegun.current = false;

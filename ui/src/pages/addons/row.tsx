@@ -22,7 +22,7 @@ function versionLine({ name, installedVersion, latestVersion, status, folders }:
   return `${current || "Installed"}${next}${folders.length > 1 ? ` • ${countLabel(folders.length, "folder")}` : ""}`;
 }
 
-/** The add-on that was removed by a pointer which has not moved since: the next row slides under it. */
+/** What was removed last, until the pointer moves: the next row slides under it, and a second click would hit that. */
 let removed: InstalledAddon | null = null;
 
 function remove(addon: InstalledAddon, click: MouseEvent): void {
@@ -38,7 +38,7 @@ function remove(addon: InstalledAddon, click: MouseEvent): void {
       removed = null;
       moved.abort();
     };
-    // A finger that taps elsewhere does not move there.
+    // A finger taps elsewhere without moving there, so a press counts, too.
     for (const event of ["pointermove", "pointerdown"] as const)
       addEventListener(event, look, { signal: moved.signal });
   }

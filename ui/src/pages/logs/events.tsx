@@ -26,7 +26,7 @@ const types = [
   ["death", "Deaths"],
 ] as const;
 
-/** After a key another may follow: so long the service is spared, and the rows out of sight. */
+/** While the player types, the service is not asked for each letter, nor are rows drawn that are out of sight. */
 const patienceMs = 120;
 /** How many matches are counted beyond the page. */
 const countedBeyond = 5000;

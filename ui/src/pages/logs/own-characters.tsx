@@ -6,7 +6,7 @@ const charactersShown = 8;
 
 interface CharacterPillsProps {
   label: string;
-  /** Whose pill is lit. */
+  /** The name of the character that is marked as chosen. */
   active: string;
   titleOf?: (character: WtfCharacter) => string;
   onChoose: (character: WtfCharacter) => void;

@@ -82,7 +82,7 @@ const choiceOf = ({ visibility = "public", guildId }: Partial<Sharing>): string 
 async function chooseSharing(list: HTMLSelectElement): Promise<void> {
   const [visibility, id] = list.value.split(":");
   await report.setSharing({ visibility: visibility as Visibility, guildId: id ? Number(id) : null });
-  list.value = choiceOf(report.overview.value ?? {}); // it may have failed
+  list.value = choiceOf(report.overview.value ?? {}); // the old choice, where the change has failed
 }
 
 function OwnerActions({ shown }: { shown: SharedReport }) {
@@ -107,7 +107,7 @@ function OwnerActions({ shown }: { shown: SharedReport }) {
   );
 }
 
-/** The fight before stays for a moment: mostly the next one is there by then, and the page need not jump for it. */
+/** So long the last fight stays on the screen: mostly the next one has arrived by then, and the page does not jump. */
 const patienceMs = 150;
 
 /** The chosen fight, unless one has to wait for it. */

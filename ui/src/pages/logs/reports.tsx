@@ -14,7 +14,7 @@ const scopes = [
   ["mine", "My Reports"],
 ] as const;
 
-/** After the last key. */
+/** The server is asked so long after the last key. */
 const patienceMs = 100;
 
 /** The reports that the server keeps. */

@@ -20,7 +20,7 @@ export const AccountButton = ({ invitation }: { invitation: string }) => (
   </button>
 );
 
-/** After the last key. */
+/** The server is asked so long after the last key. */
 const patienceMs = 180;
 
 const orders = [

@@ -34,7 +34,7 @@ function setScan(client: WowClient, scan: Scan | null): void {
   scans.value = new Map(scan ? [...others, [client.id, scan]] : others);
 }
 
-/** Clients whose list is put in order once the catalogues have answered and no hand is on it. */
+/** Clients whose list is sorted anew once the catalogues have answered and the pointer is not on it. */
 const awaitingOrder = new Set<string>();
 let isHeld = false;
 
@@ -119,7 +119,7 @@ function complain(silent: InstalledAddon[]): void {
   error.value = complaint;
 }
 
-/** Of CurseForge's add-ons the notice above the list tells, while a key or patience is what they lack. */
+/** Without CurseForge's while it refuses the key or is busy: the notice above the list says so already. */
 async function unexplained(silent: InstalledAddon[]): Promise<InstalledAddon[]> {
   const others = silent.filter(({ provider }) => provider !== "curse_forge");
   if (others.length < silent.length) await curseforge.checkKey();
@@ -155,7 +155,7 @@ export function change(client: WowClient, changed: (addons: InstalledAddon[]) =>
   list.set(changed(list.value));
 }
 
-/** For moments when no hand is on the list. */
+/** Only while the pointer is not on the list: a click would hit another row. */
 export function putInOrder(client: WowClient): void {
   const rows = addons.of(client).value;
   if (rows.length > 0) addons.of(client).set(inOrder(rows));

@@ -57,7 +57,7 @@ function attributeOf({ className, flavor }: Wearer, weights: StatSet): Attribute
   return armorOf(className) === "Plate" ? "strength" : "agility";
 }
 
-/** It has the attribute of other classes, and not of this one. */
+/** The item has the attribute of other classes, and not of this one. */
 export function isForOthers(wearer: Wearer, weights: StatSet, totals: GearTotals): boolean {
   const attribute = attributeOf(wearer, weights);
   return attribute !== undefined && !totals[attribute] && mainAttributes.some((other) => totals[other]);

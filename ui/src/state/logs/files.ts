@@ -62,7 +62,7 @@ export const keepReport = (path: string, code: string | undefined) =>
 export const reportOf = (path: string): string | null | undefined =>
   sentTo.get(path) ?? logs.value?.archives.find((archive) => archive.path === path)?.reportCode;
 
-/** Packing a log away may delete it. Whoever still needs it takes his part before, and says whether he has all. */
+/** Packing a log away may delete it. Live mode sends what it lacks of it before, and says whether it has all. */
 let hasTakenAll = async (_path: string): Promise<boolean> => true;
 export const beforePacking = (task: typeof hasTakenAll) => void (hasTakenAll = task);
 export const mayPackAway = (path: string) => hasTakenAll(path);

@@ -24,7 +24,7 @@ const signedOut = "You are signed out. Sign in with Battle.net to go on.";
 export const live = signal<Night | null>(null);
 tellOfUnsaved(() => live.value !== null);
 export const syncing = signal(false);
-/** What came last is still being sent. */
+/** Live mode is ending: the last fights are still being sent. */
 export const stopping = signal(false);
 /** Why the latest try failed. */
 export const problem = signal("");
@@ -58,7 +58,7 @@ effect(() => forget(removed.value));
 const sharingOf = (code: string) =>
   readSharing(code).catch(async (failure) => {
     if (kindOf(failure) !== "missing") throw failure;
-    await readStatus(true); // whose sign-in has ended sees no private report either
+    await readStatus(true); // signed out, the server hides private reports
     if (!loggedIn.value) throw signedOut;
     forget(code);
     throw failure;
@@ -167,7 +167,7 @@ beforePacking(async (path) => {
   return !night || newsOf(night, writtenLogs(night.client), true).every(({ file }) => file.path !== path);
 });
 
-/** The next one tries again. */
+/** A failure is not told: the next round tries again. */
 const syncQuietly = () => {
   if (!syncing.value && --roundsLeft <= 0) sync().catch(() => {});
 };

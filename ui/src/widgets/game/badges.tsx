@@ -29,7 +29,7 @@ export const SignalPill = ({ signal }: { signal: string }) => (
 interface ProfitPillProps {
   copper: number;
   title?: string;
-  /** Follows the amount. */
+  /** Text behind the amount. */
   children?: string;
 }
 

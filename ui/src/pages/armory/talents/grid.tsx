@@ -67,7 +67,7 @@ function stateOf(panel: Panel, node: TalentNode): NodeState {
   return isAvailable ? "available" : "locked";
 }
 
-/** There is no pointer that could rest on a talent before it is pressed. */
+/** Fingers cannot rest on a talent to read about it, so the first tap explains it and the next one learns it. */
 const hasOnlyTouch = (): boolean => matchMedia("(hover: none), (pointer: coarse)").matches;
 let lastPointer = "";
 const isTouched = (): boolean => lastPointer === "touch" || hasOnlyTouch();

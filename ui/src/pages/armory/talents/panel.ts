@@ -17,7 +17,7 @@ export interface TalentWindowProps {
   maxPoints: number;
   firstPointLevel: number;
   presets: readonly TalentPreset[];
-  /** Then nobody has to be told to use it. */
+  /** The player has the companion, and needs no advice to install it. */
   isFromCompanion?: boolean;
   /** Hears of every change. Without it the window only shows. */
   onChange?: (trees: TreeAllocation[], order: PointOrderEntry[]) => void;
