@@ -32,8 +32,8 @@ std::optional<bool> comes_back(const InstalledAddon& row) {
 
 }  // namespace
 
-std::vector<InstalledAddon> remove_other_addons(AppStore& store, Catalogues& catalogues, KnownFingerprints& fingerprints,
-    const WowClient& client, const std::vector<ExportedAddonEntry>& kept) {
+std::vector<InstalledAddon> remove_other_addons(AppStore& store, Catalogues& catalogues,
+    KnownFingerprints& fingerprints, const WowClient& client, const std::vector<ExportedAddonEntry>& kept) {
     const auto isKept = [&](const InstalledAddon& row) {
         return std::ranges::any_of(kept, [&](const ExportedAddonEntry& entry) {
             return entry.provider == row.provider &&
