@@ -53,11 +53,9 @@ InstalledAddon row_of_folder(const TocInfo& folder) {
 // A folder that no CurseForge project claims.
 InstalledAddon row_of_rest(const TocInfo& folder, const ScanFacts& facts) {
     auto row = row_of_folder(folder);
+    row.folders = names_of(facts.findings.with_parts({&folder}));
     const auto identity = identity_of(folder);
-    if (!identity || named_addon(folder, facts) != nullptr) {
-        row.folders = names_of(facts.findings.with_parts({&folder}));
-        return row;
-    }
+    if (!identity || named_addon(folder, facts) != nullptr) return row;
     const auto& [catalogue, id] = *identity;
     row.id = std::string(catalogue->rowPrefix) + id;
     row.provider = catalogue->provider;
@@ -67,7 +65,6 @@ InstalledAddon row_of_rest(const TocInfo& folder, const ScanFacts& facts) {
     const auto page = release == facts.answers.newest.end() ? "" : release->second.page;
     const auto site = catalogue->site.empty() ? page : std::string(catalogue->site);
     if (!site.empty()) row.websiteUrl = site;
-    row.folders = names_of(facts.findings.with_parts({&folder}));
     return row;
 }
 
@@ -208,8 +205,12 @@ void offer_rollback(InstalledAddon& row, AppStore& store, const WowClient& clien
         if (!row.externalId) row.externalId = folder;
         if (row.provider == Provider::local) break;
         const auto byFolder = snapshot_of(Provider::local, folder);
-        copy_rollback_snapshot(store, byFolder, snapshot_of(row.provider, *row.externalId));
-        fs::remove(byFolder);
+        try {
+            copy_rollback_snapshot(store, byFolder, snapshot_of(row.provider, *row.externalId));
+            fs::remove(byFolder);
+        } catch (const std::exception&) {
+            // The disk is full, and the next scan tries again.
+        }
     }
     row.hasRollback =
         row.externalId && has_rollback_snapshot(store, client.addonsPath, row.provider, *row.externalId);

@@ -12,6 +12,7 @@
 
 #include "failure_of.h"
 #include "rollback.h"
+#include "scan.h"
 #include "track_addon.h"
 #include "write_file.h"
 
@@ -276,6 +277,21 @@ TEST_F(Installer, RemovesFoldersButNeverWhatALinkNames) {
     }),
         "Could not delete 'Other' — close World of Warcraft if it is open and try again.");
     EXPECT_EQ(contents_of(addons), (Contents{{"My_Old/My_Old.toc", "1"}, {"Other/Other.toc", "1"}}));
+}
+
+TEST_F(Installer, AFullDiskHidesNoAddons) {
+    update();  // its copy is known by the folder, until a catalogue has it
+    write_file(addons / "My/My.toc", "## X-WoWI-ID: 5");
+    HttpClient http("test");
+    Catalogues catalogues{store, http};
+    KnownFingerprints fingerprints;
+    const WowClient client{.flavor = Flavor::retail, .addonsPath = addons};
+    const auto scan = [&] { return scan_installed_addons(store, catalogues, fingerprints, client, false); };
+    trouble = Trouble::refused_from_then_on;
+    stepsUntilTrouble = 0;
+    EXPECT_EQ(scan().size(), 3u);
+    trouble = Trouble::none;
+    EXPECT_EQ(std::ranges::count(scan(), true, &InstalledAddon::hasRollback), 1);
 }
 
 TEST_F(Installer, AnAddonThatCannotBeRemovedStaysTracked) {

@@ -75,8 +75,8 @@ function assertSame(found, expected, when) {
 }
 
 class Evening {
-  constructor(evening, program, hasKey) {
-    this.hasKey = hasKey;
+  constructor(evening, program, { hasKey, isTracked }) {
+    Object.assign(this, { hasKey, isTracked });
     this.random = randomOf(evening + 31);
     this.program = program;
     this.client = clientAt(join(program.home, "game"), "retail");
@@ -178,7 +178,7 @@ class Evening {
     return addon.name;
   }
   /** Begun from the add-on's own file, with its number. */
-  makeModule() {
+  async makeModule() {
     const { name, curseforge, versions } = this.random.pick(this.all);
     const folder = `${name}_Module${++this.words}`;
     // Without CurseForge, nobody could tell one with the add-on's version or number from its parts.
@@ -189,6 +189,7 @@ class Evening {
       `## Title: ${folder}\n## Dependencies: ${name}\n${version}${number}Core.lua\n`,
     );
     this.write(`${folder}/Core.lua`, this.ownText());
+    if (!this.isTracked) await this.look(); // until then it is taken for one of the add-on's parts
     return folder;
   }
 
@@ -364,7 +365,8 @@ export async function playEvening(evening, steps) {
   if (kind === 3) program.outside.misbehave({ service: "curseforge", path: "/v1/fingerprints", status: 404 });
   if (kind === 4) program.outside.misbehave({ service: "curseforge_keys", status: 503 });
   const before = addons.length;
-  const life = new Evening(evening, program, kind !== 4);
+  // What comes from another catalogue by preference has no record until it is installed from there.
+  const life = new Evening(evening, program, { hasKey: kind !== 4, isTracked: kind !== 2 });
   try {
     await life.live(steps);
   } catch (error) {
