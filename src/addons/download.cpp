@@ -47,7 +47,7 @@ std::string download_curseforge_archive(
     return receive_archive(address, reporter, [&](const HttpRequest& request) {
         auto response = send_curseforge_request(
             access, [&](const std::string& key) { return with_curseforge_key(request, key); });
-        if (response.status == 401) throw Failure(curseforgeKeyRefused);
+        if (response.status == 401 && !access.isKeyGood()) throw Failure(curseforgeKeyRefused);
         return response;
     });
 }

@@ -5,17 +5,18 @@
 #include "services.h"
 
 namespace tallowick {
+namespace {
 
-CurseForgeAccess configured_curseforge_key(Catalogues& catalogues) {
-    CurseForgeAccess access = {catalogues.http, catalogues.curseforgeKeys};
-    if (auto credential = catalogues.store.resolve_curseforge_key())
-        access.apiKey = std::move(credential->key);
-    const CurseForgeKeyState state = catalogues.curseforgeKey;
-    access.isKeyGood = state == CurseForgeKeyState::accepted || state == CurseForgeKeyState::busy;
-    return access;
+// When CurseForge began to refuse the key: now, if it had not yet, or if the clock was ahead then.
+std::uint64_t refused_since(const AcceptedKey& key, std::uint64_t now) {
+    return key.refusedSince == 0 || key.refusedSince > now ? now : key.refusedSince;
 }
 
-namespace {
+// A key that has worked counts as refused only when it still is after half an hour.
+bool is_good(const std::optional<AcceptedKey>& known, const std::string& digest, std::uint64_t now) {
+    constexpr std::uint64_t patience = 30 * 60;
+    return known && known->digest == digest && now - refused_since(*known, now) < patience;
+}
 
 bool is_any_key_there(const Catalogues& catalogues) {
     return catalogues.store.resolve_curseforge_key() || !service_address(Service::curseforge_keys).empty();
@@ -29,15 +30,12 @@ void keep_key(AppStore& store, const AcceptedKey& key) {
     }
 }
 
-// A key that has worked counts as refused only when it still is after half an hour.
 CurseForgeKeyState judge_refusal(AppStore& store, const std::string& digest) {
-    constexpr std::uint64_t patience = 30 * 60;
     const auto known = store.read_state().curseforgeKey;
-    if (!known || known->digest != digest) return CurseForgeKeyState::refused;
-    const auto now = unix_time_secs(), since = known->refusedSince;
-    const bool isFirst = since == 0 || since > now;  // the clock may have been ahead
-    if (isFirst) keep_key(store, {digest, now});
-    return isFirst || now - since < patience ? CurseForgeKeyState::busy : CurseForgeKeyState::refused;
+    const auto now = unix_time_secs();
+    if (!is_good(known, digest, now)) return CurseForgeKeyState::refused;
+    keep_key(store, {digest, refused_since(*known, now)});
+    return CurseForgeKeyState::busy;
 }
 
 CurseForgeKeyState try_key(AppStore& store, const CurseForgeAccess& access) {
@@ -51,6 +49,20 @@ CurseForgeKeyState try_key(AppStore& store, const CurseForgeAccess& access) {
 }
 
 }  // namespace
+
+CurseForgeAccess configured_curseforge_key(Catalogues& catalogues) {
+    CurseForgeAccess access = {catalogues.http, catalogues.curseforgeKeys};
+    if (auto credential = catalogues.store.resolve_curseforge_key())
+        access.apiKey = std::move(credential->key);
+    access.isKeyGood = [&catalogues, key = access.apiKey] {
+        const CurseForgeKeyState state = catalogues.curseforgeKey;
+        if (state != CurseForgeKeyState::unknown || !key)
+            return state == CurseForgeKeyState::accepted || state == CurseForgeKeyState::busy;
+        // Until a check has got an answer, what earlier sessions know counts.
+        return is_good(catalogues.store.read_state().curseforgeKey, sha256_hex(*key), unix_time_secs());
+    };
+    return access;
+}
 
 bool has_curseforge_key(const Catalogues& catalogues) {
     return is_any_key_there(catalogues) && catalogues.curseforgeKey != CurseForgeKeyState::refused;

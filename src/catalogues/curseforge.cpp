@@ -63,7 +63,7 @@ HttpRequest post_numbers(std::string_view path, const char* name, const std::vec
 HttpResponse ask_for_player(
     const CurseForgeAccess& access, const std::function<HttpRequest(const std::string& key)>& build) {
     auto answer = send_curseforge_request(access, build);
-    if (access.isKeyGood && is_rejection(answer))
+    if (is_rejection(answer) && access.isKeyGood())
         throw Failure(
             "CurseForge has had too many questions for the moment. Please try again in a few minutes.");
     return answer;

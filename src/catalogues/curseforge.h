@@ -36,7 +36,8 @@ struct CurseForgeAccess {
     HttpClient& http;
     ProxiedKeyCache& keys;
     std::optional<std::string> apiKey = {};  // the player's own
-    bool isKeyGood = false;                  // so that a refusal only means that too much was asked
+    // Asked after a refusal, which then only means that too much was asked.
+    std::function<bool()> isKeyGood = [] { return false; };
 };
 
 bool is_rejection(const HttpResponse& answer);

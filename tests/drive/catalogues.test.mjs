@@ -114,9 +114,12 @@ test("a key that has worked is not called refused because too much was asked, al
   patience.left = 0;
   player = await player.crash();
   t.after(player.end);
-  assert.equal(await check(), "busy");
   const details = { client, provider: "curse_forge", externalId: "3358" };
-  await assert.rejects(player.call("get_addon_details", details), /too many questions for the moment/);
+  const refused = () =>
+    assert.rejects(player.call("get_addon_details", details), /too many questions for the moment/);
+  await refused();
+  assert.equal(await check(), "busy");
+  await refused();
 
   const file = join(player.home, ".config/tallowick/state.json");
   const checkAfter = (minutes) => {

@@ -53,6 +53,13 @@ test("CurseForge's file servers get the key, also where they send the download o
   assert.deepEqual(keys, ["edge stand-in-key", "mediafilez stand-in-key"]);
 });
 
+test("a key that CurseForge has just taken is not blamed for its file servers", async () => {
+  const client = newClient();
+  assert.equal(await program.call("check_curseforge_key"), "accepted");
+  program.outside.misbehave({ service: "curseforge_files", status: 401 });
+  await assert.rejects(client.install("13501"), /link is temporarily unavailable/);
+});
+
 test("an add-on that CurseForge withholds is never replaced by one with a name like it", async () => {
   const client = newClient();
   const addons = [
