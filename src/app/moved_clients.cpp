@@ -22,15 +22,14 @@ void copy_rollbacks(AppStore& store, const KnownClients& known, const Origins& o
     std::map<fs::path, fs::path> sources;
     std::set<fs::path> left;
     for (const auto& [clientId, from] : origins) {
-        auto before = from;
-        std::ranges::replace(before, '\\', '/');
-        for (const auto& addon : known.at(from).addons) {
-            const auto snapshot = [&](const std::string& addonsPath) {
-                return rollback_snapshot_path(store, addonsPath, addon.provider, addon.externalId);
-            };
-            sources[snapshot(clientId)] = snapshot(before);
-            if (has_moved_on(from, origins)) left.insert(snapshot(before));
-        }
+        const auto snapshot = [&](std::string addonsPath, const TrackedAddon& addon) {
+            std::ranges::replace(addonsPath, '\\', '/');
+            return rollback_snapshot_path(store, addonsPath, addon.provider, addon.externalId);
+        };
+        for (const auto& addon : known.at(from).addons)
+            sources[snapshot(clientId, addon)] = snapshot(from, addon);
+        for (const auto& addon : known.at(strip_verbatim_prefix(clientId)).addons)
+            left.insert(snapshot(clientId, addon));
     }
     copy_rollback_snapshots(store, sources, left);
 }

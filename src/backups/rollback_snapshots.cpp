@@ -70,7 +70,7 @@ void copy_rollback_snapshots(
     for (const auto& [to, from] : sources) {
         if (fs::exists(from)) share_file(from, copies.try_emplace(to, to.parent_path()).first->second.path());
     }
-    if (copies.empty()) return;
+    if (copies.empty() && left.empty()) return;
     std::error_code ignored;
     for (const auto& name : left) fs::remove(name, ignored);
     for (const auto& [to, copy] : copies) fs::rename(copy.path(), to, ignored);
