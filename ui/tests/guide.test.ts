@@ -246,6 +246,15 @@ test("where the guide is for another game, the page speaks of no other and offer
   render(null, place);
 });
 
+test("a note that was written for later is there when the step is done", async () => {
+  const noted = { ...character("a", 1), stepNotes: { one: "Bring a friend" } };
+  const { steps } = await openGuide(stateOf("a", noted));
+  const { StepDetails } = await import("../src/pages/guide/step-details");
+  const place = document.createElement("div");
+  render(h(StepDetails, { step: steps[0]! }), place);
+  expect(place.textContent).toContain("Bring a friend");
+});
+
 test("the guide is read again for whom it is another one, and only then", async () => {
   const { core, guide } = await openGuide(stateOf("a", character("a", 1), character("b", 1)));
   const asked: (string | null)[] = [];

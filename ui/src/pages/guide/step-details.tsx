@@ -1,7 +1,7 @@
 import type { ComponentChildren } from "preact";
 import type { GuideQuestObjective, GuideStep } from "../../bridge/records";
 import { copyAloud } from "../../state/clipboard";
-import { classKey, live, specPlan } from "../../state/guide/guide";
+import { character, classKey, live, specPlan } from "../../state/guide/guide";
 import {
   actionOf,
   instructionOf,
@@ -19,8 +19,14 @@ interface DetailProps {
 
 /** All that a step says beyond its sentence. The step that is done now has its places open. */
 export function StepDetails({ step, isCurrent = false }: { step: GuideStep; isCurrent?: boolean }) {
+  const ownNote = character.value?.stepNotes[step.id];
   return (
     <div class="guide-details">
+      {ownNote && (
+        <p>
+          <b>Your note:</b> {ownNote}
+        </p>
+      )}
       <Training step={step} />
       <QuestPills step={step} />
       {step.cardDetails && (
