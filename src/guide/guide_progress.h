@@ -124,6 +124,7 @@ struct GuideCharacterRecord {
     std::vector<StepChange> undo, redo;  // the newest last
     // The steps that the player has taken back or reopened. Only a quest that is done ends them.
     std::set<std::string> keptOpen;
+    std::map<std::string, std::set<std::string>> keptOpenIn;  // the same for packs that are not active
 };
 
 constexpr auto describe(Type<GuideCharacterRecord>) {
@@ -143,7 +144,8 @@ constexpr auto describe(Type<GuideCharacterRecord>) {
         field<&GuideCharacterRecord::keptAt>(or_default | left_out),
         field<&GuideCharacterRecord::undo>(or_default | left_out),
         field<&GuideCharacterRecord::redo>(or_default | left_out),
-        field<&GuideCharacterRecord::keptOpen>(or_default | left_out));
+        field<&GuideCharacterRecord::keptOpen>(or_default | left_out),
+        field<&GuideCharacterRecord::keptOpenIn>(or_default | left_out));
 }
 
 // A character of the game that the player does not want to see any more.

@@ -1,6 +1,7 @@
 #include "leveling_packs.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "clock.h"
 #include "failure.h"
@@ -203,7 +204,8 @@ void LevelingPacks::exchange_progress(
     for (std::size_t i = 0; i != characters.size(); ++i) {
         auto& character = characters[i];
         forget_history(character);
-        character.keptOpen.clear();
+        character.keptOpenIn[from] = std::exchange(character.keptOpen, std::move(character.keptOpenIn[to]));
+        std::erase_if(character.keptOpenIn, [](const auto& pack) { return pack.second.empty(); });
         character.keptAt[from] = character.updatedAt;
         if (character.progress == returning[i]) continue;
         // Newer than what the game saved, which was still done in the other pack.

@@ -170,6 +170,17 @@ TEST_F(Guide, KeepsAProgressForEveryPack) {
     EXPECT_EQ(read_file(fs::path(parked) += ".bad"), "{");
 }
 
+TEST_F(Guide, LeavesOpenWhatWasReopenedWhenAnotherPackIsTried) {
+    add_guide_character(guide, std::nullopt, "Thrall");
+    import_pack("mine", true);
+    mark("a");
+    undo_guide_progress(guide, std::nullopt, "thrall");
+    activate_leveling_pack(guide, std::nullopt, std::string(builtInPack));
+    EXPECT_TRUE(progress().characters[0].keptOpen.empty()) << "it begins there anew";
+    activate_leveling_pack(guide, std::nullopt, "mine");
+    EXPECT_THAT(progress().characters[0].keptOpen, ElementsAre("a"));
+}
+
 TEST_F(Guide, OpensThePackThatWasActive) {
     add_guide_character(guide, std::nullopt, "Thrall");
     import_pack("mine", true);

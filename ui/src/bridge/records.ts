@@ -503,6 +503,7 @@ export interface GuideCharacterRecord {
   undo?: Record<string, string>[];
   redo?: Record<string, string>[];
   keptOpen?: string[];
+  keptOpenIn?: Record<string, string[]>;
 }
 
 export interface GuideClassPlan {
