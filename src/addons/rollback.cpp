@@ -54,7 +54,13 @@ struct Restored {
 Restored restored_records(const ChangedAddons& change, const Addons& now, const TrackedAddon& own) {
     const auto is_own = [&](const TrackedAddon& addon) { return addon.is(own.provider, own.externalId); };
     const bool wasTracked = find(change.before, own) != nullptr;
-    const bool wasInstalled = find(change.after, own) != nullptr;
+    const auto* present = find(now, own);
+    const auto replacesPresent = [&](const TrackedAddon& addon) {
+        if (find(change.after, own) != nullptr) return true;
+        return present && std::ranges::any_of(present->folders, [&](const std::string& name) {
+            return has_ignoring_case(addon.folders, name);
+        });
+    };
     Restored restored{now, own};
     std::erase_if(restored.records, is_own);
     for (auto addon : change.before) {
@@ -63,8 +69,8 @@ Restored restored_records(const ChangedAddons& change, const Addons& now, const 
         if (!is_own(addon) && (isUntouched || has_changed_since(change, addon, now))) continue;
         const bool isPrevious = is_own(addon) || (!wasTracked && after == nullptr);
         if (isPrevious) restored.offering = addon;
-        addon.pinned |= isPrevious && wasInstalled;    // or the next update would undo it
-        if (addon.change.empty()) addon.change = "0";  // earlier than all others
+        addon.pinned |= isPrevious && replacesPresent(addon);  // or the next update would undo it
+        if (addon.change.empty()) addon.change = "0";          // earlier than all others
         std::erase_if(restored.records,
             [&](const TrackedAddon& other) { return other.is(addon.provider, addon.externalId); });
         restored.records.push_back(std::move(addon));

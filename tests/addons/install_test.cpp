@@ -314,6 +314,14 @@ TEST_F(Install, ARemovalIsUndoneWithItsRecord) {
     EXPECT_EQ(read_file(addons / "Own/Own.toc"), "mine");
 }
 
+TEST_F(Install, TheVersionFromBeforeARemovalIsPinnedWhenItComesBackInThePlaceOfANewerOne) {
+    uninstall_addon(store, client, Provider::curse_forge, "7", {"My"});
+    install();
+    rollback();
+    EXPECT_EQ(version(), "## Version: 1");
+    EXPECT_TRUE(record().pinned);
+}
+
 TEST_F(Install, NoOlderVersionIsTakenForWhatARemovalTook) {
     install();
     const auto snapshots = home.path() / "rollback";
