@@ -12,6 +12,12 @@
 namespace tallowick {
 namespace {
 
+const ServiceWording sentences = {
+    .unreachable = "Could not reach Tukui right now.",
+    .refused = "Tukui is temporarily unavailable.",
+    .invalid = "Received an invalid addon response from Tukui.",
+};
+
 bool suits(const TukuiEntry& entry, Flavor flavor) {
     const auto fits = [&](const std::string& version) { return flavor_accepts_version(flavor, version); };
     return entry.patch.empty() || std::ranges::any_of(entry.patch, fits);
@@ -27,11 +33,6 @@ AddonSearchResult tukui_search_result(std::string_view slug, const TukuiEntry& e
 }  // namespace
 
 TukuiEntry fetch_tukui_addon(HttpClient& http, std::string_view slug) {
-    const ServiceWording sentences = {
-        .unreachable = "Could not reach Tukui right now.",
-        .refused = "Tukui is temporarily unavailable.",
-        .invalid = "Received an invalid addon response from Tukui.",
-    };
     const auto path = path_of_identifier(slug);
     if (!path) throw Failure(sentences.refused);
     return read_answer<TukuiEntry>(sentences, [&] {
@@ -41,11 +42,6 @@ TukuiEntry fetch_tukui_addon(HttpClient& http, std::string_view slug) {
 }
 
 std::string fetch_tukui_changelog(HttpClient& http, std::string_view slug) {
-    const ServiceWording sentences = {
-        .unreachable = "Could not reach Tukui right now.",
-        .refused = "Tukui is temporarily unavailable.",
-        .invalid = "Received an invalid addon response from Tukui.",
-    };
     const auto address = fetch_tukui_addon(http, slug).changelog_url;
     if (!address) return "";
     return take_granted_answer(sentences, [&] {
