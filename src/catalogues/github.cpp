@@ -76,15 +76,14 @@ auto first_with_libraries(const List& list, Nolib nolib, Test test) {
 }
 
 // All archives, those without libraries last.
-std::vector<std::string> choose_by_name(const GhRelease& release, const std::string& repository) {
+std::vector<std::string> archives_by_name(const GhRelease& release) {
     std::vector<std::string> archives, nolib;
     for (const auto& [name, address] : release.assets) {
         const auto lowered = ascii_lower(name);
         if (lowered.ends_with(".zip")) (contains(lowered, "nolib") ? nolib : archives).push_back(address);
     }
     archives.insert(archives.end(), nolib.begin(), nolib.end());
-    if (!archives.empty()) return archives;
-    throw Failure("No downloadable addon .zip was found in the latest release of '" + repository + "'.");
+    return archives;
 }
 
 // Which archive the manifest names for the flavor. Nothing when it names none at all; throws a Failure when
@@ -261,10 +260,16 @@ GithubReleaseAsset github_release_asset(HttpClient& http, GithubAnswers& answers
     const auto named = choose_by_manifest(manifest.value_or(PackagerReleaseJson()), repository, flavor);
     const auto* listed = named ? find_asset(release, *named) : nullptr;
 
+    auto archives = listed ? std::vector{listed->browser_download_url} : archives_by_name(release);
+    if (archives.empty()) {
+        answers.forget(repository);  // they may be on their way there
+        throw Failure("No downloadable addon .zip was found in the latest release of '" + repository + "'.");
+    }
+
     const auto notes = release.body.value_or("");
     return {repository,
         release.tag_name,
-        listed ? std::vector{listed->browser_download_url} : choose_by_name(release, repository),
+        std::move(archives),
         release.html_url,
         notes.empty() ? "GitHub Release" : std::string(lines_of(notes).front()),
         notes};

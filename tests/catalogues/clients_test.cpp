@@ -481,6 +481,20 @@ TEST_F(Clients, SpendFewOfTheRequestsThatGithubAllows) {
     EXPECT_THAT(services.requests(), SizeIs(1));
 }
 
+TEST_F(Clients, FindTheArchiveOfAReleaseThatWasJustBeingPublished) {
+    GithubAnswers answers(folder.path() / "answers.json");
+    const auto play = [&](const std::string& assets) {
+        services.play({{"GET /github_api/repos/a/b/",
+            ok(R"({"tag_name": "1", "html_url": "u", "assets": [)" + assets + "]}")}});
+    };
+    const auto ask = [&] { return github_release_asset(http, answers, "a/b", Flavor::retail).version; };
+    play("");
+    EXPECT_EQ(
+        failure_of([&] { ask(); }), "No downloadable addon .zip was found in the latest release of 'a/b'.");
+    play(R"({"name": "A.zip", "browser_download_url": "z"})");
+    EXPECT_EQ(ask(), "1");
+}
+
 TEST_F(Clients, ForgetAllThatGithubToldOfARepository) {
     GithubAnswers answers(folder.path() / "answers.json");
     const auto ask = [&] {
