@@ -241,11 +241,11 @@ InstalledList list_installed(const ScanFacts& facts) {
     for (const auto& [main, parts] : leftParts) add_left_parts(main, parts, list.rows);
     // Plugins of others, unless the add-on that they extend lists them.
     for (const auto* folder : owners.rest) {
-        const auto* whole = facts.findings.parts().main_of(*folder);
+        const auto* main = facts.findings.parts().main_of(*folder);
         const auto lists = [&](const InstalledAddon& row) {
             return has_ignoring_case(row.folders, folder->folder);
         };
-        if (whole != nullptr && names_another_project(*folder, *whole) &&
+        if (main != nullptr && names_another_project(*folder, *main) &&
             std::ranges::none_of(list.rows, lists))
             add_rest(*folder, facts, list.rows);
     }
