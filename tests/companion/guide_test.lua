@@ -280,6 +280,18 @@ test("marks of steps that a newer guide lacks wait for the day when it has them 
     same(true, thrall(game).guide.manualSkips.gone)
 end)
 
+test("a skip that was taken back is none of the player's when the guide skips the step later", function()
+    local game = play { 'cat="note",sec="A",txt="Read this.",lvl=10',
+        'cat="note",sec="A",txt="The rest.",lvl=10' }
+    game:login(16001)
+    game:click "Skip"
+    game:click "Undo"
+    local guide, record = engine(game), thrall(game)
+    guide.getJourney(record):set(1, "skipped")
+    guide.refreshGuideHUD()
+    same("", statuses(game))
+end)
+
 local function warriorGuide(training)
     return { warrior = '{id="arms",name="Arms",short="Arms",role="Two-hander",talents={{s=10,e=60,'
         .. 'tree="Arms",t="Deflection",pts="5/5",note=""}},training={' .. training .. "}}" }

@@ -46,11 +46,12 @@ function guide.undoGuideStepManual(record)
     guide.shrinkHistory(record.guide)
     local undo = table.remove(record.guide.history)
     if not undo then return end
-    local progress = {}
+    local progress, manual = {}, core.ensureTable(record.guide, "manualSkips")
     for id, status in pairs(record.guide.progress) do progress[id] = status end
     for id, status in pairs(undo.was) do
         progress[id] = status or nil
         guide.keptOpenOf(record.guide)[id] = not status or nil
+        manual[id] = status == "skipped" and manual[id] or nil
     end
     record.guide.progress = progress
     markChanged(record)
