@@ -17,6 +17,9 @@ namespace {
 
 using Addons = std::vector<TrackedAddon>;
 
+// So begin places that are no folders. In them the records of clients wait whose own place has another one.
+constexpr std::string_view waiting = "away ";
+
 // The name of the flavor folder, such as "_retail_"; empty for add-ons that lie elsewhere and are linked
 // there.
 std::string_view kind_of(std::string_view place) {
@@ -171,13 +174,21 @@ Origins origins_of(const std::vector<WowClient>& clients, const KnownClients& kn
     for (const auto& client : clients) {
         if (const auto origin = origin_of(client, known)) origins[client.id] = *origin;
     }
+    for (const auto& [clientId, from] : Origins(origins)) {
+        const auto place = strip_verbatim_prefix(clientId);
+        const auto& own = known.at(place);
+        const bool isReplaced = own.seen && own.seen->born != 0 && !own.is_there();
+        if (isReplaced && !has_moved_on(place, origins))
+            origins[std::string(waiting) + std::to_string(own.seen->born) + place] = place;
+    }
     return origins;
 }
 
 bool has_moved_on(const Place& place, const Origins& origins) {
     const auto hasOther = [&](const auto& origin) { return is_at(origin.first, place); };
     const auto hasLeft = [&](const auto& origin) { return origin.second == place; };
-    return std::ranges::any_of(origins, hasOther) && std::ranges::any_of(origins, hasLeft);
+    const bool isLeft = place.starts_with(waiting) || std::ranges::any_of(origins, hasOther);
+    return isLeft && std::ranges::any_of(origins, hasLeft);
 }
 
 const WowClient* stand_in_for(
@@ -191,8 +202,7 @@ const WowClient* stand_in_for(
         const bool isIt = seen && lost.seen && seen->born != 0 && seen->born == lost.seen->born;
         const bool isHeir = seen && seen->origin == place;
         const auto like = likeness(client, lost.addons);
-        const bool isElsewhere = place_of(client) != place && may_be_of_kind(client, place);
-        if (!isElsewhere || !(isHeir || may_be_moved(like, lost.addons))) continue;
+        if (!may_be_of_kind(client, place) || !(isHeir || may_be_moved(like, lost.addons))) continue;
         const std::tuple rank(isIt, isHeir, like.same);
         if (!standIn || rank > best) standIn = &client, best = rank;
     }

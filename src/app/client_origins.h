@@ -46,14 +46,15 @@ std::vector<SeenClient> seen_clients(
     const std::vector<SeenClient>& before, const std::vector<WowClient>& clients);
 
 // For clients that begin with the records of another place, by client id: the place from which it was moved,
-// else the one that it resembles most. Those that have their own, or resemble none, are left out.
+// else the one that it resembles most. Those that have their own, or resemble none, are left out. The client
+// that such a one replaces may only be away: its records wait in a place of their own, which is no folder.
 using Origins = std::map<std::string, Place>;
 Origins origins_of(const std::vector<WowClient>& clients, const KnownClients& known);
 
 // Whether the client of this place has gone to another one, and left it to another client.
 bool has_moved_on(const Place& place, const Origins& origins);
 
-// The client elsewhere that began with the records of this place, else the one that has most of its add-ons.
+// The client that began with the records of one that is not found, else the one that has most of its add-ons.
 // Null when none has much of it.
 const WowClient* stand_in_for(
     const Place& place, const std::vector<WowClient>& clients, const KnownClients& known);

@@ -28,7 +28,8 @@ void copy_rollbacks(AppStore& store, const KnownClients& known, const Origins& o
         };
         for (const auto& addon : known.at(from).addons)
             sources[snapshot(clientId, addon)] = snapshot(from, addon);
-        for (const auto& addon : known.at(strip_verbatim_prefix(clientId)).addons)
+        const auto own = known.find(strip_verbatim_prefix(clientId));
+        for (const auto& addon : own == known.end() ? std::vector<TrackedAddon>() : own->second.addons)
             left.insert(snapshot(clientId, addon));
     }
     copy_rollback_snapshots(store, sources, left);
@@ -101,11 +102,18 @@ void copy_backups(const AppStore& store, const KnownClients& known, const Origin
     });
 }
 
-void note_origins(std::vector<SeenClient>& seen, const Origins& origins, bool areBeginning) {
+void note_origins(
+    std::vector<SeenClient>& seen, const KnownClients& known, const Origins& origins, bool areBeginning) {
     for (const auto& [clientId, from] : origins) {
         const auto place = strip_verbatim_prefix(clientId);
         auto client = std::ranges::find(seen, place, &SeenClient::place);
-        if (client == seen.end()) client = seen.insert(client, {.place = place});
+        if (client == seen.end() && known.contains(place)) client = seen.insert(client, {.place = place});
+        if (client == seen.end()) {  // the one that was replaced, after all that were away before
+            client =
+                seen.insert(std::ranges::find(seen, false, &SeenClient::isAway), known.at(from).seen.value());
+            client->place = place;
+            client->isAway = true;
+        }
         client->origin = from;
         client->isBeginning = areBeginning;
     }
@@ -118,17 +126,21 @@ void follow_choices(AppConfig& config, const std::vector<WowClient>& clients, co
         return std::ranges::any_of(clients, [&](const WowClient& client) { return client.id == id; });
     };
     const auto replace = [&](std::optional<std::string>& id) {
-        const auto place = strip_verbatim_prefix(id.value_or(""));
-        const bool isElsewhere = id && (!isFound(id) || has_moved_on(place, origins));
-        const auto* standIn = isElsewhere ? stand_in_for(place, clients, known) : nullptr;
+        const auto* standIn =
+            id && !isFound(id) ? stand_in_for(strip_verbatim_prefix(*id), clients, known) : nullptr;
         if (standIn) id = standIn->id;
         return standIn != nullptr;
     };
+    for (auto* id : {&config.selectedClientId, &config.favoriteClientId, &config.awayFavoriteId}) {
+        const auto place = strip_verbatim_prefix(id->value_or(""));
+        if (has_moved_on(place, origins))
+            *id = std::ranges::find(origins, place, &Origins::value_type::second)->first;
+    }
     replace(config.selectedClientId);
     const auto favorite = config.favoriteClientId;
     if (isFound(config.awayFavoriteId)) {
         config.favoriteClientId = std::exchange(config.awayFavoriteId, std::nullopt);
-    } else if (replace(config.favoriteClientId) && !isFound(favorite)) {
+    } else if (replace(config.favoriteClientId)) {
         config.awayFavoriteId = favorite;
     }
 }
@@ -151,13 +163,13 @@ void follow_moved_clients(AppStore& store, GuideStore& guide, const std::vector<
     if (!origins.empty()) {
         // When the copying is interrupted, such as by a full disk, the next look begins it again.
         store.update_state(
-            [&](PersistedState& changed) { note_origins(changed.seenClients, origins, true); });
+            [&](PersistedState& changed) { note_origins(changed.seenClients, known, origins, true); });
         copy_backups(store, known, origins);
         guide.progress.update(
             [&](GuidePersistedState& progress) { return copy_characters(guide, progress, origins); });
         copy_rollbacks(store, known, origins);
     }
-    note_origins(seen, origins, false);
+    note_origins(seen, known, origins, false);
     for (const auto& client : seen) known[client.place].seen = client;
     store.update_config([&](AppConfig& config) {
         copy_choices(config, origins);

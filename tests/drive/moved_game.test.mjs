@@ -71,6 +71,15 @@ async function startPlayer() {
 const link = (target, path) => symlinkSync(target, path);
 const copy = (from, to) => cpSync(from, to, { recursive: true });
 
+/** The other installation, with a folder for add-ons that was made later than the player's. */
+function remakeOther(program) {
+  const other = join(program.home, "steam");
+  const addons = join(other, "_retail_/Interface/AddOns");
+  rmSync(addons, { recursive: true });
+  mkdirSync(addons);
+  return other;
+}
+
 /** Each ends with the game in the last place. */
 const ways = {
   "moves the game": ({ ssd, hdd }) => {
@@ -115,10 +124,7 @@ const ways = {
     return ssd;
   },
   "lets two games change places": async ({ program, ssd, look }) => {
-    const other = join(program.home, "steam");
-    const addons = join(other, "_retail_/Interface/AddOns"); // made later than the first one's
-    rmSync(addons, { recursive: true });
-    mkdirSync(addons);
+    const other = remakeOther(program);
     const client = (await look(other))("retail");
     await program.call("install_addon", { client, ...clock, fileId: "70000101", progressKey: null });
     await program.call("create_wtf_backup", { client, label: "the other's" });
@@ -138,6 +144,17 @@ const ways = {
     assert.deepEqual(characters, []);
     assert.equal((await program.call("get_config")).marketSelectedRealms[moved.id], undefined);
     return other;
+  },
+  "has two disks that take turns in one place": async ({ program, ssd, look }) => {
+    const other = remakeOther(program);
+    await look(other);
+    renameSync(ssd, `${ssd} away`);
+    renameSync(other, ssd);
+    const client = (await look(ssd))("retail");
+    assert.deepEqual((await program.call("get_guide_state", { client })).characters, []);
+    renameSync(ssd, other);
+    renameSync(`${ssd} away`, ssd);
+    return ssd;
   },
   "copies the game while the program's own disk is full": async ({ program, ssd, hdd, look }) => {
     const backups = join(program.home, ".config/tallowick/backups");
