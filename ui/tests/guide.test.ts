@@ -10,6 +10,7 @@ import type {
 import { fileNameOf } from "../src/state/guide/packs";
 import { findSteps, groupByPath, summarize } from "../src/state/guide/progress";
 import { guideStepState } from "../src/state/guide/marks";
+import { isPlayedIn, racesOf } from "../src/state/guide/playable";
 import { routeNotes, withSetting } from "../src/state/guide/settings";
 import { instructionOf, locationLabel, questTrackerMacro, trainingLevelOf } from "../src/state/guide/steps";
 import { packFlavorOf } from "../src/state/guide/template";
@@ -60,6 +61,20 @@ test("a choice of the route brings or rules out others", () => {
   expect(routeNotes(orc)).toEqual([]);
   expect(routeNotes({ ...orc, start: "tauren" })).toHaveLength(2);
   expect(routeNotes({ race: "skyborne", class: "druid", start: "teldrassil" })).toEqual([]);
+});
+
+test("only who can be played in a client's game is offered there", () => {
+  const offered = (flavor: string) => [
+    racesOf("horde").filter((race) => isPlayedIn(flavor, race)).length,
+    isPlayedIn(flavor, "undead", "paladin"),
+  ];
+  expect(["forever", "classic_era", "retail", "unknown"].map(offered)).toEqual([
+    [5, true],
+    [4, false],
+    [4, true],
+    [5, true],
+  ]);
+  expect(isPlayedIn("classic_era", "nightelf", "druid")).toBe(true);
 });
 
 test("what steps say is fit for the game, whoever wrote them", () => {

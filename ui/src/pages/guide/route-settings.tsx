@@ -1,5 +1,7 @@
+import { selected } from "../../state/clients";
 import { character, classKey, classPlan, faction, settings, specPlan } from "../../state/guide/guide";
 import {
+  isPlayedIn,
   isRaceClassAllowed,
   isRouteSettingsValid,
   playableClasses,
@@ -14,7 +16,7 @@ const labeled = (ids: string[], label: (id: string) => string) => ids.map((id) =
 
 /** The races that fit to what the game tells of the class, until one is chosen. */
 function offeredRaces(): string[] {
-  const races = racesOf(faction.value);
+  const races = racesOf(faction.value).filter((race) => isPlayedIn(selected.value?.flavor, race));
   const fitting = races.filter((race) => isRaceClassAllowed(race, classKey.value, faction.value));
   return settings.value?.race || fitting.length === 0 ? races : fitting;
 }
@@ -25,7 +27,9 @@ export function RouteSettingsPanel() {
   if (!character.value || !(isPanelOpen.value || !isRouteSettingsValid(chosen))) return null;
   const { race = "", class: playedClass = "", start = "" } = chosen ?? {};
   const side = faction.value;
-  const classes = playableClasses.filter((id) => isRaceClassAllowed(race, id, side));
+  const classes = playableClasses.filter(
+    (id) => isRaceClassAllowed(race, id, side) && isPlayedIn(selected.value?.flavor, race, id),
+  );
   const compatible = !race && classKey.value ? ` — Compatible with ${raceLabel(classKey.value)}` : "";
   return (
     <section class="tw-section-card guide-settings">

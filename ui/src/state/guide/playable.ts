@@ -1,4 +1,6 @@
+import gameRaces from "../../../../data/game/races.tsv?raw";
 import data from "../../../../data/guide/playable.json";
+import { tableByGame } from "../../bridge/game-table";
 import type { GuideRouteSettings } from "../../bridge/records";
 import { entryOf } from "../keyed";
 
@@ -48,6 +50,19 @@ export const startTitle = (start: string): string | undefined =>
 export function isRaceClassAllowed(race: string, playedClass: string, faction: Faction = ""): boolean {
   const { classes = [], withheld = {} } = raceOf(race) ?? {};
   return classes.includes(playedClass) && entryOf(withheld, faction) !== playedClass;
+}
+
+const peopleOf = tableByGame(gameRaces, (cell) => ({
+  race: cell("race").toLowerCase().replace(" ", ""),
+  classes: cell("classes"), // none where nobody has listed them
+}));
+
+/** Whether a client's game has the race, and that class of it. Of an unknown game nobody can tell. */
+export function isPlayedIn(flavor: string | undefined, race: string, playedClass = ""): boolean {
+  const people = peopleOf(flavor);
+  const fits = ({ race: other, classes }: (typeof people)[number]) =>
+    other === race && (!classes || !playedClass || classes.split(", ").includes(playedClass));
+  return people.length === 0 || people.some(fits);
 }
 
 /** The chosen spec where the class has a choice, else its own. */
