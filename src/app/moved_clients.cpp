@@ -8,7 +8,6 @@
 #include "backup_store.h"
 #include "client_origins.h"
 #include "discovery.h"
-#include "failure.h"
 #include "guide_characters.h"
 #include "rollback_snapshots.h"
 
@@ -185,7 +184,7 @@ std::vector<WowClient> find_clients(AppStore& store, GuideStore& guide) {
     auto clients = discover_wow_clients(store);
     try {
         follow_moved_clients(store, guide, clients);
-    } catch (const Failure&) {
+    } catch (const std::exception&) {
         // The list of clients is right all the same, and the next look copies the records.
     }
     return clients;
