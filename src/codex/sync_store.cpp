@@ -85,7 +85,8 @@ void SyncStore::save() {
         keep_aside(folder_ / ledgerName, ledger_.isDamaged);
         newSpool.keep();
         newLedger.keep();
-        // From the moment at which the spool has its name the ledger holds too: see the constructor.
+        // Once the spool has its name, the ledger counts, too: the constructor gives it its name after a
+        // crash.
         rename_or_fail(folder_ / nextSpoolName, folder_ / spoolName);
         rename_or_fail(folder_ / nextLedgerName, folder_ / ledgerName);
     } catch (const FileFailure& failure) {

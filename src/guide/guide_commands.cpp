@@ -29,7 +29,7 @@ std::optional<std::string> id_of(const ChosenClient& client) {
 template <class Change>
 GuideStateJson change_guide(GuideStore& guide, const ChosenClient& client, Change change) {
     const std::lock_guard guard(guide.lock);
-    guide.active();  // it has to read the progress itself when it is first asked for
+    guide.active();  // first: loading the guide may change the progress, too
     if (guide.progress.update(change)) sync_companion_guide_files(guide, client);
     return build_guide_state(guide, client);
 }

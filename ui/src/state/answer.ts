@@ -9,7 +9,7 @@ export interface Answer<Value> extends ReadonlySignal<Value> {
   readonly loading: ReadonlySignal<boolean>;
   /** Why the latest question found no answer, in words for the player. What was known before stays. */
   readonly problem: ReadonlySignal<string>;
-  /** It did not, because nobody could be reached. */
+  /** The latest question found no answer because nobody could be reached. */
   readonly isOffline: ReadonlySignal<boolean>;
   /**
    * Never rejects. Says whether an answer came that counts. The question may show a part of its answer while the rest is

@@ -137,7 +137,7 @@ function followChanges(): void {
     () => clients.list.value,
     (list) => list.forEach((client) => void loadCooldowns(client)),
   );
-  // The list on the screen comes first.
+  // After the first list of add-ons: the player sees that one, and nobody waits for the companion.
   onChange(
     () => (installed.isRead.value ? clients.list.value : []),
     (list) => void updateCompanions(list, updates.appVersion.value),

@@ -138,7 +138,7 @@ interface Trade {
   later?: string;
   /** Of axes, swords and maces only those for one hand. */
   isLight?: boolean;
-  /** From this expansion on with a weapon in each hand, and until that one. */
+  /** The expansions in which they fight with a weapon in each hand: the first, and the one that ended it. */
   pairs?: [from: number, until?: number];
 }
 

@@ -54,7 +54,7 @@ const lastStep = computed(() => steps.value.at(-1));
 export const canUndo = computed(() => lastStep.value !== undefined);
 
 const replaces = (step: Step | undefined): boolean => step?.changed.includes("link") ?? false;
-/** The last step put another build in the place of one. */
+/** The last step was no change of the build, but put another one in its place. */
 export const isReplaced = computed(() => replaces(lastStep.value));
 
 const remember = (changed: string[]) =>

@@ -25,7 +25,7 @@ export function candidateOf(result: GearResult, flavor: string): Candidate {
   return { result, totals: gearOf({ ...result, tooltipLines: own }, flavor), sockets: count };
 }
 
-/** Many, as the server does not know for whom they are. */
+/** More than are shown: the server does not know who looks, so that much of its answer does not fit. */
 const askedFor = 100;
 const shownAtMost = 40;
 

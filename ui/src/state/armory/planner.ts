@@ -154,7 +154,7 @@ interface Published {
   flavor: string;
 }
 const answered = answer<Published | null>(null);
-/** Whose answer it is; another build has none yet. */
+/** The build that was sent last. Its answer is not shown beside another one. */
 const sentLink = signal(draft.value.link);
 const isOfThis = () => sentLink.value === draft.value.link;
 
@@ -174,7 +174,7 @@ function buildToSave(): ArmoryBuildSave {
   };
 }
 
-/** The next time the same build is changed. */
+/** Publishes the build. When it is published again, the same one is changed on the server. */
 export async function publish(): Promise<void> {
   if (isPublishing.value) return;
   const sent = draft.value;

@@ -31,7 +31,7 @@ export const weightedScore = (weights: StatSet, totals: GearTotals): number =>
   tenths(
     statKeys.reduce((score, [key]) => score + weights[key] * totals[key], 0) +
       powerWeight(weights) * powerOfDamage * totals.damagePerSecond +
-      // Not every strike is a critical one.
+      // Critical damage only helps with critical strikes, so it counts half.
       otherWeight(weights) * (totals.expertisePct + totals.critDamagePct / 2),
   );
 

@@ -20,7 +20,7 @@ export function damageShare({ className }: Wearer, item: Gear, place: number): n
   return { [mainHand]: 1, [offHand]: 0.5 }[place] ?? 0;
 }
 
-/** So many points above the level's own make up for a boss; more of them help little. */
+/** So many points of weapon skill above the level's own help against a boss. More of them add little. */
 const skillAtMost = 5;
 
 /** A weapon for each skill. */

@@ -24,7 +24,7 @@ import { damageShare, skillGain, type Worn } from "./weapons";
 /** From this expansion on a class lives from one attribute, which gives what several gave before. */
 const oneAttribute = 4;
 
-/** Armor and cloaks, as other gear tells the truth. */
+/** The places of armor, which shows each wearer his own attribute. Other gear shows everybody the same one. */
 const changing = [1, 3, 5, 6, 7, 8, 9, 10, 15];
 
 const mainAttributes = ["strength", "agility", "intellect"] as const;

@@ -33,7 +33,7 @@ export const zones = answer<ZoneSummary[]>([]);
 const withPlaces: SearchKind[] = ["all", "quest", "npc", "object"];
 const isItemOrSpell = (wanted: SearchKind): boolean => wanted === "item" || wanted === "spell";
 
-/** After another word the player wants to see what it finds. */
+/** A new word closes the open entry, so that the player sees what is found. */
 let typed = "";
 effect(() => {
   if (query.value === typed) return;

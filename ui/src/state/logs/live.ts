@@ -73,7 +73,7 @@ async function keepOwed(): Promise<void> {
   showInfo(`Live Log ${code}: visibility is ${owed.visibility} now.`);
 }
 
-/** Who wants fewer people to see uploads means this one, too. It opens to more only at the report itself. */
+/** A new choice for uploads holds for this report, too, if fewer people see it then. It never opens it to more. */
 async function followWish(): Promise<void> {
   const { code, wished } = live.value!;
   const chosen = choice.value;

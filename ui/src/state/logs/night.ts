@@ -69,7 +69,7 @@ export function beginNight(
 
 interface News {
   file: LocalLogFile;
-  /** Where to look on. */
+  /** Up to here the report has the log. */
   from: number;
   isOver: boolean;
 }
