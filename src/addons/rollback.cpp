@@ -50,17 +50,12 @@ struct Restored {
     TrackedAddon offering;
 };
 
-// `own` is the add-on that the change was made for.
-Restored restored_records(const ChangedAddons& change, const Addons& now, const TrackedAddon& own) {
+// `own` is the add-on that the change was made for, and `isReplaced` whether another version of it leaves
+// now.
+Restored restored_records(
+    const ChangedAddons& change, const Addons& now, const TrackedAddon& own, bool isReplaced) {
     const auto is_own = [&](const TrackedAddon& addon) { return addon.is(own.provider, own.externalId); };
     const bool wasTracked = find(change.before, own) != nullptr;
-    const auto* present = find(now, own);
-    const auto replacesPresent = [&](const TrackedAddon& addon) {
-        if (find(change.after, own) != nullptr) return true;
-        return present && std::ranges::any_of(present->folders, [&](const std::string& name) {
-            return has_ignoring_case(addon.folders, name);
-        });
-    };
     Restored restored{now, own};
     std::erase_if(restored.records, is_own);
     for (auto addon : change.before) {
@@ -69,8 +64,8 @@ Restored restored_records(const ChangedAddons& change, const Addons& now, const 
         if (!is_own(addon) && (isUntouched || has_changed_since(change, addon, now))) continue;
         const bool isPrevious = is_own(addon) || (!wasTracked && after == nullptr);
         if (isPrevious) restored.offering = addon;
-        addon.pinned |= isPrevious && replacesPresent(addon);  // or the next update would undo it
-        if (addon.change.empty()) addon.change = "0";          // earlier than all others
+        addon.pinned |= isPrevious && isReplaced;      // or the next update would undo it
+        if (addon.change.empty()) addon.change = "0";  // earlier than all others
         std::erase_if(restored.records,
             [&](const TrackedAddon& other) { return other.is(addon.provider, addon.externalId); });
         restored.records.push_back(std::move(addon));
@@ -129,13 +124,21 @@ std::vector<std::string> rollback_addon(
         staying.insert(staying.end(), addon.folders.begin(), addon.folders.end());
         if (std::ranges::any_of(addon.folders, wasTaken)) changedSince.push_back(addon.name);
     }
+    // What the add-on has got since leaves, too. After a removal that is all of it; but if only what the
+    // player has made for it is there, and taken for it, nothing leaves.
+    const auto* after = find(change.after, own);
+    const bool isReplaced = after != nullptr || std::ranges::any_of(held.folders(), wasTaken);
+    const bool wasRemoved = after == nullptr && change.arrived.empty();
     auto leaving = change.arrived;
+    std::ranges::copy_if(held.folders(), std::back_inserter(leaving), [&](const std::string& name) {
+        return after != nullptr ? !has_ignoring_case(after->folders, name) : wasRemoved && isReplaced;
+    });
     std::erase_if(leaving, [&](const std::string& name) { return has_ignoring_case(staying, name); });
 
     const auto plan = plan_rollback(snapshot.entries(), staying);
     const auto record = [&](PersistedState& state, const std::vector<std::string>& folders) {
         auto& list = client_list(state, client.addonsPath);
-        auto restored = restored_records(change, list, own);
+        auto restored = restored_records(change, list, own, isReplaced);
         if (held.tracked()) add_unrecorded(restored.records, own, leaving, folders, client);
         list = std::move(restored.records);
         return std::vector{snapshot_of(restored.offering)};

@@ -316,9 +316,11 @@ TEST_F(Install, ARemovalIsUndoneWithItsRecord) {
 
 TEST_F(Install, TheVersionFromBeforeARemovalIsPinnedWhenItComesBackInThePlaceOfANewerOne) {
     uninstall_addon(store, client, Provider::curse_forge, "7", {"My"});
+    answers["GET /my.zip"] = ok(archive({{"My/My.toc", "## Version: 2"}, {"My_New/My_New.toc", ""}}));
     install();
     rollback();
     EXPECT_EQ(version(), "## Version: 1");
+    EXPECT_FALSE(fs::exists(addons / "My_New"));
     EXPECT_TRUE(record().pinned);
 }
 
