@@ -3,8 +3,6 @@
 //
 //     damaged-logs [seconds] [seed]
 
-#include <sanitizer/common_interface_defs.h>
-
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -18,6 +16,9 @@
 #include "fights.h"
 #include "log_line.h"
 #include "log_samples.h"
+
+// Of the sanitisers, whose header only the compiler finds and no editor.
+extern "C" void __sanitizer_set_death_callback(void (*callback)());
 
 using namespace tallowick;
 
