@@ -80,9 +80,11 @@ bool LeftOut::is_barred(QuestId id) const {
     });
 }
 
+// Nothing for a quest that the route comes to later, or never: it leads nobody to the end of those.
 std::optional<bool> LeftOut::is_forgone(QuestId id) const {
     const auto quest = quests_.find(id);
-    if (quest != quests_.end() && quest->second.isForgone) return quest->second.isForgone;
+    if (quest == quests_.end()) return is_completed(live_, id) ? std::optional(false) : std::nullopt;
+    if (quest->second.isForgone) return quest->second.isForgone;
     return is_taken(id) ? std::optional(false) : std::nullopt;
 }
 

@@ -571,6 +571,22 @@ test("whoever was not given a quest is not sent to those that follow it", functi
     sees(game, "#2 · Lv 10 · A")
 end)
 
+test("what follows a quest that the route knows nothing of waits until that one is done", function()
+    local game = play({
+        'cat="accept",sec="A",txt="Accept Teeth from X.",lvl=10,qids={1}',
+        'cat="accept",sec="A",txt="Accept Hides from X.",lvl=10,qids={2}',
+    }, nil, nil, "[2]={{1,5}}")
+    local world = game.world
+    world.questLog, world.quests[5] = { 5 }, { title = "Tails" }
+    game:login(16001):advance(3)
+    game:click("Skip")
+    sees(game, "#2 · Lv 10 · A", true)
+    world.questLog, world.quests[5], world.completedQuests[5] = {}, nil, true
+    game:fire("QUEST_TURNED_IN", 5, 100, 0)
+    game:advance(1)
+    sees(game, "#2 · Lv 10 · A")
+end)
+
 test("before its entrance a dungeon is skipped as a whole, and inside a quest alone", function()
     local path, steps = ',path="cave",conds={"Optional dungeon"},lvl=10,sec="A"', {}
     for number, step in ipairs {

@@ -55,6 +55,7 @@ TEST(LeftOut, TakesTheTurnInAndWhatFollowsAlong) {
         {{{"a792", "done"}, {"o792", "skipped"}, {"t792", "done"}}, {}, "", ""},
         {{{"a792", "done"}, {"o792", "done"}, {"t792", "skipped"}}, {}, followers, ""},
         {{{"a792", "skipped"}}, completed(1499), "o792 t792", ""},
+        {{{"a792", "skipped"}}, in_log(1499, false), "o792 t792 " + followers, ""},
         {{{"a792", "skipped"}}, in_log(794, false), "o792 t792", ""},
     };
     for (const auto& [progress, live, expected, inLog] : cases) {

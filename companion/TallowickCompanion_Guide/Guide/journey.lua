@@ -108,7 +108,7 @@ local function startJourney(record, route)
         history = record.guide.history, keptOpen = guide.keptOpenOf(record.guide),
         quests = questsOf(record), statuses = {}, following = {}, preceding = {}, finished = 0, touched = {},
         queue = {}, waiting = 0, skipped = {}, verified = {}, lastVerified = 0,
-        forgone = {}, taken = {} }, guide.Journey)
+        forgone = {}, stages = {} }, guide.Journey)
     local length = #route.steps
     for position = 0, length + 1 do
         journey.following[position], journey.preceding[position] = position + 1, position - 1

@@ -24,11 +24,11 @@ function Journey:isGivenUp(quest)
         or self:isMarked(quest, "accept", "skipped") and not isTaken(self.quests, quest)
 end
 
--- Nothing for a quest that the route comes to later, or never.
+-- Nothing for a quest that the route comes to later, or never: it leads nobody to the end of those.
 function Journey:isForgone(quest, later)
     local first = (self.route.byQuest[quest] or NONE)[1]
     if first and first < later then return self.forgone[quest] == true end
-    if isTaken(self.quests, quest) then return false end
+    if first and isTaken(self.quests, quest) or isCompleted(self.quests, quest) then return false end
 end
 
 -- Whether nobody offers a quest: one in its place is taken, or one that must be done first is left out.
@@ -53,10 +53,9 @@ end
 function Journey:reconsider(quest)
     local positions = self.route.byQuest[quest]
     local isForgone = positions ~= nil and (self:isGivenUp(quest) or self:isBarred(quest))
-    local hasTaken = isTaken(self.quests, quest)
-    local isNew = isForgone ~= (self.forgone[quest] or false) or hasTaken ~= (self.taken[quest] or false)
-    if not isNew then return end
-    self.forgone[quest], self.taken[quest] = isForgone, hasTaken
+    local stage = isCompleted(self.quests, quest) and "completed" or isTaken(self.quests, quest) and "logged"
+    if isForgone == (self.forgone[quest] or false) and stage == (self.stages[quest] or false) then return end
+    self.forgone[quest], self.stages[quest] = isForgone, stage
     for _, position in ipairs(positions or NONE) do
         self:update(position)
         self:touch(position) -- its other quests may be all that it waited for
