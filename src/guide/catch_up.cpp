@@ -55,14 +55,11 @@ private:
         return std::ranges::any_of(quests, [&](std::uint32_t id) { return find_active_quest(live_, id); });
     }
 
-    bool is_here(const GuideStep& step) const;
-    bool is_worth_staying(const GuideStep& step) const;
     bool is_too_early(const GuideStep& step) const;
     bool is_on_offer(std::uint32_t quest, const std::set<std::uint32_t>& doable) const;
     bool is_work_here(const GuideStep& step, const std::set<std::uint32_t>& doable) const;
     std::string_view training_priority(const GuideStep& step, std::uint32_t level) const;
     std::string_view personal_status(const GuideStep& step) const;
-    bool is_brief(const GuideStep& step) const;
     const GuideStep* newest_training(std::size_t boundary, std::uint32_t level) const;
     std::optional<std::size_t> find_entry() const;
     std::optional<std::size_t> find_beginning() const;
@@ -128,13 +125,6 @@ std::optional<std::size_t> Journey::find_anchor() const {
     return std::nullopt;
 }
 
-bool Journey::is_brief(const GuideStep& step) const {
-    constexpr std::string_view briefActions[] = {"start", "follow", "partial"};
-    const auto objectives = deciding_objectives(step, *character_.settings);
-    return step.category == "objectives" && !objectives.empty() &&
-           std::ranges::all_of(objectives, [&](auto* it) { return is_among(briefActions, it->action); });
-}
-
 void Journey::mark_steps_behind(std::size_t anchor, bool catchUp) {
     constexpr std::size_t farBehind = 25, behind = 6;
     for (std::size_t place = 0; place != anchor; ++place) {
@@ -149,9 +139,9 @@ void Journey::mark_steps_behind(std::size_t anchor, bool catchUp) {
             // around it.
             if (step.category == "note") character_.keptOpen.erase(step.id);
             if (!isAhead) pass(step, "done");
-        } else if (is_brief(step)) {
+        } else if (is_brief(step, *character_.settings)) {
             pass(step, "done");
-        } else if (!is_any_active(quests) && !is_worth_staying(step) &&
+        } else if (!is_any_active(quests) && !is_worth_staying(step, live_) &&
                    (distance > farBehind || (catchUp && distance >= behind && !sameSection))) {
             pass(step, "skipped");
         }
@@ -184,7 +174,7 @@ void Journey::skip_outleveled_steps(std::uint32_t level, bool isAsked) {
         const auto completed = [&](std::uint32_t id) { return is_completed(live_, id); };
         if (!quests.empty() && std::ranges::all_of(quests, completed)) {
             mark(step, "done");
-        } else if (is_any_active(quests) || (!isAsked && !quests.empty() && is_worth_staying(step))) {
+        } else if (is_any_active(quests) || (!isAsked && !quests.empty() && is_worth_staying(step, live_))) {
             continue;
         } else if (step.essential != true) {
             pass(step, "skipped");
@@ -192,17 +182,6 @@ void Journey::skip_outleveled_steps(std::uint32_t level, bool isAsked) {
             pass(step, "deferred");
         }
     }
-}
-
-bool Journey::is_here(const GuideStep& step) const {
-    return std::ranges::any_of(
-        each(step.locations), [&](const GuideLocation& it) { return it.zone == live_.zone; });
-}
-
-// Whether a step brings a character on who is too high for it, but there.
-bool Journey::is_worth_staying(const GuideStep& step) const {
-    constexpr std::uint32_t instructive = 4;
-    return step.targetLevel.value_or(1) + instructive >= live_.level && is_here(step);
 }
 
 bool Journey::is_too_early(const GuideStep& step) const {
@@ -231,7 +210,7 @@ bool Journey::is_on_offer(std::uint32_t quest, const std::set<std::uint32_t>& do
 
 // Whether a step gives a quest that the character can begin with where it is, or goes on with one of its log.
 bool Journey::is_work_here(const GuideStep& step, const std::set<std::uint32_t>& doable) const {
-    if (is_too_early(step) || !is_worth_staying(step)) return false;
+    if (is_too_early(step) || !is_worth_staying(step, live_)) return false;
     const auto quests = quests_of(step);
     if (step.category != "accept") {
         return std::ranges::any_of(quests, [&](std::uint32_t id) {
@@ -266,7 +245,7 @@ std::optional<std::size_t> Journey::find_entry() const {
 std::optional<std::size_t> Journey::find_beginning() const {
     const auto anchor = find_anchor(), entry = find_entry();
     const bool isOnTheWay = anchor && route_[*anchor]->targetLevel.value_or(0) + 2 >= live_.level;
-    return isOnTheWay && !(entry && is_here(*route_[*entry])) ? *anchor + 1 : entry;
+    return isOnTheWay && !(entry && is_here(*route_[*entry], live_)) ? *anchor + 1 : entry;
 }
 
 // Everything in front of the beginning counts as passed, but for the quests in the log and those that the

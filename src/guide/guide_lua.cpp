@@ -8,6 +8,7 @@
 #include "former_guide.h"
 #include "leveling_packs.h"
 #include "lua.h"
+#include "next_steps.h"
 #include "official_guide.h"
 #include "playable.h"
 #include "quest_chains.h"
@@ -151,35 +152,12 @@ std::vector<std::string> detail_lines(const GuideStep& step) {
     return lines;
 }
 
-// The quests that the step itself names; the companion adds those of the objectives.
-std::vector<std::uint32_t> own_quest_ids(const GuideStep& step) {
-    const auto advanced = step.category == "objectives" ? objective_quest_ids(step, std::nullopt)
-                                                        : std::vector<std::uint32_t>();
-    std::vector<std::uint32_t> ids;
-    const auto add = [&](std::uint32_t id) {
-        if (id != 0 && !is_among(advanced, id) && !is_among(ids, id)) ids.push_back(id);
-    };
-    add(step.questId.value_or(0));
-    std::ranges::for_each(each(step.questIds), add);
-    return ids;
-}
-
 // How a record that is older than this file calls a step with quests.
 void write_former_names(LuaWriter& lua, const GuideStep& step, const FormerGuide& former) {
     if (own_quest_ids(step).empty()) return;
     const auto names = former.names_of(step);
     if (names.empty()) lua.key("new").raw("true");
     if (!is_among(names, step.id)) lua.filled("was", names);
-}
-
-// The level from which all quests of a step are offered, where one may come to it earlier.
-std::optional<std::uint32_t> offered_from(const GuideStep& step) {
-    std::optional<std::uint32_t> level;
-    for (const auto id : own_quest_ids(step)) {
-        const auto row = quest_levels().find(id);
-        if (row != quest_levels().end()) level = std::max(level.value_or(0), row->second);
-    }
-    return level;
 }
 
 void write_step(LuaWriter& lua, const GuideStep& step, const FormerGuide* former) {

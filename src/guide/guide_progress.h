@@ -125,6 +125,7 @@ struct GuideCharacterRecord {
     // The steps that the player has taken back or reopened. Only a quest that is done ends them.
     std::set<std::string> keptOpen;
     std::map<std::string, std::set<std::string>> keptOpenIn;  // the same for packs that are not active
+    std::optional<std::string> chosen;  // the step that the player has set as the active one
 };
 
 constexpr auto describe(Type<GuideCharacterRecord>) {
@@ -145,7 +146,8 @@ constexpr auto describe(Type<GuideCharacterRecord>) {
         field<&GuideCharacterRecord::undo>(or_default | left_out),
         field<&GuideCharacterRecord::redo>(or_default | left_out),
         field<&GuideCharacterRecord::keptOpen>(or_default | left_out),
-        field<&GuideCharacterRecord::keptOpenIn>(or_default | left_out));
+        field<&GuideCharacterRecord::keptOpenIn>(or_default | left_out),
+        field<&GuideCharacterRecord::chosen>(left_out));
 }
 
 // A character of the game that the player does not want to see any more.
@@ -192,6 +194,16 @@ constexpr auto describe(Type<GuideLeftOut>) {
     return record(field<&GuideLeftOut::steps>, field<&GuideLeftOut::questsInLog>);
 }
 
+// What the selected character can do next. Empty when the game has not told of it.
+struct GuideUpNext {
+    std::vector<std::string> steps;      // their ids, the one to do now in front
+    std::optional<std::uint32_t> level;  // when there are none: from this one on there are more
+};
+
+constexpr auto describe(Type<GuideUpNext>) {
+    return record(field<&GuideUpNext::steps>, field<&GuideUpNext::level>(left_out));
+}
+
 // What the page shows; most of the guide's commands answer with it.
 struct GuideStatePayload {
     bool companionInstalled = false;
@@ -203,6 +215,7 @@ struct GuideStatePayload {
     std::vector<GuideCharacterRecord> characters;  // of their histories only the newest entry
     std::optional<std::string> syncNote;           // what the game's quest log changed
     GuideLeftOut leftOut;
+    GuideUpNext upNext;
     std::uint32_t number = 0;  // tells a state from the one before
 };
 
@@ -217,6 +230,7 @@ constexpr auto describe(Type<GuideStatePayload>) {
         field<&GuideStatePayload::characters>,
         field<&GuideStatePayload::syncNote>(left_out),
         field<&GuideStatePayload::leftOut>,
+        field<&GuideStatePayload::upNext>,
         field<&GuideStatePayload::number>);
 }
 

@@ -10,6 +10,7 @@
 #include "installation.h"
 #include "left_out.h"
 #include "letters.h"
+#include "next_steps.h"
 #include "sort.h"
 #include "text.h"
 
@@ -59,7 +60,8 @@ GuideCharacterRecord show(const GuideCharacterRecord& it, const CompanionLink& l
         .updatedAt = it.updatedAt,
         .live = live == link.live.end() ? std::nullopt : std::optional(*live->second),
         .undo = newest(it.undo),
-        .redo = newest(it.redo)};
+        .redo = newest(it.redo),
+        .chosen = it.chosen};
 }
 
 std::vector<GuideCharacterRecord> shown_characters(
@@ -85,16 +87,18 @@ bool renew_companion_files(GuideStore& guide, const WowClient& client, bool refr
     return files.loaded;
 }
 
-// What the selected character leaves out.
-GuideLeftOut find_left_out(const GuideStatePayload& state, const GuideDataset& guide) {
+// Tells what the selected character leaves out, and what it can do next.
+void look_ahead(GuideStatePayload& state, const GuideDataset& guide) {
     const auto selected =
         std::ranges::find(state.characters, state.lastCharacterId.value_or(""), &GuideCharacterRecord::id);
-    if (selected == state.characters.end()) return {};
+    if (selected == state.characters.end()) return;
     const auto route = build_character_route(selected->settings, guide.steps);
-    if (route.empty()) return {};
+    if (route.empty()) return;
     const auto* live = selected->live ? &*selected->live : nullptr;
     const LeftOut leftOut(route, *selected->settings, selected->progress, live);
-    return {leftOut.steps(), leftOut.quests_in_log()};
+    state.leftOut = {leftOut.steps(), leftOut.quests_in_log()};
+    if (live && live->level != 0)
+        state.upNext = find_next_steps(route, *selected->settings, leftOut, *live, selected->chosen);
 }
 
 // Writes the state down. One that says what the one before said keeps its number.
@@ -141,7 +145,7 @@ GuideStateJson build_guide_state(GuideStore& guide, const ChosenClient& client, 
     payload.characters = shown_characters(guide.progress.read(), link, clientId);
     payload.syncNote = wish.syncNote;
     if (!payload.syncNote && !link.notes.empty()) payload.syncNote = join(link.notes, " · ");
-    payload.leftOut = find_left_out(payload, active.dataset);
+    look_ahead(payload, active.dataset);
 
     if (isPlain && !saved) guide.sources = std::move(sources);
     return {{tell(guide, std::move(payload))}};

@@ -88,13 +88,20 @@ std::optional<bool> LeftOut::is_forgone(QuestId id) const {
     return is_taken(id) ? std::optional(false) : std::nullopt;
 }
 
+std::vector<std::uint32_t> LeftOut::wanted_quests(std::size_t place) const {
+    auto wanted = questsOfSteps_[place];
+    std::erase_if(wanted, [&](QuestId id) { return is_forgone(id) == true; });
+    return wanted;
+}
+
+bool LeftOut::is_left_out(std::size_t place) const {
+    return !questsOfSteps_[place].empty() && wanted_quests(place).empty();
+}
+
 std::vector<std::string> LeftOut::steps() const {
     std::vector<std::string> steps;
     for (std::size_t place = 0; place != route_.size(); ++place) {
-        const auto& quests = questsOfSteps_[place];
-        const auto isForgone = [&](QuestId id) { return is_forgone(id) == true; };
-        if (statuses_[place].empty() && !quests.empty() && std::ranges::all_of(quests, isForgone))
-            steps.push_back(route_[place]->id);
+        if (statuses_[place].empty() && is_left_out(place)) steps.push_back(route_[place]->id);
     }
     return steps;
 }

@@ -18,6 +18,14 @@ public:
     // The steps that are still to be done, but only for quests that the character does without.
     std::vector<std::string> steps() const;
 
+    // Whether a step is done, and whether it is still to be done.
+    bool is_done(std::size_t place) const { return statuses_[place] == "done"; }
+    bool is_open(std::size_t place) const { return statuses_[place].empty() && !is_left_out(place); }
+
+    // The quests that decide a step, and those of them that the character does not do without.
+    const std::vector<std::uint32_t>& quests_of(std::size_t place) const { return questsOfSteps_[place]; }
+    std::vector<std::uint32_t> wanted_quests(std::size_t place) const;
+
     // The names of such quests in the log, which can be abandoned.
     std::vector<std::string> quests_in_log() const;
 
@@ -35,6 +43,7 @@ private:
     };
 
     void note_step(std::size_t place, QuestId id);
+    bool is_left_out(std::size_t place) const;
     bool is_taken(QuestId id) const;
     bool is_given_up(QuestId id, const Quest& quest) const;
     bool is_barred(QuestId id) const;

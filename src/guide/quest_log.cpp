@@ -140,6 +140,18 @@ std::vector<std::uint32_t> objective_quest_ids(
     return advanced;
 }
 
+std::vector<std::uint32_t> own_quest_ids(const GuideStep& step) {
+    const auto advanced = step.category == "objectives" ? objective_quest_ids(step, std::nullopt)
+                                                        : std::vector<std::uint32_t>();
+    std::vector<std::uint32_t> ids;
+    const auto add = [&](std::uint32_t id) {
+        if (id != 0 && !is_among(advanced, id) && !is_among(ids, id)) ids.push_back(id);
+    };
+    add(step.questId.value_or(0));
+    std::ranges::for_each(each(step.questIds), add);
+    return ids;
+}
+
 std::vector<std::uint32_t> collect_step_quest_ids(const GuideStep& step, const GuideRouteSettings& settings) {
     QuestIds ids;
     add_quest(ids, step.questId.value_or(0));
@@ -160,6 +172,23 @@ std::vector<const GuideQuestObjective*> deciding_objectives(
             deciding.push_back(&objective);
     }
     return deciding;
+}
+
+bool is_brief(const GuideStep& step, const GuideRouteSettings& settings) {
+    constexpr std::string_view briefActions[] = {"start", "follow", "partial"};
+    const auto objectives = deciding_objectives(step, settings);
+    return step.category == "objectives" && !objectives.empty() &&
+           std::ranges::all_of(objectives, [&](auto* it) { return is_among(briefActions, it->action); });
+}
+
+bool is_here(const GuideStep& step, const GuideCompanionLive& live) {
+    return std::ranges::any_of(
+        each(step.locations), [&](const GuideLocation& it) { return it.zone == live.zone; });
+}
+
+bool is_worth_staying(const GuideStep& step, const GuideCompanionLive& live) {
+    constexpr std::uint32_t instructive = 4;
+    return step.targetLevel.value_or(1) + instructive >= live.level && is_here(step, live);
 }
 
 bool is_proved_done(const GuideStep& step, const GuideRouteSettings& settings,

@@ -5,7 +5,7 @@
 #include "guide_progress.h"
 #include "guide_steps.h"
 
-// What the quests that the game reports say about a step.
+// What the game reports of a character says about a step.
 namespace tallowick {
 
 // Each quest once, ascending, without the 0 that stands for none.
@@ -21,12 +21,22 @@ bool is_quest_step(const GuideStep& step);
 std::vector<std::uint32_t> objective_quest_ids(
     const GuideStep& step, const std::optional<GuideRouteSettings>& settings);
 
+// The quests that the step itself names, whoever follows it; its objectives may have more.
+std::vector<std::uint32_t> own_quest_ids(const GuideStep& step);
+
 // The quests that a step is about for a character, each once.
 std::vector<std::uint32_t> collect_step_quest_ids(const GuideStep& step, const GuideRouteSettings& settings);
 
 // The objectives that decide a step for a character.
 std::vector<const GuideQuestObjective*> deciding_objectives(
     const GuideStep& step, const GuideRouteSettings& settings);
+
+// Whether a step only begins something, or is one part of it.
+bool is_brief(const GuideStep& step, const GuideRouteSettings& settings);
+
+bool is_here(const GuideStep& step, const GuideCompanionLive& live);
+// Whether a step brings a character on who is too high for it, but there.
+bool is_worth_staying(const GuideStep& step, const GuideCompanionLive& live);
 
 // Whether the quests, which are those of collect_step_quest_ids(), show that the step is done.
 bool is_proved_done(const GuideStep& step, const GuideRouteSettings& settings,

@@ -73,6 +73,7 @@ void note_kept_open(GuideCharacterRecord& character, const StepChange& change) {
 bool move_through_history(
     GuideCharacterRecord& character, std::vector<StepChange>& from, std::vector<StepChange>& to) {
     if (from.empty()) return false;
+    character.chosen.reset();
     auto change = apply_change(character.progress, from.back());
     from.pop_back();
     note_kept_open(character, change);
@@ -160,7 +161,9 @@ bool apply_active_step(GuideCharacterRecord& character, const GuideRoute& route,
         if (status == "deferred") progress[route[i]->id] = status;
     }
     for (auto i = active; i != route.size(); ++i) reopen_step(progress, *route[i]);
-    if (progress == character.progress) return false;
+    const bool isChosenAnew = character.chosen != route[active]->id;
+    character.chosen = route[active]->id;
+    if (progress == character.progress) return isChosenAnew;
     std::swap(character.progress, progress);
     remember_change(character, progress);
     return true;

@@ -1,6 +1,7 @@
--- Prints what the companion makes of the guide's files in a folder: a line for each character that they
--- know, with the steps of its route, their statuses, the quests that decide them, and a minus where one is
--- left out.     lua5.1 tests/guide/companion_routes.lua <folder>
+-- Prints what the companion makes of the guide's files in a folder, a line for each character that they
+-- know: the steps of its route, their statuses, the quests that decide them, and a minus where one is left
+-- out. With players.lua, which says how the game finds the characters, it is what they can do next.
+--     lua5.1 tests/guide/companion_routes.lua <folder> [players.lua]
 package.path = "tests/companion/?.lua;" .. package.path
 local Game = require "game"
 
@@ -16,7 +17,7 @@ local guide = game.loaded.TallowickCompanion_Guide.private
 local characters, keys = game.env.TallowickDesktopSync.characters, {}
 for key in pairs(characters) do keys[#keys + 1] = key end
 table.sort(keys)
-for _, key in ipairs(keys) do
+local function tellRoute(key)
     local character, line = characters[key], { key }
     local journey = guide.getJourney { guide = character, quests = { completedCsv = "", active = {} } }
     for position, step in ipairs(guide.getApplicableSteps(character.settings)) do
@@ -25,5 +26,20 @@ for _, key in ipairs(keys) do
         local leftOut = status == "" and journey:isLeftOut(position) and "-" or ""
         line[#line + 1] = step.id .. " " .. status .. " " .. table.concat(quests, ",") .. leftOut
     end
-    print(table.concat(line, "|"))
+    return line
 end
+
+local players = arg[2] and dofile(arg[2])
+local function tellNextSteps(key)
+    local player, line = players[key], { key }
+    local record = { guide = characters[key], level = player.level }
+    guide.me, guide.place.zone = record, player.zone:lower()
+    guide.live = { completed = { known = player.completed }, active = player.active }
+    local journey = guide.getJourney(record)
+    for _, position in ipairs(journey:listPending(record)) do
+        line[#line + 1] = journey.steps[position].id
+    end
+    return line
+end
+
+for _, key in ipairs(keys) do print(table.concat((players and tellNextSteps or tellRoute)(key), "|")) end

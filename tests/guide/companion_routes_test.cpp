@@ -5,6 +5,7 @@
 
 #include "guide_lua.h"
 #include "left_out.h"
+#include "next_steps.h"
 #include "normalize_dataset.h"
 #include "official_guide.h"
 #include "quest_log.h"
@@ -73,13 +74,16 @@ std::string tell_routes(const GuidePersistedState& state, const GuideDataset& da
 }
 
 // What the companion makes of the files that it gets, as tell_routes() tells it.
-std::string play_routes(const GuidePersistedState& state, const GuideDataset& dataset) {
+std::string play_routes(
+    const GuidePersistedState& state, const GuideDataset& dataset, const std::string& players = "") {
     const TemporaryFolder folder;
+    const auto playersPath = players.empty() ? "" : (folder.path() / "players.lua").native();
+    if (!players.empty()) write_file(playersPath, players);
     write_file(folder.path() / "TallowickGuideData.lua", write_guide_data_lua(dataset, "odd"));
     write_file(folder.path() / "TallowickGuideSync.lua", write_guide_sync_lua(state, ""));
     const auto told = folder.path() / "told";
-    const auto command =
-        "lua5.1 tests/guide/companion_routes.lua " + folder.path().native() + " >" + told.native();
+    const auto command = "lua5.1 tests/guide/companion_routes.lua " + folder.path().native() + " " +
+                         playersPath + " >" + told.native();
     return std::system(command.c_str()) == 0 ? read_file(told).value() : "the companion failed";
 }
 
@@ -98,6 +102,82 @@ TEST(CompanionRoutes, AreThoseOfTheDesktop) {
         ASSERT_EQ(steps.size(), expected.size()) << write_json(state.characters[i].settings);
         for (std::size_t step = 0; step != steps.size(); ++step) ASSERT_EQ(steps[step], expected[step]);
     }
+}
+
+// Brings a character to a place on its route, up to four levels below what the steps are for. Of the quests
+// behind it one in `orderly` is still in the log, and as many were never taken.
+void bring_to(std::size_t front, const GuideRoute& route, unsigned orderly, std::mt19937& random,
+    GuideCharacterRecord& character) {
+    auto& live = character.live.emplace();
+    std::map<std::uint32_t, std::uint32_t> fates;
+    std::map<std::uint32_t, GuideActiveQuestLive> log;
+    for (std::size_t place = 0; place != route.size(); ++place) {
+        const auto& step = *route[place];
+        const bool isWork = step.category == "objectives";
+        bool isDone = place < front;
+        for (const auto id : collect_step_quest_ids(step, *character.settings)) {
+            const auto fate = fates.try_emplace(id, random() % orderly).first->second;
+            if (isWork && log.contains(id)) log[id].objectivesText = "Deeds: 0/1";
+            isDone &= fate != 0 && (fate != 1 || step.category == "accept");
+            if (!isDone) continue;
+            if (step.category == "accept") log[id] = {id};
+            if (isWork && log.contains(id)) log[id].complete = true;
+            if (step.category != "turn-in") continue;
+            log.erase(id);
+            live.completedQuestIds.push_back(id);
+        }
+        if (isDone) character.progress[step.id] = "done";
+    }
+    for (const auto& [id, quest] : log) live.activeQuests.push_back(quest);
+    std::ranges::sort(live.completedQuestIds);
+    live.level = std::max<std::uint32_t>(5, route[front]->targetLevel.value_or(5)) - random() % 5;
+    for (auto place = front; !live.zone && place-- != 0;) {
+        if (!each(route[place]->locations).empty()) live.zone = route[place]->locations->front().zone;
+    }
+}
+
+std::string write_player(const GuideCharacterRecord& character) {
+    const auto& live = *character.live;
+    auto text = "[\"" + character.name + "\"]={level=" + std::to_string(live.level) + ",zone=\"" +
+                live.zone.value_or("") + "\",completed={";
+    for (const auto id : live.completedQuestIds) text += "[" + std::to_string(id) + "]=true,";
+    text += "},active={";
+    for (const auto& quest : live.activeQuests)
+        text += "[" + std::to_string(quest.questId) + "]={complete=" + (quest.complete ? "true" : "false") +
+                ",lines={" + (quest.objectivesText ? "{}" : "") + "}},";
+    return text + "}},\n";
+}
+
+TEST(CompanionRoutes, LeadToTheSameStepAsThePage) {
+    const TemporaryFolder folder;
+    const auto dataset = normalize_dataset_steps(load_builtin_guide_dataset(folder.path()).dataset);
+    std::mt19937 random(5);
+    GuidePersistedState state;
+    std::string players = "return {\n", here;
+    std::size_t passedOver = 0;
+    for (const unsigned orderly : {12, 100, 10000}) {
+        for (const auto& settings : standard_routes()) {
+            auto& character = state.characters.emplace_back();
+            character.name = std::to_string(1000 + state.characters.size());
+            character.settings = settings;
+            const auto route = build_character_route(settings, dataset.steps);
+            bring_to(1 + random() % (route.size() - 1), route, orderly, random, character);
+            players += write_player(character);
+            const LeftOut leftOut(route, settings, character.progress, &*character.live);
+            const auto next = find_next_steps(route, settings, leftOut, *character.live, std::nullopt);
+            here += character.name;
+            for (const auto& step : next.steps) here += "|" + step;
+            here += "\n";
+            std::size_t first = 0;
+            while (first != route.size() && !leftOut.is_open(first)) ++first;
+            passedOver += first != route.size() && !is_among(next.steps, route[first]->id);
+        }
+    }
+    const auto there = play_routes(state, dataset, players + "}");
+    const auto theirs = split(there, '\n'), ours = split(here, '\n');
+    ASSERT_EQ(theirs.size(), ours.size()) << there.substr(0, 500);
+    for (std::size_t i = 0; i != ours.size(); ++i) EXPECT_EQ(theirs[i], ours[i]);
+    EXPECT_GT(passedOver, 10);  // steps that would have come first, had the character their level
 }
 
 // routes.json holds what every part of Tallowick that knows the rules has to find.

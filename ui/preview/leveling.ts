@@ -112,6 +112,7 @@ export function furnishGuide(core: FakeCore, wishes: URLSearchParams): void {
     activePackName: "Official",
     lastCharacterId: null,
     leftOut: { steps: [], questsInLog: [] },
+    upNext: { steps: [] },
     number: 0,
     characters: wishes.has("new")
       ? []

@@ -135,6 +135,18 @@ test("what is left out with a quest counts as skipped, but for what has a mark o
   expect(next?.step.id).toBe("c");
 });
 
+test("what the character can do now comes first, and the route's order only where nobody knows", () => {
+  const route = ["a", "b", "c", "d"].map((id) => step(id));
+  const see = (progress: Record<string, string>, steps: string[], level?: number) => {
+    const { next, then, nextLevel } = summarize(route, progress, [], { steps, level });
+    return next ? [next, ...then].map((one) => one.step.id).join("") : nextLevel;
+  };
+  expect(see({}, [])).toBe("abcd");
+  expect(see({}, ["c", "b", "gone"])).toBe("cb");
+  expect(see({ c: "done" }, ["c", "b"])).toBe("b");
+  expect(see({}, [], 12)).toBe(12);
+});
+
 // --- With the core ---
 
 const character = (id: string, lastSeen: number, progress = {}): GuideCharacterRecord => ({
@@ -168,6 +180,7 @@ const stateOf = (lastCharacterId: string, ...characters: GuideCharacterRecord[])
   lastCharacterId,
   characters,
   leftOut: { steps: [], questsInLog: [] },
+  upNext: { steps: [] },
   number: characters.reduce((sum, { live }) => sum + (live?.lastSeen ?? 0), 0),
 });
 

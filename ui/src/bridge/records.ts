@@ -504,6 +504,7 @@ export interface GuideCharacterRecord {
   redo?: Record<string, string>[];
   keptOpen?: string[];
   keptOpenIn?: Record<string, string[]>;
+  chosen?: string | null;
 }
 
 export interface GuideClassPlan {
@@ -632,6 +633,7 @@ export interface GuideStatePayload {
   characters: GuideCharacterRecord[];
   syncNote?: string | null;
   leftOut: GuideLeftOut;
+  upNext: GuideUpNext;
   number: number;
 }
 
@@ -691,6 +693,11 @@ export interface GuideTrackerQuest {
 export interface GuideTrackerVariant {
   audience?: GuideAudience | null;
   quests: GuideTrackerQuest[];
+}
+
+export interface GuideUpNext {
+  steps: string[];
+  level?: number | null;
 }
 
 export interface InstalledAddon {

@@ -47,7 +47,11 @@ function CatchUpOffer() {
 }
 
 function NextStep() {
-  const { next, steps, deferred } = progress.summary.value;
+  const { next, then, nextLevel, steps, deferred } = progress.summary.value;
+  if (nextLevel) {
+    const text = "The next steps of the guide need it. Until then, fight nearby or run a dungeon.";
+    return <EmptyCard title={`Reach Level ${nextLevel}`} text={text} />;
+  }
   if (!next) {
     const text =
       deferred.length > 0
@@ -58,7 +62,6 @@ function NextStep() {
   const { step, position } = next;
   // Tells the button from that of the next step, which the second half of a double click would press.
   const about = (deed: string) => `${deed}: ${step.text}`;
-  const then = steps.filter(({ state }) => !state).slice(1, 4);
   return (
     <section class="guide-next" style={{ borderLeftColor: categoryOf(step.category).color }}>
       <div class="guide-badges">

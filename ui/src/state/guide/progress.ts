@@ -1,6 +1,6 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { GuidePath, GuideStep } from "../../bridge/records";
+import type { GuidePath, GuideStep, GuideUpNext } from "../../bridge/records";
 import { showError } from "../toast";
 import { folded } from "../../words";
 import { during } from "../work";
@@ -16,7 +16,13 @@ export interface RouteStep {
   isLeftOut: boolean;
 }
 
-export function summarize(route: readonly GuideStep[], progress: Progress, leftOut: readonly string[] = []) {
+/** `upNext` is what the character can do next, as far as the game has told; else it is the route's order. */
+export function summarize(
+  route: readonly GuideStep[],
+  progress: Progress,
+  leftOut: readonly string[] = [],
+  upNext: GuideUpNext = { steps: [] },
+) {
   const without = new Set(leftOut);
   const steps = route.map((step, place): RouteStep => {
     const state = guideStepState(progress, step);
@@ -25,20 +31,32 @@ export function summarize(route: readonly GuideStep[], progress: Progress, leftO
   });
   const count = (wanted: StepState) => steps.filter(({ state }) => state === wanted).length;
   const finished = steps.filter(({ state }) => state === "done" || state === "skipped");
+  const open = new Map(steps.filter(({ state }) => !state).map((row) => [row.step.id, row]));
+  const possible = upNext.steps.flatMap((id) => open.get(id) ?? []);
+  const ahead = possible.length > 0 ? possible : [...open.values()];
+  const nextLevel = open.size > 0 ? upNext.level : undefined;
   return {
     steps,
     finished,
     done: count("done"),
     skipped: count("skipped"),
     deferred: steps.filter(({ state }) => state === "deferred"),
-    next: steps.find(({ state }) => !state),
+    next: nextLevel ? undefined : ahead[0],
+    then: ahead.slice(1, 4),
+    /** Nothing can be done before it. */
+    nextLevel,
     percent: steps.length > 0 ? Math.round((finished.length / steps.length) * 100) : 0,
   };
 }
 export type Summary = ReturnType<typeof summarize>;
 
 export const summary = computed(() =>
-  summarize(dataset.value?.steps ?? [], character.value?.progress ?? {}, state.value?.leftOut.steps),
+  summarize(
+    dataset.value?.steps ?? [],
+    character.value?.progress ?? {},
+    state.value?.leftOut.steps,
+    state.value?.upNext,
+  ),
 );
 
 /** The level that the route expects or, once the game has told it, the character's own. */

@@ -1,0 +1,279 @@
+#include "next_steps.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <limits>
+#include <unordered_map>
+
+#include "official_guide.h"
+#include "quest_chains.h"
+#include "quest_log.h"
+#include "step_text.h"
+
+namespace tallowick {
+namespace {
+
+using QuestId = std::uint32_t;
+using Places = std::vector<std::size_t>;  // on the route
+
+// The lowest level at which a step is not too early for a character, nor its quests.
+std::uint32_t unlock_level(const GuideStep& step) {
+    constexpr std::uint32_t early = 2;
+    const auto trained = step.category == "train" ? train_level_of_step(step) : std::nullopt;
+    const auto suited = std::max(step.targetLevel.value_or(0), early) - early;
+    return std::max({trained.value_or(0), suited, offered_from(step).value_or(0)});
+}
+
+void move_to_front(Places& places, std::size_t index) {
+    std::rotate(places.begin(), places.begin() + index, places.begin() + index + 1);
+}
+
+// What the game last told of a character, and what the player has marked here since: while the game runs it
+// tells nothing.
+class LatestNews {
+public:
+    LatestNews(const GuideRoute& route, const GuideRouteSettings& settings, const LeftOut& leftOut,
+        const GuideCompanionLive& told)
+        : news_(told) {
+        const GuideStep* last = nullptr;
+        for (std::size_t place = 0; place != route.size(); ++place) {
+            if (!leftOut.is_done(place)) continue;
+            const auto& step = *route[place];
+            for (const auto id : leftOut.quests_of(place)) note(step, id, is_brief(step, settings));
+            if (!each(step.locations).empty()) last = &step;
+        }
+        const bool hasLeft = last && last->category == "travel" && !is_here(*last, told);
+        if (hasMarked_ || hasLeft) news_.zone.reset();
+        std::ranges::sort(news_.completedQuestIds);
+    }
+
+    const GuideCompanionLive& get() const { return news_; }
+
+private:
+    void note(const GuideStep& step, std::uint32_t id, bool isBrief) {
+        if (std::ranges::find(news_.completedQuestIds, id) != news_.completedQuestIds.end()) return;
+        const auto logged = std::ranges::find(news_.activeQuests, id, &GuideActiveQuestLive::questId);
+        const bool isLogged = logged != news_.activeQuests.end();
+        if (step.category == "accept" && !isLogged) {
+            news_.activeQuests.push_back({id});
+        } else if (step.category == "objectives" && isLogged && !logged->complete && !isBrief) {
+            logged->complete = true;
+        } else if (step.category == "turn-in") {
+            if (isLogged) news_.activeQuests.erase(logged);
+            news_.completedQuestIds.push_back(id);
+        } else {
+            return;
+        }
+        hasMarked_ = true;
+        news_.level = std::max(news_.level, std::max(step.targetLevel.value_or(1), 1U) - 1);
+    }
+
+    GuideCompanionLive news_;
+    bool hasMarked_ = false;
+};
+
+class Outlook {
+public:
+    Outlook(const GuideRoute& route, const GuideRouteSettings& settings, const LeftOut& leftOut,
+        const GuideCompanionLive& live)
+        : route_(route), settings_(settings), leftOut_(leftOut), live_(live) {
+        for (std::size_t place = 0; place != route.size(); ++place) {
+            for (const auto id : leftOut.quests_of(place)) placesOfQuests_[id].push_back(place);
+            knowsZone_ |= is_here(*route[place], live);
+        }
+    }
+
+    Places list_pending() const;
+    void put_best_first(Places& pending) const;
+    bool waits_for_level(std::size_t place) const;
+    std::optional<std::uint32_t> next_level() const;  // that makes more steps possible
+
+private:
+    bool is_locked(std::size_t place) const { return unlock_level(*route_[place]) > live_.level; }
+    bool is_logged(QuestId id) const { return find_active_quest(live_, id); }
+    bool is_taken(QuestId id) const { return is_completed(live_, id) || is_logged(id); }
+    bool is_ready_to_turn_in(QuestId id) const {
+        const auto* logged = find_active_quest(live_, id);
+        return logged && logged->complete;
+    }
+    // A quest without objectives is never complete in the log.
+    bool can_turn_in(QuestId id) const {
+        const auto* logged = find_active_quest(live_, id);
+        return logged && (logged->complete || logged->objectivesText.value_or("").empty());
+    }
+
+    bool is_elsewhere(const GuideStep& step) const;
+    bool is_left_behind(std::size_t place, std::size_t later) const;
+    bool can_come_first(const Places& pending, std::size_t index) const;
+    bool is_waiting(QuestId quest) const;
+    bool is_too_early(std::size_t place) const;
+    bool has_locked_step(QuestId quest) const;
+    double score(std::size_t place) const;
+
+    const GuideRoute& route_;
+    const GuideRouteSettings& settings_;
+    const LeftOut& leftOut_;
+    const GuideCompanionLive& live_;
+    std::unordered_map<QuestId, Places> placesOfQuests_;
+    bool knowsZone_ = false;  // the game tells zones in the player's language
+};
+
+bool Outlook::is_elsewhere(const GuideStep& step) const {
+    return knowsZone_ && !each(step.locations).empty() && !is_here(step, live_);
+}
+
+// The next trainer on the way teaches all that was missed: none is worth a journey of its own.
+Places Outlook::list_pending() const {
+    constexpr std::size_t most = 20;
+    Places pending, lessons;
+    for (std::size_t place = 0; place != route_.size() && pending.size() != most; ++place) {
+        if (!leftOut_.is_open(place) || is_locked(place)) continue;
+        const auto& step = *route_[place];
+        const bool isLater = step.category == "train" && is_elsewhere(step);
+        (isLater ? lessons : pending).push_back(place);
+    }
+    return pending.empty() ? lessons : pending;
+}
+
+// Whether a step would be skipped as something that the player left behind, once a later one is done.
+bool Outlook::is_left_behind(std::size_t place, std::size_t later) const {
+    constexpr std::size_t farBehind = 25;
+    const auto& step = *route_[place];
+    const auto& quests = leftOut_.quests_of(place);
+    return !step.path && !quests.empty() && later - place > farBehind && !is_brief(step, settings_) &&
+           std::ranges::none_of(quests, [&](QuestId id) { return is_logged(id); }) &&
+           !is_worth_staying(step, live_);
+}
+
+// Whether the character can do a pending step before those in front of it.
+bool Outlook::can_come_first(const Places& pending, std::size_t index) const {
+    const auto place = pending[index];
+    const auto& category = route_[place]->category;
+    const auto isPossible = [&](QuestId id) {
+        return category == "turn-in" ? can_turn_in(id) : category != "objectives" || is_taken(id);
+    };
+    return std::ranges::all_of(leftOut_.wanted_quests(place), isPossible) &&
+           std::none_of(pending.begin(), pending.begin() + index, [&](std::size_t earlier) {
+               return is_left_behind(earlier, place);
+           });
+}
+
+// Whether nobody offers a quest yet: what must be done first lies ahead, on the route or in the log.
+bool Outlook::is_waiting(QuestId quest) const {
+    const auto chain = quest_chains().find(quest);
+    return chain != quest_chains().end() && std::ranges::any_of(chain->second, [&](const auto& either) {
+        const auto isAhead = [&](QuestId id) { return placesOfQuests_.contains(id) || is_logged(id); };
+        const auto isCompleted = [&](QuestId id) { return is_completed(live_, id); };
+        return std::ranges::any_of(either, isAhead) && std::ranges::none_of(either, isCompleted);
+    });
+}
+
+// Whether a step takes a quest that is not offered yet.
+bool Outlook::is_too_early(std::size_t place) const {
+    return route_[place]->category == "accept" &&
+           std::ranges::any_of(
+               leftOut_.wanted_quests(place), [&](QuestId id) { return !is_taken(id) && is_waiting(id); });
+}
+
+bool Outlook::has_locked_step(QuestId quest) const {
+    const auto places = placesOfQuests_.find(quest);
+    return places != placesOfQuests_.end() && std::ranges::any_of(places->second, [&](std::size_t place) {
+        return leftOut_.is_open(place) && is_locked(place);
+    });
+}
+
+// Whether a step has to wait until the character has the level for its quest, or for the one before it.
+bool Outlook::waits_for_level(std::size_t place) const {
+    return std::ranges::any_of(leftOut_.wanted_quests(place), [&](QuestId quest) {
+        if (is_taken(quest)) return false;
+        if (route_[place]->category != "accept" && has_locked_step(quest)) return true;
+        return is_waiting(quest) && std::ranges::any_of(quest_chains().at(quest), [&](const auto& either) {
+            return std::ranges::any_of(either, [&](QuestId id) { return has_locked_step(id); });
+        });
+    });
+}
+
+double Outlook::score(std::size_t place) const {
+    const auto& step = *route_[place];
+    const auto& quests = leftOut_.quests_of(place);
+    const bool isHere = is_here(step, live_);
+    const auto isAny = [&](auto test) { return std::ranges::any_of(quests, test); };
+    double score = is_too_early(place) ? -9999 : -0.05 * static_cast<double>(place + 1);
+    if (step.category == "turn-in" && isAny([&](QuestId id) { return is_ready_to_turn_in(id); })) {
+        score += 100;
+    } else if (step.category == "objectives" && isHere && isAny([&](QuestId id) { return is_logged(id); })) {
+        score += 65;
+    } else if (isHere) {
+        score += 40;
+    }
+    const auto trained = train_level_of_step(step);
+    if (step.category == "train" && trained && *trained <= live_.level) score += 35;
+    if (step.category == "accept" && isHere) score += 25;
+    if (!step.targetLevel) return score;
+    const auto apart = std::abs(static_cast<int>(*step.targetLevel) - static_cast<int>(live_.level));
+    return score + (apart <= 1 ? 20 : apart <= 2 ? 10 : 0);
+}
+
+// The route's own next step, while it takes the player nowhere else: to another zone only a travel step
+// leads, and for newcomers the step with which they begin. Or else the best one, when it is clearly better
+// than the first and can be done now.
+void Outlook::put_best_first(Places& pending) const {
+    constexpr double clearly = 20;
+    for (std::size_t index = 0; index != pending.size(); ++index) {
+        const auto& step = *route_[pending[index]];
+        if (is_too_early(pending[index]) || !can_come_first(pending, index)) continue;
+        if (is_elsewhere(step) && !is_entry(step) && step.category != "travel") break;
+        return move_to_front(pending, index);
+    }
+    std::size_t best = 0;
+    double most = waits_for_level(pending[0]) ? -std::numeric_limits<double>::infinity() : score(pending[0]);
+    for (std::size_t index = 1; index != pending.size(); ++index) {
+        const auto own = score(pending[index]);
+        if (own <= most + clearly || !can_come_first(pending, index)) continue;
+        best = index;
+        most = own;
+    }
+    move_to_front(pending, best);
+}
+
+std::optional<std::uint32_t> Outlook::next_level() const {
+    std::optional<std::uint32_t> lowest;
+    for (std::size_t place = 0; place != route_.size(); ++place) {
+        if (!leftOut_.is_open(place) || !is_locked(place)) continue;
+        const auto level = unlock_level(*route_[place]);
+        lowest = std::min(lowest.value_or(level), level);
+    }
+    return lowest;
+}
+
+}  // namespace
+
+std::optional<std::uint32_t> offered_from(const GuideStep& step) {
+    std::optional<std::uint32_t> level;
+    for (const auto id : own_quest_ids(step)) {
+        const auto row = quest_levels().find(id);
+        if (row != quest_levels().end()) level = std::max(level.value_or(0), row->second);
+    }
+    return level;
+}
+
+GuideUpNext find_next_steps(const GuideRoute& route, const GuideRouteSettings& settings,
+    const LeftOut& leftOut, const GuideCompanionLive& live, const std::optional<std::string>& chosen) {
+    const LatestNews news(route, settings, leftOut, live);
+    const Outlook outlook(route, settings, leftOut, news.get());
+    auto pending = outlook.list_pending();
+    const std::size_t wanted = std::ranges::find(route, chosen, &GuideStep::id) - route.begin();
+    if (wanted != route.size() && leftOut.is_open(wanted)) {
+        std::erase(pending, wanted);
+        pending.insert(pending.begin(), wanted);
+    } else {
+        if (!pending.empty()) outlook.put_best_first(pending);
+        if (!pending.empty() && outlook.waits_for_level(pending[0])) pending.clear();
+    }
+    GuideUpNext next;
+    for (const auto place : pending) next.steps.push_back(route[place]->id);
+    if (pending.empty()) next.level = outlook.next_level();
+    return next;
+}
+
+}  // namespace tallowick

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "left_out.h"
+
+// What a character can do next. The companion in the game knows the same rules.
+namespace tallowick {
+
+// The level from which all quests of a step are offered, where one may come to it earlier.
+std::optional<std::uint32_t> offered_from(const GuideStep& step);
+
+// The open steps that are not too early for the character as the game last saw it, the one to do now in
+// front. `chosen` is the step that the player wants to do, whatever would be better.
+GuideUpNext find_next_steps(const GuideRoute& route, const GuideRouteSettings& settings,
+    const LeftOut& leftOut, const GuideCompanionLive& live, const std::optional<std::string>& chosen);
+
+}  // namespace tallowick

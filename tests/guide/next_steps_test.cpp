@@ -1,0 +1,45 @@
+#include "next_steps.h"
+
+#include <gtest/gtest.h>
+
+#include "sample_steps.h"
+#include "step_progress.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+TEST(NextSteps, AreThoseThatTheLevelAllowsAndTheOneThatThePlayerChose) {
+    const std::vector<GuideStep> steps{
+        sample_step("high", "'category':'accept','questId':1,'targetLevel':20"),
+        sample_step("low", "'category':'accept','questId':2,'targetLevel':15"),
+        sample_step("end", "'targetLevel':15"),
+    };
+    GuideCharacterRecord character;
+    character.settings = {"orc", "warrior", "durotar", "arms"};
+    const auto route = build_character_route(character.settings, steps);
+    const auto look = [&](std::uint32_t level) {
+        GuideCompanionLive live;
+        live.level = level;
+        const LeftOut leftOut(route, *character.settings, character.progress, &live);
+        const auto next = find_next_steps(route, *character.settings, leftOut, live, character.chosen);
+        return join(next.steps, " ") + (next.level ? std::to_string(*next.level) : "");
+    };
+    EXPECT_EQ(look(18), "high low end");
+    EXPECT_EQ(look(17), "low end");
+    EXPECT_EQ(look(12), "13");
+
+    character.progress["high"] = "done";  // by hand, and the game has not told of the new level yet
+    EXPECT_EQ(look(12), "low end");
+    character.progress.clear();
+
+    EXPECT_TRUE(apply_active_step(character, route, 0));
+    EXPECT_EQ(look(17), "high low end");
+    EXPECT_FALSE(apply_active_step(character, route, 0));
+    EXPECT_TRUE(apply_active_step(character, route, 2));
+    EXPECT_TRUE(undo_character_progress(character));
+    EXPECT_EQ(look(17), "low end");
+}
+
+}  // namespace
+}  // namespace tallowick
