@@ -39,19 +39,26 @@ public:
         for (std::size_t place = 0; place != route.size(); ++place) {
             if (!leftOut.is_done(place)) continue;
             const auto& step = *route[place];
-            for (const auto id : leftOut.quests_of(place)) note(step, id, is_brief(step, settings));
+            for (const auto id : leftOut.quests_of(place)) {
+                auto& highest = note(step, id, is_brief(step, settings)) ? marked_ : told_;
+                highest = std::max(highest, step.targetLevel.value_or(0));
+            }
             if (!each(step.locations).empty()) last = &step;
         }
         const bool hasLeft = last && last->category == "travel" && !is_here(*last, told);
-        if (hasMarked_ || hasLeft) news_.zone.reset();
+        if (marked_ != 0 || hasLeft) news_.zone.reset();
+        // Whoever is behind what the steps are for stays so.
+        const auto before = std::max(told_, told.level);
+        if (marked_ > before) news_.level += marked_ - before;
         std::ranges::sort(news_.completedQuestIds);
     }
 
     const GuideCompanionLive& get() const { return news_; }
 
 private:
-    void note(const GuideStep& step, std::uint32_t id, bool isBrief) {
-        if (std::ranges::find(news_.completedQuestIds, id) != news_.completedQuestIds.end()) return;
+    // Whether a step that is done says more of its quest than the game.
+    bool note(const GuideStep& step, std::uint32_t id, bool isBrief) {
+        if (std::ranges::find(news_.completedQuestIds, id) != news_.completedQuestIds.end()) return false;
         const auto logged = std::ranges::find(news_.activeQuests, id, &GuideActiveQuestLive::questId);
         const bool isLogged = logged != news_.activeQuests.end();
         if (step.category == "accept" && !isLogged) {
@@ -62,14 +69,13 @@ private:
             if (isLogged) news_.activeQuests.erase(logged);
             news_.completedQuestIds.push_back(id);
         } else {
-            return;
+            return false;
         }
-        hasMarked_ = true;
-        news_.level = std::max(news_.level, std::max(step.targetLevel.value_or(1), 1U) - 1);
+        return true;
     }
 
     GuideCompanionLive news_;
-    bool hasMarked_ = false;
+    std::uint32_t told_ = 0, marked_ = 0;  // the highest level of steps that are done
 };
 
 class Outlook {

@@ -49,7 +49,9 @@ function CatchUpOffer() {
 function NextStep() {
   const { next, then, nextLevel, steps, deferred } = progress.summary.value;
   if (nextLevel) {
-    const text = "The next steps of the guide need it. Until then, fight nearby or run a dungeon.";
+    const text =
+      "The next steps of the guide need it. Until then, fight nearby or run a dungeon. " +
+      "Already there? Type /reload in the game, and Tallowick sees it.";
     return <EmptyCard title={`Reach Level ${nextLevel}`} text={text} />;
   }
   if (!next) {
