@@ -39,7 +39,7 @@ public:
         for (std::size_t place = 0; place != route.size(); ++place) {
             if (!leftOut.is_done(place)) continue;
             const auto& step = *route[place];
-            for (const auto id : leftOut.quests_of(place)) {
+            for (const auto id : leftOut.wanted_quests(place)) {
                 auto& highest = note(step, id, is_brief(step, settings)) ? marked_ : told_;
                 highest = std::max(highest, step.targetLevel.value_or(0));
             }

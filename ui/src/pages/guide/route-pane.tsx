@@ -50,7 +50,7 @@ function NextStep() {
   const { next, then, nextLevel, steps, deferred } = progress.summary.value;
   if (nextLevel) {
     const text =
-      "The next steps of the guide need it. Until then, fight nearby or run a dungeon. " +
+      "The next steps of the guide need it. Until then, fight what lives nearby. " +
       "Already there? Type /reload in the game, and Tallowick sees it.";
     return <EmptyCard title={`Reach Level ${nextLevel}`} text={text} />;
   }
