@@ -15,7 +15,7 @@ const InGame = () => (
         .
       </li>
       <li>
-        In WoW Forever the companion detects your race, class, level, zone and coordinates, every quest turned
+        While you play, the companion sees your race, class, level, zone and coordinates, every quest turned
         in on the server and live objective counts.
       </li>
       <li>
