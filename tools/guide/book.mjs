@@ -101,6 +101,11 @@ export class Book {
     return { name, zone: place.zone, purpose, coordinates: [place.x, place.y], ...more };
   }
 
+  // The same where only the zone or the dungeon is known.
+  area(name, place, purpose) {
+    return { name, zone: this.spot(name, place, purpose).zone, purpose };
+  }
+
   person(one, purpose, more = {}) {
     return this.spot(one.name, one.spot, purpose, { entityId: one.id, entityType: "npc", ...more });
   }

@@ -24,7 +24,7 @@ export function accept(book, group, who, { from, starts }) {
     ...(note ? { playerNote: note } : {}),
     locations: [
       quest.rough === "from"
-        ? { name: giver.name, zone: group.place.zone, purpose: "Pick up" }
+        ? book.area(giver.name, group.place, "Pick up")
         : book.spot(giver.name, group.place, "Pick up"),
     ],
   });
@@ -94,7 +94,7 @@ export function handIn(book, group, who, { town, moved, starts }) {
     ...(note ? { playerNote: note } : {}),
     locations: [
       quest.rough === "to"
-        ? { name: ender.name, zone: group.place.zone, purpose: "Turn in" }
+        ? book.area(ender.name, group.place, "Turn in")
         : book.spot(ender.name, group.place, "Turn in"),
     ],
   });
