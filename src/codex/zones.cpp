@@ -2,33 +2,17 @@
 
 #include <map>
 
-#include "json.h"
 #include "news.h"
 #include "text.h"
-#include "zone_data.h"
+#include "zone_names.h"
 
 namespace tallowick {
-namespace {
-
-// By the numbers of their maps.
-const std::map<std::int64_t, std::string>& english_names() {
-    static const auto names = [] {
-        std::map<std::int64_t, std::string> byMap;
-        for (const auto& [name, map] : read_json<Amounts>(zone_data().front().bytes))
-            byMap.emplace(map, name);
-        return byMap;
-    }();
-    return names;
-}
-
-}  // namespace
 
 void translate_zones(const LuaTable& zoneMaps, CodexRecords& records) {
     std::map<std::string, std::string, std::less<>> translations;
     for (const auto& entry : zoneMaps) {
-        const auto known = english_names().find(entry_id(entry));
-        if (known != english_names().end())
-            translations.emplace(trim(entry.table().text("zone")), known->second);
+        if (const auto* name = english_zone_name(entry_id(entry)))
+            translations.emplace(trim(entry.table().text("zone")), *name);
     }
     const auto translate = [&](std::string& zone) {
         const auto translation = translations.find(zone);

@@ -14,6 +14,7 @@
 #include "route.h"
 #include "sort.h"
 #include "text.h"
+#include "zone_names.h"
 
 namespace tallowick {
 namespace {
@@ -86,6 +87,12 @@ std::vector<GuideActiveQuestLive> active_quests(const LuaTable& quests) {
     return active;
 }
 
+// As the guide calls it, when its map is known: the game names zones in the player's language.
+std::optional<std::string> zone_of(const LuaTable& character) {
+    const auto* name = english_zone_name(to_whole(character.number("mapId").value_or(0)));
+    return name ? *name : filled(character.text("zone"));
+}
+
 GuideCompanionLive read_live(const LuaValue& entry) {
     const auto& character = entry.table();
     const auto* name = character.find("name");
@@ -103,7 +110,7 @@ GuideCompanionLive read_live(const LuaValue& entry) {
     live.level = level_of(character.number("level"));
     live.xp = count_of(character.number("xp"));
     live.xpMax = count_of(character.number("xpMax"));
-    live.zone = filled(character.text("zone"));
+    live.zone = zone_of(character);
     live.subZone = filled(character.text("subZone"));
     live.x = character.number("x");
     live.y = character.number("y");

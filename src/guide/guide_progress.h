@@ -47,7 +47,7 @@ struct GuideCompanionLive {
     std::optional<std::string> faction;      // "horde" or "alliance"
     std::uint32_t level = 0;
     std::optional<std::uint64_t> xp, xpMax;
-    std::optional<std::string> zone, subZone;
+    std::optional<std::string> zone, subZone;  // the zone in English, when the guide knows it
     std::optional<double> x, y;
     std::uint64_t lastSeen = 0;
     std::optional<std::string> bindLocation;

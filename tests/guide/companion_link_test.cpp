@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "former_guide.h"
 #include "guide_characters.h"
@@ -51,6 +52,19 @@ TEST(CompanionCharacters, AreReadFromWhatTheGameSaved) {
     EXPECT_EQ(characters[1].live.name, "Lakeshire - Jaina");
     EXPECT_EQ(characters[1].live.raceKey, "undead");
     EXPECT_EQ(characters[1].live.completedQuestIds, (std::vector<std::uint32_t>{5, 7}));
+}
+
+// The guide names zones in English, and dungeons have no map that would tell which one it is.
+TEST(CompanionCharacters, StandInTheGuidesZonesWhateverTheGameCallsThem) {
+    const TemporaryFolder folder;
+    const auto file = folder.path() / "TallowickCompanion.lua";
+    const auto play = "lua5.1 tests/companion/german_session.lua '" + file.native() + "' ";
+    for (const std::string dungeon : {"", "Todesminen"}) {
+        ASSERT_EQ(std::system((play + dungeon).c_str()), 0);
+        const auto characters = read_companion_characters(read_file(file).value());
+        ASSERT_EQ(characters.size(), 1);
+        EXPECT_EQ(characters[0].live.zone, dungeon.empty() ? "The Barrens" : dungeon);
+    }
 }
 
 class CompanionLinks : public testing::Test {

@@ -151,9 +151,11 @@ end
 
 local function updatePosition(record)
     local zone, subZone, x, y, map = core.getPlayerMapCoords()
+    -- Dungeons tell no position: the one in front of them is no longer true.
+    local hasMoved = zone and zone ~= record.zone
+    if x or hasMoved then record.x, record.y, record.mapId = x, y, map end
     if zone then record.zone, record.subZone = zone, subZone end
     record.bindLocation = textOr(ask(GetBindLocation)) or record.bindLocation
-    if x then record.x, record.y, record.mapId = x, y, map end
 end
 
 -- The tables that the modules expect on every character's record.
