@@ -63,8 +63,7 @@ test("nobody is asked for what cannot be done, however they play", async () => {
   none(complaints);
 });
 
-// A tenth more, and a little for those who are always as low as the steps allow.
-const longest = 1.12;
+const longest = 1.1; // times the way of who does everything
 
 // Who leaves something out, is behind or ahead, or comes late may not pay for it with longer ways.
 test("nobody is on the road much longer than who does everything", async () => {
