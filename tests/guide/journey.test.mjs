@@ -241,7 +241,7 @@ test("whoever walks alone hears of elites, and of lands far above them", () => {
     withDungeons
       ? []
       : way.flatMap(({ step, place }) => {
-          const isOut = place && !townAt(place) && !["travel", "supplies", "train"].includes(step.category);
+          const isOut = place && !townAt(place);
           const elites = isOut ? elitesAround(place, 40, step.targetLevel) : [];
           const [elite] = reads(step, "lites of level") || reads(step, "elite of level") ? [] : elites;
           const onFoot =
