@@ -23,6 +23,7 @@ namespace {
 
 constexpr std::size_t fieldsAhead = 16;  // found by trying
 constexpr std::int64_t trashGapMs = 26'001;
+constexpr std::int64_t bossGapMs = 180'000;     // longer than any boss is out of reach
 constexpr std::int64_t longestPauseMs = 1'000;  // between the blows of a fight in full swing
 
 // Each is what he was for most of the time that he fought.
@@ -137,6 +138,7 @@ private:
     void end_encounter(LogEvent& event);
     void keep_fighting(const UnitEvent& event);
     std::int64_t pause_before(const UnitEvent& event) const;
+    bool is_over_before(const UnitEvent& event) const;
     bool is_in_pause(const UnitEvent& event) const;
     void put_off(const UnitEvent& event);
     void end_pause(bool pullGoesOn);
@@ -214,7 +216,7 @@ void Analysis::read(LogEvent& event, const EventName& name) {
 
     auto deed = knowledge_.read(event, name);
     if (!deed) return;
-    if (open_ && !open_->isEncounter && pause_before(*deed) >= trashGapMs) close();
+    if (open_ && is_over_before(*deed)) close();
     if (deed->is_combat()) keep_fighting(*deed);
     playersFought_ = playersFought_ || deed->is_duel();
     if (is_in_pause(*deed)) return put_off(*deed);
@@ -228,6 +230,12 @@ void Analysis::read(LogEvent& event, const EventName& name) {
 
 std::int64_t Analysis::pause_before(const UnitEvent& event) const {
     return milliseconds_between(open_->lastCombatMs, event.time);
+}
+
+// The game tells the end of a boss fight, but not to somebody who has left. He comes back to another one.
+bool Analysis::is_over_before(const UnitEvent& event) const {
+    if (open_->isEncounter) return event.is_combat() && pause_before(event) >= bossGapMs;
+    return pause_before(event) >= trashGapMs;
 }
 
 bool Analysis::is_in_pause(const UnitEvent& event) const {

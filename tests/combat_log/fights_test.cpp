@@ -150,6 +150,10 @@ TEST(Fights, BeginAndEndWithTheBlows) {
         {blow(0) + blow(5'000) + start(6'000) + blow(50'000) + blow(90'000) + end(90'500, 0),
             {"Elder Boar 0 5000", "Ragnaros 6000 84500 boss"}},
         {at(0, "ENCOUNTER_START,7,\"\"") + end(9'000), {"Encounter #7 0 9000 boss kill"}},
+        // Somebody left before the boss did, and comes back to trash. But a boss may also fly off for long.
+        {start(0) + blow(9'000) + blow(189'000) + blow(194'000),
+            {"Ragnaros 0 9000 boss", "Elder Boar 189000 5000"}},
+        {start(0) + blow(9'000) + blow(188'999) + end(400'000), {"Ragnaros 0 400000 boss kill"}},
         // The end of an encounter closes a trash fight, whose kill still means that a hostile died.
         {blow(0) + blow(5'000) + end(6'000), {"Elder Boar 0 6000"}},
         {swing(0, boar, anna, 10) + spell(5'000, "SPELL_HEAL", bert, anna, "1,\"Heal\",0x2,50,0,0,nil") +
