@@ -52,10 +52,10 @@ UnitEvent Knowledge::meet(LogEvent& line, const EventName& name, const UnitBlock
     const bool hasState =
         name.kind == EventKind::damage || name.kind == EventKind::heal || name.kind == EventKind::cast;
     if (hasState) learn_owner(line.fields, name.swing ? block.base : block.base + 3);
-    if (name.kind == EventKind::summon && source.unit->player && source.named && target.unit->npc)
-        target.unit->owner = source.unit;
-
     Unit* owner = source.unit->player ? source.unit : source.unit->owner;
+    if (name.kind == EventKind::summon && owner && source.named && target.unit->npc)
+        target.unit->owner = owner;  // also of what a totem calls
+
     UnitEvent event{name, line.fields, block.base, line.time, line.line, source, target, owner};
     event.buff = find_buff(event, *names);
     return event;

@@ -427,6 +427,17 @@ TEST(Fights, KnowPetsThatWereCalledBeforeTheLog) {
     EXPECT_FALSE(fight.replayFrames.at(0).samples.at(0).isBoss);
 }
 
+TEST(Fights, CreditAShamanWithWhatHisTotemCalls) {
+    const std::string totem = "Creature-0-1-0-0-15439-03,\"Fire Elemental Totem\",0x2112,0x0",
+                      elemental = "Creature-0-1-0-0-15438-04,\"Greater Fire Elemental\",0x2112,0x0";
+    const auto log =
+        analyze(start(0) + spell(1'000, "SPELL_SUMMON", anna, totem, "2894,\"Fire Elemental Totem\",0x4") +
+                spell(1'000, "SPELL_SUMMON", totem, elemental, "32982,\"Fire Elemental Totem\",0x4") +
+                swing(2'000, elemental, ragnaros, 700) + end(9'000));
+    EXPECT_EQ(log.fights.at(0).summary.totalDamage, 700u);
+    EXPECT_EQ(player(log.fights.at(0), "Anna").damageDone, 700u);
+}
+
 TEST(Fights, LeaveOutThoseBetweenPlayers) {
     const auto duel = swing(0, anna, bert, 10) + swing(9'000, bert, anna, 10) +
                       swing(9'000, bert, wolf, 90'000) + swing(30'000, bert, wolf, 90'000);
