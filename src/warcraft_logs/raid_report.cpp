@@ -24,7 +24,25 @@ struct RankedRow {
     report_answers::RankedCharacter character;
 };
 
-std::vector<RankedRow> ranked_rows(report_answers::Report& answer) {
+// Names that players of several realms have, in one of these reports.
+std::set<std::string> shared_names(const report_answers::MasterData& masterData) {
+    std::map<std::string, std::string> realms;
+    std::set<std::string> shared;
+    for (const auto& actor : masterData.actors) {
+        if (!actor.name || !actor.server) continue;
+        const auto [known, isNew] = realms.emplace(character_key(*actor.name), *actor.server);
+        if (!isNew && known->second != *actor.server) shared.insert(known->first);
+    }
+    return shared;
+}
+
+// Players who share a name are called by their realms as well, as the game does it.
+std::string told_name(
+    const std::string& name, const std::string& realm, const std::set<std::string>& shared) {
+    return shared.contains(character_key(name)) ? name + "-" + realm : name;
+}
+
+std::vector<RankedRow> ranked_rows(report_answers::Report& answer, const std::set<std::string>& shared) {
     std::vector<RankedRow> rows;
     if (!answer.rankings) return rows;
     for (auto& fight : answer.rankings->data) {
@@ -33,7 +51,8 @@ std::vector<RankedRow> ranked_rows(report_answers::Report& answer) {
             if (!role) continue;
             for (auto& character : role->characters) {
                 if (!character.name) continue;
-                auto key = character_key(*character.name);
+                const auto& server = character.server.value_or(report_answers::Server());
+                auto key = character_key(told_name(*character.name, server.name.value_or(""), shared));
                 rows.push_back(
                     {fight.fightID.value_or(0), std::move(key), name == "healers", std::move(character)});
             }
@@ -56,17 +75,17 @@ std::map<std::string, WclReportPlayer> ranked_players(const std::vector<RankedRo
 
 std::vector<WclLinkedCharacter> own_characters(
     const std::vector<RankedRow>& rows, Flavor flavor, const std::vector<WtfCharacter>& localCharacters) {
-    const auto is_own = [&](const std::string& key, const std::string& server) {
+    const auto is_own = [&](const std::string& name, const std::string& server) {
         return std::ranges::any_of(localCharacters, [&](const WtfCharacter& local) {
             const bool isAtHome = flavor == Flavor::forever || may_be_same_realm(local.realm, server);
-            return character_key(local.name) == key && isAtHome;
+            return is_same_character(local.name, name) && isAtHome;
         });
     };
     std::vector<WclLinkedCharacter> own;
     for (const auto& [fightId, key, isHealer, character] : rows) {
         const auto id = character.id.value_or(0);
         if (id == 0 || !character.server || !character.server->name) continue;
-        if (!is_own(key, *character.server->name)) continue;
+        if (!is_own(*character.name, *character.server->name)) continue;
         if (std::ranges::find(own, id, &WclLinkedCharacter::id) != own.end()) continue;
         const auto& [server, region] = *character.server;
         own.push_back({.id = id,
@@ -126,7 +145,8 @@ bool ended_long_ago(const report_answers::Report& report) {
 }
 
 std::vector<WclReportPlayer> list_players(const report_answers::MasterData& masterData,
-    const std::set<std::uint32_t>& friendly, const std::vector<RankedRow>& rows) {
+    const std::set<std::uint32_t>& friendly, const std::vector<RankedRow>& rows,
+    const std::set<std::string>& shared) {
     const auto ranked = ranked_players(rows);
     std::vector<WclReportPlayer> players;
     for (const auto& actor : masterData.actors) {
@@ -135,10 +155,11 @@ std::vector<WclReportPlayer> list_players(const report_answers::MasterData& mast
         const auto className = actor.subType.value_or("Unknown");
         const bool isPlayer = className != "NPC" && className != "Pet" && className != "Unknown";
         if (id == 0 || name.empty() || !isPlayer || (!friendly.empty() && !friendly.contains(id))) continue;
-        const auto known = ranked.find(character_key(name));
+        const auto told = told_name(name, actor.server.value_or(""), shared);
+        const auto known = ranked.find(character_key(told));
         auto player = known == ranked.end() ? WclReportPlayer() : known->second;
         player.id = id;
-        player.name = name;
+        player.name = told;
         player.className = className;
         if (actor.server) player.server = actor.server;
         players.push_back(std::move(player));
@@ -204,7 +225,8 @@ RaidReport read_raid_report(
         throw Failure(
             "Report not found on Warcraft Logs (check the report code or whether it is marked private).");
     const auto masterData = answer->masterData.value_or(report_answers::MasterData());
-    const auto rows = ranked_rows(*answer);
+    const auto shared = shared_names(masterData);
+    const auto rows = ranked_rows(*answer, shared);
 
     RaidReport report;
     report.title = answer->title.value_or("Raid Report");
@@ -224,7 +246,7 @@ RaidReport read_raid_report(
         throw Failure("This report doesn't contain any boss pulls (only trash or short stub fights).");
     for (const auto& pull : report.pulls)
         report.friendlyIds.insert(pull.friendlyPlayers.begin(), pull.friendlyPlayers.end());
-    report.players = list_players(masterData, report.friendlyIds, rows);
+    report.players = list_players(masterData, report.friendlyIds, rows, shared);
     if (report.players.empty())
         throw Failure("No friendly players were found in the boss pulls of this report.");
     return report;
@@ -233,13 +255,19 @@ RaidReport read_raid_report(
 WclReportPlayer choose_player(const std::vector<WclReportPlayer>& players, std::string_view wanted,
     const std::vector<WtfCharacter>& localCharacters) {
     const auto name = character_key(wanted);
+    const auto is_called = [](const WtfCharacter& own, std::string_view told) {
+        return is_same_character(own.name, told) || is_same_character(own.name + "-" + own.realm, told);
+    };
+    const auto is_own = [&](const WclReportPlayer& player, bool isWanted) {
+        return std::ranges::any_of(localCharacters, [&](const WtfCharacter& own) {
+            return is_called(own, player.name) && (!isWanted || is_called(own, wanted));
+        });
+    };
     const std::function<bool(const WclReportPlayer&)> rules[] = {
         [&](const auto& player) { return character_key(player.name) == name; },
+        [&](const auto& player) { return is_own(player, true); },
         [&](const auto& player) { return !name.empty() && contains(character_key(player.name), name); },
-        [&](const auto& player) {
-            return std::ranges::any_of(localCharacters,
-                [&](const WtfCharacter& own) { return is_same_character(own.name, player.name); });
-        },
+        [&](const auto& player) { return is_own(player, false); },
         [](const auto& player) { return player.spec.has_value(); },
     };
     for (const auto& rule : rules) {

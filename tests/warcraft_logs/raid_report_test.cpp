@@ -94,5 +94,35 @@ TEST(RaidReport, KnowsThePlayersAndWhoIsMeant) {
     EXPECT_EQ(choose("", {}), "Bert");  // the only one in the rankings
 }
 
+TEST(RaidReport, TellsPlayersOfOneNameApart) {
+    const auto raid = read_raid_report(R"({"reportData": {"report": {
+        "masterData": {"actors": [
+            {"id": 1, "name": "Zoe", "subType": "Mage", "server": "Area 52"},
+            {"id": 2, "name": "Zoe", "subType": "Priest", "server": "Kel'Thuzad"},
+            {"id": 3, "name": "Bert", "subType": "Rogue", "server": "Area 52"}]},
+        "fights": [{"id": 1, "encounterID": 9, "startTime": 0, "endTime": 90000}],
+        "rankings": {"data": [{"fightID": 1, "roles": {"dps": {"characters": [
+            {"id": 71, "name": "Zoe", "class": "Mage", "spec": "Frost", "rankPercent": 90,
+             "server": {"name": "Area 52", "region": "US"}},
+            {"id": 72, "name": "Zoe", "class": "Priest", "spec": "Shadow", "rankPercent": 20,
+             "server": {"name": "Kel'Thuzad", "region": "US"}}]}}}]}}}})",
+        Flavor::retail,
+        {{.name = "Zoe", .realm = "Kel'Thuzad"}});
+    const auto parse_of = [&](const WclReportPlayer& player) {
+        return raid.ranking_of(raid.pulls.front(), player.name).rankPercent;
+    };
+    for (const auto& player : raid.players) {
+        const auto chosen = choose_player(raid.players, player.name, {});
+        EXPECT_EQ(chosen.id, player.id);
+        if (player.id == 3) continue;
+        EXPECT_EQ(chosen.wclCharacterId, player.id == 1 ? 71u : 72u);
+        EXPECT_EQ(parse_of(chosen), player.id == 1 ? 90 : 20);
+    }
+    for (const auto* wanted : {"", "zoe"})
+        EXPECT_EQ(choose_player(raid.players, wanted, {{.name = "Zoe", .realm = "Kel'Thuzad"}}).id, 2u);
+    ASSERT_EQ(raid.ownCharacters.size(), 1u);
+    EXPECT_EQ(raid.ownCharacters.front().name, "Zoe");
+}
+
 }  // namespace
 }  // namespace tallowick

@@ -79,7 +79,10 @@ function chooseCharacter(character: WtfCharacter): void {
   const { name, realm, wclCharacterId } = character;
   coach.playerName.value = name;
   const { webUrl, players = [] } = coach.analysis.value ?? {};
-  const wasThere = players.some((player) => player.name.toLowerCase() === name.toLowerCase());
+  // Namesakes are told with their realms, and the services join names in different ways.
+  const plain = (text: string) => text.toLowerCase().replaceAll("-", " ");
+  const names = [name, `${name}-${realm}`].map(plain);
+  const wasThere = players.some((player) => names.includes(plain(player.name)));
   if (webUrl && wasThere) void coach.analyzeReport(webUrl, name);
   else if (wclCharacterId) openScorecard({ characterId: wclCharacterId, name, realm });
 }
