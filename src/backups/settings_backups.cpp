@@ -19,7 +19,7 @@ namespace tallowick {
 namespace {
 
 constexpr std::string_view separator = "__", ending = ".zip";
-constexpr std::size_t keptBackups = 10;
+constexpr std::size_t keptBackups = 10, keptAutomatic = 5;  // these also beside ten of the player's own
 
 std::string checksum_of(const fs::path& file) {
     try {
@@ -65,10 +65,11 @@ bool is_automatic(const BackupFile& file, const BackupsMeta& meta) {
 }
 
 // Those of a later time were made before the clock was set back, so they are older than they seem. The
-// player's own go last.
+// player's own go last. Of automatic ones that are equal, because nobody has played between two updates, only
+// the newest stays.
 void remove_oldest(
     const fs::path& backups, const WowClient& client, const BackupName& newest, BackupsMeta& meta) {
-    const bool costsNoneOfThePlayers = meta[newest.text()].automatic.value_or(false);
+    const auto made = meta[newest.text()];
     auto files = backup_files(backups, client);
     std::erase_if(files, [&](const BackupFile& file) {
         const auto known = meta.find(file.name);
@@ -81,7 +82,11 @@ void remove_oldest(
     const auto automatic =
         std::ranges::stable_partition(files, [&](const auto& file) { return !is_automatic(file, meta); });
     const std::size_t own = automatic.begin() - files.begin();
-    for (auto i = std::max(keptBackups - 1, costsNoneOfThePlayers ? own : 0); i < files.size(); ++i) {
+    const auto equal = std::ranges::stable_partition(automatic,
+        [&](const BackupFile& file) { return made.sha256.empty() || meta[file.name].sha256 != made.sha256; });
+    const auto kept = std::max(keptBackups, made.automatic.value_or(false) ? own + keptAutomatic : 0) -
+                      1;  // and the newest
+    for (auto i = std::min<std::size_t>(kept, equal.begin() - files.begin()); i < files.size(); ++i) {
         auto& clients = meta[files[i].name].clients;
         std::erase(clients, client.id);
         if (!clients.empty()) continue;

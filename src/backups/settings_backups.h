@@ -71,7 +71,8 @@ std::filesystem::path backup_file(const std::filesystem::path& backups, const st
 std::mutex& settings_lock();
 
 // Zips the client's settings. Of its more than ten backups the oldest go, and those that the program made by
-// itself before the player's own. An automatic one never costs any of these.
+// itself before the player's own. An automatic one never costs any of these, nor the few automatic ones
+// before it.
 LocalWtfBackup create_wtf_backup_zip(const AppStore& store, const WowClient& client,
     const std::optional<std::string>& label, bool automatic = false);
 

@@ -402,6 +402,18 @@ TEST_F(BackupsTest, OnlyWhatTheProgramMadeByItselfIsAutomatic) {
     EXPECT_THAT(labels(), testing::Not(testing::Contains("auto-update")));
 }
 
+// The add-ons of somebody who is on holiday are updated all the same.
+TEST_F(BackupsTest, UpdatesCostNoOlderSettingsWhileNobodyPlays) {
+    const auto before = create_wtf_backup_zip(store, client, "auto-update", true);
+    write_file(settings / "Config.wtf", "SET default");
+    const auto own = create_wtf_backup_zip(store, client, "my label");
+    for (int day = 0; day != 11; ++day) create_wtf_backup_zip(store, client, "auto-update", true);
+    const auto last = create_wtf_backup_zip(store, client, "pre-update", true);
+    std::vector<std::string> kept;
+    for (const auto& backup : list_local_wtf_backups(store, client)) kept.push_back(backup.id);
+    EXPECT_THAT(kept, testing::UnorderedElementsAre(before.id, own.id, last.id));
+}
+
 // At logout the game puts new files in the place of all its settings.
 TEST_F(BackupsTest, ReadsOnceMoreWhatTheGameReplacesMeanwhile) {
     const auto saved = settings / "Account/ME/SavedVariables/Large.lua", next = folder.path() / "next";
@@ -591,6 +603,17 @@ TEST_F(BackupsTest, ListsAndResetsSavedVariables) {
     EXPECT_THAT(
         reset(settings / "Account/ME/SavedVariables/Bagnon.lua"), StartsWith("Failed creating backups dir"));
     EXPECT_TRUE(fs::exists(settings / "Account/ME/SavedVariables/Bagnon.lua"));
+}
+
+// Who clears out several files does it in one go.
+TEST_F(BackupsTest, AResetCostsNoDataOfTheOneBefore) {
+    const auto first = settings / "Account/ME/SavedVariables/Bagnon.lua",
+               second = first.parent_path() / "B.lua";
+    write_file(second, "");
+    for (int patch = 0; patch != 10; ++patch) create_wtf_backup_zip(store, client, "pre-patch");
+    for (const auto& file : {first, second}) reset_saved_variable_file(store, client, file, true);
+    const auto list = list_local_wtf_backups(store, client);
+    EXPECT_EQ(std::ranges::count(list, "pre-sv-reset", &LocalWtfBackup::label), 2);
 }
 
 class CloudBackupsTest : public BackupsTest {
