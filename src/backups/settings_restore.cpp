@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 
+#include <algorithm>
 #include <map>
 #include <set>
 
@@ -104,6 +105,21 @@ void extract_backup_zip(
     });
 }
 
+// The wrong backup is soon chosen, and what it replaces may be months of play. Who then tries one after the
+// other needs only the first copy, and the further ones would cost older backups.
+void copy_replaced_settings(const AppStore& store, const WowClient& client) {
+    constexpr std::uint64_t oneHour = 3600;
+    const auto isEnough = [&](const LocalWtfBackup& backup) {
+        return backup.label == "pre-restore" && unix_time_secs() - backup.createdAt < oneHour &&
+               std::ranges::find(backup.clients, client.id) != backup.clients.end();
+    };
+    if (std::ranges::any_of(list_local_wtf_backups(store, client), isEnough)) return;
+    try {
+        create_wtf_backup_zip(store, client, "pre-restore", true);
+    } catch (const Failure&) {  // such as where there are none
+    }
+}
+
 }  // namespace
 
 void refuse_while_game_runs() {
@@ -113,6 +129,7 @@ void refuse_while_game_runs() {
 void restore_local_wtf_backup(const AppStore& store, const WowClient& client, const std::string& backupId) {
     refuse_while_game_runs();
     const auto archive = open_backup(backup_file(backups_dir(store), backupId));
+    copy_replaced_settings(store, client);
     const std::lock_guard guard(settings_lock());
     const auto place = game_folder(client, "WTF");
     std::error_code error;

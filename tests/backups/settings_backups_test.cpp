@@ -92,6 +92,16 @@ TEST_F(BackupsTest, BringsTheSettingsBackAsTheyWere) {
     EXPECT_THAT(beside_settings(), ElementsAre("WTF"));
 }
 
+TEST_F(BackupsTest, KeepsWhatARestoreReplaces) {
+    const auto old = create_wtf_backup_zip(store, client, "old");
+    write_file(settings / "Config.wtf", "SET months later");
+    for (int turn = 0; turn != 2; ++turn) restore_local_wtf_backup(store, client, old.id);
+    const auto list = list_local_wtf_backups(store, client);
+    ASSERT_EQ(list.size(), 2u);
+    restore_local_wtf_backup(store, client, list[list[0].id == old.id].id);
+    EXPECT_EQ(read_file(settings / "Config.wtf"), "SET months later");
+}
+
 // The age of an auction scan is that of its file.
 TEST_F(BackupsTest, KeepsTheTimesOfFiles) {
     const auto file = settings / "Config.wtf";
@@ -663,9 +673,9 @@ TEST_F(CloudBackupsTest, TakesBackupsToTheServerAndBack) {
     EXPECT_EQ(read_file(settings / "Config.wtf"), "SET one");
 
     list_cloud_wtf_backups(store, http, "forever");
-    EXPECT_EQ(list_local_wtf_backups(store, client).front().cloudId, "c1");
+    EXPECT_EQ(list_local_wtf_backups(store, client).back().cloudId, "c1");
     list_cloud_wtf_backups(store, http, " ");
-    EXPECT_EQ(list_local_wtf_backups(store, client).front().cloudId, std::nullopt);
+    EXPECT_EQ(list_local_wtf_backups(store, client).back().cloudId, std::nullopt);
 }
 
 TEST_F(CloudBackupsTest, KeepsNothingOfADownloadThatIsNotWhole) {
