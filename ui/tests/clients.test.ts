@@ -80,8 +80,8 @@ test("every page shows the selected client's own, however late the answers for o
   expect(saved.files.value).toEqual([{ path: era.id }]);
 });
 
-test("a folder without the game in it is told of and not kept", async () => {
-  const { core: world, clients, toast } = await freshStores(core({}));
+test("a folder without the game in it is told of and kept only where it was known before", async () => {
+  const { core: world, clients, toast } = await freshStores(core(configOf({ customPaths: ["/games/Away"] })));
   Object.assign(world.answers, {
     "plugin:dialog|open": () => "/games/Empty",
     add_custom_wow_path: () => world.clients,
@@ -90,6 +90,10 @@ test("a folder without the game in it is told of and not kept", async () => {
   await clients.addFolder();
   expect(toast.error.value).toBe("No World of Warcraft was found in /games/Empty.");
   expect(world.called("remove_custom_wow_path")).toEqual([{ path: "/games/Empty" }]);
+  world.answers["plugin:dialog|open"] = () => "/games/Away";
+  await clients.addFolder();
+  expect(toast.error.value).toBe("No World of Warcraft was found in /games/Away.");
+  expect(world.called("remove_custom_wow_path")).toHaveLength(1);
 
   const add = async (path: string) => {
     world.answers["plugin:dialog|open"] = () => path;

@@ -96,12 +96,13 @@ export const addFolder = () =>
     const path = await desktopApi.pickFolder();
     if (!path) return;
     const own = list.value.filter((client) => client.manual).map((client) => client.id);
+    const isKept = config.value?.customPaths.includes(path); // its disk may be away
     const clients = await desktopApi.addCustomWowPath(path);
     // The client that a link leads to lies elsewhere, but has become the player's own.
     const isThere = (client: WowClient) =>
       `${client.addonsPath}/`.startsWith(`${path}/`) || (client.manual && !own.includes(client.id));
     if (!clients.some(isThere)) {
-      await desktopApi.removeCustomWowPath(path);
+      if (!isKept) await desktopApi.removeCustomWowPath(path);
       throw `No World of Warcraft was found in ${path}.`;
     }
     await reloadConfig();
