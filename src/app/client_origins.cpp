@@ -28,9 +28,11 @@ std::string_view kind_of(std::string_view place) {
     return isUsual ? *(names.end() - 3) : std::string_view();
 }
 
+// A folder that no flavor's is has its name from the player, who may change it.
 bool may_be_of_kind(const WowClient& client, const Place& place) {
     const auto kind = kind_of(place);
-    return kind.empty() || equal_ignoring_case(kind, client.flavorDir);
+    const bool isPlayers = client.flavor == Flavor::unknown && !flavor_from_folder_name(kind);
+    return kind.empty() || isPlayers || equal_ignoring_case(kind, client.flavorDir);
 }
 
 // In nanoseconds since 1970.

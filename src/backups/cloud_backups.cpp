@@ -89,15 +89,6 @@ HttpRequest upload_request(
     return request;
 }
 
-// A file of another client's flavor folder may be uploaded too: its own folder's part ends at the first
-// separator.
-BackupName name_of(const WowClient& client, const std::string& backupId) {
-    if (const auto own = parse_backup_file_entry(client, backupId)) return *own;
-    WowClient maker;
-    maker.flavorDir = backupId.substr(0, backupId.find("__"));
-    return parse_backup_file_entry(maker, backupId).value_or(BackupName{"", 0, "snapshot"});
-}
-
 // The archive is checked before it takes its place among the backups.
 std::string check_download(const fs::path& file, const CloudWtfBackupSummary& cloudBackup) {
     std::string start(22, '\0');  // the shortest archive
@@ -156,8 +147,11 @@ CloudWtfBackupSummary upload_wtf_backup_to_cloud(
     if (!fs::is_regular_file(file, error)) throw Failure("Local WTF backup archive not found.");
 
     const auto meta = backups_meta(backups).read()[backupId];
-    const auto answer = exchange(
-        store, http, uploading, "/upload", upload_request(client, name_of(client, backupId), meta, file));
+    const auto answer = exchange(store,
+        http,
+        uploading,
+        "/upload",
+        upload_request(client, name_of_backup(client, backupId), meta, file));
     auto summary = read_answer<CloudWtfBackupSummary>(uploading, answer);
     backups_meta(backups).change([&](BackupsMeta& all) {
         auto& entry = all[backupId];

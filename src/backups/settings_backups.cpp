@@ -35,23 +35,26 @@ struct BackupFile {
     BackupName parsed;
 };
 
-// The client's backups, newest first.
-std::vector<BackupFile> backup_files(const fs::path& backups, const WowClient& client) {
+bool is_of(const WowClient& client, const std::vector<std::string>& clients) {
+    return std::ranges::find(clients, client.id) != clients.end();
+}
+
+// The client's backups, newest first. Players rename folders: its own are told by their metadata, too.
+std::vector<BackupFile> backup_files(
+    const fs::path& backups, const WowClient& client, const BackupsMeta& meta) {
     std::vector<BackupFile> files;
     std::error_code error;
     for (fs::directory_iterator entry(backups, error), end; !error && entry != end; entry.increment(error)) {
         const auto name = entry->path().filename().string();
-        if (auto parsed = parse_backup_file_entry(client, name))
-            files.push_back({entry->path(), name, *parsed});
+        const auto known = meta.find(name);
+        const bool isOwn = known != meta.end() && is_of(client, known->second.clients);
+        if (isOwn || parse_backup_file_entry(client, name))
+            files.push_back({entry->path(), name, name_of_backup(client, name)});
     }
     std::sort(files.begin(), files.end(), [](const BackupFile& one, const BackupFile& other) {
         return std::tie(other.parsed.createdAt, one.name) < std::tie(one.parsed.createdAt, other.name);
     });
     return files;
-}
-
-bool is_of(const WowClient& client, const std::vector<std::string>& clients) {
-    return std::ranges::find(clients, client.id) != clients.end();
 }
 
 // Before updates and the like the program makes them by itself, and soon has made ten. Of those that older
@@ -70,7 +73,7 @@ bool is_automatic(const BackupFile& file, const BackupsMeta& meta) {
 void remove_oldest(
     const fs::path& backups, const WowClient& client, const BackupName& newest, BackupsMeta& meta) {
     const auto made = meta[newest.text()];
-    auto files = backup_files(backups, client);
+    auto files = backup_files(backups, client, meta);
     std::erase_if(files, [&](const BackupFile& file) {
         const auto known = meta.find(file.name);
         return known == meta.end() || !is_of(client, known->second.clients);
@@ -157,6 +160,13 @@ std::optional<BackupName> parse_backup_file_entry(const WowClient& client, std::
         end == fileName.npos ? "snapshot" : std::string(fileName.substr(end + separator.size()))};
 }
 
+BackupName name_of_backup(const WowClient& client, const std::string& backupId) {
+    if (const auto own = parse_backup_file_entry(client, backupId)) return *own;
+    WowClient maker;
+    maker.flavorDir = backupId.substr(0, backupId.find(separator));
+    return parse_backup_file_entry(maker, backupId).value_or(BackupName{"", 0, "snapshot"});
+}
+
 fs::path backup_file(const fs::path& backups, const std::string& backupId) {
     if (!is_plain_name(backupId) || !backupId.ends_with(ending)) throw Failure("Invalid backup ID");
     return backups / backupId;
@@ -223,7 +233,7 @@ std::vector<LocalWtfBackup> list_local_wtf_backups(const AppStore& store, const 
     auto known = backups_meta(backups).read();
     BackupsMeta found;  // checksums that were not known yet
     std::vector<LocalWtfBackup> list;
-    for (const auto& file : backup_files(backups, client)) {
+    for (const auto& file : backup_files(backups, client, known)) {
         const auto [entry, isNew] = known.try_emplace(file.name);
         if (isNew) entry->second = with_this_machine({});
         if (entry->second.sha256.empty()) {

@@ -60,6 +60,9 @@ BackupName backup_name(const WowClient& client, std::uint64_t createdAt, std::st
 // Nothing when the file is no backup of this client's flavor folder.
 std::optional<BackupName> parse_backup_file_entry(const WowClient& client, std::string_view fileName);
 
+// The same for any backup: of another folder's, its part ends at the first separator.
+BackupName name_of_backup(const WowClient& client, const std::string& backupId);
+
 // The record of a backup's file. What its metadata lack comes from this machine.
 LocalWtfBackup describe_backup(const std::filesystem::path& file, const WowClient& client,
     const BackupName& name, const StoredBackupMeta& meta);

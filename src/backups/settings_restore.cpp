@@ -142,9 +142,8 @@ void restore_local_wtf_backup(const AppStore& store, const WowClient& client, co
     SettingsStaging staging(settings, isLinked);
     if (staging.is_on_one_disk() && !archive.fits_into(settings.parent_path()))
         throw Failure("There is not enough free disk space to restore this backup. Nothing was changed.");
-    const auto name = parse_backup_file_entry(client, backupId);
-    extract_backup_zip(
-        archive, staging, settings, name && name->createdAt != 0 ? name->createdAt : unix_time_secs());
+    const auto madeAt = name_of_backup(client, backupId).createdAt;
+    extract_backup_zip(archive, staging, settings, madeAt != 0 ? madeAt : unix_time_secs());
     refuse_while_game_runs();
     staging.swap_in();
 }

@@ -189,3 +189,21 @@ for (const [way, play] of Object.entries(ways)) {
     await player.program.end();
   });
 }
+
+test("who renames the folder of a game that no launcher has installed keeps its pins and backups", async () => {
+  const program = await startProgram();
+  const [before, after] = ["my old game", "my game"].map((name) => join(program.home, name));
+  mkdirSync(join(before, "WTF"), { recursive: true });
+  mkdirSync(join(before, "Interface/AddOns"), { recursive: true });
+  const [old] = await program.call("add_custom_wow_path", { path: before });
+  await program.call("install_addon", { client: old, ...clock, fileId: "70000101", progressKey: null });
+  await program.call("toggle_pin_addon", { client: old, ...clock, pinned: true });
+  await program.call("create_wtf_backup", { client: old, label: "mine" });
+  renameSync(before, after);
+  const [client] = await program.call("add_custom_wow_path", { path: after });
+  const [row] = await program.call("scan_installed_addons", { client, checkRemote: false });
+  const [backup] = await program.call("list_wtf_backups", { client });
+  assert.deepEqual([row.pinned, backup?.label], [true, "mine"]);
+  assert.ok(backup.clients.includes(client.id));
+  await program.end();
+});
