@@ -459,6 +459,21 @@ test("who leaves the page in the midst of a raid can go on with the same report"
   await stop();
 });
 
+test("a live report goes on after a crash, with what it lacks", async () => {
+  const before = await withLive();
+  await before.start();
+  const kept = { ...localStorage };
+  vi.useRealTimers();
+  const { server, live, file, start, stop } = await withLive();
+  Object.assign(localStorage, kept);
+  server.reports = before.server.reports;
+  await start();
+  expect([live.live.value!.code, server.uploads.length]).toEqual(["TW0000000000", 0]);
+  file.sizeBytes += 100;
+  await stop();
+  expect(server.uploads.map(({ reportCode }) => reportCode)).toEqual(["TW0000000000"]);
+});
+
 test("a log that the server refuses takes the game's line seldom, and what is new goes out once it is taken", async () => {
   const { core, server, live, start, stop, tick, played } = await withLive();
   let tries = 0;

@@ -9,7 +9,7 @@ import { selected } from "../clients";
 import { friendlyError, showError, showInfo, type ToastLink } from "../toast";
 import { during, tellOfUnsaved } from "../work";
 import { beforePacking, logs, reportOf, takeTitle } from "./files";
-import { beginNight, isOfAnother, newsOf, type Night } from "./night";
+import { beginNight, isOfAnother, keepNights, keptNights, newsOf, type Night } from "./night";
 import { closeTo, decision, readSharing, removed, removeReport, renewReport } from "./report";
 import { loadReports } from "./reports";
 import { route } from "./route";
@@ -32,7 +32,6 @@ let timer: ReturnType<typeof setInterval> | undefined;
 let latest: Promise<unknown> = Promise.resolve();
 let failures = 0;
 let roundsLeft = 0;
-let earlier: Night[] = [];
 
 const update = (changes: Partial<Night>) => {
   if (live.value) live.value = { ...live.value, ...changes };
@@ -40,17 +39,21 @@ const update = (changes: Partial<Night>) => {
 
 function end(): void {
   clearInterval(timer);
-  const night = live.value;
-  if (night?.code) earlier = [night, ...earlier.filter(({ code }) => code !== night.code)];
   live.value = null;
 }
+
+const nightsWithout = (report: string): Night[] => keptNights().filter(({ code }) => code !== report);
+effect(() => {
+  const night = live.value;
+  if (night?.code) keepNights([night, ...nightsWithout(night.code)]);
+});
 
 function forget(deleted: string): void {
   if (live.value?.code === deleted) {
     end();
     showInfo(`Report ${deleted} was deleted, so Live Logging has ended.`);
   }
-  earlier = earlier.filter(({ code }) => code !== deleted);
+  keepNights(nightsWithout(deleted));
 }
 effect(() => forget(removed.value));
 
@@ -188,7 +191,7 @@ export function start(client = selected.value): void {
   if (!newest) return showError("Select an active WoWCombatLog.txt file to live log.");
   clearInterval(timer);
   const wishes = { title: takeTitle(), wished: choice.value };
-  live.value = beginNight(client, newest, wishes, earlier);
+  live.value = beginNight(client, newest, wishes, keptNights());
   timer = setInterval(syncQuietly, everyMs);
   sync().catch(showError);
 }

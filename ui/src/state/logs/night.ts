@@ -1,5 +1,6 @@
 import type { LocalLogFile, WowClient } from "../../bridge/records";
 import type { Sharing } from "../../bridge/reports";
+import { readStoredJson, store } from "../../bridge/storage";
 
 /** How far a log was looked at. */
 interface Seen {
@@ -28,6 +29,22 @@ export interface Night {
   writtenAt: number;
   syncedAt: number | null;
 }
+
+const keptKey = "tw:liveNights";
+const mostKept = 4;
+
+/** The evenings that were followed, the latest first. A raider whose computer crashes goes on with the same report. */
+export const keptNights = (): Night[] =>
+  ((readStoredJson(keptKey) ?? []) as (Night & { logs: [string, Seen][] })[]).map((night) => ({
+    ...night,
+    logs: new Map(night.logs),
+  }));
+
+export const keepNights = (nights: readonly Night[]): void =>
+  void store(
+    keptKey,
+    JSON.stringify(nights.slice(0, mostKept).map((night) => ({ ...night, logs: [...night.logs] }))),
+  );
 
 const unseen: Seen = { size: 0, sentBytes: 0, isOver: false };
 
@@ -64,7 +81,7 @@ export function beginNight(
   const logs = new Map(night.logs);
   const isOfNow = Date.now() / 1000 - modifiedUnix <= breakSeconds;
   if (isOfNow) logs.set(path, logs.get(path) ?? unseen);
-  return { ...night, title: title ?? night.title, logs };
+  return { ...night, client, title: title ?? night.title, logs };
 }
 
 interface News {
