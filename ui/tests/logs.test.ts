@@ -464,9 +464,10 @@ test("a live report goes on after a crash, with what it lacks", async () => {
   await before.start();
   const kept = { ...localStorage };
   vi.useRealTimers();
-  const { server, live, file, start, stop } = await withLive();
+  const { core, server, live, file, start, stop } = await withLive();
   Object.assign(localStorage, kept);
   server.reports = before.server.reports;
+  core.answers.server_api_request = () => Promise.reject("Nobody has changed who may see it.");
   await start();
   expect([live.live.value!.code, server.uploads.length]).toEqual(["TW0000000000", 0]);
   file.sizeBytes += 100;

@@ -80,7 +80,8 @@ async function keepOwed(): Promise<void> {
 async function followWish(): Promise<void> {
   const { code, wished } = live.value!;
   const chosen = choice.value;
-  if (chosen === wished || !loggedIn.value) return;
+  const isFollowed = chosen.visibility === wished.visibility && chosen.guildId === wished.guildId;
+  if (isFollowed || !loggedIn.value) return;
   if (code) {
     const before = await sharingOf(code);
     const sharing = narrowed(before, await wishedSharing());
