@@ -829,6 +829,14 @@ test("a log that is sent once more opens its private report to nobody", async ()
   expect(await seenBy(archives[1]!.path)).toBe("private");
   server.reports.clear();
   expect(await seenBy(archives[1]!.path)).toBe("public");
+
+  server.reports.forEach((report) => (report.visibility = "private"));
+  const kept = { ...localStorage };
+  const restarted = await withLogs();
+  Object.assign(localStorage, kept);
+  restarted.server.reports = server.reports;
+  await restarted.sharing.uploadLog(archives[1]!.path);
+  expect(restarted.server.uploads[0]!.visibility).toBe("private");
 });
 
 test("the next log in the place of one that was packed away is a log of its own", async () => {

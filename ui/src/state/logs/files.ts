@@ -1,6 +1,7 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { ArchivedLogFile, CombatLogsOverview } from "../../bridge/records";
+import { readStoredJson, store } from "../../bridge/storage";
 import { countLabel, formatFileSize } from "../../format";
 import { askAloud } from "../answer";
 import { perClient, selected } from "../clients";
@@ -55,12 +56,18 @@ export async function previewLog(path = selectedPath.value): Promise<void> {
   );
 }
 
-/** The reports of the logs that were sent since the start. Archives also have theirs in their names. */
-const sentTo = new Map<string, string>();
-export const keepReport = (path: string, code: string | undefined) =>
-  void (code ? sentTo.set(path, code) : sentTo.delete(path));
+const sentKey = "tw:sentLogs";
+const mostSent = 100;
+/** The reports of the logs that were sent, the latest last. Archives also have theirs in their names. */
+const sentTo = () => new Map((readStoredJson(sentKey) ?? []) as [path: string, code: string][]);
+export function keepReport(path: string, code: string | undefined): void {
+  const sent = sentTo();
+  sent.delete(path);
+  if (code) sent.set(path, code);
+  store(sentKey, JSON.stringify([...sent].slice(-mostSent)));
+}
 export const reportOf = (path: string): string | null | undefined =>
-  sentTo.get(path) ?? logs.value?.archives.find((archive) => archive.path === path)?.reportCode;
+  sentTo().get(path) ?? logs.value?.archives.find((archive) => archive.path === path)?.reportCode;
 
 /** Packing a log away may delete it. Live mode sends what it lacks of it before, and says whether it has all. */
 let hasTakenAll = async (_path: string): Promise<boolean> => true;
@@ -78,7 +85,7 @@ export async function archiveLog(): Promise<void> {
         .archiveLocalCombatLog(client, path, mayGo)
         .finally(() => rescan(client));
       const { fileName, sizeBytes } = archive;
-      keepReport(archive.path, sentTo.get(path));
+      keepReport(archive.path, sentTo().get(path));
       const isKept = logs.of(client).value?.files.some((file) => file.path === path);
       if (!isKept) keepReport(path, undefined); // the game may begin another one there
       const reason = mayGo ? "the game still writes to the log" : "the live report lacks the end of the log";
