@@ -11,7 +11,7 @@
 namespace tallowick {
 namespace {
 
-// What others than the warlocks of level 60 can do about a finding, by its category.
+// What others than the warlocks of WoW Forever can do about a finding, by its category.
 constexpr std::pair<std::string_view, std::string_view> fixesForOthers[] = {
     {"Cleave & Target Priority",
         "All boss & add damage on these encounters counts toward WCL rankings. Keep hitting secondary bosses "
@@ -266,7 +266,7 @@ Coaching coach(const Raider& raider, const PlayerEvents& events, std::vector<Ana
     } else if (coaching.findings.empty()) {
         coaching.findings.push_back(praise(looked));
     }
-    if (!raider.isKnownWarlock()) {
+    if (!raider.isWarlockOfForever()) {
         for (auto& finding : coaching.findings) rewrite_fix(finding, notes);
     }
     return coaching;

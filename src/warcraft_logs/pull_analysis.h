@@ -22,6 +22,9 @@ struct Raider {
     // The gains were measured at level 60, and there alone a warlock's spells are known.
     bool isOfLevel60() const { return game == Game::era || game == Game::forever; }
     bool isKnownWarlock() const { return isOfLevel60() && player.className == "Warlock"; }
+
+    // Whom the first wording of each fix is for: it names spells and enchants that no other game has.
+    bool isWarlockOfForever() const { return game == Game::forever && player.className == "Warlock"; }
 };
 
 // How often each of some names came up, in the order in which they first did.

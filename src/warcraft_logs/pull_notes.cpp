@@ -13,8 +13,9 @@ namespace {
 
 // Spells and auras by their ids in the game.
 constexpr std::uint32_t burningShadow = 18789, summonImp = 688, summonVoidwalker = 712;
-constexpr std::uint32_t weaknessAnalyzer = 1291101, shadowTrance = 17941, shadowBolt = 11661;
+constexpr std::uint32_t weaknessAnalyzer = 1291101, shadowTrance = 17941;
 constexpr std::uint32_t amplifyCurse = 18288;
+constexpr std::uint32_t shadowBolts[] = {11661, 25307};  // the last rank is learned from a book
 
 constexpr std::uint32_t charmedCastsNoted = 3;
 
@@ -88,7 +89,7 @@ void note_consumables(AnalysedPull& pull, const Raider& raider) {
 // The sacrifice of a demon ends with the warlock's life. Afterwards there is neither buff nor demon.
 void note_lost_sacrifice(AnalysedPull& pull, const Raider& raider, const PlayerEvents& events) {
     const auto summons = [](std::uint32_t id) { return id == summonImp || id == summonVoidwalker; };
-    if (!raider.isOfLevel60() || !pull.fight.died || raider.player.spec != "Affliction") return;
+    if (!raider.isWarlockOfForever() || !pull.fight.died || raider.player.spec != "Affliction") return;
     if (pull.auraIds.contains(burningShadow)) return;
     if (count(events.buffs, burningShadow, "applybuff") == 0) return;
     if (std::ranges::any_of(pull.fight.abilities, summons, &WclAbilityBreakdown::abilityId)) return;
@@ -117,7 +118,7 @@ void note_warlock_kill(ReportNotes& notes, const AnalysedPull& pull) {
     const auto munched = count(pull.buffs, shadowTrance, "refreshbuff");
     notes.trances += count(pull.buffs, shadowTrance, "applybuff") + munched;
     notes.trancesMunched += munched;
-    notes.shadowBolts += count(pull.casts, shadowBolt, "cast");
+    for (const auto shadowBolt : shadowBolts) notes.shadowBolts += count(pull.casts, shadowBolt, "cast");
 
     const auto& fight = pull.fight;
     if (fight.durationSec >= 198 && pull.auraIds.contains(amplifyCurse) &&

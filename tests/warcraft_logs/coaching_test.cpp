@@ -11,7 +11,7 @@ namespace {
 
 using testing::ElementsAre;
 
-constexpr std::uint32_t shadowBolt = 11661, shadowTrance = 17941, amplifyCurse = 18288, analyzer = 1291101;
+constexpr std::uint32_t shadowBolt = 25307, shadowTrance = 17941, amplifyCurse = 18288, analyzer = 1291101;
 
 // A warlock's flawless kill, and a top log like it.
 struct Night {
@@ -47,7 +47,7 @@ struct Night {
     }
 
     WclReportPlayer player{.className = "Warlock", .spec = "Affliction"};
-    Game game = Game::era;
+    Game game = Game::forever;
     AnalysedPull pull;
     TopLog top;
     bool isCompared = true;
@@ -257,7 +257,7 @@ TEST(Coaching, TellsEachGameWhatIsTrueThere) {
     struct {
         Game game;
         std::string slots, oil;
-        bool isOfLevel60;
+        bool isOfLevel60, hasWrack = false;
     } cases[] = {
         {Game::retail,
             "Head, Shoulder, Chest, Legs, Feet, Rings, Main Hand",
@@ -272,8 +272,13 @@ TEST(Coaching, TellsEachGameWhatIsTrueThere) {
             "Head, Shoulder, Chest, Legs, Feet, Wrist, Hands, Back, Main Hand",
             "Brilliant Wizard Oil",
             true},
+        {Game::forever,
+            "Head, Neck, Chest, Legs, Feet, Wrist, Hands, Back, Main Hand",
+            "Brilliant Wizard Oil",
+            true,
+            true},
     };
-    for (const auto& [game, slots, oil, isOfLevel60] : cases) {
+    for (const auto& [game, slots, oil, isOfLevel60, hasWrack] : cases) {
         Night night;
         night.game = game;
         night.gear.assign(18, {.id = 1});
@@ -291,7 +296,7 @@ TEST(Coaching, TellsEachGameWhatIsTrueThere) {
             EXPECT_EQ(finding.estimatedDpsGain.has_value(), isOfLevel60) << finding.category;
         }
         EXPECT_EQ(join(items, ", "), oil);
-        EXPECT_EQ(findings.back().action.find("Life Tap") != std::string::npos, isOfLevel60);
+        EXPECT_EQ(contains(findings.back().action, "Wrack"), hasWrack);
     }
 }
 
