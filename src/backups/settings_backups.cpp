@@ -58,10 +58,15 @@ std::vector<BackupFile> backup_files(
 }
 
 // Before updates and the like the program makes them by itself, and soon has made ten. Of those that older
-// versions made only the label tells.
+// versions or other computers made only the label tells.
 bool is_automatic(const BackupFile& file, const BackupsMeta& meta) {
-    constexpr std::string_view labels[] = {
-        "auto-update", "pre-update", "pre-clone", "pre-clean-import", "pre-pack", "pre-sv-reset"};
+    constexpr std::string_view labels[] = {"auto-update",
+        "pre-update",
+        "pre-clone",
+        "pre-clean-import",
+        "pre-pack",
+        "pre-sv-reset",
+        "pre-restore"};
     const auto known = meta.find(file.name);
     if (known != meta.end() && known->second.automatic) return *known->second.automatic;
     return std::ranges::find(labels, file.parsed.label) != std::end(labels);

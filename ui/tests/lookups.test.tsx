@@ -116,3 +116,25 @@ test("a codex list has the prices of the market that is played, and none until a
   expect(await text()).toContain("2g");
   expect(core.config.marketSelectedRealms).toEqual({ [core.clients[0]!.id]: "Sylvanas-Horde" });
 });
+
+test("while the game's disk does not answer, nobody is told that the backups or the settings are gone", async () => {
+  const core = new FakeCore();
+  await freshStores(core);
+  const { loadLocalBackups } = await import("../src/state/backups/stored");
+  const { scanSavedVariablesList } = await import("../src/state/backups/saved-variables");
+  const { Snapshots } = await import("../src/pages/backups/snapshots");
+  const { SavedVariables } = await import("../src/pages/backups/saved-variables");
+  vi.useFakeTimers();
+  const look = async (backups: () => unknown, saved: () => unknown) => {
+    Object.assign(core.answers, { list_wtf_backups: backups, scan_saved_variables: saved });
+    await Promise.all([loadLocalBackups(core.clients[0]!), scanSavedVariablesList()]);
+    return [await textOf(<Snapshots />), await textOf(<SavedVariables />)];
+  };
+  const away = () => Promise.reject("The disk does not answer.");
+  for (const text of await look(away, away)) expect(text).toMatch(/The disk does not answer\.$/);
+  const known = await look(
+    () => [{ id: "a", label: "raid", clients: [] }],
+    () => [{ path: "x", fileName: "x.lua" }],
+  );
+  expect(await look(away, away)).toEqual(known);
+});

@@ -87,8 +87,10 @@ function FileRow({ file, largest }: { file: SavedVariablesFile; largest: number 
 }
 
 export function SavedVariables() {
-  const files = saved.files.value;
-  if (!saved.files.isKnown.value) return null;
+  const { value: files, isKnown, problem } = saved.files;
+  if (!isKnown.value && problem.value)
+    return <EmptyCard title="The settings are out of reach" text={problem.value} />;
+  if (!isKnown.value) return null;
   if (files.length === 0) {
     return (
       <EmptyCard

@@ -186,6 +186,9 @@ export function Snapshots() {
     <>
       <CloudBanner />
       {rows.length === 0 && local.isKnown.value && <NoSnapshots />}
+      {!local.isKnown.value && local.problem.value && (
+        <EmptyCard title="The snapshots are out of reach" text={local.problem.value} />
+      )}
       <ul class="addon-list">
         {rows.map((row) => (
           <SnapshotRow key={row.key} row={row} />

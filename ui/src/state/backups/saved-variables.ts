@@ -14,7 +14,7 @@ export const asked = signal("");
 export const resetting = signal("");
 
 export async function scanSavedVariablesList(client = selected.value): Promise<void> {
-  if (client) await files.of(client).ask(() => desktopApi.scanSavedVariables(client).catch(() => []));
+  if (client) await files.of(client).ask(() => desktopApi.scanSavedVariables(client));
 }
 
 export async function reset(
