@@ -59,6 +59,14 @@ test("a dragged client takes the place of the one it is dropped on, in both dire
   expect(names()).toEqual(["A", "B", "C"]);
 });
 
+test("a client whose disk is away keeps its place while others are moved", async () => {
+  const { clients } = await freshStores(core(configOf({ clientOrder: [a.id, b.id, c.id] })));
+  clients.show([b, c]);
+  clients.move(c.id, b.id);
+  clients.show([a, b, c]);
+  expect(clients.list.value.map(({ name }) => name)).toEqual(["A", "C", "B"]);
+});
+
 test("every page shows the selected client's own, however late the answers for others or before come", async () => {
   const { clients, core } = await freshStores();
   const [retail, era] = core.clients as [typeof a, typeof a];

@@ -84,7 +84,8 @@ export async function toggleFavorite(client: WowClient): Promise<void> {
 
 /** Puts the client where the other one stands now. */
 export function move(id: string, targetId: string): void {
-  const ids = list.value.map((client) => client.id);
+  const shown = list.value.map((client) => client.id);
+  const ids = [...new Set([...(config.value?.clientOrder ?? []), ...shown])]; // some may be away
   const target = ids.indexOf(targetId);
   const clientOrder = ids.filter((other) => other !== id);
   clientOrder.splice(target, 0, id);
