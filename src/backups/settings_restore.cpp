@@ -128,7 +128,10 @@ void refuse_while_game_runs() {
 
 void restore_local_wtf_backup(const AppStore& store, const WowClient& client, const std::string& backupId) {
     refuse_while_game_runs();
-    const auto archive = open_backup(backup_file(backups_dir(store), backupId));
+    const auto backups = backups_dir(store);
+    const auto archive = open_backup(backup_file(backups, backupId));
+    // It is the player's choice from now on, and no automatic backup takes its place.
+    backups_meta(backups).change([&](BackupsMeta& all) { all[backupId].automatic = false; });
     copy_replaced_settings(store, client);
     const std::lock_guard guard(settings_lock());
     const auto place = game_folder(client, "WTF");

@@ -102,6 +102,14 @@ TEST_F(BackupsTest, KeepsWhatARestoreReplaces) {
     EXPECT_EQ(read_file(settings / "Config.wtf"), "SET months later");
 }
 
+// It may be the oldest, and the player may want it once more.
+TEST_F(BackupsTest, KeepsWhatThePlayerHasRestored) {
+    for (int day = 1; day != 11; ++day)
+        add_own_backup("__forever____" + std::to_string(day) + "__auto-update.zip");
+    restore_local_wtf_backup(store, client, "__forever____1__auto-update.zip");
+    EXPECT_EQ(list_local_wtf_backups(store, client).back().createdAt, 1);
+}
+
 // The age of an auction scan is that of its file.
 TEST_F(BackupsTest, KeepsTheTimesOfFiles) {
     const auto file = settings / "Config.wtf";
