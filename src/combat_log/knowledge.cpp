@@ -18,7 +18,11 @@ Description describe_player(std::optional<Game> game, const Combatant& combatant
     return description;
 }
 
+// By the last digit but one of a unit's flags. Curses call enemies out of players.
+bool is_enemy(std::string_view flags) { return flags.size() > 1 && flags[flags.size() - 2] == '4'; }
+
 }  // namespace
+
 std::optional<UnitEvent> Knowledge::read(LogEvent& event, const EventName& name) {
     switch (name.kind) {
         case EventKind::heading:
@@ -53,7 +57,8 @@ UnitEvent Knowledge::meet(LogEvent& line, const EventName& name, const UnitBlock
         name.kind == EventKind::damage || name.kind == EventKind::heal || name.kind == EventKind::cast;
     if (hasState) learn_owner(line.fields, name.swing ? block.base : block.base + 3);
     Unit* owner = source.unit->player ? source.unit : source.unit->owner;
-    if (name.kind == EventKind::summon && owner && source.named && target.unit->npc)
+    if (name.kind == EventKind::summon && owner && source.named && target.unit->npc &&
+        !is_enemy(line.fields[block.target + 2]))
         target.unit->owner = owner;  // also of what a totem calls
 
     UnitEvent event{name, line.fields, block.base, line.time, line.line, source, target, owner};

@@ -438,6 +438,13 @@ TEST(Fights, CreditAShamanWithWhatHisTotemCalls) {
     EXPECT_EQ(player(log.fights.at(0), "Anna").damageDone, 700u);
 }
 
+TEST(Fights, CountDamageToWhatACurseCallsOutOfAPlayer) {
+    const std::string fiend = "Creature-0-1-0-0-23498-03,\"Parasitic Shadowfiend\",0xa48,0x0";
+    const auto log = analyze(start(0) + spell(1'000, "SPELL_SUMMON", anna, fiend, "41915,\"Summon\",0x20") +
+                             swing(2'000, bert, fiend, 300) + end(9'000));
+    EXPECT_EQ(log.fights.at(0).summary.totalDamage, 300u);
+}
+
 TEST(Fights, LeaveOutThoseBetweenPlayers) {
     const auto duel = swing(0, anna, bert, 10) + swing(9'000, bert, anna, 10) +
                       swing(9'000, bert, wolf, 90'000) + swing(30'000, bert, wolf, 90'000);
