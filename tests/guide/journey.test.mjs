@@ -1,7 +1,7 @@
 // What only somebody who plays the guide notices, looked for on the way of every character, with the dungeons and
 // without them.
 import { test } from "node:test";
-import { elitesAround, wildLands } from "../../tools/guide/dangers.mjs";
+import { elitesAround, rivalNear, strongholdsBetween, wildLands } from "../../tools/guide/dangers.mjs";
 import { dungeons } from "../../tools/guide/dungeons.mjs";
 import { lessons } from "../../tools/guide/lessons.mjs";
 import { classPlans } from "../../tools/guide/plans.mjs";
@@ -235,8 +235,9 @@ test("nobody passes a trainer who has something new, or a flight master whom the
   });
 });
 
-test("whoever walks alone hears of elites, and of lands far above them", () => {
+test("whoever walks alone hears of elites, of the Alliance's guards, and of lands far above them", () => {
   const reads = (step, words) => (step.playerNote ?? "").includes(words);
+  const enemiesAt = (place, level) => [rivalNear(place, level)?.name, ...strongholdsBetween(place, place)];
   forEveryWay((way, _, withDungeons) =>
     withDungeons
       ? []
@@ -244,12 +245,15 @@ test("whoever walks alone hears of elites, and of lands far above them", () => {
           const isOut = place && !townAt(place);
           const elites = isOut ? elitesAround(place, 40, step.targetLevel) : [];
           const [elite] = reads(step, "lites of level") || reads(step, "elite of level") ? [] : elites;
+          const enemies = place ? enemiesAt(place, step.targetLevel) : [];
+          const [enemy] = enemies.filter((name) => name && !reads(step, name));
           const onFoot =
             step.category === "travel" && !step.noteLabel && !/\bfly\b|hearth|Cast/i.test(step.text);
           const lands = onFoot ? [...maps.keys()].filter((land) => step.text.includes(land)) : [];
           const [land] = wildLands(lands, step.targetLevel).filter(([name]) => !reads(step, name));
           return [
             ...(elite ? [`${step.id}: not a word of ${elite.name}, level ${elite.level}`] : []),
+            ...(enemy ? [`${step.id}: not a word of ${enemy}`] : []),
             ...(land ? [`${step.id}: not a word of the levels in ${land[0]}`] : []),
           ];
         }),

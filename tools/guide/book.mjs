@@ -95,9 +95,13 @@ export class Book {
     this.readers.set(step, players);
   }
 
+  isInside(place) {
+    return Boolean(this.leg.path) && isSame(place, this.leg.at);
+  }
+
   // A place on the map; inside a dungeon there is no map to point at.
   spot(name, place, purpose, more = {}) {
-    if (this.leg.path && isSame(place, this.leg.at)) return { name, zone: this.leg.name, purpose, ...more };
+    if (this.isInside(place)) return { name, zone: this.leg.name, purpose, ...more };
     return { name, zone: place.zone, purpose, coordinates: [place.x, place.y], ...more };
   }
 

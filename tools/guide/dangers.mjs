@@ -1,7 +1,7 @@
 // What kills whoever walks alone: elites in the open, and lands whose creatures are far above one's level.
 import { killExperience } from "./experience.mjs";
 import { readTable } from "./tables.mjs";
-import { straight, yards } from "./world.mjs";
+import { straight, townAt, yards } from "./world.mjs";
 
 // The levels of the creatures that attack in each land: the lowest, the middle and the highest. New lands are missing.
 const creatures = {
@@ -63,18 +63,61 @@ export const elitesAround = (place, distance, level) =>
     (one) => one.spot.zone === place.zone && isDanger(one, level) && straight(one.spot, place) < distance,
   );
 
-// Those beside the straight way between two places of a land.
-export function elitesBetween(from, to, distance, level) {
-  if (from.zone !== to.zone) return [];
-  const [[ax, ay], [bx, by]] = [yards(from), yards(to)];
+// The yards from a spot to the straight way between two places of its land.
+function besideWay(spot, from, to) {
+  const [[x, y], [ax, ay], [bx, by]] = [spot, from, to].map(yards);
   const length = (bx - ax) ** 2 + (by - ay) ** 2 || 1;
-  const isBeside = ({ spot }) => {
-    const [x, y] = yards(spot);
-    const part = Math.max(0, Math.min(1, ((x - ax) * (bx - ax) + (y - ay) * (by - ay)) / length));
-    return Math.hypot(x - ax - part * (bx - ax), y - ay - part * (by - ay)) < distance;
-  };
-  return elites.filter((one) => one.spot.zone === from.zone && isDanger(one, level) && isBeside(one));
+  const part = Math.max(0, Math.min(1, ((x - ax) * (bx - ax) + (y - ay) * (by - ay)) / length));
+  return Math.hypot(x - ax - part * (bx - ax), y - ay - part * (by - ay));
 }
+const isOnWay = ({ spot }, from, to, distance) =>
+  from.zone === to.zone && spot.zone === to.zone && besideWay(spot, from, to) < distance;
+
+// Those beside the straight way between two places.
+export const elitesBetween = (from, to, distance, level) =>
+  elites.filter((one) => isOnWay(one, from, to, distance) && isDanger(one, level));
+
+// The towns of the Alliance in lands of both sides. Their guards are far above most travellers.
+const strongholds = [
+  ["Stonetalon Peak", "Stonetalon Mountains", 36.5, 8],
+  ["Astranaar", "Ashenvale", 36, 50],
+  ["Silverwind Refuge", "Ashenvale", 49.8, 67],
+  ["Maestra's Post", "Ashenvale", 26.4, 38.6],
+  ["Nijel's Point", "Desolace", 66, 9],
+  ["Theramore", "Dustwallow Marsh", 67, 50],
+  ["Southshore", "Hillsbrad Foothills", 50, 57],
+  ["Refuge Pointe", "Arathi Highlands", 46, 46.5],
+  ["the Rebel Camp", "Stranglethorn Vale", 38, 3.3],
+  ["Thalanaar", "Feralas", 89.5, 46],
+  ["Feathermoon Stronghold", "Feralas", 31, 43.5],
+  ["Aerie Peak", "The Hinterlands", 12.5, 46],
+  ["Talrendis Point", "Azshara", 12, 77.5],
+  ["Nethergarde Keep", "Blasted Lands", 65.5, 20],
+  ["Talonbranch Glade", "Felwood", 62, 24.5],
+  ["Morgan's Vigil", "Burning Steppes", 84.5, 68.5],
+  ["Chillwind Camp", "Western Plaguelands", 43, 84.5],
+].map(([name, zone, x, y]) => ({ name, spot: { zone, x, y } }));
+const guarded = 250; // yards
+
+export const strongholdsBetween = (from, to) =>
+  strongholds.filter((one) => isOnWay(one, from, to, guarded)).map(({ name }) => name);
+
+// The Alliance's flight masters in the towns of both sides: elites who attack the Horde.
+const rivals = [
+  ["Gyll", "Stranglethorn Vale", 27.5, 77.8],
+  ["Bera Stonehammer", "Tanaris", 51, 29.3],
+  ["Lanie Reed", "Searing Gorge", 37.9, 30.9],
+  ["Maethrya", "Winterspring", 62.3, 36.6],
+  ["Cloud Skydancer", "Silithus", 50.6, 34.5],
+  ["Khaelyn Steelwing", "Eastern Plaguelands", 81.6, 59.3],
+].map(([name, zone, x, y]) => ({ name, level: 55, spot: { zone, x, y } }));
+
+// The yards from which they see somebody, and a few more, since the maps are rough.
+const sight = (rival, level) => 20 + rival.level - level + 5;
+
+export const rivalIn = (town) => rivals.find(({ spot }) => townAt(spot) === town);
+export const rivalNear = (place, level) =>
+  rivals.find((one) => one.spot.zone === place.zone && straight(one.spot, place) < sight(one, level));
 
 const crowd = 3; // so many close by cannot be fought one after the other
 const close = 30; // yards

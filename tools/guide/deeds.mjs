@@ -1,23 +1,23 @@
 // The steps of quests: taking them, doing them, handing them in.
-import { preparations, tips } from "./hints.mjs";
+import { arrivals, preparations, tips } from "./hints.mjs";
 import { spotIn } from "./needs.mjs";
 import { audience } from "./people.mjs";
 import { hasWork, kills } from "./quests.mjs";
-import { warnOfVisit, warnOfWork } from "./warnings.mjs";
+import { warnOfErrand, warnOfVisit, warnOfWork } from "./warnings.mjs";
 import { straight, townAt } from "./world.mjs";
 import { toward } from "./ways.mjs";
 import { tasksOf } from "./tasks.mjs";
-import { atTown, list, person, pick, sentence, someone, the } from "./words.mjs";
+import { atTown, list, listNames, person, pick, sentence, someone, the } from "./words.mjs";
 
 const ids = ({ quests }) =>
   quests.length > 1 ? { questIds: quests.map((quest) => quest.id) } : { questId: quests[0].id };
-const namesOf = (group) => list([...new Set(group.quests.map((quest) => quest.name))]);
+const namesOf = (group) => listNames(group.quests.map((quest) => quest.name));
 const isElite = (group) => group.quests.some((quest) => quest.isElite);
 
 export function accept(book, group, who, { from, starts }) {
   const quest = group.quests[0];
   const giver = person(quest.giver);
-  const note = notes(noteOfAccept(group, giver), ...dangers(warnOfVisit, group.place, starts, who));
+  const note = notes(noteOfAccept(group, giver), ...dangersOfVisit(book, group.place, starts, who));
   book.add(book.deed, "accept", acceptText(book, group, giver, who, from), who, {
     ...(isElite(group) ? { conditions: ["Elite"] } : {}),
     ...ids(group),
@@ -86,8 +86,7 @@ export function handIn(book, group, who, { town, moved, starts }) {
   const here = townAt(group.place);
   const isBack = here && here !== town && !moved && who.players.every((one) => one.visited.has(here));
   const [quest] = group.quests;
-  const tip = !hasWork(quest) && quest.rough === "to" && tips[quest.id];
-  const note = notes(tip, ...dangers(warnOfVisit, group.place, starts, who));
+  const note = notes(arrivals[quest.id], ...dangersOfVisit(book, group.place, starts, who));
   const text = `${isBack ? `Back ${atTown(here)}, turn` : "Turn"} in ${namesOf(group)} ${ender.thing ? `at ${the(ender.name)}` : `to ${ender.name}`}.`;
   book.add(book.deed, "turn-in", text, who, {
     ...ids(group),
@@ -163,7 +162,7 @@ function workText(book, group, { phrase, told }, way, isTold) {
 // What a friend adds: a tip, a warning, or not to wait for luck.
 function noteOf(group, needs, starts, who) {
   const tip = group.quests.map((quest) => tips[quest.id]);
-  const note = notes(...tip, ...dangers(warnOfWork, group, starts, who));
+  const note = notes(...tip, ...(who.path ? [] : warnOfWork(group, starts, who.level)));
   if (note || who.path || !needs.some((one) => one.rare)) return note;
   return pick(group.quests[0].id, [
     "This drop takes luck. If it has not fallen when the rest here is done, carry on and keep an eye out.",
@@ -173,5 +172,8 @@ function noteOf(group, needs, starts, who) {
 
 const notes = (...parts) => parts.filter(Boolean).join(" ");
 
-// A group that is on its way to a dungeon needs no warnings.
-const dangers = (warn, what, starts, { path, level }) => (path ? [] : warn(what, starts, level));
+// A group in its dungeon needs no warnings; whom one sees for it outside may have to be seen alone.
+function dangersOfVisit(book, place, starts, { path, level }) {
+  if (!path) return warnOfVisit(place, starts, level);
+  return book.isInside(place) ? [] : [warnOfErrand(place, level)];
+}

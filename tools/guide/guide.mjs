@@ -7,6 +7,7 @@ import { crowd } from "./people.mjs";
 import { classPlans } from "./plans.mjs";
 import { followRoute } from "./route.mjs";
 import { writeLeg } from "./steps.mjs";
+import { markRivals } from "./warnings.mjs";
 
 const early = (chapter) => chapter === "opening" || chapter === "level-30";
 const titles = {
@@ -29,6 +30,7 @@ export function makeGuide() {
   const book = new Book(prefix);
   for (const part of parts) writeLeg(book, part);
   markEntries(book);
+  markRivals(book.steps);
   const files = {
     "forever_guide.json": {
       id: "forever-session-1",

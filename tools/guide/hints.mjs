@@ -1,13 +1,9 @@
 // What a friend adds at one quest, where a player would otherwise lose time.
 export const tips = {
   // Classes
-  1506: "He is the one who knows how to call a Voidwalker.",
-  2458: "Fire the flare gun close to him, then type /salute. Otherwise he fights you.",
   2460: "Stand before him and type /salute.",
   2478: "The tower stands right beside Fizzule. Sneak past what you can; the cache is at the top.",
   6002: "The Moonkin Stone stands just west of Camp Taurajo. Use the Lunardust there and be ready for a fight.",
-  1520: "Kodo Rock is the lone rock east of Camp Narache. Drink the sapta there, and the spirit shows itself.",
-  1517: "Drink the sapta up on the rock, and the spirit shows itself.",
   1471: "Use the rune on the summoning circle close to him. Begin with full health and mana.",
   1504: "Use the glyphs on the summoning circle close to him. Begin with full health and mana.",
   1474: "The summoning circle lies close to him. Let your demon hold her.",
@@ -51,14 +47,12 @@ export const tips = {
   // Hillsbrad
   498: "The two prisoners are chained in different corners of Durnholde.",
   546: "The skulls come by themselves while you fight for the Battle of Hillsbrad.",
-  553: "The last stop is in Southshore, an Alliance town. Run in, use it, run out.",
   // Thousand Needles
-  1149: "Yes, you really have to jump. You land softly.",
+  1149: "Yes, you really have to jump. You land softly, but only from these planks and with the quest in your log.",
   4904: "She walks down through the camp. Stay between her and the Grimtotem.",
   4770: "The cave is behind you by then. Just stay close to him.",
   1110: "The pieces lie all over the flats. Pick them up during the other quests here.",
   // Desolace
-  1368: "Fight Magram centaurs until the Gelkis call you a friend. Never help both clans: each hates you for the other.",
   5561: "Catch one kodo at a time and walk it home. It follows you.",
   5821: "The caravan only passes now and then. If it is not here, go on and look again later.",
   5943: "The same caravan, the same patience. Be rested when it leaves.",
@@ -67,6 +61,7 @@ export const tips = {
   605: "The basilisks stun. One at a time.",
   1173: "Fight him until he gives up and runs. You do not have to kill him.",
   2843: "Scooty has to test the transporter first: wait until he is done. What he gives you takes you to Gnomeregan.",
+  1202: "The footlocker lies under water, in the harbour. Swim there, and stay out of the town.",
   1270: "He stops to look at plants. Use the time to rest.",
   // Tanaris and Feralas
   1560: "Tooga is slow. Walk beside him, or he gets lost and you begin again.",
@@ -98,6 +93,15 @@ export const tips = {
 export const preparations = {
   2841: "Not on offer? It hides while Chief Engineer Scooty is in your log: abandon that one, and take it again after this.",
   2770: "Gahz'rilla only comes when somebody strikes the gong at the pool with the Mallet of Zul'Farrak. Ask who in your group has one; without it, leave this out.",
+};
+
+// What to know where a quest is handed in.
+export const arrivals = {
+  553: "Run to the grave, use it, and run out again.",
+  1506: "He is the one who knows how to call a Voidwalker.",
+  1517: "Drink the sapta up on the rock, and the spirit shows itself.",
+  1520: "Kodo Rock is the lone rock east of Camp Narache. Drink the sapta there, and the spirit shows itself.",
+  2458: "He is an elite of level 30 and attacks strangers. Fire the flare gun before he sees you, then type /salute.",
 };
 
 // What to do, where the tables only say that there is something to do.
@@ -163,7 +167,7 @@ export const phrases = {
   870: "dive to the bottom of the pool",
   1090: "stay with Piznik until he is done",
   1144: escort("Willix"),
-  1149: "step off the edge of the rock",
+  1149: "walk to the end of the planks and step off",
   1173: "tell him that you want his place",
   1273: "listen to what Reethe says",
   1560: "lead Tooga back to Torta",

@@ -1,6 +1,6 @@
 // A round for many quests begins with a step that puts them, and nothing else, on the game's watch list.
 import { isEscort, quests } from "./quests.mjs";
-import { list, pick, sentence } from "./words.mjs";
+import { listNames, pick, sentence } from "./words.mjs";
 
 const many = 4;
 
@@ -43,7 +43,7 @@ function roundsOf(steps) {
 
 function announce(book, before, quests) {
   const [{ questId }] = quests;
-  const names = list([...new Set(quests.map(({ quest }) => quest))]);
+  const names = listNames(quests.map(({ quest }) => quest));
   const text = pick(questId, [
     `One round for ${quests.length} quests: ${names}.`,
     `Off you go, with ${quests.length} quests on the way: ${names}.`,

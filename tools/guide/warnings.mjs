@@ -1,8 +1,15 @@
 // What the guide tells those who walk alone of elites, and of lands that are too wild for them.
-import { elitesAround, elitesBetween, wildLands } from "./dangers.mjs";
+import {
+  elitesAround,
+  elitesBetween,
+  rivalIn,
+  rivalNear,
+  strongholdsBetween,
+  wildLands,
+} from "./dangers.mjs";
 import { spotIn } from "./needs.mjs";
-import { inText, list, pick } from "./words.mjs";
-import { townAt } from "./world.mjs";
+import { direction, inText, isKind, list, pick } from "./words.mjs";
+import { maps, townAt, yards } from "./world.mjs";
 
 // Yards within which elites are told of.
 const aroundWork = 80; // where one walks about
@@ -20,7 +27,7 @@ function tellElites(elites, [deed, where]) {
   const some = names.length > 3 ? [...names.slice(0, 2), "others"] : names;
   const all = elites.flatMap(({ level, top = level }) => [level, top]);
   const levels = levelsOf(Math.min(...all), Math.max(...all));
-  const isOne = names.length === 1 && elites.length < many;
+  const isOne = names.length === 1 && (elites.length < many || !isKind(names[0]));
   const words = isOne ? `An elite of ${levels} ${deed}s` : `Elites of ${levels} ${deed}`;
   return `${words} ${where}: ${list(some)}.`;
 }
@@ -60,6 +67,29 @@ export function warnOfVisit(place, from, level) {
   ];
 }
 
+// Somebody whom a group needs may have to be seen before it has gathered.
+export function warnOfErrand(place, level) {
+  const elites = townAt(place) ? [] : elitesAround(place, aroundPeople, level);
+  return elites.length && `${tellElites(elites, ["stand", "close by"])} Go there with your group.`;
+}
+
+// Warns of the Alliance's flight masters wherever they see the player, and once where one comes to know the town.
+export function markRivals(steps) {
+  for (const step of steps) {
+    const spots = (step.locations ?? [])
+      .filter(({ zone, coordinates }) => coordinates && maps.has(zone))
+      .map(({ zone, coordinates: [x, y] }) => ({ zone, x, y }));
+    const isNew = step.noteLabel === "Flight Path";
+    const find = (spot) => (isNew && rivalIn(townAt(spot))) || rivalNear(spot, step.targetLevel);
+    const place = spots.find(find);
+    if (!place) continue;
+    const { name, level, spot } = find(place);
+    const where = `${direction(yards(place), yards(spot))} of here${isNew ? ", the Alliance's flight master" : ""}`;
+    const warning = `Keep away from ${name} ${where}: an elite of level ${level}.`;
+    step.playerNote = step.playerNote ? `${step.playerNote} ${warning}` : warning;
+  }
+}
+
 // What lives on a way through the given places.
 export function warnOfWay(places, level) {
   const lands = wildLands(
@@ -69,13 +99,21 @@ export function warnOfWay(places, level) {
   return [
     lands.length && `Enemies ${list(lands)}: stay on the road, and stop for nothing.`,
     tellOfWay(places.slice(1).flatMap((to, i) => elitesBetween(places[i], to, besideWay, level))),
+    tellOfGuards(places.slice(1).flatMap((to, i) => strongholdsBetween(places[i], to))),
   ];
 }
 
 function onTheWay(from, to, level, told) {
   const elites = from.flatMap((start) => elitesBetween(start, to, besideWay, level));
-  return tellOfWay(elites.filter((one) => !told.some(({ name }) => name === one.name)));
+  return [
+    tellOfWay(elites.filter((one) => !told.some(({ name }) => name === one.name))),
+    tellOfGuards([to, ...from].flatMap((start) => strongholdsBetween(start, to))),
+  ]
+    .filter(Boolean)
+    .join(" ");
 }
+const tellOfGuards = (towns) =>
+  towns.length && `Keep clear of ${list([...new Set(towns)])}: the Alliance's guards there attack you.`;
 
 const tellOfWay = (elites) =>
   elites.length && `${tellElites([...new Set(elites)], ["stand", "on the straight way"])} Walk around.`;

@@ -265,7 +265,7 @@ function walk(from, to, borders) {
   const words = wordsOfWay(from, to, borders);
   const isAtGates = borders.length && isNextTo(from.zone, to.zone);
   const places = [from, ...borders.flatMap((border) => [border.from, border.to]), to];
-  const isHostile = borders.some(({ to: beyond }) => enemyLands.includes(beyond.zone));
+  const isHostile = places.some(({ zone }) => enemyLands.includes(zone));
   return {
     key: `walk ${town ?? to.zone} ${words}`,
     end: to,

@@ -3,6 +3,12 @@ import { quests } from "./quests.mjs";
 
 export const list = (parts) =>
   parts.length < 2 ? parts.join("") : `${parts.slice(0, -1).join(", ")} and ${parts.at(-1)}`;
+// Quests by their names, each once. Some have an "and" of their own.
+export function listNames(names) {
+  const parts = [...new Set(names)];
+  if (parts.length < 2 || !parts.some((name) => name.includes(" and "))) return list(parts);
+  return `${parts.slice(0, -1).join(", ")}, and ${parts.at(-1)}`;
+}
 // A name as a part of an id: "the Crossroads" is "crossroads".
 export const keyOf = (name) =>
   name
