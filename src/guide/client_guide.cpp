@@ -96,6 +96,16 @@ void drop_new_quests(GuideStep& step, const QuestNames& names) {
     }
 }
 
+// "One round for these quests: A, B and C."
+void stop_tracking_new_quests(GuideStep& step) {
+    for (auto& variant : step.questTracking->variants) {
+        if (0 == std::erase_if(variant.quests, [](const auto& it) { return is_of_forever(it.id); })) continue;
+        std::vector<std::string> names;
+        for (const auto& quest : variant.quests) names.push_back(quest.name);
+        step.text = step.text.substr(0, step.text.find(": ") + 2) + join(names, ", ") + ".";
+    }
+}
+
 void drop_what_only_forever_has(GuideDataset& guide) {
     const QuestNames names(guide.steps);
     const auto isNew = [](const GuideStep& step) {
@@ -111,7 +121,10 @@ void drop_what_only_forever_has(GuideDataset& guide) {
         const auto path = step.path.value_or("");
         return isNew(step) || (gone.contains(path) && !left.contains(path));
     });
-    for (auto& step : guide.steps) drop_new_quests(step, names);
+    for (auto& step : guide.steps) {
+        drop_new_quests(step, names);
+        if (step.questTracking) stop_tracking_new_quests(step);
+    }
 }
 
 }  // namespace

@@ -372,8 +372,23 @@ test("the guide keeps the player's undo and does not repeat what was taken back"
     same("s1 skipped", statuses(game))
     game:click("Undo")
     same("", statuses(game))
-    for _ = 1, 61 do engine(game).pushGuideUndo(thrall(game)) end
+    for _ = 1, 61 do engine(game).changeWithUndo(thrall(game), function() end) end
     same(60, #thrall(game).guide.history)
+end)
+
+test("an undo leaves alone what has happened since", function()
+    local game = play {
+        'cat="note",sec="A",txt="An old note.",lvl=10',
+        'cat="travel",sec="A",txt="Travel to Ratchet.",lvl=10',
+        'cat="note",sec="A",txt="A new one.",lvl=10',
+    }
+    game:login(16001):advance(3)
+    game:click("Skip")
+    game.world.subZone = "Ratchet"
+    game:fire("ZONE_CHANGED")
+    same("s1 skipped, s2 done", statuses(game))
+    game:click("Undo")
+    same("s2 done", statuses(game))
 end)
 
 test("a trainer is worth the visit until two levels later", function()

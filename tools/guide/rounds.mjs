@@ -45,8 +45,8 @@ function announce(book, before, quests) {
   const [{ questId }] = quests;
   const names = listNames(quests.map(({ quest }) => quest));
   const text = pick(questId, [
-    `One round for ${quests.length} quests: ${names}.`,
-    `Off you go, with ${quests.length} quests on the way: ${names}.`,
+    `One round for these quests: ${names}.`,
+    `Off you go, with these quests on the way: ${names}.`,
   ]);
   book.steps.push({
     id: book.id(`round-${questId}`),

@@ -66,10 +66,11 @@ end
 function guide.skipStep()
     local record = guide.getShownCharacter()
     local journey = getJourney(record)
-    guide.pushGuideUndo(record)
-    for _, position in ipairs(journey:findSkippedWith(window.pending[1])) do
-        setManually(record, journey.steps[position].id, "skipped")
-    end
+    guide.changeWithUndo(record, function()
+        for _, position in ipairs(journey:findSkippedWith(window.pending[1])) do
+            setManually(record, journey.steps[position].id, "skipped")
+        end
+    end)
     markChanged(record)
     -- The next step may lead to where the player is already.
     if record ~= guide.me or guide.checkActiveStepWorldAutoProgress() == 0 then guide.refreshGuideHUD() end
@@ -80,12 +81,13 @@ function guide.jumpTo(index)
     local record = guide.getShownCharacter()
     local journey, pending = getJourney(record), window.pending
     local function setAt(place, status) setManually(record, journey.steps[pending[place]].id, status) end
-    guide.pushGuideUndo(record)
-    for before = 1, index - 1 do setAt(before, "skipped") end
-    -- Skipping may close the chosen step, too: those that it depends on are opened again.
-    for before = index - 1, 1, -1 do
-        if journey.statuses[pending[index]] then setAt(before, nil) end
-    end
+    guide.changeWithUndo(record, function()
+        for before = 1, index - 1 do setAt(before, "skipped") end
+        -- Skipping may close the chosen step, too: those that it depends on are opened again.
+        for before = index - 1, 1, -1 do
+            if journey.statuses[pending[index]] then setAt(before, nil) end
+        end
+    end)
     journey.chosen = pending[index]
     markChanged(record)
     guide.refreshGuideHUD()

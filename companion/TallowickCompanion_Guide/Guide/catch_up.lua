@@ -163,8 +163,8 @@ function Journey:catchUpByItself(record, level, catchUp)
     local plan, count = self:planLevelCatchUp(level)
     if count == 0 then return 0 end
 
-    if next(record.guide.progress) then guide.pushGuideUndo(record) end
-    self:follow(record, plan)
+    local function follow() self:follow(record, plan) end
+    if next(record.guide.progress) then guide.changeWithUndo(record, follow) else follow() end
     if not guide.isShown() then return count end
     say("Auto-synced to Level %d — skipped %d outleveled Lv %d–%d step%s (preserved flight paths, "
         .. "class quests & active quests — click Undo to restore).",
@@ -199,9 +199,10 @@ end
 function guide.triggerManualLevelCatchUp()
     local record = guide.getShownCharacter()
     if not record or not guideData() then return end
-    guide.pushGuideUndo(record)
-    local changed = record == guide.me and guide.scanQuestsAndSyncGuide(true) or 0
-    changed = changed + guide.applyLevelCatchUp(record)
+    local changed = guide.changeWithUndo(record, function()
+        local synced = record == guide.me and guide.scanQuestsAndSyncGuide(true) or 0
+        return synced + guide.applyLevelCatchUp(record)
+    end) or 0
     if changed == 0 then table.remove(record.guide.history) end
 
     local completed = #questsOf(record).completed.ids

@@ -3,12 +3,17 @@ local _, guide = ...
 local core = TallowickCompanionCore
 local getJourney, markChanged = guide.getJourney, guide.markChanged
 
--- Begins what the next undo takes back. The journey notes there what each changed step `was`, false for an
--- open one.
-function guide.pushGuideUndo(record)
-    local history = record.guide.history
-    history[#history + 1] = { was = {} }
+-- Makes a change that the next undo takes back, and nothing that happens by itself later. The journey notes
+-- in `undoing` what each changed step was, false for an open one.
+function guide.changeWithUndo(record, change)
+    if guide.undoing then return change() end
+    local history, was = record.guide.history, {}
+    history[#history + 1] = { was = was }
     while #history > core.HISTORY_LIMIT do table.remove(history, 1) end
+    guide.undoing = was
+    local result = core.ask(change)
+    guide.undoing = nil
+    return result
 end
 
 -- Older companions kept the whole progress each time, which made for megabytes.
@@ -36,8 +41,7 @@ function guide.setManually(record, stepId, status)
 end
 
 function guide.setGuideStepManual(record, stepId, status)
-    guide.pushGuideUndo(record)
-    guide.setManually(record, stepId, status)
+    guide.changeWithUndo(record, function() guide.setManually(record, stepId, status) end)
     markChanged(record)
     guide.refreshGuideHUD()
 end

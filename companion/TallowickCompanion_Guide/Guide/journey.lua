@@ -85,10 +85,8 @@ end
 -- The one place that writes a step's status, and with it the statuses that others derive from it.
 function guide.Journey:set(position, status)
     local id = self.steps[position].id
-    local undo = self.history and self.history[#self.history]
-    if undo and undo.was[id] == nil and self.progress[id] ~= status then
-        undo.was[id] = self.progress[id] or false
-    end
+    local was = guide.undoing
+    if was and was[id] == nil and self.progress[id] ~= status then was[id] = self.progress[id] or false end
     self.progress[id] = status
     if status then self.keptOpen[id] = nil end
     self:mark(position)
@@ -105,10 +103,9 @@ end
 local function startJourney(record, route)
     guide.shrinkHistory(record.guide)
     local journey = setmetatable({ route = route, steps = route.steps, progress = record.guide.progress,
-        history = record.guide.history, keptOpen = guide.keptOpenOf(record.guide),
-        quests = questsOf(record), statuses = {}, following = {}, preceding = {}, finished = 0, touched = {},
-        queue = {}, waiting = 0, skipped = {}, verified = {}, lastVerified = 0,
-        forgone = {}, stages = {} }, guide.Journey)
+        keptOpen = guide.keptOpenOf(record.guide), quests = questsOf(record), statuses = {}, following = {},
+        preceding = {}, finished = 0, touched = {}, queue = {}, waiting = 0, skipped = {}, verified = {},
+        lastVerified = 0, forgone = {}, stages = {} }, guide.Journey)
     local length = #route.steps
     for position = 0, length + 1 do
         journey.following[position], journey.preceding[position] = position + 1, position - 1
@@ -127,7 +124,7 @@ function guide.getJourney(record)
     if not route or not route.steps[1] then return nil end
     local journey = guide.journeys[record]
     if not journey or journey.route ~= route or journey.progress ~= record.guide.progress
-        or journey.history ~= record.guide.history or journey.keptOpen ~= record.guide.keptOpen then
+        or journey.keptOpen ~= record.guide.keptOpen then
         journey = startJourney(record, route)
         guide.journeys[record] = journey
     end
