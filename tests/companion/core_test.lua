@@ -108,6 +108,16 @@ test("the armory snapshot shows gear with its enchantment, talents, stats and pr
     end
 end)
 
+test("gear has the level that it was upgraded to", function()
+    for interface in pairs(Game.clients) do
+        local game = Game.new()
+        game.world.items[237728] = { name = "Voidglass Kris", level = 207, upgraded = 259 }
+        game.world.equipment[16] = game.world.link(237728)
+        game:login(interface):advance(5)
+        same(259, record(game).armory.equipment[1].ilvl, interface)
+    end
+end)
+
 test("clients without talent tabs show trait trees, or else the specialization", function()
     local game = Game.new()
     game.world.player.specialization = "Fury"

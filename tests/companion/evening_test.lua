@@ -212,3 +212,24 @@ test("what gear gives is recorded in English, so that everybody's gear can be co
         same(recorded, saved.codex.items["873"].lines, locale)
     end
 end)
+
+test("what a tooltip says to its reader alone is told to nobody else", function()
+    for interface in pairs(Game.clients) do
+        for _, locale in ipairs(languages) do
+            local game, what = Game.new(), interface .. " " .. locale
+            local world = game.world
+            game.locale = locale
+            world.items[6948] = { name = "Hearthstone", icon = 1, tooltip = { "Use: Returns you to $z." } }
+            world.items[11811] = { name = "Smoking Heart", icon = 2, tooltip = { "Trinket" } }
+            world.items[2553] = { name = "Recipe", icon = 3, tooltip = { "Sold in $z." }, isKnown = true }
+            world.itemCooldowns = { [6948] = {}, [11811] = {} }
+            world.equipment[13], world.bags[0] = world.link(11811), { 6948, 2553 }
+            game:login(interface):advance(5)
+            local saved = game:logout().TallowickCompanionDB
+            same({ "Trinket" }, saved.characters[game:characterKey()].armory.equipment[1].lines, what)
+            local items = saved.codex.items
+            same({ { "Use: Returns you to <home>." }, { "Trinket" }, { "Sold in Razor Hill." } },
+                { items["6948"].lines, items["11811"].lines, items["2553"].lines }, what)
+        end
+    end
+end)

@@ -48,7 +48,7 @@ local function readEquipmentTooltip(entry, slot)
     entry.name = entry.name or textOr((core.tooltipLine(tooltip, 1)))
     for index = 2, min(28, core.tooltipLength(tooltip)) do
         local left, right, red, green, blue = core.tooltipLine(tooltip, index)
-        if left ~= "" and not core.isLoadingText(left) and not core.namesMaker(left) then
+        if left ~= "" and not core.isLoadingText(left) and not core.isOwnLine(left) then
             local wanted = entry.enchantId > 0 and entry.enchantText == ""
             local enchanted = core.readLine(left, "ENCHANTED_TOOLTIP_LINE")
             if enchanted then
@@ -67,8 +67,11 @@ local function equipmentEntry(slot)
     local id = tonumber(linkId) or numberOr(ask(GetInventoryItemID, "player", slot))
     if not id or id == 0 then return nil end
 
-    local name, _, quality, level, required, kind, subKind, _, equipLoc, icon =
-        core.getItemInfo(linkId and link or id)
+    local item = linkId and link or id
+    local name, _, quality, level, required, kind, subKind, _, equipLoc, icon = core.getItemInfo(item)
+    -- That level is the one before any upgrade.
+    local upgraded = numberOr(ask(C_Item and C_Item.GetDetailedItemLevelInfo, item), 0)
+    if upgraded > 0 then level = upgraded end
     local _, instantKind, instantSubKind, instantEquipLoc, instantIcon, class, subclass =
         core.getItemInfoInstant(id)
     local entry = {

@@ -71,19 +71,19 @@ function core.isLineOf(line, names)
     return false
 end
 
--- What stands before and after the name in one of the game's texts. Some languages bend the name, and mark
+-- What stands before and after the "%s" of one of the game's texts. Some languages bend the name, and mark
 -- it: "Familier |2 %s", "Питомец |3-1(%s)".
-local function aroundName(text)
+local function aroundValue(text)
     return text:gsub("|%d%-%d+%((.-)%)", "%1"):gsub("|%d%s*%%", "%%"):match("^(.-)%%%d?%$?s(.*)$")
 end
 
--- Whether a line is one of these texts with somebody's name in it.
-function core.isAboutPerson(line, texts)
+-- Whether a line is one of these texts with a value in it, such as somebody's name.
+function core.isTextWithValue(line, texts)
     for _, text in ipairs(texts) do
-        local before, after = aroundName(text)
-        local isAbout = before and before .. after ~= "" and #line > #before + #after
+        local before, after = aroundValue(text)
+        local isText = before and before .. after ~= "" and #line > #before + #after
             and line:sub(1, #before) == before and line:sub(#line - #after + 1) == after
-        if isAbout then return true end
+        if isText then return true end
     end
     return false
 end

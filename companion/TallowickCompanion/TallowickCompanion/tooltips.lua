@@ -50,10 +50,24 @@ function core.isLoadingText(text)
     return text == RETRIEVING_ITEM_INFO or text == RETRIEVING_DATA or text == "Retrieving item information"
 end
 
--- Whether a line tells who has made the item, or given it away.
-function core.namesMaker(line)
-    local made, given = core.gameText("ITEM_CREATED_BY"), core.gameText("ITEM_WRAPPED_BY")
-    return core.isAboutPerson(line, { strip(made), strip(given) })
+-- What a tooltip says of this one piece, or to the player who looks at it now.
+local OWN = { "ITEM_CREATED_BY", "ITEM_WRAPPED_BY", "ITEM_COOLDOWN_TIME", "ITEM_SPELL_KNOWN",
+    "EQUIPMENT_SETS", "BIND_TRADE_TIME_REMAINING", "REFUND_TIME_REMAINING",
+    "TRANSMOGRIFY_TOOLTIP_APPEARANCE_KNOWN", "TRANSMOGRIFY_TOOLTIP_APPEARANCE_UNKNOWN",
+    "TRANSMOGRIFY_TOOLTIP_ITEM_UNKNOWN_APPEARANCE_KNOWN" }
+
+local ownTexts
+
+-- Whether a line is true for nobody else, or not for long.
+function core.isOwnLine(line)
+    if not ownTexts then
+        ownTexts = {}
+        for _, name in ipairs(OWN) do
+            local text = strip(core.gameText(name))
+            ownTexts[#ownTexts + 1], ownTexts[text] = text, true
+        end
+    end
+    return ownTexts[line] or core.isTextWithValue(line, ownTexts)
 end
 
 function core.joinLine(left, right) return right == "" and left or left .. "   " .. right end

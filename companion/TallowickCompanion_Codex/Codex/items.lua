@@ -38,7 +38,7 @@ function collector.recordCodexItem(item)
         sell = numberOr(sell, previous.sell or 0),
         cls = numberOr(class) or numberOr(instantClass, 0),
         sub = numberOr(subclass) or numberOr(instantSubclass, 0),
-        lines = readLines(openTooltip("GetItemByID", id, "item:" .. id), 24) or previous.lines,
+        lines = readLines(openTooltip("GetItemByID", id, "item:" .. id), 24, id) or previous.lines,
     }
     store("items", id, record)
     return id, record.lines ~= nil

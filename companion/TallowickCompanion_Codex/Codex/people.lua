@@ -25,7 +25,7 @@ end
 -- Whether a creature's subtitle tells whose it is.
 function collector.namesOwner(subtitle)
     if not ownerTitles then readOwnerTitles() end
-    return core.isAboutPerson(subtitle, ownerTitles)
+    return core.isTextWithValue(subtitle, ownerTitles)
 end
 
 -- Older companions took such lines for subtitles. The desktop does not know them in every language.
@@ -48,7 +48,7 @@ function collector.isSomebodys(unit)
     return not core.isSecretValue(isControlled) and isControlled == true or owner:find("^Player%-") ~= nil
 end
 
-function collector.isCorpse(name) return core.isAboutPerson(name, { core.gameText("CORPSE_TOOLTIP") }) end
+function collector.isCorpse(name) return core.isTextWithValue(name, { core.gameText("CORPSE_TOOLTIP") }) end
 
 -- Asian texts have no blanks between their words.
 local function isAsian(word) return word:find("[\224-\244]") ~= nil end

@@ -53,6 +53,6 @@ function collector.recordCodexSpellById(id, className, rankHint)
     }
     local tooltip = openTooltip("GetSpellByID", id, "spell:" .. id)
     readSpellFacts(record, tooltip)
-    record.lines = readLines(tooltip, 14) or previous.lines
+    record.lines = readLines(tooltip, 14, id) or previous.lines
     store("spells", id, record)
 end

@@ -1,7 +1,7 @@
 -- Reads the tooltips of items, spells and quests, but not in combat.
 local _, collector = ...
 local core = TallowickCompanionCore
-local ask, isInCombat = core.ask, core.isInCombat
+local ask, textOr, isInCombat = core.ask, core.textOr, core.isInCombat
 local min = math.min
 local client = collector.client
 
@@ -21,12 +21,16 @@ function collector.openTooltip(dataCall, subject, link)
     return not isInCombat() and ask(C_TooltipInfo[dataCall], subject) or nil
 end
 
+-- The Hearthstone, its spell and Astral Recall name the reader's home.
+local HOMEWARD = { [6948] = true, [8690] = true, [556] = true }
+
 -- The lines from the second up to `last` that say something; nothing when there are none.
-function collector.readLines(tooltip, last)
-    local lines = {}
+function collector.readLines(tooltip, last, id)
+    local lines, home = {}, HOMEWARD[id] and textOr(ask(GetBindLocation))
     for index = 2, tooltip and min(last, core.tooltipLength(tooltip)) or 0 do
         local left, right = core.tooltipLine(tooltip, index)
-        if left ~= "" and not core.isLoadingText(left) and not core.namesMaker(left) then
+        if left ~= "" and not core.isLoadingText(left) and not core.isOwnLine(left) then
+            if home then left = left:gsub(home:gsub("%p", "%%%0"), "<home>") end
             lines[#lines + 1] = core.joinLine(core.gearLine(left), right)
         end
     end

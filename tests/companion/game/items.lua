@@ -1,5 +1,6 @@
 -- Items and where the player keeps them. world.items[id] = { name, quality, level, required, type, subType,
--- equipLoc, icon, sell, class, subclass, tooltip }; one with `unknown` has not been loaded yet.
+-- equipLoc, icon, sell, class, subclass, tooltip }; one with `unknown` has not been loaded yet, and `upgraded`
+-- is the level that the player's own piece has reached.
 return function(_, world)
     local function find(item)
         local id = tonumber(item) or tonumber(tostring(item):match("item:(%d+)"))
@@ -21,6 +22,11 @@ return function(_, world)
             found.class or 15, found.subclass or 0
     end
 
+    local function levelInfo(item)
+        local _, found = find(item)
+        if found then return found.upgraded or found.level or 1, false, found.level or 1 end
+    end
+
     local function itemCount(id) return world.itemCounts[id] or 0 end
     local function itemCooldown(id)
         local cooldown = world.itemCooldowns[id] or {}
@@ -29,7 +35,7 @@ return function(_, world)
     return {
         C_Item = {
             GetItemInfo = info, GetItemInfoInstant = instantInfo, GetItemCount = itemCount,
-            GetItemCooldown = itemCooldown,
+            GetItemCooldown = itemCooldown, GetDetailedItemLevelInfo = levelInfo,
             RequestLoadItemDataByID = function(id) table.insert(world.requestedItems, id) end,
         },
         C_Container = {

@@ -54,14 +54,24 @@ local function showLines(tip, lines)
 end
 
 return function(game, world, client)
-    -- Items, quests and spells keep their lines below the name in `tooltip`: texts or
-    -- { left, right, red, green, blue }.
+    -- Items, quests and spells keep their lines below the name in `tooltip`: texts, in which "$z" is the
+    -- player's home, or { left, right, red, green, blue }. The game adds when an item can be used again, and
+    -- that the player knows what it teaches.
     local function linesOf(link)
         local kind, id = tostring(link):match("(%l+):(%d+)")
+        id = tonumber(id)
         local holder = ({ item = world.items, quest = world.quests, spell = world.spells })[kind]
-        local subject = holder and holder[tonumber(id)]
+        local subject = holder and holder[id]
         if not subject or subject.unknown then return nil end
-        return { subject.name or subject.title, unpack(subject.tooltip or {}) }
+        local lines = { subject.name or subject.title }
+        for _, line in ipairs(subject.tooltip or {}) do
+            lines[#lines + 1] = type(line) == "string" and line:gsub("%$z", world.bindLocation) or line
+        end
+        if subject.isKnown then lines[#lines + 1] = game.env.ITEM_SPELL_KNOWN end
+        if kind == "item" and world.itemCooldowns[id] then
+            lines[#lines + 1] = game.env.ITEM_COOLDOWN_TIME:format("58 min")
+        end
+        return lines
     end
 
     -- Only clients without tooltip data tell the frame itself what it shows.
