@@ -75,19 +75,23 @@ local function captureReputations()
     return list
 end
 
+-- The rank as players count it, and its name. The game counts the four dishonorable ones, too.
+local function readRank(rank)
+    rank = numberOr(rank, 0)
+    if rank <= 0 then return 0, "" end
+    local name, number = ask(GetPVPRankInfo, rank)
+    number = numberOr(number, 0)
+    return floor(number > 0 and number or max(0, rank - 4)), textOr(name, "")
+end
+
 local function capturePvp()
-    local rank, rankName = numberOr(ask(UnitPVPRank, "player"), 0), ""
-    if rank > 0 then
-        local name, number = ask(GetPVPRankInfo, rank)
-        rank, rankName = max(0, floor(rank) - 4), textOr(name, "")
-        if numberOr(number, 0) > 0 then rank = floor(number) end
-    end
+    local rank, rankName = readRank(ask(UnitPVPRank, "player"))
     -- Older clients tell of dishonorable kills in between.
     local lifetimeKills, second, third = ask(GetPVPLifetimeStats)
     local yesterdayKills, _, yesterdayHonor = ask(GetPVPYesterdayStats)
     return {
         rank = rank, rankName = rankName, rankProgress = numberOr(ask(GetPVPRankProgress), 0),
-        lifetimeKills = whole(lifetimeKills), lifetimeHighestRank = whole(third or second),
+        lifetimeKills = whole(lifetimeKills), lifetimeHighestRank = (readRank(third or second)),
         yesterdayKills = whole(yesterdayKills), yesterdayHonor = whole(yesterdayHonor),
     }
 end

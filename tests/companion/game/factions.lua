@@ -34,10 +34,11 @@ return function(_, world, client)
             GetFactionDataByIndex = function(index) return record(listed()[index]) end,
             GetFactionDataByID = function(id) return record(byId(id)) end,
         },
-        -- Older clients tell of dishonorable kills, too, and of the honor of yesterday.
+        -- Older clients tell of dishonorable kills, too, and of the honor of yesterday. The tenth rank is
+        -- what players call the sixth.
         GetPVPLifetimeStats = function()
-            if client.secrets then return 120, 6 end
-            return 120, 0, 6
+            if client.secrets then return 120, 10 end
+            return 120, 0, 10
         end,
         GetPVPYesterdayStats = function()
             if client.secrets then return 3, 0 end

@@ -1,6 +1,6 @@
 -- Items and where the player keeps them. world.items[id] = { name, quality, level, required, type, subType,
--- equipLoc, icon, sell, class, subclass, tooltip }; one with `unknown` has not been loaded yet, and `upgraded`
--- is the level that the player's own piece has reached.
+-- equipLoc, icon, sell, class, subclass, tooltip }; one with `unknown` has not been loaded yet. `upgraded` is
+-- the level that the player's own piece has reached.
 return function(_, world)
     local function find(item)
         local id = tonumber(item) or tonumber(tostring(item):match("item:(%d+)"))
