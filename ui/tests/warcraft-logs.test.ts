@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { WclAuthStatus, WclReportAnalysis, WtfCharacter } from "../src/bridge/records";
+import { spaced } from "../src/pages/warcraft-logs/parts";
 import { freshStores, later, settled } from "./interface";
 
 const connected: WclAuthStatus = {
@@ -45,6 +46,14 @@ test("the connection says what is left, and what is wrong", async () => {
   core.answers.get_wcl_auth_status = () => ({ ...connected, verified: false, error: "Rejected" });
   await connection.checkConnection();
   expect([connection.needsSetup.value, connection.problem.value]).toEqual([true, "Rejected"]);
+});
+
+test("classes and specializations are written as players know them", () => {
+  expect(["DeathKnight", "BeastMastery", "Mage"].map(spaced)).toEqual([
+    "Death Knight",
+    "Beast Mastery",
+    "Mage",
+  ]);
 });
 
 test("credentials are only sent as a pair", async () => {

@@ -19,7 +19,7 @@ import { classColor } from "../../widgets/game/colors";
 import { KindPills, Section } from "../../widgets/views";
 import { CharacterPills } from "../logs/own-characters";
 import { Figure } from "../logs/parts";
-import { dayOf, oneDecimal, Percent, rounded } from "./parts";
+import { dayOf, oneDecimal, Percent, rounded, spaced } from "./parts";
 import { PullCard } from "./pull";
 
 const reportsShown = 6;
@@ -140,7 +140,7 @@ const PlayerPill = ({
     disabled={coach.analysis.loading.value}
     onClick={() => void coach.analyzeReport(webUrl, player.name)}
   >
-    <b style={{ color: classColor(player.className) }}>{player.name}</b> {player.spec}
+    <b style={{ color: classColor(player.className) }}>{player.name}</b> {spaced(player.spec ?? "")}
   </button>
 );
 
@@ -190,7 +190,7 @@ function Analysis(report: WclReportAnalysis) {
         aside={
           <small>
             {compared
-              ? ["Benchmarked against live #1–#10", spec, className, "logs"].filter(Boolean).join(" ")
+              ? spaced(["Benchmarked against live #1–#10", spec, className, "logs"].filter(Boolean).join(" "))
               : "Not compared with other logs"}
           </small>
         }

@@ -17,6 +17,9 @@ export const rounded = (value: number): string => `${Math.round(value)}`;
 export const floored = (value: number): string => `${Math.floor(value)}`;
 export const oneDecimal = (value: number): string => value.toFixed(1);
 
+/** "Beast Mastery": the site writes classes and specializations without blanks. */
+export const spaced = (name: string): string => name.replace(/([a-z])([A-Z])/g, "$1 $2");
+
 /** Day and month of a time in milliseconds since 1970. */
 export const dayOf = (time: number): string =>
   new Date(time).toLocaleDateString([], { month: "short", day: "numeric" });

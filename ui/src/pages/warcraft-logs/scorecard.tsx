@@ -9,7 +9,7 @@ import { classColor } from "../../widgets/game/colors";
 import { Section } from "../../widgets/views";
 import { CharacterPills } from "../logs/own-characters";
 import { Figure } from "../logs/parts";
-import { dayOf, floored, oneDecimal, Percent } from "./parts";
+import { dayOf, floored, oneDecimal, Percent, spaced } from "./parts";
 
 /** How one character does on every boss of a zone, and what the next percentile takes. */
 export function CharacterScorecard() {
@@ -109,7 +109,7 @@ function Profile(profile: WclCharacterProfile) {
           <>
             <span style={{ color: classColor(className) }}>{name}</span>{" "}
             <span class="pill">{`${serverName} (${region})`}</span> <span class="pill">{zoneName}</span>{" "}
-            <small>{`Level ${level} ${className} • WCL ID #${id}`}</small>
+            <small>{`Level ${level} ${spaced(className)} • WCL ID #${id}`}</small>
           </>
         }
         aside={
@@ -172,7 +172,7 @@ function BossCard({ boss, unit }: { boss: WclBossRanking; unit: string }) {
   const record = [
     countLabel(totalKills, "kill"),
     fastestKillMs !== null && `Best ${formatDurationMs(fastestKillMs)}`,
-    spec,
+    spaced(spec ?? ""),
   ];
   return (
     <article class="wcl-boss">
