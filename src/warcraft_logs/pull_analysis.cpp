@@ -15,6 +15,10 @@ constexpr std::uint32_t fullMiss = 0, meleeSwing = 1;
 constexpr double lastMilliseconds = 8000;
 constexpr std::size_t firstToDie = 5;  // one in so many
 
+// Spells that harm enemies and heal friends.
+constexpr std::string_view helpsToo[] = {
+    "Cascade", "Chi Wave", "Holy Prism", "Holy Shock", "Living Flame", "Penance"};
+
 double time_of(const Event& event) { return event.timestamp.value_or(0); }
 
 PlayerEvents::Events in_order(Perhaps<report_answers::List<Event>>& list) {
@@ -90,17 +94,18 @@ void count_misses(AnalysedPull& pull, const RaidReport& report, std::span<const 
     }
 }
 
-// Attacks on teammates, who must have been charmed. What never does damage is help.
+// Attacks on teammates, who must have been charmed.
 void count_friendly_casts(AnalysedPull& pull, const RaidReport& report) {
-    const auto does_damage = [&](std::uint32_t ability) {
+    const auto is_attack = [&](std::uint32_t ability) {
         const auto name = report.ability_name(ability);
-        return std::ranges::find(pull.fight.abilities, name, &WclAbilityBreakdown::name) !=
-               pull.fight.abilities.end();
+        return std::ranges::find(helpsToo, name) == std::end(helpsToo) &&
+               std::ranges::find(pull.fight.abilities, name, &WclAbilityBreakdown::name) !=
+                   pull.fight.abilities.end();
     };
     for (const auto& cast : pull.casts) {
         const auto target = cast.targetID.value_or(0);
         if (target != 0 && target != cast.sourceID.value_or(0) && report.friendlyIds.contains(target) &&
-            does_damage(cast.abilityGameID.value_or(0)))
+            is_attack(cast.abilityGameID.value_or(0)))
             ++pull.fight.friendlyCastCount;
     }
 }

@@ -300,6 +300,25 @@ TEST(Coaching, TellsEachGameWhatIsTrueThere) {
     }
 }
 
+TEST(Coaching, TakesNoHelpForAnAttackOnTeammates) {
+    const auto attacks_with = [](const char* spell) {
+        RaidReport report;
+        report.friendlyIds = {1, 2};
+        report.abilityNames = {{5, spell}};
+        report_answers::PlayerEvents events;
+        events.casts.emplace().data.assign(
+            4, {.timestamp = 1000, .type = "cast", .sourceID = 1, .targetID = 2, .abilityGameID = 5});
+        report_answers::Tables tables;
+        tables["f0_pdmg"].emplace().data.emplace().entries = {{.name = spell, .total = 900}};
+        const BossPull pull{.end = 60'000};
+        return analyse_pull(report, {.id = 1}, pull, PlayerEvents(events), tables, nullptr)
+            .fight.friendlyCastCount;
+    };
+    EXPECT_EQ(attacks_with("Shadow Bolt"), 4u);
+    for (const auto* spell : {"Holy Shock", "Penance", "Living Flame", "Chi Wave"})
+        EXPECT_EQ(attacks_with(spell), 0u) << spell;
+}
+
 TEST(Coaching, SeverityOfMissesAndGaps) {
     const auto severity = [](std::uint32_t misses, std::size_t gaps) {
         Night night;
