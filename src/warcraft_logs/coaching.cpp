@@ -44,6 +44,12 @@ std::uint32_t sum_of(const Tally& tally) {
     return sum;
 }
 
+// A title of what there is to mend.
+std::string join_found(std::vector<std::string> titles) {
+    std::erase(titles, "");
+    return join(titles, " & ");
+}
+
 constexpr std::uint32_t missesWorthTelling = 4;
 
 void rewrite_fix(WclFinding& finding, const ReportNotes& notes) {
@@ -102,7 +108,8 @@ std::optional<WclFinding> find_gear_gaps(
     if (!gaps.empty()) detail += fill("Gear enchant gaps vs. top parses: {}.", join(gaps, "; "));
     return WclFinding{.severity = misses >= 10 || gaps.size() >= 2 ? "high" : "medium",
         .category = canMiss ? "Gear & Hit Cap" : "Gear",
-        .title = canMiss ? "Full Misses (Under Hit Cap) & Enchant Upgrades" : "Enchant Upgrades",
+        .title = join_found(
+            {misses > 0 ? "Full Misses (Under Hit Cap)" : "", gaps.empty() ? "" : "Enchant Upgrades"}),
         .estimatedDpsGain = "+45 to +85 DPS",
         .detail = std::string(trim(detail)),
         .action =
@@ -124,7 +131,8 @@ std::optional<WclFinding> find_deaths(const ReportNotes& notes) {
     if (details.empty()) return std::nullopt;
     return WclFinding{.severity = "high",
         .category = "Survival & Mechanics",
-        .title = "Early Deaths & Zero-Credit Mind-Control Swaps",
+        .title = join_found({notes.deaths.empty() ? "" : "Early Deaths",
+            notes.charmedTeammates.empty() ? "" : "Zero-Credit Mind-Control Swaps"}),
         .estimatedDpsGain = "+80 to +160 DPS on affected bosses",
         .detail = join(details, ". "),
         .action =

@@ -151,6 +151,7 @@ TEST(Coaching, TellsADeathAndWhatWentWithTheDemon) {
     ASSERT_EQ(findings.size(), 2u);
     EXPECT_THAT(findings[0].detail,
         testing::HasSubstr("Burning Shadow (Demonic Sacrifice +15%) (missed on 1/1 pulls)"));
+    EXPECT_EQ(findings[1].title, "Early Deaths");
     EXPECT_EQ(findings[1].detail, "Died 1 time(s): Gravemaw (#0 at 121s to Inferno)");
     EXPECT_THAT(night.notes,
         ElementsAre(
@@ -223,8 +224,10 @@ TEST(Coaching, SpeaksOfHitOnlyToThoseWhoMiss) {
     Night night;
     night.player = {.className = "Rogue"};
     night.gear[0].permanentEnchant.reset();
+    EXPECT_EQ(night.findings().front().title, "Enchant Upgrades");
     EXPECT_EQ(night.findings().front().action, "Fill every slot that the top logs enchant.");
     night.pull.misses.add("Sinister Strike", 4);
+    EXPECT_EQ(night.findings().front().title, "Full Misses (Under Hit Cap) & Enchant Upgrades");
     EXPECT_THAT(night.findings().front().action, testing::StartsWith("Prioritize hit"));
 }
 
