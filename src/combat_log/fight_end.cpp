@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <unordered_map>
 
 #include "coach.h"
 #include "consumables.h"
@@ -90,9 +91,12 @@ void finish_replay(Pull& pull) {
 
     constexpr auto infinity = std::numeric_limits<float>::infinity();
     ReplayBounds bounds{pull.uiMapId, infinity, -infinity, infinity, -infinity, pull.zone};
+    std::unordered_map<std::uint32_t, std::uint32_t> enemies;
     for (auto& frame : frames) {
         std::ranges::stable_sort(frame.samples, {}, &ReplayActorSample::actorName);
-        for (const auto& sample : frame.samples) {
+        for (auto& sample : frame.samples) {
+            if (sample.isBoss)
+                sample.enemy = enemies.try_emplace(sample.unit, enemies.size() + 1).first->second;
             bounds.minX = std::min(bounds.minX, sample.x);
             bounds.maxX = std::max(bounds.maxX, sample.x);
             bounds.minY = std::min(bounds.minY, sample.y);

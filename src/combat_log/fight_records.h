@@ -297,7 +297,8 @@ struct ReplayActorSample {
     std::uint8_t hpPct = 0;
     float x = 0;
     float y = 0;
-    std::uint32_t unit = 0;  // its number in this part of the log
+    std::uint32_t unit = 0;              // its number in this part of the log
+    std::optional<std::uint32_t> enemy;  // its number in the fight: many enemies share a name
 };
 
 constexpr auto describe(Type<ReplayActorSample>) {
@@ -307,7 +308,8 @@ constexpr auto describe(Type<ReplayActorSample>) {
         field<&ReplayActorSample::isBoss>,
         field<&ReplayActorSample::x>,
         field<&ReplayActorSample::y>,
-        field<&ReplayActorSample::hpPct>);
+        field<&ReplayActorSample::hpPct>,
+        field<&ReplayActorSample::enemy>(left_out));
 }
 
 struct ReplayFrame {

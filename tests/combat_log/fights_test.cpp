@@ -390,7 +390,7 @@ TEST(Fights, ReplayWhereEveryoneStood) {
     const auto& fight = log.fights.at(0);
     EXPECT_EQ(write_json(fight.replayFrames),
         R"([{"offsetMs":2000,"samples":[{"actorName":"Anna","className":"Unknown","role":"dps","isBoss":false,"x":2.5,"y":-3.25,"hpPct":49},)"
-        R"({"actorName":"Ragnaros","className":"","role":"dps","isBoss":true,"x":30.5,"y":40.0,"hpPct":100}]}])");
+        R"({"actorName":"Ragnaros","className":"","role":"dps","isBoss":true,"x":30.5,"y":40.0,"hpPct":100,"enemy":1}]}])");
     EXPECT_EQ(write_json(fight.replayBounds),
         R"({"uiMapId":409,"minX":2.5,"maxX":30.5,"minY":-3.25,"maxY":40.0,"zoneName":"Molten Core"})");
 }

@@ -82,6 +82,13 @@ test("a replay knows where everybody was, and who died", () => {
   expect(clock(119_960)).toBe("1:59");
 });
 
+test("guards of one name go their own ways", () => {
+  const guard = (enemy: number) => ({ ...sample("Guard", 50 * enemy, 100, true), enemy });
+  const frames = [0, 2000].map((offsetMs) => ({ offsetMs, samples: [guard(1), guard(2)] }));
+  const ways = trailsTo(replayOf(frames, bounds, "room"), 1, "room").map(({ points }) => points.split(" "));
+  expect(ways.map(([from, to]) => from === to)).toEqual([true, true]);
+});
+
 test("a raid that does not move is drawn in the middle", () => {
   const still = { ...bounds, minX: 7, maxX: 7 };
   const [anna] = replayOf([{ offsetMs: 0, samples: [sample("Anna", 7)] }], still, "room").frames[0]!.actors;

@@ -969,6 +969,7 @@ export interface ReplayActorSample {
   x: number;
   y: number;
   hpPct: number;
+  enemy?: number | null;
 }
 
 export interface ReplayBounds {

@@ -14,7 +14,7 @@ export interface Point {
 
 /** One unit in one frame. */
 export interface Actor extends Point {
-  /** Bosses and others of the same name are different units. */
+  /** Bosses and others of the same name are different units, and so are the boss's guards. */
   key: string;
   sample: ReplayActorSample;
   /** It was seen a little earlier: the log tells a unit's place only when it is hit or strikes. */
@@ -100,7 +100,7 @@ export function replayOf(frames: readonly ReplayFrame[], bounds: ReplayBounds, v
     offsetMs,
     actors: samples.map((sample) => ({
       ...project(sample),
-      key: `${sample.isBoss ? "boss" : "raid"} ${sample.actorName}`,
+      key: `${sample.isBoss ? `boss ${sample.enemy ?? ""}` : "raid"} ${sample.actorName}`,
       sample,
     })),
   }));
