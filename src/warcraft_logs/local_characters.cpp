@@ -17,6 +17,8 @@
 namespace tallowick {
 namespace {
 
+constexpr const char* onlyLinked = "WCL";  // in place of an account
+
 struct CharacterFolder {
     std::string account, realm, name;
 };
@@ -92,10 +94,13 @@ std::vector<WtfCharacter> scan_wtf_characters(
         const bool hasRealms = client.flavor != Flavor::forever;
         if (link.flavor != client.flavor || !may_be_same_region(region, link.region)) continue;
         if (is_known({"", hasRealms ? link.serverName : "", link.name})) continue;
-        characters.push_back({link.name, link.serverName, upper(link.className), 0, "WCL", link.id});
+        characters.push_back({link.name, link.serverName, upper(link.className), 0, onlyLinked, link.id});
     }
     sort_by(characters, [](const WtfCharacter& character) {
-        return std::tuple(!character.wclCharacterId, ~character.level, folded(character.name));
+        return std::tuple(character.account == onlyLinked,
+            !character.wclCharacterId,
+            ~character.level,
+            folded(character.name));
     });
     return characters;
 }

@@ -55,11 +55,11 @@ TEST_F(LocalCharacters, ComeFromFoldersTheCompanionAndLinks) {
         {13, "Elfi", "Lakeshire", "lakeshire", "EU", "Druid", Flavor::retail},
     };
     EXPECT_THAT(scan(Flavor::classic, linked),
-        ElementsAre("Alice/Area 52/MAGE/0/WCL/14",  // not the one of Sylvanas
-            "Cara/Kel'Thuzad/DEATHKNIGHT/0/TWO/11",
-            "Dora/Lakeshire/DRUID/0/WCL/12",
+        ElementsAre("Cara/Kel'Thuzad/DEATHKNIGHT/0/TWO/11",
             "Alice/Sylvanas/MAGE/60/ONE/0",
-            "bob/Sylvanas/UNKNOWN/0/ONE/0"));
+            "bob/Sylvanas/UNKNOWN/0/ONE/0",
+            "Alice/Area 52/MAGE/0/WCL/14",  // not the one of Sylvanas
+            "Dora/Lakeshire/DRUID/0/WCL/12"));
 }
 
 TEST_F(LocalCharacters, OfWowForeverHaveTwoNamesAndNoRealm) {
