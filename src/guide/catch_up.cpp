@@ -286,7 +286,7 @@ std::size_t sync_progress_from_quest_log(GuideCharacterRecord& character, const 
     const bool isFirst = character.progress.empty() && character.undo.empty() && character.keptOpen.empty();
     Journey journey(character, live, dataset);
     journey.mark_proved_steps();
-    if (isFirst && journey.begin_at_entry()) return journey.count();
+    if (isFirst && journey.begin_at_entry()) catchUp = false;
     if (const auto anchor = journey.find_anchor()) journey.mark_steps_behind(*anchor, catchUp);
 
     const auto next = journey.next_level();
@@ -294,7 +294,7 @@ std::size_t sync_progress_from_quest_log(GuideCharacterRecord& character, const 
     const auto former = character.progress;
     const auto synced = journey.count();
     journey.skip_outleveled_steps(live.level);
-    if (journey.count() != synced && !former.empty()) remember_change(character, former);
+    if (journey.count() != synced && !former.empty() && !isFirst) remember_change(character, former);
     return journey.count();
 }
 

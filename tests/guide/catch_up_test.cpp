@@ -188,5 +188,15 @@ TEST_F(CatchUp, LetsWhoeverComesLateBeginWithAQuestOfTheirLevel) {
     }
 }
 
+TEST_F(CatchUp, IsDoneWithTheFirstLookAtTheGame) {
+    const TemporaryFolder folder;
+    dataset = load_builtin_guide_dataset(folder.path()).dataset;
+    live.level = 60;
+    live.zone = "Orgrimmar";
+    EXPECT_GT(sync(), 1000);
+    EXPECT_EQ(sync(), 0);
+    EXPECT_TRUE(character.undo.empty()) << "the player has not done anything yet";
+}
+
 }  // namespace
 }  // namespace tallowick
