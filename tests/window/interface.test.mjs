@@ -296,6 +296,34 @@ test("a dialog opened with the keyboard, from a menu or the palette, gives the k
   await until("the keyboard on the page", () => program.evaluate(isFirst), 5);
 });
 
+test("what the keyboard reaches in a small window lies below no footer and no tabs", async () => {
+  const program = await openClient("Classic Era");
+  const [window] = await program.windows();
+  await desktop.run("xdotool", "windowsize", "--sync", window, "780", "520");
+  const covered = () => {
+    const reached = document.activeElement;
+    const { x, y, width, height } = reached.getBoundingClientRect();
+    const seen = document.elementFromPoint(x + width / 2, y + height / 2);
+    return reached.contains(seen) ? null : reached.outerHTML;
+  };
+  const walk = async (key, times) => {
+    for (let step = 0; step < times; ++step) {
+      await desktop.press(window, "key", key);
+      assert.equal(await program.evaluate(covered), null);
+    }
+  };
+  await program.click("button", "Tools");
+  await program.click(".dropdown-item", "Share / Import List");
+  await walk("Tab", 6);
+  await desktop.press(window, "key", "Escape");
+  await program.click(".nav-item", "Parses");
+  await program.click("button", "Preview Locally");
+  await press(program, "Dismiss message");
+  await program.click(".page-tabs button", "Damage Done");
+  await program.evaluate(() => [...document.querySelectorAll(".stage-content tr[tabindex]")].at(-1).focus());
+  await walk("shift+Tab", 20);
+});
+
 test("the keyboard stays on a choice that leads to another page", async () => {
   const program = await openClient("Retail");
   const [window] = await program.windows();
