@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "next_steps.h"
 #include "playable.h"
 #include "quest_log.h"
 #include "route.h"
@@ -81,9 +82,14 @@ CharacterGuide guide_for(const GuideDataset& guide, const std::optional<GuideRou
         own.strangersSide = side;
     }
     const Hearthstone hearthstone(guide.steps, live);
-    for (const auto* step : build_character_route(settings, guide.steps)) {
-        own.steps.push_back(step_for(*step, *settings));
-        hearthstone.correct(own.steps.back());
+    const auto route = build_character_route(settings, guide.steps);
+    for (const auto* step : route) {
+        auto& mine = own.steps.emplace_back(step_for(*step, *settings));
+        hearthstone.correct(mine);
+        const auto* trainer = live ? find_trainer_here(*step, route, *settings, *live) : nullptr;
+        if (!trainer) continue;
+        mine.text = "Learn what " + trainer->name + " has for you.";
+        mine.locations = {*trainer};
     }
     return own;
 }

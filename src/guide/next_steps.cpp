@@ -128,17 +128,24 @@ bool Outlook::is_elsewhere(const GuideStep& step) const {
     return knowsZone_ && !each(step.locations).empty() && !is_here(step, live_);
 }
 
-// The next trainer on the way teaches all that was missed: none is worth a journey of its own.
+// The next trainer on the way teaches all that was missed: none is worth a journey of its own, unless there
+// is nothing left to wait for.
 Places Outlook::list_pending() const {
     constexpr std::size_t most = 20;
     Places pending, lessons;
+    bool isWaiting = false;  // for a level
     for (std::size_t place = 0; place != route_.size() && pending.size() != most; ++place) {
-        if (!leftOut_.is_open(place) || is_locked(place)) continue;
+        if (!leftOut_.is_open(place)) continue;
+        if (is_locked(place)) {
+            isWaiting = true;
+            continue;
+        }
         const auto& step = *route_[place];
-        const bool isLater = step.category == "train" && is_elsewhere(step);
+        const bool isLater = step.category == "train" && is_elsewhere(step) &&
+                             !find_trainer_here(step, route_, settings_, live_);
         (isLater ? lessons : pending).push_back(place);
     }
-    return pending.empty() ? lessons : pending;
+    return pending.empty() && !isWaiting ? lessons : pending;
 }
 
 // Whether a step would be skipped as something that the player left behind, once a later one is done.
@@ -261,6 +268,20 @@ std::optional<std::uint32_t> offered_from(const GuideStep& step) {
         if (row != quest_levels().end()) level = std::max(level.value_or(0), row->second);
     }
     return level;
+}
+
+const GuideLocation* find_trainer_here(const GuideStep& lesson, const GuideRoute& route,
+    const GuideRouteSettings& settings, const GuideCompanionLive& live) {
+    const auto level = lesson.category == "train" ? train_level_of_step(lesson) : std::nullopt;
+    const bool isOfToday = level && *level <= live.level && live.level < *level + 2;
+    if (!isOfToday || each(lesson.locations).empty() || is_here(lesson, live)) return nullptr;
+    for (const auto* step : route) {
+        if (step->category != "train" || !train_level_of_step(*step)) continue;
+        for (const auto& location : each(step->locations)) {
+            if (location.zone == live.zone && audience_matches(location.audience, settings)) return &location;
+        }
+    }
+    return nullptr;
 }
 
 GuideUpNext find_next_steps(const GuideRoute& route, const GuideRouteSettings& settings,

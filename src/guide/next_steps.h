@@ -11,6 +11,11 @@ namespace tallowick {
 // The level from which all quests of a step are offered, where one may come to it earlier.
 std::optional<std::uint32_t> offered_from(const GuideStep& step);
 
+// Who teaches a lesson of the character's level where it is, when the route has it elsewhere and another one
+// there.
+const GuideLocation* find_trainer_here(const GuideStep& lesson, const GuideRoute& route,
+    const GuideRouteSettings& settings, const GuideCompanionLive& live);
+
 // The open steps that are not too early for the character as the game last saw it, the one to do now in
 // front. `chosen` is the step that the player wants to do, whatever would be better.
 GuideUpNext find_next_steps(const GuideRoute& route, const GuideRouteSettings& settings,

@@ -402,6 +402,34 @@ test("a trainer is worth the visit until two levels later", function()
     end
 end)
 
+test("the next trainer on the way teaches what was missed, and none is worth a journey", function()
+    local lesson = 'cat="train",sec="A",txt="Train level %d with %s.",lvl=%d,locs={{n="%s",z="%s",x=50,y=40}}'
+    for zone, text in pairs { Durotar = "Learn what Frang has for you.", Tanaris = "Level to 18" } do
+        local game = play { lesson:format(12, "Frang", 12, "Frang", "Durotar"),
+            lesson:format(16, "Torm", 16, "Torm", "Mulgore"), 'cat="note",sec="A",txt="Later.",lvl=20' }
+        remember(game, 'hud = { shown = true }, progress = { s1 = "done" }')
+        game.world.player.level, game.world.zone = 16, zone
+        game:login(16001):advance(3)
+        sees(game, text)
+    end
+end)
+
+test("a lesson that still brings something new is not passed over", function()
+    local lesson = 'cat="train",sec="A",txt="Train level %d with Frang.",lvl=%d'
+    local game = play { lesson:format(20, 20), lesson:format(22, 24), lesson:format(24, 25) }
+    game.world.player.level = 20
+    game:login(16001):advance(3)
+    for _, visit in ipairs { { 20, "s1 done" }, { 24, "s1 done, s2 done, s3 skipped" } } do
+        local level, learned = unpack(visit)
+        game.world.player.level = level
+        game:fire("PLAYER_LEVEL_UP", level)
+        game:fire("TRAINER_SHOW")
+        game:fire("TRAINER_CLOSED")
+        game:advance(3)
+        same(learned, statuses(game))
+    end
+end)
+
 test("a training step ends with the spell that was learned", function()
     for interface in pairs(Game.clients) do
         local game = play { 'cat="train",sec="A",txt="Train level 10 skills.",lvl=10' }

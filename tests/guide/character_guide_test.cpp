@@ -42,6 +42,25 @@ TEST(CharacterGuide, AsksForTheHearthstoneOnlyWhereItLeadsThere) {
     }
 }
 
+TEST(CharacterGuide, NamesTheTrainerWhoIsThere) {
+    GuideDataset guide;
+    guide.steps = {sample_step("a",
+                       "'category':'train','text':'Train level 12 with Frang.','locations':[{'name':'Frang',"
+                       "'zone':'Durotar'}]"),
+        sample_step("b",
+            "'category':'train','text':'Train level 16 with "
+            "Torm.','locations':[{'name':'Torm','zone':'Mulgore'}]")};
+    const std::pair<std::uint32_t, std::string_view> cases[] = {{15, "Train level 16 with Torm."},
+        {16, "Learn what Frang has for you."},
+        {18, "Train level 16 with Torm."}};
+    for (const auto& [level, text] : cases) {
+        GuideCompanionLive live;
+        live.level = level;
+        live.zone = "Durotar";
+        EXPECT_EQ(guide_for(guide, {{"orc", "warrior", "durotar"}}, &live).steps[1].text, text) << level;
+    }
+}
+
 TEST(CharacterGuide, LeadsNobodyThroughTheOtherSide) {
     GuideDataset guide;
     guide.steps = {sample_step("a", "'audience':{'races':['orc','skyborne']}")};

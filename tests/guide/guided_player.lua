@@ -192,7 +192,8 @@ end
 function Player:follow(step)
     local guide, settings = self.guide, self.settings
     if step.txt:find("^Fly to") then self.game:fire("TAXIMAP_OPENED") end
-    for _, place in ipairs(step.locs or {}) do
+    local trainer = guide.findTrainerHere(step, guide.getJourney(self.record).route, self.record)
+    for _, place in ipairs(trainer and { trainer } or step.locs or {}) do
         if guide.matchesAudience(place.aud, settings) then self:goTo(place.z, place.n, place.x, place.y) end
     end
     local destination = step.cat == "travel" and guide.getTravelDestination(step)

@@ -150,7 +150,21 @@ local function settle(step, isDone)
     player.guide.setGuideStepManual(player.record, step.id, isDone and "done" or "skipped")
 end
 
+-- Lessons come often enough, and from whoever teaches where the player is. Paladins learn in one land only.
+local longestPause = class == "PALADIN" and 15 or 12
+local lastLesson = world.player.level
+local function expectLesson(step)
+    local reached = world.player.level
+    if reached - lastLesson > longestPause then say("untrained", lastLesson, reached) end
+    lastLesson = reached
+    local guide, record = player.guide, player.record
+    local isFar = step and guide.isLessonElsewhere(step)
+        and not guide.findTrainerHere(step, guide.getJourney(record).route, record)
+    if isFar then say("sent to a trainer", reached, player.zone, step.txt) end
+end
+
 local function follow(step)
+    if step.cat == "train" and not step.badge then expectLesson(step) end
     limit = ways.isBehind and math.max(1, (step.lvl or 1) - 2) or 60
     local goal = tonumber(step.txt:match "reach level (%d+)")
     if goal then fight(goal) end
@@ -240,6 +254,8 @@ for _ = 1, 3 * #player.route do
     fullest = math.max(fullest, #world.questLog)
     if manner == "updated" and world.player.level >= 27 then update() end
 end
+
+expectLesson()
 
 local skipped, flights = 0, 0
 for _, step in ipairs(player.route) do

@@ -194,10 +194,10 @@ function window.showCard(journey, record, position)
 
     local conditions = step.conds and step.conds[1]
         and GOLD .. "[" .. table.concat(step.conds, " · ") .. "]|r " or ""
-    card.text:SetText(conditions .. guide.describeDeed(step, settings, record))
+    card.text:SetText(conditions .. guide.describeDeed(step, journey, record))
     local details = guide.describeStep(journey, position, record)
     card.details:SetText(details)
-    window.location = findLocation(step, settings)
+    window.location = guide.findTrainerHere(step, journey.route, record) or findLocation(step, settings)
 
     card:Show()
     card.heading:Show()
@@ -212,7 +212,7 @@ function window.showCard(journey, record, position)
     layCard()
 end
 
-function window.showUpcoming(journey)
+function window.showUpcoming(journey, record)
     local upcoming, count = window.upcoming, math.min(#window.pending - 1, 4)
     upcoming:SetShown(count > 0)
     upcoming:SetSize(INNER_WIDTH, math.max(1, count * 27 - 3))
@@ -223,7 +223,7 @@ function window.showUpcoming(journey)
             local step = journey.steps[position]
             local style = styleOf(step)
             row.label:SetText(("|c%s%s|r %s#%d|r %s"):format(style.colour, style.label, GREY, position,
-                guide.resolveStepText(step, journey.route.settings)))
+                guide.describeDeed(step, journey, record)))
             row.tip = "Jump to Step #" .. position
         end
     end

@@ -118,9 +118,12 @@ function guide.describeExperience(record, wanted)
     return GREY .. ("~%d XP (%d%%) remaining to Lv %d.|r"):format(left, percent, record.level + 1)
 end
 
--- The text of a step, which asks for the hearthstone only where it leads there.
-function guide.describeDeed(step, settings, record)
-    local text = guide.resolveStepText(step, settings)
+-- The text of a step, which asks for the hearthstone only where it leads there, and names the trainer who is
+-- close by.
+function guide.describeDeed(step, journey, record)
+    local trainer = guide.findTrainerHere(step, journey.route, record)
+    if trainer then return ("Learn what %s has for you."):format(trainer.n) end
+    local text = guide.resolveStepText(step, journey.route.settings)
     local town = step.locs and step.locs[1].n
     if not text:find("^Use your hearthstone") or not town or guide.isHome(town:lower(), record) ~= false then
         return text

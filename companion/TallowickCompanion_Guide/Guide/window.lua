@@ -111,7 +111,7 @@ local function showRoute(record)
     window.pending = journey:listPending(record)
     if not window.pending[1] then return window.showMessage(guide.describeEnding(journey, record), record) end
     window.showCard(journey, record, window.pending[1])
-    window.showUpcoming(journey)
+    window.showUpcoming(journey, record)
 end
 
 local function showMissingGuide()

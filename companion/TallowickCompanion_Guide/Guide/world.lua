@@ -4,7 +4,7 @@ local core = TallowickCompanionCore
 local ask = core.ask
 local questLog = C_QuestLog or {}
 local lower, set, firstMatching = guide.lower, guide.set, guide.firstMatching
-local readStep, findMe = guide.readStep, guide.findMe
+local readStep, findMe, NONE = guide.readStep, guide.findMe, guide.NONE
 local Journey, getJourney, markChanged = guide.Journey, guide.getJourney, guide.markChanged
 
 -- Tracks the quests of a step in the game's quest tracker, in place of those tracked now.
@@ -35,9 +35,27 @@ end
 
 local TRAINER_TRIGGERS = set "LEARNED_SPELL_IN_TAB LEARNED_SPELL_IN_SKILL_LINE TRAINER_CLOSED"
 
-function Journey:findTrainingStatus(trainLevel, level, trigger)
+-- The level at which the character last had a lesson of the guide; nothing when it has had none.
+function Journey:findLastLesson(record)
+    local last = record.guide.trainedAt
+    for _, position in ipairs(not last and self.route.personal or NONE) do
+        local trainLevel = readStep(self.steps[position]).trainLevel
+        if trainLevel and self.statuses[position] == "done" then last = math.max(last or 0, trainLevel) end
+    end
+    return last
+end
+
+-- Whether a lesson brings nothing new: one two levels behind, as long as nobody knows what was learned.
+function Journey:isOldLesson(trainLevel, record)
+    local last = self:findLastLesson(record)
+    if last then return last >= trainLevel end
+    return (record.level or 1) >= math.max(12, trainLevel + 2)
+end
+
+function Journey:findTrainingStatus(trainLevel, record, trigger)
+    local level = record.level or 1
     if trainLevel and level >= trainLevel then
-        if self:skipsTraining(trainLevel) or level >= math.max(12, trainLevel + 2) then return "skipped" end
+        if self:skipsTraining(trainLevel) or self:isOldLesson(trainLevel, record) then return "skipped" end
     end
     local due = not trainLevel or level >= trainLevel
     return due and TRAINER_TRIGGERS[trigger] and "done"
@@ -66,7 +84,7 @@ function Journey:findWorldStatus(position, record, trigger)
     elseif reading.flightPath and (category == "travel" or category == "note") then
         return trigger == "TAXIMAP_OPENED" and guide.isInZoneOf(step, settings) and "done"
     elseif category == "train" then
-        return self:findTrainingStatus(reading.trainLevel, level, trigger)
+        return self:findTrainingStatus(reading.trainLevel, record, trigger)
     elseif category == "supplies" then
         return not hasQuests and trigger == "MERCHANT_CLOSED" and "done"
     elseif category == "travel" or category == "objectives" and not hasQuests then
@@ -106,7 +124,9 @@ function guide.advanceJourney(record, trigger)
     while advanced < 8 do
         local position, status = journey:findWorldChange(record, trigger)
         if not status then break end
-        local wasMissed = guide.isLessonElsewhere(journey.steps[position])
+        local step = journey.steps[position]
+        local wasMissed = guide.isLessonElsewhere(step)
+        if status == "done" and readStep(step).trainLevel then record.guide.trainedAt = record.level end
         journey:set(position, status)
         advanced, trigger = advanced + 1, wasMissed and trigger or nil
     end

@@ -73,7 +73,7 @@ let follower = nobody;
 /** Reads the guide anew when somebody else follows it, or follows it elsewhere. */
 async function readGuide(client: WowClient, known: GuideStatePayload): Promise<void> {
   const { id = null, settings, live } = selectedIn(known) ?? {};
-  const seen = [live?.raceKey, live?.bindLocation];
+  const seen = [live?.raceKey, live?.bindLocation, live?.zone, live?.level];
   const how = JSON.stringify([id, settings, seen, known.activePackId]);
   if (follower.clientId === client.id && follower.how === how) return;
   follower = { clientId: client.id, how };
