@@ -122,7 +122,10 @@ void measure_install(const fs::path& place) {
         first,
         update,
         bsdtar);
-    const auto snapshot = best_of(5, [&] { NewRollbackSnapshot(store, addons, {"Addon0"}); });
+    const auto snapshot = best_of(5, [&] {
+        note_change(addons, {.change = "1", .snapshots = {"snapshot.zip"}});
+        keep_taken(store, addons);
+    });
     const auto zip1 = best_of(
         2,
         [&] { run("cd " + addons.native() + " && zip -1 -q -r ../zip1.zip Addon0"); },

@@ -1,7 +1,6 @@
 #include "install.h"
 
 #include <algorithm>
-#include <future>
 
 #include "failure.h"
 #include "held_addon.h"
@@ -31,10 +30,8 @@ std::vector<std::string> outdated_folders(const HeldAddon& held, const std::vect
     return isCertain || isOlderVersion ? held.folders() : std::vector<std::string>();
 }
 
-using Snapshot = std::unique_ptr<NewRollbackSnapshot>;
-
 // Puts the release in the place of the add-on's present version and tracks it.
-void put_in_place(AppStore& store, const WowClient& client, Release& release, Snapshot present = nullptr) {
+void put_in_place(AppStore& store, const WowClient& client, Release& release) {
     const auto archive = open_download(release.archive);
     auto& addon = release.addon;
     const HeldAddon held(store, client, addon.provider, addon.externalId);
@@ -57,8 +54,7 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release, Sn
         {.archive = &archive,
             .plan = plan,
             .leaving = outdated_folders(held, plan.addons),
-            .record = record,
-            .snapshot = std::move(present)});
+            .record = record});
 }
 
 // Installs what is needed and not there yet, with what that needs, and gives the names. One that cannot be
@@ -120,14 +116,9 @@ InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Even
         events, progressKey.value_or(std::string(provider_label(provider)) + ":" + externalId));
     const auto installed = HeldAddon(store, client, provider, externalId).tracked();
     ReleaseFinder finder(catalogues, client, reporter);
-    // While the new version is on its way. It will most likely replace just these.
-    auto present = std::async(std::launch::async, [&] {
-        return copy_for_rollback(
-            store, client.addonsPath, installed ? installed->folders : std::vector<std::string>());
-    });
     auto release = fetch_release(store, client, finder, provider, externalId, fileId, isChoice, installed);
     reporter.report("extracting");
-    put_in_place(store, client, release, present.get());
+    put_in_place(store, client, release);
     const auto also = install_needed(store, client, finder, release.needed);
     reporter.report("done", 100);
 

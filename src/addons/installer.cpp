@@ -78,14 +78,10 @@ public:
     }
 
     // Moves the old folders out and the new ones in, and tells the records. After a failure all are where
-    // they were.
-    void run(const std::vector<std::string>& replaced, const Moves& moves, AppStore& store,
-        const RecordChange& record, std::unique_ptr<NewRollbackSnapshot> snapshot) {
-        if (is_same(replaced, moves.arriving)) {
-            snapshot.reset();
-        } else if (!snapshot || !snapshot->holds(replaced)) {
-            snapshot = copy_for_rollback(store, addons_, replaced);
-        }
+    // they were. Gives whether anything left that does not come again.
+    bool run(const std::vector<std::string>& replaced, const Moves& moves, AppStore& store,
+        const RecordChange& record) {
+        const bool isKept = !is_same(replaced, moves.arriving);
         for (const auto& name : replaced) {
             if (move(addons_ / name, backup_ / name)) continue;
             fail(
@@ -100,15 +96,22 @@ public:
             fail("Could not move '" + name + "' into your AddOns folder.", moves);
         }
         flush(addons_);
-        const bool isKept = snapshot && snapshot->wait_for(number_);
         try {
-            store.update_state([&](PersistedState& state) { note(state, replaced, moves, record, isKept); });
+            store.update_state([&](PersistedState& state) {
+                auto change = change_records(state, replaced, moves.arriving, record);
+                if (isKept) note_change(backup_, change);
+            });
         } catch (...) {
-            settle_rollback_snapshots(store, number_);
             if (!moves.arriving.empty()) take_back(moves), throw;
         }
-        settle_rollback_snapshots(store, number_);
-        discard_replaced();
+        forget_moves();
+        return isKept;
+    }
+
+    // What left is kept for a rollback, if the change was noted.
+    void finish(const AppStore& store) {
+        keep_taken(store, backup_);
+        clear_away();
     }
 
     void clear_away() {
@@ -117,13 +120,12 @@ public:
     }
 
     void finish_interrupted(const AppStore& store) {
-        settle_rollback_snapshots(store, number_);
-        if (store.read_state().lastInstallation == number_) discard_replaced();
+        if (store.read_state().lastInstallation == number_) forget_moves();
         std::error_code error;
         const auto list = read_file(backup_ / movesFile, error);
         // Without a list, or with one that was never flushed, nothing has moved or all of it is done.
         const bool none = list ? list->empty() : error == std::errc::no_such_file_or_directory;
-        if (none) return clear_away();
+        if (none) return finish(store);
         const auto moves = list ? try_read_json<Moves>(*list) : std::nullopt;
         // Nothing is touched for a list of another version, or one that reaches out of the add-ons folder.
         if (moves && std::all_of(moves->arriving.begin(), moves->arriving.end(), is_plain_name))
@@ -131,47 +133,53 @@ public:
     }
 
 private:
-    // Whether what leaves comes again, to the last byte.
+    // Whether all that leaves comes again, to the last byte.
     bool is_same(const std::vector<std::string>& leaving, const std::vector<std::string>& arriving) const {
-        return leaving == arriving && std::ranges::all_of(leaving, [&](const std::string& name) {
+        const auto comesAgain = [&](const std::string& name) {
             return holds_same(addons_ / name, staging_ / name);
-        });
+        };
+        return leaving.empty() || (leaving == arriving && std::ranges::all_of(leaving, comesAgain));
     }
 
-    void note(PersistedState& state, const std::vector<std::string>& replaced, const Moves& moves,
-        const RecordChange& record, bool isKept) const {
+    // Tells what the change did to them.
+    ChangedAddons change_records(PersistedState& state, const std::vector<std::string>& replaced,
+        const std::vector<std::string>& arriving, const RecordChange& record) const {
         const auto concerned = [&] {
             auto addons = client_list(state, addons_.native());
             std::erase_if(addons, [&](const TrackedAddon& addon) {
                 return std::ranges::none_of(addon.folders, [&](const std::string& name) {
-                    return has_ignoring_case(replaced, name) || has_ignoring_case(moves.arriving, name);
+                    return has_ignoring_case(replaced, name) || has_ignoring_case(arriving, name);
                 });
             });
             return addons;
         };
-        const auto before = concerned(), all = client_list(state, addons_.native());
-        const auto snapshots = record ? record(state, moves.arriving) : std::vector<fs::path>();
+        ChangedAddons change{number_, arriving, concerned()};
+        const auto all = client_list(state, addons_.native());
+        if (record) {
+            for (const auto& snapshot : record(state, arriving))
+                change.snapshots.push_back(snapshot.filename());
+        }
         for (auto& addon : client_list(state, addons_.native())) {
             // One that was brought back keeps the number that it had.
             const auto* earlier = find_addon(all, addon.provider, addon.externalId);
             const bool isBack = !addon.change.empty() && addon.change != (earlier ? earlier->change : "");
             if (!isBack && (!earlier || *earlier != addon)) addon.change = number_;
         }
-        for (const auto& snapshot : snapshots) {
-            if (isKept) state.rollbacks[snapshot.filename()] = {number_, moves.arriving, before, concerned()};
-        }
+        change.after = concerned();
         state.lastInstallation = number_;
+        return change;
     }
 
     // From here on nothing is taken back. This needs no flush: the next installation flushes the folder
     // before the records forget the number of this one.
-    void discard_replaced() {
+    void forget_moves() {
         std::error_code ignored;
-        if (!move(backup_, staging_ / ".replaced")) fs::remove(backup_ / movesFile, ignored);
+        fs::remove(backup_ / movesFile, ignored);
     }
 
     // Whatever cannot be moved back stays in the backup folder, with the list, and is tried again later.
     void take_back(const Moves& moves) {
+        forget_change(backup_);
         bool isAllBack = true;
         for (const auto& name : moves.arriving) {
             const bool arrived = is_there(staging_) && !is_there(staging_ / name) && is_there(addons_ / name);
@@ -272,14 +280,14 @@ void write_addon_files(const Archive& archive, const InstallPlan& plan, const fs
 
 }  // namespace
 
-void change_addon_folders(AppStore& store, const fs::path& addonsFolder, FolderChange change) {
-    const auto& [archive, plan, leaving, record, snapshot] = change;
+bool change_addon_folders(AppStore& store, const fs::path& addonsFolder, const FolderChange& change) {
+    const auto& [archive, plan, leaving, record] = change;
     const Moves moves{plan.addons};
     if (!moves.arriving.empty() && create_addons_folder(addonsFolder))
         throw Failure("Could not access your World of Warcraft AddOns folder.");
     finish_interrupted_installs(store, addonsFolder);
     if (moves.arriving.empty() && present_folders(addonsFolder, leaving).empty())
-        return store.update_state([&](PersistedState& state) { record(state, {}); });  // nothing to move
+        return store.update_state([&](PersistedState& state) { record(state, {}); }), false;
     if (archive != nullptr && !archive->fits_into(addonsFolder))
         throw Failure("There is not enough free disk space for this addon. Nothing was changed.");
 
@@ -294,11 +302,11 @@ void change_addon_folders(AppStore& store, const fs::path& addonsFolder, FolderC
 
     auto replaced = leaving;
     replaced.insert(replaced.end(), plan.addons.begin(), plan.addons.end());
-    {
-        const std::lock_guard guard(addonsInstallLock);
-        swap.run(present_folders(addonsFolder, replaced), moves, store, record, std::move(change.snapshot));
-    }
-    swap.clear_away();
+    std::unique_lock guard(addonsInstallLock);
+    const bool isKept = swap.run(present_folders(addonsFolder, replaced), moves, store, record);
+    guard.unlock();
+    swap.finish(store);
+    return isKept;
 }
 
 void finish_interrupted_installs(const AppStore& store, const fs::path& addonsFolder) {

@@ -3,7 +3,6 @@
 #include <chrono>
 #include <filesystem>
 #include <functional>
-#include <memory>
 #include <mutex>
 #include <string>
 #include <vector>
@@ -27,14 +26,13 @@ struct FolderChange {
     InstallPlan plan = {};             // which folders of the archive come
     std::vector<std::string> leaving;  // besides those that have their names
     RecordChange record;
-    // Copied beforehand, since that takes longer than all the rest. What no longer holds is copied again.
-    std::unique_ptr<NewRollbackSnapshot> snapshot = nullptr;
 };
 
 // Makes the change whole or not at all. What does not get into the records is taken back, after a crash by
 // whoever comes next, so that both always agree. Names that are no plain ones are passed over; of a link the
-// link leaves. Throws a Failure.
-void change_addon_folders(AppStore& store, const std::filesystem::path& addonsFolder, FolderChange change);
+// link leaves. Gives whether anything left that can be brought back. Throws a Failure.
+bool change_addon_folders(
+    AppStore& store, const std::filesystem::path& addonsFolder, const FolderChange& change);
 
 // Takes back what was left half done, by a process that was killed or because the game held a file. To be
 // called before the add-ons folder is read or changed.

@@ -94,14 +94,6 @@ std::string name_for_rollback(
     return externalId ? *externalId : folders.empty() ? "" : folders.front();
 }
 
-// What the change did. Of a snapshot that an older version of the program made, only the add-on is known.
-ChangedAddons change_before(const AppStore& store, const fs::path& snapshot, const HeldAddon& held) {
-    const auto state = store.read_state();
-    const auto known = state.rollbacks.find(snapshot.filename());
-    if (known != state.rollbacks.end()) return known->second;
-    return {.arrived = held.folders()};
-}
-
 }  // namespace
 
 std::vector<std::string> rollback_addon(
@@ -112,7 +104,8 @@ std::vector<std::string> rollback_addon(
     const HeldAddon held(store, client, provider, externalId);
     const auto own = held.tracked().value_or(TrackedAddon{.provider = provider, .externalId = externalId});
     const auto snapshot = open_rollback_snapshot(store, client.addonsPath, provider, externalId);
-    const auto change = change_before(store, snapshot_of(own), held);
+    // Of a snapshot that an older version of the program made, only the add-on is known.
+    const auto change = change_in(snapshot).value_or(ChangedAddons{.arrived = held.folders()});
 
     // Other add-ons that were changed since stay as they are, with the folders that they share.
     std::vector<std::string> staying, changedSince;
@@ -143,8 +136,10 @@ std::vector<std::string> rollback_addon(
         list = std::move(restored.records);
         return std::vector{snapshot_of(restored.offering)};
     };
-    change_addon_folders(
+    const bool isExchanged = change_addon_folders(
         store, client.addonsPath, {.archive = &snapshot, .plan = plan, .leaving = leaving, .record = record});
+    std::error_code ignored;
+    if (!isExchanged) fs::remove(snapshot_of(own), ignored);  // there is no other version to go back to
     if (!changedSince.empty())
         throw Failure("Rolled back all but " + join(changedSince, ", ") + ", which changed since.");
     return plan.addons;
@@ -170,20 +165,12 @@ void uninstall_addon(AppStore& store, const WowClient& client, Provider provider
 void undo_uninstall(AppStore& store, const WowClient& client, Provider provider,
     const std::optional<std::string>& externalId, const std::vector<std::string>& folders) {
     const auto name = name_for_rollback(externalId, folders);
-    const auto snapshot = rollback_snapshot_path(store, client.addonsPath, provider, name);
-    const auto change_kept = [&] {
-        const auto state = store.read_state();
-        const auto known = state.rollbacks.find(snapshot.filename());
-        return known == state.rollbacks.end() ? ChangedAddons() : known->second;
-    };
-    const auto removal = change_kept();
+    const bool isKept = has_rollback_snapshot(store, client.addonsPath, provider, name);
+    const auto removal =
+        isKept ? change_in(open_rollback_snapshot(store, client.addonsPath, provider, name)) : std::nullopt;
     // A removal that found the disk full has left an update's copy there.
-    const bool isRemoval = !removal.change.empty() && removal.arrived.empty();
-    if (!isRemoval) throw Failure("There was no room to keep a copy of it.");
+    if (!removal || !removal->arrived.empty()) throw Failure("There was no room to keep a copy of it.");
     rollback_addon(store, client, provider, name);
-    // All of it is back, and nothing had to leave for it: there is no other version to go back to.
-    std::error_code ignored;
-    if (change_kept().change == removal.change) fs::remove(snapshot, ignored);
 }
 
 bool toggle_pin_addon(

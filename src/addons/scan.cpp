@@ -204,13 +204,8 @@ void offer_rollback(InstalledAddon& row, AppStore& store, const WowClient& clien
         if (!has_rollback_snapshot(store, client.addonsPath, Provider::local, folder)) continue;
         if (!row.externalId) row.externalId = folder;
         if (row.provider == Provider::local) break;
-        const auto byFolder = snapshot_of(Provider::local, folder);
-        try {
-            copy_rollback_snapshot(store, byFolder, snapshot_of(row.provider, *row.externalId));
-            fs::remove(byFolder);
-        } catch (const std::exception&) {
-            // The disk is full, and the next scan tries again.
-        }
+        std::error_code ignored;
+        fs::rename(snapshot_of(Provider::local, folder), snapshot_of(row.provider, *row.externalId), ignored);
     }
     row.hasRollback =
         row.externalId && has_rollback_snapshot(store, client.addonsPath, row.provider, *row.externalId);

@@ -31,7 +31,7 @@ void copy_rollbacks(AppStore& store, const KnownClients& known, const Origins& o
         for (const auto& addon : own == known.end() ? std::vector<TrackedAddon>() : own->second.addons)
             left.insert(snapshot(clientId, addon));
     }
-    copy_rollback_snapshots(store, sources, left);
+    copy_rollback_snapshots(sources, left);
 }
 
 // Those that were in a client's place before belong to another game.

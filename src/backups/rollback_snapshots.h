@@ -2,21 +2,32 @@
 
 #include <filesystem>
 #include <map>
-#include <memory>
-#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "archive.h"
-#include "file_stamps.h"
 #include "store.h"
 
 // What a change of the add-ons folder took, from which a rollback brings it back: one zip file for each
-// client and add-on, with the folders at its top. What the change did to the records stands in state.json
-// under the file's name.
+// client and add-on, with the folders at its top, and with them what the change did.
 namespace tallowick {
+
+struct ChangedAddons {
+    std::string change;  // its number; a later one is greater
+    std::vector<std::string> arrived;
+    std::vector<TrackedAddon> before, after;  // the records of all add-ons that have any of the folders
+    std::vector<std::string> snapshots;       // the names of the files
+};
+
+constexpr auto describe(Type<ChangedAddons>) {
+    return record(field<&ChangedAddons::change>,
+        field<&ChangedAddons::arrived>,
+        field<&ChangedAddons::before>,
+        field<&ChangedAddons::after>,
+        field<&ChangedAddons::snapshots>);
+}
 
 std::filesystem::path rollback_snapshot_path(
     const AppStore& store, std::string_view addonsPath, Provider provider, std::string_view externalId);
@@ -28,42 +39,19 @@ bool has_rollback_snapshot(
 Archive open_rollback_snapshot(
     const AppStore& store, std::string_view addonsPath, Provider provider, std::string_view externalId);
 
-// Gives a snapshot that is there another name as well, with what the records know of it.
-void copy_rollback_snapshot(
-    AppStore& store, const std::filesystem::path& from, const std::filesystem::path& to);
+// What the change did whose snapshot this is. Nothing in one that an older version of the program made.
+std::optional<ChangedAddons> change_in(const Archive& snapshot);
 
-// The same for many, told by their new names: some may change names with each other. The `left` names are
-// free for new ones.
-void copy_rollback_snapshots(AppStore& store,
-    const std::map<std::filesystem::path, std::filesystem::path>& sources,
-    const std::set<std::filesystem::path>& left = {});
+// The folders that a change took lie together in `taken`. Once it is noted there what the change did, they
+// are for a rollback, and `keep_taken` makes their snapshots. Where there is no room, that costs the
+// rollback, not the change.
+void note_change(const std::filesystem::path& taken, const ChangedAddons& change);
+void forget_change(const std::filesystem::path& taken);
+void keep_taken(const AppStore& store, const std::filesystem::path& taken);
 
-// A copy of folders that are about to leave. It waits beside the earlier ones until the change has worked.
-class NewRollbackSnapshot {
-public:
-    // Copies those of the folders that exist. Throws what keeps it from that.
-    NewRollbackSnapshot(const AppStore& store, const std::filesystem::path& addonsFolder,
-        const std::vector<std::string>& folders);
-
-    // Whether it has just these folders, named as they are on the disk, and nothing in them has changed
-    // since.
-    bool holds(std::vector<std::string> folders) const;
-
-    // Leaves it to settle_rollback_snapshots. False when it cannot be kept.
-    bool wait_for(const std::string& change);
-
-private:
-    std::vector<std::string> folders_;
-    FileStamps contents_;
-    TemporaryFile copy_;
-};
-
-// Nothing where it cannot be made: that costs the rollback, not the change.
-std::unique_ptr<NewRollbackSnapshot> copy_for_rollback(const AppStore& store,
-    const std::filesystem::path& addonsFolder, const std::vector<std::string>& folders);
-
-// Puts the snapshot of a change under the names that the records have for it, in the place of earlier ones;
-// one that they do not know goes.
-void settle_rollback_snapshots(const AppStore& store, const std::string& change);
+// Copies snapshots, told by their new names: some may change names with each other. The `left` names are free
+// for new ones.
+void copy_rollback_snapshots(const std::map<std::filesystem::path, std::filesystem::path>& sources,
+    const std::set<std::filesystem::path>& left);
 
 }  // namespace tallowick

@@ -46,7 +46,7 @@ struct TrackedAddon {
     ReleaseChannel releaseChannel = ReleaseChannel::release;
     bool pinned = false;
     std::string folderVersion;  // what its folders said: with another one, somebody else has replaced them
-    std::string change;         // the last one of the program that touched it, see ChangedAddons
+    std::string change;         // the last one of the add-ons folder that touched it
 
     bool is(Provider otherProvider, std::string_view otherId) const {
         return provider == otherProvider && externalId == otherId;
@@ -76,21 +76,6 @@ auto* find_addon(Addons& addons, Provider provider, std::string_view externalId)
     const auto found = std::ranges::find_if(
         addons, [&](const TrackedAddon& addon) { return addon.is(provider, externalId); });
     return found == addons.end() ? nullptr : &*found;
-}
-
-// What a change of the add-ons folder did, beside the folders that it took: which came, and the records of
-// all add-ons that have any of these.
-struct ChangedAddons {
-    std::string change;  // its number; a later one is greater
-    std::vector<std::string> arrived;
-    std::vector<TrackedAddon> before, after;
-};
-
-constexpr auto describe(Type<ChangedAddons>) {
-    return record(field<&ChangedAddons::change>,
-        field<&ChangedAddons::arrived>,
-        field<&ChangedAddons::before>,
-        field<&ChangedAddons::after>);
 }
 
 // An add-ons folder where a client was found, and when the folder was made: another one may lie there next
@@ -127,8 +112,7 @@ constexpr auto describe(Type<AcceptedKey>) {
 // All of state.json: the tracked add-ons of each client, under the path of its add-ons folder.
 struct PersistedState {
     std::map<std::string, std::vector<TrackedAddon>> clients;
-    std::map<std::string, ChangedAddons> rollbacks;  // by the name of the snapshot
-    std::string lastInstallation;                    // the number of the last one that these records know
+    std::string lastInstallation;  // the number of the last one that these records know
     // Versions that turned out to be for other games once they were downloaded, by foreign_release.
     std::map<std::string, std::string> foreignReleases;
     std::vector<SeenClient> seenClients;  // in the order in which they were found last
@@ -143,7 +127,6 @@ inline std::string foreign_release(Flavor flavor, Provider provider, std::string
 
 constexpr auto describe(Type<PersistedState>) {
     return record(field<&PersistedState::clients>,
-        field<&PersistedState::rollbacks>(or_default | left_out),
         field<&PersistedState::lastInstallation>(or_default | left_out),
         field<&PersistedState::foreignReleases>(or_default | left_out),
         field<&PersistedState::seenClients>(or_default | left_out),

@@ -237,7 +237,7 @@ TEST_F(Installer, AMoveThatFailsTakesTheOthersBack) {
 
 TEST_F(Installer, WhatCannotBeMovedBackIsKeptAndTriedAgain) {
     trouble = Trouble::refused_from_then_on;
-    stepsUntilTrouble = 3;  // the copy is made, and both old folders have moved
+    stepsUntilTrouble = 2;  // both old folders have moved
     EXPECT_EQ(failure_of([&] { update(); }), "Could not move 'My' into your AddOns folder.");
     EXPECT_FALSE(fs::exists(addons / "My"));
 
@@ -271,7 +271,7 @@ TEST_F(Installer, RemovesFoldersButNeverWhatALinkNames) {
     EXPECT_FALSE(fs::is_symlink(addons / "Link"));
 
     trouble = Trouble::refused;
-    stepsUntilTrouble = 2;  // the copy is made, and the first has moved
+    stepsUntilTrouble = 1;  // the first has moved
     EXPECT_EQ(failure_of([&] {
         remove({"My_Old", "Other"});
     }),

@@ -27,48 +27,29 @@ TEST(RollbackSnapshots, HaveOneFileForEachClientAndAddon) {
     EXPECT_NE(path, rollback_snapshot_path(store, "/Games/AddOns/", Provider::git_hub, "owner/repo.name"));
 }
 
-TEST(RollbackSnapshots, TakeTheirNameOnceTheRecordsKnowThem) {
+TEST(RollbackSnapshots, HoldWhatAChangeTookAndWhatItDid) {
     const TemporaryFolder folder;
     AppStore store(folder.path());
-    const auto addons = folder.path() / "AddOns";
-    const auto path = rollback_snapshot_path(store, addons.native(), Provider::curse_forge, "42");
-    const auto open = [&] {
-        return open_rollback_snapshot(store, addons.native(), Provider::curse_forge, "42");
-    };
-    const auto settle =
-        [&](const std::vector<std::string>& folders, const std::string& change, bool isRecorded) {
-            NewRollbackSnapshot snapshot(store, addons, folders);
-            EXPECT_TRUE(snapshot.wait_for(change));
-            if (isRecorded) {
-                store.update_state(
-                    [&](PersistedState& state) { state.rollbacks[path.filename()].change = change; });
-            }
-            settle_rollback_snapshots(store, change);
-            EXPECT_EQ(entries_of(path.parent_path()).size(), 1u);
-        };
+    const auto path = rollback_snapshot_path(store, "/AddOns", Provider::curse_forge, "42");
+    const auto open = [&] { return open_rollback_snapshot(store, "/AddOns", Provider::curse_forge, "42"); };
+    const auto taken = folder.path() / "taken";
     EXPECT_THROW(open(), Failure);
 
-    write_file(addons / "MyAddon/MyAddon.toc", "old");
-    fs::create_directories(addons / "MyAddon_Options/empty");
-    settle({"myaddon", "MyAddon_Options", "Gone"}, "1", true);
+    write_file(taken / "MyAddon/MyAddon.toc", "old");
+    fs::create_directories(taken / "MyAddon_Options/empty");
+    note_change(
+        taken, {.change = "1", .arrived = {"MyAddon"}, .snapshots = {path.filename(), "../other.zip"}});
+    keep_taken(store, taken);
     EXPECT_THAT(names_in(open()),
-        ElementsAre("MyAddon/", "MyAddon/MyAddon.toc", "MyAddon_Options/", "MyAddon_Options/empty/"));
-    write_file(addons / "MyAddon/MyAddon.toc", "newer");
-    settle({"MyAddon"}, "2", false);
-    const auto kept = open();
-    EXPECT_EQ(kept.read(kept.entries()[1]), "old");
-}
+        ElementsAre(
+            ".change.json", "MyAddon/", "MyAddon/MyAddon.toc", "MyAddon_Options/", "MyAddon_Options/empty/"));
+    EXPECT_THAT(change_in(open()).value().arrived, ElementsAre("MyAddon"));
+    EXPECT_FALSE(fs::exists(folder.path() / "other.zip"));
 
-TEST(RollbackSnapshots, HoldWhatIsThereUntilItChanges) {
-    const TemporaryFolder folder;
-    const AppStore store(folder.path());
-    write_file(folder.path() / "A/Libs/a.lua", "1");
-    write_file(folder.path() / "B/b.lua", "1");
-    const NewRollbackSnapshot snapshot(store, folder.path(), {"b", "A"});
-    EXPECT_TRUE(snapshot.holds({"B", "A"}));
-    EXPECT_FALSE(snapshot.holds({"A"}));
-    write_file(folder.path() / "A/Libs/mine.lua", "");
-    EXPECT_FALSE(snapshot.holds({"A", "B"}));
+    write_file(taken / "MyAddon/MyAddon.toc", "newer");
+    keep_taken(store, taken);  // of this nobody noted that it is to be kept
+    const auto kept = open();
+    EXPECT_EQ(kept.read(kept.entries()[2]), "old");
 }
 
 }  // namespace tallowick
