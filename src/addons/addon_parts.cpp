@@ -39,15 +39,6 @@ AddonParts::AddonParts(const std::vector<TocInfo>& folders) {
         const bool isCircle = link.main != nullptr && main_of(*link.main) == &folder;
         if (link.main != nullptr && !isCircle) links_.emplace(&folder, link);
     }
-    for (const auto& folder : folders) {
-        if (const auto* main = main_of(folder)) parts_[main].push_back(&folder);
-    }
-}
-
-const std::vector<const TocInfo*>& AddonParts::parts_of(const TocInfo& main) const {
-    static const std::vector<const TocInfo*> none;
-    const auto found = parts_.find(&main);
-    return found == parts_.end() ? none : found->second;
 }
 
 const TocInfo* AddonParts::other_folder(const TocInfo& folder, std::string_view name) const {

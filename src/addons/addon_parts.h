@@ -31,9 +31,6 @@ public:
     // The folder after which this one is named and that it needs, where that is gone.
     std::optional<std::string> missing_main_of(const TocInfo& folder) const;
 
-    // The other way round, in the order of all folders.
-    const std::vector<const TocInfo*>& parts_of(const TocInfo& main) const;
-
     // Whether a part certainly came with its main folder. One without a version may hold the player's own
     // sounds, and one that says the same as another of them is a copy that the player made.
     bool came_along(const TocInfo& part) const;
@@ -51,7 +48,6 @@ private:
     std::unordered_map<std::string, const TocInfo*> projects_;   // by the lowered folders that they list
     std::unordered_map<std::string, const TocInfo*> originals_;  // by what they say of themselves
     std::unordered_map<const TocInfo*, Link> links_;
-    std::unordered_map<const TocInfo*, std::vector<const TocInfo*>> parts_;
 };
 
 // The folder that speaks for an add-on: it names a catalogue's number, or the others need it. There must be

@@ -177,14 +177,14 @@ private:
     // Whether the file's folders are exactly the add-on's. Others may have used the same names, so the file
     // has to be the very one that is installed, or its author the same.
     bool has_just_folders_of(const TocInfo& folder, const CfMod& mod, const CfFile& file) const {
-        const auto own = findings_.with_parts({&folder});
         const auto isThere = [&](const CfModule& module) {
             const auto* found = findings_.folder(module.name);
             return found == &folder || (found != nullptr && findings_.parts().main_of(*found) == &folder);
         };
         const auto isListed = [&](const TocInfo* part) {
-            return std::ranges::any_of(file.modules,
-                [&](const CfModule& module) { return equal_ignoring_case(module.name, part->folder); });
+            const bool isOwn = part == &folder || (findings_.parts().main_of(*part) == &folder &&
+                                                      findings_.parts().came_along(*part));
+            return !isOwn || has_ignoring_case(file.folders(), part->folder);
         };
         const auto isSame = [&](const CfModule& module) {
             const auto same = foldersOf_.find(static_cast<std::uint32_t>(module.fingerprint));
@@ -193,7 +193,8 @@ private:
         const auto isAuthor = [&](const CfNamed& author) {
             return !author.name.empty() && contains(lower(folder.author), lower(author.name));
         };
-        return std::ranges::all_of(file.modules, isThere) && std::ranges::all_of(own, isListed) &&
+        return std::ranges::all_of(file.modules, isThere) &&
+               std::ranges::all_of(findings_.untracked(), isListed) &&
                (std::ranges::any_of(file.modules, isSame) || std::ranges::any_of(mod.authors, isAuthor));
     }
 
@@ -422,6 +423,7 @@ void check_newest_version(
     if (newest == answers.newest.end()) return;
     const auto& release = newest->second;
     if (!release.name.empty()) row.name = release.name;
+    if (!row.websiteUrl && !release.page.empty()) row.websiteUrl = release.page;
     const bool installed = installedFileId ? installedFileId == release.version
                                            : is_as_new(row.installedVersion, release.version);
     if (!release.notice.empty() && !installed) return void(row.notice = release.notice);

@@ -2,18 +2,10 @@
 
 #include <algorithm>
 
-#include "catalogue.h"
 #include "text.h"
 
 namespace tallowick {
 namespace {
-
-// Anybody can copy the identifier of an add-on.
-bool names_addon(const TocInfo& folder, Provider provider, const std::string& externalId) {
-    const auto* catalogue = catalogue_of(provider);
-    const auto own = catalogue ? catalogue->identifier(folder) : std::nullopt;
-    return own && equal_ignoring_case(*own, externalId);
-}
 
 // A folder whose `.toc` file has another name was put aside, or copied. What it says of itself is true of the
 // original only.
@@ -100,7 +92,8 @@ Folders Findings::rivals(const Folders& folders, const TrackedAddon& addon) cons
     if (addon.provider != Provider::curse_forge) return {};
     Folders naming;
     std::ranges::copy_if(folders, std::back_inserter(naming), [&](const TocInfo* folder) {
-        return !parts_.is_part(*folder) && names_addon(*folder, addon.provider, addon.externalId);
+        return !parts_.is_part(*folder) &&
+               std::to_string(folder->curseProjectId.value_or(0)) == addon.externalId;
     });
     return naming.size() > 1 ? naming : Folders();
 }
@@ -170,35 +163,6 @@ std::optional<std::string> Findings::fault_of(const Folders& folders) const {
         if (!isThere && !ascii_lower(name).starts_with("blizzard_")) return "Needs " + name;
     }
     return std::nullopt;
-}
-
-Folders Findings::with_parts(Folders owners) const {
-    Folders parts;
-    for (const auto* owner : owners) {
-        for (const auto* part : parts_.parts_of(*owner)) {
-            if (parts_.came_along(*part)) parts.push_back(part);
-        }
-    }
-    std::ranges::sort(parts);  // as they stand in the list of all folders
-    for (const auto* part : parts) {
-        if (std::ranges::find(owners, part) == owners.end()) owners.push_back(part);
-    }
-    return owners;
-}
-
-Folders Findings::recognised(Provider provider, const std::string& externalId) const {
-    Folders naming;
-    for (const auto* folder : untracked_) {
-        if (names_addon(*folder, provider, externalId)) naming.push_back(folder);
-    }
-    if (naming.empty()) return {};
-    auto all = with_parts({&main_folder(naming, parts_)});
-    std::erase_if(all, [&](const TocInfo* folder) {
-        const bool isOther = folder->curseProjectId || folder->wowiId;
-        return addon_with(*folder) != nullptr ||
-               (isOther && std::ranges::find(naming, folder) == naming.end());
-    });
-    return all;
 }
 
 }  // namespace tallowick

@@ -54,12 +54,6 @@ public:
     // Why the game does not load an add-on with these folders, in a few words.
     std::optional<std::string> fault_of(const Folders& folders) const;
 
-    // These folders and, after them, the parts that came with them.
-    Folders with_parts(Folders owners) const;
-
-    // The folder that no tracked add-on has and that names this one, with its parts.
-    Folders recognised(Provider provider, const std::string& externalId) const;
-
 private:
     void notice_replaced();
     Folders rivals(const Folders& folders, const TrackedAddon& addon) const;

@@ -27,13 +27,21 @@ HeldAddon::HeldAddon(
     auto tracked = store.tracked_addons_for_client(client.addonsPath);
     auto* own = find_addon(tracked, provider, externalId);
     if (own == nullptr) {
-        const Findings findings(read_folders(store, client), tracked);
-        folders_ = names_of(findings.recognised(provider, externalId));
+        folders_ = recognised_addon(store, client, provider, externalId).folders;
         return;
     }
     folders_ = own->folders;
     std::erase_if(folders_, [&](const std::string& name) { return ofOthers.contains(ascii_lower(name)); });
     tracked_ = std::move(*own);
+}
+
+TrackedAddon recognised_addon(
+    const AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
+    const Findings findings(read_folders(store, client), store.tracked_addons_for_client(client.addonsPath));
+    const auto config = store.read_config();
+    const ScanFacts facts{findings, {}, config, client.flavor};
+    const auto folders = certain_folders(owners_of_rest(facts).untracked[{provider, externalId}], facts);
+    return folders.empty() ? TrackedAddon() : record_of(folders, findings.parts(), provider, externalId);
 }
 
 std::optional<TocInfo> main_folder_of(const WowClient& client, const std::vector<std::string>& folders) {

@@ -28,6 +28,10 @@ private:
     std::vector<std::string> folders_;
 };
 
+// The record of one that is only recognised. It has no folders when that is not there.
+TrackedAddon recognised_addon(
+    const AppStore& store, const WowClient& client, Provider provider, const std::string& externalId);
+
 // Of the folders of one add-on the one that speaks for it; nothing when none of them is there.
 std::optional<TocInfo> main_folder_of(const WowClient& client, const std::vector<std::string>& folders);
 

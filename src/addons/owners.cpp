@@ -8,106 +8,132 @@
 namespace tallowick {
 namespace {
 
+// The file of CurseForge that a folder was installed from.
+const CatalogueAnswers::Match* match_of(const TocInfo& folder, const ScanFacts& facts) {
+    const auto found = facts.answers.matches.find(ascii_lower(folder.folder));
+    return found == facts.answers.matches.end() ? nullptr : &found->second;
+}
+
+const TocInfo* main_of(const TocInfo& folder, const ScanFacts& facts) {
+    const auto* main = facts.findings.parts().main_of(folder);
+    return main == nullptr || names_another_project(folder, *main) ? nullptr : main;
+}
+
+// What its file is of, or which add-on it names itself. The catalogue that the player prefers comes first,
+// then CurseForge.
+std::optional<AddonId> id_of(const TocInfo& folder, const ScanFacts& facts) {
+    const auto* match = match_of(folder, facts);
+    const auto* main = match == nullptr ? nullptr : main_of(folder, facts);
+    const auto rank = [&](const Catalogue* catalogue) {
+        const bool isPreferred = catalogue->provider == facts.config.preferredProvider && catalogue->newest;
+        return isPreferred ? -2 : catalogue->provider == Provider::curse_forge ? -1 : catalogue->rank;
+    };
+    auto catalogues = all_catalogues();
+    std::ranges::sort(catalogues, {}, rank);
+    for (const auto* catalogue : catalogues) {
+        if (match != nullptr && catalogue->provider == Provider::curse_forge)
+            return AddonId{Provider::curse_forge, std::to_string(match->projectId)};
+        const auto id = catalogue->identifier(main == nullptr ? folder : *main);
+        if (id) return AddonId{catalogue->provider, *id};
+    }
+    return std::nullopt;
+}
+
+const TrackedAddon* tracked_as(const AddonId& id, const ScanFacts& facts) {
+    return find_addon(facts.findings.tracked(), id.provider, id.id);
+}
+
 // The tracked add-on that a folder belongs to, though its record does not say so: a file of the catalogue has
 // it. What the folder says of itself does not tell: anybody can copy that.
 const TrackedAddon* joined_addon(const TocInfo& folder, const ScanFacts& facts) {
-    const auto* match = match_of(folder.folder, facts.answers);
+    const auto* match = match_of(folder, facts);
     if (match == nullptr) return nullptr;
-    if (const auto* named = named_addon(folder, facts)) return named;
-    const auto* main = facts.findings.parts().main_of(folder);
-    const auto* addon = main == nullptr ? nullptr : facts.findings.addon_with(*main);
+    if (const auto* addon = tracked_as(*id_of(folder, facts), facts)) return addon;
     // The project of a part may be told while that of the main folder is not: the player has changed
     // something there.
-    return main != nullptr && has_ignoring_case(match->folders, main->folder) ? addon : nullptr;
+    const auto* main = main_of(folder, facts);
+    return main != nullptr && has_ignoring_case(match->folders, main->folder)
+               ? facts.findings.addon_with(*main)
+               : nullptr;
+}
+
+std::optional<AddonId> untracked_id(const TocInfo& folder, const ScanFacts& facts) {
+    const auto& findings = facts.findings;
+    const auto* main = main_of(folder, facts);
+    if (main != nullptr && match_of(folder, facts) == nullptr) {
+        const bool isWithMain = findings.parts().came_along(folder) && findings.addon_with(*main) == nullptr;
+        return isWithMain ? untracked_id(*main, facts) : std::nullopt;
+    }
+    const auto id = id_of(folder, facts);
+    if (id && tracked_as(*id, facts) == nullptr) return id;
+    return AddonId{Provider::local, findings.parts().missing_main_of(folder).value_or(folder.folder)};
 }
 
 // Whether the project is there in other folders, and no file of it has such a one.
-bool is_beside_project(
-    const TocInfo& folder, std::uint32_t project, const Findings& findings, const CatalogueAnswers& answers) {
-    const auto known = answers.foldersOf.find(project);
-    if (known == answers.foldersOf.end() || known->second.contains(ascii_lower(folder.folder))) return false;
+bool is_beside_project(const TocInfo& folder, std::uint32_t project, const ScanFacts& facts) {
+    const auto known = facts.answers.foldersOf.find(project);
+    if (known == facts.answers.foldersOf.end() || known->second.contains(ascii_lower(folder.folder)))
+        return false;
     return std::ranges::any_of(
-        known->second, [&](const std::string& name) { return findings.folder(name) != nullptr; });
+        known->second, [&](const std::string& name) { return facts.findings.folder(name) != nullptr; });
 }
 
 }  // namespace
 
-const CatalogueAnswers::Match* match_of(const std::string& folder, const CatalogueAnswers& answers) {
-    const auto found = answers.matches.find(ascii_lower(folder));
-    return found == answers.matches.end() ? nullptr : &found->second;
-}
-
-std::optional<Identity> identity_of(const TocInfo& folder) {
-    std::optional<Identity> first;
-    for (const auto* catalogue : all_catalogues()) {
-        auto id = catalogue->newest ? catalogue->identifier(folder) : std::nullopt;
-        if (id && (!first || catalogue->rank < first->catalogue->rank)) first = {catalogue, *std::move(id)};
+Owners owners_of_rest(const ScanFacts& facts) {
+    Owners owners;
+    for (const auto* folder : facts.findings.untracked()) {
+        if (const auto* addon = joined_addon(*folder, facts)) {
+            owners.tracked[addon].push_back(folder);
+        } else if (const auto id = untracked_id(*folder, facts)) {
+            owners.untracked[*id].push_back(folder);
+        }
     }
-    return first;
+    for (auto& [id, folders] : owners.untracked) {
+        const auto& main = main_folder(folders, facts.findings.parts());
+        std::ranges::stable_partition(folders, [&](const TocInfo* folder) { return folder == &main; });
+    }
+    return owners;
 }
 
-std::optional<std::uint32_t> project_of(const TocInfo& folder, const ScanFacts& facts) {
-    const auto* preferred = catalogue_of(facts.config.preferredProvider);
-    const auto* main = facts.findings.parts().main_of(folder);
-    const auto& naming = main == nullptr || names_another_project(folder, *main) ? folder : *main;
-    if (preferred != nullptr && preferred->newest && preferred->identifier(naming)) return std::nullopt;
-    if (const auto* match = match_of(folder.folder, facts.answers)) return match->projectId;
-    return folder.curseProjectId;
+Folders certain_folders(Folders folders, const ScanFacts& facts) {
+    const auto* main = folders.empty() ? nullptr : folders.front();
+    std::erase_if(folders, [&](const TocInfo* folder) {
+        return folder != main && match_of(*folder, facts) == nullptr &&
+               !facts.findings.parts().is_part(*folder);
+    });
+    return folders;
 }
 
-const TrackedAddon* named_addon(const TocInfo& folder, const ScanFacts& facts) {
-    const auto project = project_of(folder, facts);
-    if (project) return find_addon(facts.findings.tracked(), Provider::curse_forge, std::to_string(*project));
-    const auto identity = identity_of(folder);
-    return identity ? find_addon(facts.findings.tracked(), identity->catalogue->provider, identity->id)
-                    : nullptr;
-}
-
-Folders folders_of_player(const Findings& findings, const CatalogueAnswers& answers) {
-    std::set<std::pair<Provider, std::string>> taken;  // where nobody lists the folders
-    for (const auto& addon : findings.tracked()) taken.emplace(addon.provider, addon.externalId);
+Folders folders_of_player(const ScanFacts& facts) {
+    const auto& findings = facts.findings;
+    std::set<AddonId> taken;  // where nobody lists the folders
+    for (const auto& addon : findings.tracked()) taken.insert({addon.provider, addon.externalId});
     Folders own;
     for (const auto* folder : findings.unidentified()) {
-        if (match_of(folder->folder, answers)) continue;
-        const auto* main = findings.parts().main_of(*folder);
-        const auto* file = main == nullptr ? nullptr : match_of(main->folder, answers);
-        // The parts of a file that is known have a match, too.
-        const bool isBesideFile = file != nullptr && file->isExact && !names_another_project(*folder, *main);
+        if (match_of(*folder, facts) != nullptr) continue;
+        const auto* main = main_of(*folder, facts);
+        const auto* file = main == nullptr ? nullptr : match_of(*main, facts);
+        const bool isBesideFile = file != nullptr && file->isExact;  // its parts have a match, too
         if (!isBesideFile && findings.parts().is_part(*folder)) continue;
-        const auto identity = folder->curseProjectId ? std::nullopt : identity_of(*folder);
-        const bool isSecond = identity && !taken.emplace(identity->catalogue->provider, identity->id).second;
+        const auto id = id_of(*folder, facts);
+        const bool isSecond = id && id->provider != Provider::curse_forge && !taken.insert(*id).second;
         const auto* naming = folder->curseProjectId || main == nullptr ? folder : main;
-        const auto project = naming->curseProjectId.value_or(0);
-        if (isBesideFile || isSecond || is_beside_project(*folder, project, findings, answers))
+        if (isBesideFile || isSecond || is_beside_project(*folder, naming->curseProjectId.value_or(0), facts))
             own.push_back(folder);
     }
     return own;
 }
 
-Owners owners_of_untracked(const ScanFacts& facts) {
-    Owners owners;
-    for (const auto* folder : facts.findings.untracked()) {
-        const auto project = project_of(*folder, facts);
-        const auto* addon = joined_addon(*folder, facts);
-        const bool isNew = project && named_addon(*folder, facts) == nullptr;
-        (addon != nullptr ? owners.tracked[addon]
-            : isNew       ? owners.projects[*project]
-                          : owners.rest)
-            .push_back(folder);
-    }
-    return owners;
-}
-
-const CatalogueAnswers::Match* file_of(
-    const TrackedAddon& addon, const Findings& findings, const CatalogueAnswers& answers) {
+const CatalogueAnswers::Match* file_of(const TrackedAddon& addon, const ScanFacts& facts) {
     const auto exact_match = [&](const TocInfo* folder) {
-        const auto* match = match_of(folder->folder, answers);
+        const auto* match = match_of(*folder, facts);
         const bool isIt =
             match != nullptr && match->isExact && std::to_string(match->projectId) == addon.externalId;
         return isIt ? match : nullptr;
     };
-    const auto folders = findings.folders_called(addon.folders);
-    const auto& main = main_folder(folders, findings.parts());
+    const auto folders = facts.findings.folders_called(addon.folders);
+    const auto& main = main_folder(folders, facts.findings.parts());
     const bool isMainKnown = exact_match(&main) != nullptr;
     const CatalogueAnswers::Match* file = nullptr;
     for (const auto* folder : folders) {
@@ -119,13 +145,11 @@ const CatalogueAnswers::Match* file_of(
     return file;
 }
 
-bool is_another_project(
-    const TrackedAddon& addon, const Findings& findings, const CatalogueAnswers& answers) {
-    if (!needs_file(addon) || file_of(addon, findings, answers) != nullptr) return false;
-    return std::ranges::any_of(addon.folders, [&](const std::string& name) {
-        const auto* folder = findings.folder(name);
-        const auto* match = match_of(name, answers);
-        return folder != nullptr && folder->curseProjectId && match != nullptr && match->isExact &&
+bool is_another_project(const TrackedAddon& addon, const ScanFacts& facts) {
+    if (!needs_file(addon) || file_of(addon, facts) != nullptr) return false;
+    return std::ranges::any_of(facts.findings.folders_called(addon.folders), [&](const TocInfo* folder) {
+        const auto* match = match_of(*folder, facts);
+        return folder->curseProjectId && match != nullptr && match->isExact &&
                std::to_string(*folder->curseProjectId) == addon.externalId;
     });
 }

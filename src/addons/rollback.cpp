@@ -16,10 +16,7 @@ namespace {
 void adopt(AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
     const auto tracked = store.tracked_addons_for_client(client.addonsPath);
     if (find_addon(tracked, provider, externalId)) return;
-    const Findings findings(read_folders(store, client), tracked);
-    const auto folders = findings.recognised(provider, externalId);
-    if (folders.empty()) return;
-    const auto addon = record_of(folders, findings.parts(), provider, externalId);
+    const auto addon = recognised_addon(store, client, provider, externalId);
     store.update_state(
         [&](PersistedState& state) { adopt_recognised(client_list(state, client.addonsPath), {addon}); });
 }

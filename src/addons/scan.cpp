@@ -31,61 +31,6 @@ void check_catalogue(InstalledAddon& row, const TrackedAddon& addon, const ScanF
     if (isBroken && row.status == AddonStatus::up_to_date) row.status = AddonStatus::update_available;
 }
 
-InstalledAddon checked_row_of(const TrackedAddon& addon, const ScanFacts& facts) {
-    auto row = row_of(addon);
-    check_catalogue(row, addon, facts);
-    if (addon.pinned) row.status = AddonStatus::pinned;
-    return row;
-}
-
-InstalledAddon row_of_folder(const TocInfo& folder) {
-    InstalledAddon row;
-    row.id = "local:" + folder.folder;
-    row.name = folder.title;
-    row.author = folder.author;
-    row.summary = folder.notes;
-    row.installedVersion = folder.version;
-    row.folders = {folder.folder};
-    row.gameVersion = folder.interface;
-    return row;
-}
-
-// A folder that no CurseForge project claims.
-InstalledAddon row_of_rest(const TocInfo& folder, const ScanFacts& facts) {
-    auto row = row_of_folder(folder);
-    row.folders = names_of(facts.findings.with_parts({&folder}));
-    const auto identity = identity_of(folder);
-    if (!identity || named_addon(folder, facts) != nullptr) return row;
-    const auto& [catalogue, id] = *identity;
-    row.id = std::string(catalogue->rowPrefix) + id;
-    row.provider = catalogue->provider;
-    row.externalId = id;
-    check_catalogue(row, {.provider = row.provider, .folders = {folder.folder}}, facts);
-    const auto release = facts.answers.newest.find({row.provider, id});
-    const auto page = release == facts.answers.newest.end() ? "" : release->second.page;
-    const auto site = catalogue->site.empty() ? page : std::string(catalogue->site);
-    if (!site.empty()) row.websiteUrl = site;
-    return row;
-}
-
-// Of several folders that name one number, the first is the add-on.
-void add_rest(const TocInfo& folder, const ScanFacts& facts, std::vector<InstalledAddon>& rows) {
-    auto row = row_of_rest(folder, facts);
-    const bool isTaken = std::ranges::find(rows, row.id, &InstalledAddon::id) != rows.end();
-    rows.push_back(isTaken ? row_of_folder(folder) : std::move(row));
-}
-
-// What a removal has left, because nobody could tell whether it came with the add-on, stands in one row.
-void add_left_parts(const std::string& main, const Folders& parts, std::vector<InstalledAddon>& rows) {
-    auto row = row_of_folder(*parts.front());
-    if (parts.size() > 1) {
-        row.name = "Parts of " + main;
-        row.summary = row.installedVersion = "";
-        row.folders = names_of(parts);
-    }
-    rows.push_back(std::move(row));
-}
-
 // Notes which file of its project the add-on is, and follows the channel of that file from now on.
 void identify(TrackedAddon& addon, const CatalogueAnswers::Match& file, const ScanFacts& facts) {
     addon.installedFileId = std::to_string(file.fileId);
@@ -103,58 +48,63 @@ void add_tracked(
     const TrackedAddon& addon, const Folders& joined, const ScanFacts& facts, InstalledList& list) {
     auto known = addon;
     for (const auto* folder : joined) known.folders.push_back(folder->folder);
-    const auto* file = needs_file(addon) ? file_of(known, facts.findings, facts.answers) : nullptr;
+    const auto* file = needs_file(addon) ? file_of(known, facts) : nullptr;
     if (file != nullptr) identify(known, *file, facts);
     if (known != addon) list.identified.emplace_back(addon, known);
-    list.rows.push_back(checked_row_of(known, facts));
+    auto row = row_of(known);
+    check_catalogue(row, known, facts);
+    if (addon.pinned) row.status = AddonStatus::pinned;
+    list.rows.push_back(std::move(row));
 }
 
-// Adds the row of a project among the folders, and the record that will track it.
-void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& facts, InstalledList& list) {
+// Adds the row of an add-on that nobody keeps track of, and for one of CurseForge the record that will.
+void add_untracked(const AddonId& id, const Folders& folders, const ScanFacts& facts, InstalledList& list) {
     const auto& findings = facts.findings;
-    const auto& first = main_folder(folders, findings.parts());
-    auto addon = record_of(folders, findings.parts(), Provider::curse_forge, std::to_string(project));
-    addon.releaseChannel = facts.config.defaultChannel;
-    if (const auto mod = facts.answers.mods.find(project); mod != facts.answers.mods.end()) {
-        addon.name = mod->second.name;
-        if (!mod->second.authors.empty()) addon.author = mod->second.authors.front().name;
-    }
-    if (const auto* file = file_of(addon, findings, facts.answers)) identify(addon, *file, facts);
-    // A plugin with an identifier of its own is listed here where it says that it is a part, but not to be
-    // replaced by an update of the add-on that it extends.
-    const auto isPlugin = [&](const TocInfo* part) {
-        const auto own = project_of(*part, facts);
-        return own ? own != project : part->wowiId && part->wowiId != first.wowiId;
+    const auto& main = *folders.front();
+    const bool isOfCurseForge = id.provider == Provider::curse_forge,
+               isLocal = id.provider == Provider::local;
+    const auto isListed = [&](const InstalledAddon& row) {
+        return has_ignoring_case(row.folders, main.folder);
     };
-    // Those that only name the same number are listed here until CurseForge has told its folders.
-    const auto isDoubtful = [&](const TocInfo* folder) {
-        return folder != &first && !match_of(folder->folder, facts.answers) &&
-               !findings.parts().is_part(*folder);
-    };
-    auto all = findings.with_parts(folders);
-    std::erase_if(all, [&](const TocInfo* part) {
-        return findings.addon_with(*part) != nullptr || (!part->partOf && isPlugin(part));
-    });
-    addon.folders = names_of(all);
-    addon.pinned = std::ranges::any_of(findings.released(), [&](const TrackedAddon& earlier) {
-        return earlier.pinned && has_ignoring_case(earlier.folders, first.folder);
-    });
+    if (!isOfCurseForge && std::ranges::any_of(list.rows, isListed)) return;
 
-    auto row = row_of(addon);
-    row.id = "cf:" + addon.externalId;
-    row.summary = first.notes;
-    row.gameVersion = first.interface;
-    check_catalogue(row, addon, facts);
-    if (!addon.installedFileId && row.installedVersion.empty()) {  // nothing to compare with
-        row.status = AddonStatus::unknown;
-        row.manualDownloadUrl.reset();
+    auto addon = record_of(certain_folders(folders, facts), findings.parts(), id.provider, id.id);
+    if (isOfCurseForge) {
+        addon.releaseChannel = facts.config.defaultChannel;
+        const auto mod = facts.answers.mods.find(parse_whole<std::uint32_t>(id.id).value_or(0));
+        if (mod != facts.answers.mods.end() && !mod->second.authors.empty())
+            addon.author = mod->second.authors.front().name;
+        if (const auto* file = file_of(addon, facts)) identify(addon, *file, facts);
+        addon.pinned = std::ranges::any_of(findings.released(), [&](const TrackedAddon& earlier) {
+            return earlier.pinned && has_ignoring_case(earlier.folders, main.folder);
+        });
     }
-    if (addon.pinned) row.status = AddonStatus::pinned;
-    std::erase_if(all, [&](const TocInfo* part) { return isPlugin(part) || isDoubtful(part); });
-    addon.folders = names_of(all);
-    addon.websiteUrl = row.websiteUrl;
-    addon.thumbnailUrl = row.thumbnailUrl;
-    list.recognised.push_back(std::move(addon));
+    auto row = row_of(addon);
+    row.id = (isLocal ? "local:" : std::string(catalogue_of(id.provider)->rowPrefix)) +
+             (isLocal ? main.folder : id.id);
+    row.summary = main.notes;
+    row.gameVersion = main.interface;
+    row.folders = names_of(folders);
+    // What calls itself a part of it is listed here, whosever it is.
+    for (const auto* folder : findings.untracked()) {
+        const bool isPart = folder->partOf && findings.parts().main_of(*folder) == &main;
+        if (isPart && !has_ignoring_case(row.folders, folder->folder)) row.folders.push_back(folder->folder);
+    }
+    check_catalogue(row, addon, facts);
+    if (isLocal) {
+        row.externalId.reset();
+        // What a removal has left, because nobody could tell whether it came with the add-on.
+        if (id.id != main.folder && folders.size() > 1)
+            row.name = "Parts of " + id.id, row.summary = row.installedVersion = "";
+    } else if (isOfCurseForge) {
+        if (!addon.installedFileId && row.installedVersion.empty()) {  // nothing to compare with
+            row.status = AddonStatus::unknown;
+            row.manualDownloadUrl.reset();
+        }
+        if (addon.pinned) row.status = AddonStatus::pinned;
+        addon.websiteUrl = row.websiteUrl;
+        list.recognised.push_back(std::move(addon));
+    }
     list.rows.push_back(std::move(row));
 }
 
@@ -221,29 +171,10 @@ std::vector<TocInfo> read_folders(const AppStore& store, const WowClient& client
 
 InstalledList list_installed(const ScanFacts& facts) {
     InstalledList list;
-    const auto owners = owners_of_untracked(facts);
-    for (const auto& addon : facts.findings.tracked()) {
-        const auto found = owners.tracked.find(&addon);
-        add_tracked(addon, found == owners.tracked.end() ? Folders() : found->second, facts, list);
-    }
-    for (const auto& [project, folders] : owners.projects) recognise(project, folders, facts, list);
-    std::map<std::string, Folders> leftParts;  // by their main folder
-    for (const auto* folder : owners.rest) {
-        if (facts.findings.parts().main_of(*folder) != nullptr) continue;
-        const auto main = facts.findings.parts().missing_main_of(*folder);
-        main ? leftParts[*main].push_back(folder) : add_rest(*folder, facts, list.rows);
-    }
-    for (const auto& [main, parts] : leftParts) add_left_parts(main, parts, list.rows);
-    // Plugins of others, unless the add-on that they extend lists them.
-    for (const auto* folder : owners.rest) {
-        const auto* main = facts.findings.parts().main_of(*folder);
-        const auto lists = [&](const InstalledAddon& row) {
-            return has_ignoring_case(row.folders, folder->folder);
-        };
-        if (main != nullptr && names_another_project(*folder, *main) &&
-            std::ranges::none_of(list.rows, lists))
-            add_rest(*folder, facts, list.rows);
-    }
+    auto owners = owners_of_rest(facts);
+    for (const auto& addon : facts.findings.tracked())
+        add_tracked(addon, owners.tracked[&addon], facts, list);
+    for (const auto& [id, folders] : owners.untracked) add_untracked(id, folders, facts, list);
     for (auto& row : list.rows)
         row.fault = facts.findings.fault_of(facts.findings.folders_called(row.folders));
     sort_installed(list.rows);
@@ -259,11 +190,13 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     Findings findings(read_folders(store, client), tracked);
     const auto answers =
         checkRemote ? ask_catalogues(catalogues, fingerprints, client, findings) : CatalogueAnswers();
+    const auto config = store.read_config();
+    const ScanFacts facts{findings, answers, config, client.flavor};
     for (const auto& addon : std::vector(findings.tracked())) {
-        if (is_another_project(addon, findings, answers)) findings.release(addon);
+        if (is_another_project(addon, facts)) findings.release(addon);
     }
-    for (const auto* folder : folders_of_player(findings, answers)) findings.give_to_player(*folder);
-    auto list = list_installed({findings, answers, store.read_config(), client.flavor});
+    for (const auto* folder : folders_of_player(facts)) findings.give_to_player(*folder);
+    auto list = list_installed(facts);
     for (auto& row : list.rows) offer_rollback(row, store, client);
     if (findings.is_empty()) return std::move(list.rows);  // the game's disk may be away
     auto now = findings.tracked();
