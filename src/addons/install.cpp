@@ -36,9 +36,10 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release) {
     auto& addon = release.addon;
     const HeldAddon held(store, client, addon.provider, addon.externalId);
     const auto plan = plan_install(archive.entries());
-    const auto record = [&](PersistedState& state, const std::vector<std::string>& folders) {
-        addon.folders = folders;
-        const auto main = main_folder_of(client, folders);
+    const auto record = [&](PersistedState& state, ChangedAddons& change) {
+        addon.folders = change.arrived;
+        addon.change = change.number;
+        const auto main = main_folder_of(client, change.arrived);
         addon.folderVersion = main ? main->version : "";
         if (!addon.installedFileId) addon.installedVersion = addon.folderVersion;
         auto& tracked = client_list(state, client.addonsPath);
@@ -46,8 +47,8 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release) {
         const auto* earlier = find_addon(tracked, addon.provider, addon.externalId);
         addon.pinned = earlier != nullptr && earlier->pinned;
         upsert_tracked_addon(tracked, addon);
-        return std::vector{
-            rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId)};
+        change.snapshot =
+            rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId).filename();
     };
     change_addon_folders(store,
         client.addonsPath,
@@ -60,7 +61,7 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release) {
 // Installs what is needed and not there yet, with what that needs, and gives the names. One that cannot be
 // had is passed over.
 std::vector<std::string> install_needed(
-    AppStore& store, const WowClient& client, ReleaseFinder& finder, std::vector<std::uint32_t> projects) {
+    AppStore& store, const WowClient& client, ReleaseSource& source, std::vector<std::uint32_t> projects) {
     std::vector<std::string> names;
     const auto tracked = store.tracked_addons_for_client(client.addonsPath);
     const auto isThere = [&](const std::string& name) {
@@ -70,7 +71,7 @@ std::vector<std::string> install_needed(
         const auto* known = find_addon(tracked, Provider::curse_forge, std::to_string(projects[i]));
         if (known != nullptr && std::ranges::any_of(known->folders, isThere)) continue;
         try {
-            auto release = finder.fetch_needed(projects[i]);
+            auto release = fetch_needed(source, projects[i]);
             if (!release) continue;
             put_in_place(store, client, *release);
             names.push_back(release->addon.name);
@@ -81,20 +82,6 @@ std::vector<std::string> install_needed(
         }
     }
     return names;
-}
-
-// What is there for other games only is remembered, so that it is not offered every day.
-Release fetch_release(AppStore& store, const WowClient& client, ReleaseFinder& finder, Provider provider,
-    const std::string& externalId, const std::optional<std::string>& fileId, bool isChoice,
-    const std::optional<TrackedAddon>& installed) {
-    try {
-        return finder.fetch(provider, externalId, fileId, isChoice, installed);
-    } catch (const ForeignRelease& release) {
-        store.update_state([&](PersistedState& state) {
-            state.foreignReleases[foreign_release(client.flavor, provider, externalId)] = release.version;
-        });
-        throw;
-    }
 }
 
 Archive open_own_archive(const std::string& zipPath) {
@@ -115,11 +102,20 @@ InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Even
     const AddonProgressReporter reporter(
         events, progressKey.value_or(std::string(provider_label(provider)) + ":" + externalId));
     const auto installed = HeldAddon(store, client, provider, externalId).tracked();
-    ReleaseFinder finder(catalogues, client, reporter);
-    auto release = fetch_release(store, client, finder, provider, externalId, fileId, isChoice, installed);
+    ReleaseSource source{catalogues, client, reporter};
+    auto release = [&] {
+        try {
+            return fetch_release(source, wanted, installed);
+        } catch (const ForeignRelease& release) {  // remembered, so that it is not offered every day
+            store.update_state([&](PersistedState& state) {
+                state.foreignReleases[foreign_release(client.flavor, provider, externalId)] = release.version;
+            });
+            throw;
+        }
+    }();
     reporter.report("extracting");
     put_in_place(store, client, release);
-    const auto also = install_needed(store, client, finder, release.needed);
+    const auto also = install_needed(store, client, source, release.needed);
     reporter.report("done", 100);
 
     const auto& addon = release.addon;
@@ -137,23 +133,16 @@ InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Even
 
 std::vector<std::string> install_local_zip(
     AppStore& store, const WowClient& client, const std::string& zipPath) {
-    const auto record = [&](PersistedState& state, const std::vector<std::string>& folders) {
-        const auto isReplaced = [&](const std::string& name) { return has_ignoring_case(folders, name); };
-        const auto snapshot_of = [&](Provider provider, const std::string& externalId) {
-            return rollback_snapshot_path(store, client.addonsPath, provider, externalId);
-        };
-        const auto main = main_folder_of(client, folders);
-        std::vector<fs::path> snapshots;
-        bool isRecorded = !main;
+    const auto record = [&](PersistedState& state, ChangedAddons& change) {
         for (auto& addon : client_list(state, client.addonsPath)) {
-            const auto& own = addon.folders;
-            if (own.empty() || !std::all_of(own.begin(), own.end(), isReplaced)) continue;
+            if (!without(addon.folders, change.arrived).empty()) continue;
             take_version_from_folders(addon, client);
-            snapshots.push_back(snapshot_of(addon.provider, addon.externalId));
-            isRecorded |= main && has_ignoring_case(own, main->folder);
+            addon.change = change.number;
         }
-        if (!isRecorded) snapshots.push_back(snapshot_of(Provider::local, main->folder));
-        return snapshots;
+        const auto main = main_folder_of(client, change.arrived);  // the next scan knows whose it is
+        change.snapshot =
+            rollback_snapshot_path(store, client.addonsPath, Provider::local, main ? main->folder : "")
+                .filename();
     };
     const auto archive = open_own_archive(zipPath);
     const auto plan = plan_install(archive.entries());

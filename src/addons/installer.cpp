@@ -99,7 +99,7 @@ public:
         try {
             store.update_state([&](PersistedState& state) {
                 auto change = change_records(state, replaced, moves.arriving, record);
-                if (isKept) note_change(backup_, change);
+                if (isKept && !change.snapshot.empty()) note_change(backup_, change);
             });
         } catch (...) {
             if (!moves.arriving.empty()) take_back(moves), throw;
@@ -147,24 +147,12 @@ private:
         const auto concerned = [&] {
             auto addons = client_list(state, addons_.native());
             std::erase_if(addons, [&](const TrackedAddon& addon) {
-                return std::ranges::none_of(addon.folders, [&](const std::string& name) {
-                    return has_ignoring_case(replaced, name) || has_ignoring_case(arriving, name);
-                });
+                return !have_common(addon.folders, replaced) && !have_common(addon.folders, arriving);
             });
             return addons;
         };
         ChangedAddons change{number_, arriving, concerned()};
-        const auto all = client_list(state, addons_.native());
-        if (record) {
-            for (const auto& snapshot : record(state, arriving))
-                change.snapshots.push_back(snapshot.filename());
-        }
-        for (auto& addon : client_list(state, addons_.native())) {
-            // One that was brought back keeps the number that it had.
-            const auto* earlier = find_addon(all, addon.provider, addon.externalId);
-            const bool isBack = !addon.change.empty() && addon.change != (earlier ? earlier->change : "");
-            if (!isBack && (!earlier || *earlier != addon)) addon.change = number_;
-        }
+        if (record) record(state, change);
         change.after = concerned();
         state.lastInstallation = number_;
         return change;
@@ -287,7 +275,10 @@ bool change_addon_folders(AppStore& store, const fs::path& addonsFolder, const F
         throw Failure("Could not access your World of Warcraft AddOns folder.");
     finish_interrupted_installs(store, addonsFolder);
     if (moves.arriving.empty() && present_folders(addonsFolder, leaving).empty())
-        return store.update_state([&](PersistedState& state) { record(state, {}); }), false;
+        return store.update_state([&](PersistedState& state) {
+            if (ChangedAddons none; record) record(state, none);
+        }),
+               false;
     if (archive != nullptr && !archive->fits_into(addonsFolder))
         throw Failure("There is not enough free disk space for this addon. Nothing was changed.");
 

@@ -14,10 +14,9 @@
 
 namespace tallowick {
 
-// Writes into the records what is in the add-ons folder now, and says under which names of
+// Writes into the records what is in the add-ons folder now, and into the change under which name of
 // rollback_snapshot_path the folders that left are kept.
-using RecordChange = std::function<std::vector<std::filesystem::path>(
-    PersistedState& state, const std::vector<std::string>& arrived)>;
+using RecordChange = std::function<void(PersistedState& state, ChangedAddons& change)>;
 
 // One change of an add-ons folder. Whatever moves a folder there makes one, so that nothing is lost: all that
 // leaves is kept for a rollback, unless the very same arrives.

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <future>
+#include <set>
 
 #include "addon_archive.h"
 #include "addon_names.h"
+#include "app_config.h"
 #include "browser_download.h"
 #include "catalogue_check.h"
 #include "curated_addons.h"
@@ -18,27 +20,26 @@ namespace tallowick {
 namespace {
 
 TrackedAddon record_of(const CatalogueAddon& found) {
-    TrackedAddon addon;
-    addon.provider = found.provider;
-    addon.externalId = found.externalId;
-    addon.name = found.name;
-    addon.author = found.author;
-    addon.installedVersion = found.latestVersion.value_or("");
-    addon.installedFileId = found.latestFileId;
-    addon.websiteUrl = found.websiteUrl;
-    addon.thumbnailUrl = found.thumbnailUrl;
-    return addon;
+    return {.provider = found.provider,
+        .externalId = found.externalId,
+        .name = found.name,
+        .author = found.author,
+        .installedVersion = found.latestVersion.value_or(""),
+        .installedFileId = found.latestFileId,
+        .websiteUrl = found.websiteUrl,
+        .thumbnailUrl = found.thumbnailUrl};
 }
 
 // Whether these folders are there, or an add-on that they would replace: what another catalogue brought may
 // have a folder less, and stays the player's choice.
-bool has_addon(const AppStore& store, const WowClient& client, const std::vector<std::string>& folders) {
+bool has_addon(const ReleaseSource& source, const std::vector<std::string>& folders) {
+    const auto& addonsPath = source.client.addonsPath;
     const auto isThere = [&](const std::string& name) {
-        return child_ignoring_case(client.addonsPath, name).has_value();
+        return child_ignoring_case(addonsPath, name).has_value();
     };
     if (folders.empty()) return false;
     if (std::ranges::all_of(folders, isThere)) return true;
-    const auto tracked = store.tracked_addons_for_client(client.addonsPath);
+    const auto tracked = source.catalogues.store.tracked_addons_for_client(addonsPath);
     return std::ranges::any_of(tracked, [&](const TrackedAddon& addon) {
         return replaces({.folders = folders}, addon) && std::ranges::any_of(addon.folders, isThere);
     });
@@ -62,86 +63,174 @@ Release curseforge_release(CfMod mod, const CfFile& file, ReleaseChannel channel
     return release;
 }
 
-}  // namespace
-
-Release ReleaseFinder::fetch(Provider provider, const std::string& externalId,
-    const std::optional<std::string>& fileId, bool isChoice, const std::optional<TrackedAddon>& installed) {
-    const auto* catalogue = catalogue_of(provider);
-    if (catalogue == nullptr) throw Failure("Local-only addons cannot be updated online.");
-    const bool isPinned = installed && installed->pinned && !fileId;
-    if (isPinned) return fetch_again(*catalogue, *installed);
-    if (catalogue->release == nullptr) return from_curseforge(externalId, fileId, isChoice, installed);
-    return download_release(*catalogue, catalogue->release(catalogues_, client_.flavor, externalId, ""));
+CurseForgeAccess curseforge(const ReleaseSource& source) {
+    return configured_curseforge_key(source.catalogues);
 }
 
-Release ReleaseFinder::fetch_again(const Catalogue& catalogue, const TrackedAddon& addon) {
-    const Failure gone(addon.name +
-                       " is pinned to a version that can't be downloaded. Unpin it to install the "
-                       "newest one.");
-    if (catalogue.release == nullptr) {
-        if (!addon.installedFileId) throw gone;
-        auto release = from_curseforge(addon.externalId, addon.installedFileId, false, addon);
-        release.addon.releaseChannel = addon.releaseChannel;
-        return release;
-    }
-    try {
-        const auto& version = addon.installedVersion;
-        const auto found = catalogue.release(catalogues_, client_.flavor, addon.externalId, version);
-        const auto offered = found.addon.latestVersion.value_or("");
-        if (strip_version_mark(offered) != strip_version_mark(version)) throw gone;
-        return download_release(catalogue, found);
-    } catch (const NoGithubRelease&) {
-        throw gone;
-    }
-}
-
-Release ReleaseFinder::download_release(const Catalogue& catalogue, const DownloadableRelease& found) {
-    const auto& id = found.addon.externalId;
-    try {
-        return {record_of(found.addon), download_build(catalogue, found), found.summary};
-    } catch (const ForeignRelease&) {
-        throw;
-    } catch (const Failure&) {  // its archive may have made room for another one since the answer
-        if (catalogue.provider == Provider::git_hub) catalogues_.github.forget(id);
-        throw;
-    }
-}
-
-// Where an add-on has an archive for each game, a service may give the one for Retail to everybody.
-std::string ReleaseFinder::download_build(const Catalogue& catalogue, const DownloadableRelease& found) {
-    for (const auto& address : found.archives) {
-        auto bytes = download(address);
-        const auto archive = look_into_archive(bytes);
-        const bool isLast = &address == &found.archives.back();
-        if (archive ? archive->suits(client_.flavor) : isLast) return bytes;
-    }
-    const auto sentence = catalogue.provider == Provider::wow_interface
-                              ? only_for_others(found.title)
-                              : no_build(found.title, client_.flavor);
-    throw ForeignRelease(Failure(sentence, Failure::Kind::missing), found.addon.latestVersion.value_or(""));
+std::string download(const ReleaseSource& source, const std::string& address) {
+    return download_addon_archive(source.catalogues.http, address, &source.reporter);
 }
 
 // The add-on's page there may have another file, which only browsers get.
-std::string ReleaseFinder::only_for_others(const std::string& addon) const {
+std::string only_for_others(const ReleaseSource& source, const std::string& addon) {
     return "WoWInterface's file of " + addon + " is for another game than " +
-           std::string(traits_of(client_.flavor).label) + ". CurseForge may have the right one" +
-           (has_curseforge_key(catalogues_) ? "." : ": it opens with a free API key, see Settings.");
+           std::string(traits_of(source.client.flavor).label) + ". CurseForge may have the right one" +
+           (has_curseforge_key(source.catalogues) ? "." : ": it opens with a free API key, see Settings.");
 }
 
-Release ReleaseFinder::from_curseforge(const std::string& externalId,
-    const std::optional<std::string>& fileId, bool isChoice, const std::optional<TrackedAddon>& installed) {
-    const auto project = parse_whole<std::uint32_t>(externalId);
+// The first archive that is for the client's game. Where an add-on has one for each game, a service may give
+// the one for Retail to everybody.
+std::string download_build(
+    const ReleaseSource& source, const Catalogue& catalogue, const DownloadableRelease& found) {
+    const auto flavor = source.client.flavor;
+    for (const auto& address : found.archives) {
+        auto bytes = download(source, address);
+        const auto archive = look_into_archive(bytes);
+        const bool isLast = &address == &found.archives.back();
+        if (archive ? archive->suits(flavor) : isLast) return bytes;
+    }
+    const auto sentence = catalogue.provider == Provider::wow_interface ? only_for_others(source, found.title)
+                                                                        : no_build(found.title, flavor);
+    throw ForeignRelease(Failure(sentence, Failure::Kind::missing), found.addon.latestVersion.value_or(""));
+}
+
+Release download_release(
+    const ReleaseSource& source, const Catalogue& catalogue, const DownloadableRelease& found) {
+    try {
+        return {record_of(found.addon), download_build(source, catalogue, found), found.summary};
+    } catch (const ForeignRelease&) {
+        throw;
+    } catch (const Failure&) {  // its archive may have made room for another one since the answer
+        if (catalogue.provider == Provider::git_hub) source.catalogues.github.forget(found.addon.externalId);
+        throw;
+    }
+}
+
+std::uint32_t version_type(ReleaseSource& source) {
+    if (!source.versionType)
+        source.versionType = curseforge_version_type_id(curseforge(source), source.client.flavor);
+    return *source.versionType;
+}
+
+// A file of a project, or without a number the newest one. What the last check told of it is not asked again
+// within minutes.
+std::pair<CfMod, CfFile> find_file(
+    ReleaseSource& source, std::uint32_t project, std::optional<std::uint32_t> id, ReleaseChannel channel) {
+    const auto wanted = [&](const CfMod& mod) {
+        if (id) return *id;
+        const auto* file = pick_file_index_for_flavor(
+            mod.latestFilesIndexes, version_type(source), source.client.flavor, channel);
+        if (file == nullptr) throw Failure(no_build(mod.name, source.client.flavor));
+        return file->fileId;
+    };
+    const auto checked = source.catalogues.curseforgeProjects.find(project);
+    if (const auto* file = checked ? checked->file(wanted(checked->mod)) : nullptr)
+        return {checked->mod, *file};
+
+    const auto fetch = [&](std::uint32_t id) {
+        return fetch_curseforge_file(curseforge(source), project, id);
+    };
+    // A known file is asked for beside its project, whose failure is told first.
+    std::future<CfFile> known;
+    if (id) known = std::async(std::launch::async, fetch, *id);
+    auto mod = fetch_curseforge_mod(curseforge(source), project);
+    auto file = known.valid() ? known.get() : fetch(wanted(mod));
+    return {std::move(mod), std::move(file)};
+}
+
+std::string download_file(
+    const ReleaseSource& source, const CfFile& file, const AddonProgressReporter* reporter) {
+    try {
+        return download_curseforge_archive(curseforge(source), *file.downloadUrl, reporter);
+    } catch (const Failure&) {  // it may have been withdrawn since the check
+        source.catalogues.curseforgeProjects.forget(file.modId);
+        throw;
+    }
+}
+
+// Some authors let CurseForge give their files to browsers only, but publish them elsewhere too. What is
+// found there may be older, or another add-on with a name that is much alike.
+std::optional<std::string> download_if_wanted(
+    const ReleaseSource& source, const std::string& address, const std::string& version, const CfFile& file) {
+    const bool isKnown = !file.modules.empty();
+    const bool isNamed = names_version(version, file.displayName) || names_version(version, file.fileName);
+    if (!isKnown && !isNamed) return std::nullopt;
+    auto bytes = download(source, address);
+    const auto archive = look_into_archive(bytes);
+    const bool isWanted =
+        archive && archive->suits(source.client.flavor) && (!isKnown || holds_modules(bytes, file.modules));
+    return isWanted ? std::optional(std::move(bytes)) : std::nullopt;
+}
+
+std::optional<std::string> download_from_github(
+    const ReleaseSource& source, const CfMod& mod, const CfFile& file) {
+    const auto flavor = source.client.flavor;
+    const auto home = mod.links ? mod.links->sourceUrl : std::nullopt;
+    std::set<std::string> asked;
+    for (const auto& repository :
+        {home ? parse_github_repo_url(*home) : std::nullopt, curated_github_entry(mod.name, flavor)}) {
+        if (!repository || !asked.insert(ascii_lower(*repository)).second) continue;
+        try {
+            const auto release = githubCatalogue.release(source.catalogues, flavor, *repository, "");
+            for (const auto& address : release.archives) {
+                if (auto archive = download_if_wanted(source, address, *release.addon.latestVersion, file))
+                    return archive;
+            }
+            source.catalogues.github.forget(*repository);  // the wanted one may be out since it was asked
+        } catch (const Failure&) {
+            // The next one may have it.
+        }
+    }
+    return std::nullopt;
+}
+
+std::optional<std::string> download_from_wowinterface(
+    const ReleaseSource& source, const CfMod& mod, const CfFile& file) {
+    const auto key = strip_flavor_suffix(mod.name);
+    const auto flavor = source.client.flavor;
+    const auto fits = [&](const std::string& version) { return flavor_accepts_version(flavor, version); };
+    auto& http = source.catalogues.http;
+    auto& wowinterface = source.catalogues.wowinterface;
+    try {
+        const auto entries = fetch_wowinterface_catalog(http, wowinterface);
+        const auto found = std::ranges::find_if(*entries, [&](const WowiEntry& entry) {
+            return !key.empty() && strip_flavor_suffix(entry.title) == key &&
+                   (flavor == Flavor::unknown || std::ranges::any_of(entry.gameVersions, fits));
+        });
+        if (found == entries->end()) return std::nullopt;
+        const auto details = fetch_wowinterface_file_details(http, wowinterface, std::to_string(found->id));
+        return download_if_wanted(source, details.downloadUri, details.version, file);
+    } catch (const Failure&) {
+        return std::nullopt;
+    }
+}
+
+std::string download_elsewhere(const ReleaseSource& source, const CfMod& mod, const CfFile& file) {
+    if (auto archive = download_from_github(source, mod, file)) return std::move(*archive);
+    if (auto archive = download_from_wowinterface(source, mod, file)) return std::move(*archive);
+    const auto page = curseforge_download_page_url(mod.slug, file.id);
+    auto archive = read_file(
+        download_in_browser({mod.name, mod.slug, file.fileName, page, file.folders()}, source.reporter));
+    if (!archive) throw Failure("Could not read the selected .zip file.");
+    return std::move(*archive);
+}
+
+Release fetch_from_curseforge(
+    ReleaseSource& source, const WantedAddon& wanted, const std::optional<TrackedAddon>& installed) {
+    const auto project = parse_whole<std::uint32_t>(wanted.externalId);
     if (!project) throw Failure("Could not look up that CurseForge addon.");
-    auto channel = installed ? installed->releaseChannel : defaultChannel_;
-    const auto [mod, file] = find_file(*project, parse_optional_u32(fileId), channel);
+    auto channel =
+        installed ? installed->releaseChannel : source.catalogues.store.read_config().defaultChannel;
+    const auto [mod, file] = find_file(source, *project, parse_optional_u32(wanted.fileId), channel);
     // A player who picks another file than the one on offer gets its channel, too: else the next update would
     // undo the choice. A release on offer may be an update for somebody who follows the betas.
     const auto own = channel_of(file.releaseType);
-    const bool leavesChannel = isChoice && own < channel;
+    const bool leavesChannel = wanted.isChoice && own < channel;
     if (leavesChannel ||
-        (own != channel && !is_offered(mod, file.id, version_type(), client_.flavor, channel)))
+        (own != channel && !is_offered(mod, file.id, version_type(source), source.client.flavor, channel)))
         channel = own;
-    auto archive = file.downloadUrl ? download_file(file, &reporter_) : download_elsewhere(mod, file);
+    auto archive = file.downloadUrl ? download_file(source, file, &source.reporter)
+                                    : download_elsewhere(source, mod, file);
     auto release = curseforge_release(mod, file, channel, std::move(archive));
     // In the browser the player may have downloaded another version than the one that was asked for.
     const bool isCertain =
@@ -150,119 +239,53 @@ Release ReleaseFinder::from_curseforge(const std::string& externalId,
     return release;
 }
 
-std::optional<Release> ReleaseFinder::fetch_needed(std::uint32_t project) {
-    const auto [mod, file] = find_file(project, std::nullopt, defaultChannel_);
-    if (has_addon(catalogues_.store, client_, file.folders())) return std::nullopt;
+// The very version that is installed: it is pinned.
+Release fetch_again(ReleaseSource& source, const Catalogue& catalogue, const TrackedAddon& addon) {
+    const Failure gone(addon.name +
+                       " is pinned to a version that can't be downloaded. Unpin it to install the "
+                       "newest one.");
+    if (catalogue.release == nullptr) {
+        if (!addon.installedFileId) throw gone;
+        auto release = fetch_from_curseforge(
+            source, {.externalId = addon.externalId, .fileId = addon.installedFileId}, addon);
+        release.addon.releaseChannel = addon.releaseChannel;
+        return release;
+    }
+    try {
+        const auto& version = addon.installedVersion;
+        const auto found =
+            catalogue.release(source.catalogues, source.client.flavor, addon.externalId, version);
+        const auto offered = found.addon.latestVersion.value_or("");
+        if (strip_version_mark(offered) != strip_version_mark(version)) throw gone;
+        return download_release(source, catalogue, found);
+    } catch (const NoGithubRelease&) {
+        throw gone;
+    }
+}
+
+}  // namespace
+
+Release fetch_release(
+    ReleaseSource& source, const WantedAddon& wanted, const std::optional<TrackedAddon>& installed) {
+    const auto* catalogue = catalogue_of(wanted.provider);
+    if (catalogue == nullptr) throw Failure("Local-only addons cannot be updated online.");
+    const bool isPinned = installed && installed->pinned && !wanted.fileId;
+    if (isPinned) return fetch_again(source, *catalogue, *installed);
+    if (catalogue->release == nullptr) return fetch_from_curseforge(source, wanted, installed);
+    return download_release(source,
+        *catalogue,
+        catalogue->release(source.catalogues, source.client.flavor, wanted.externalId, ""));
+}
+
+std::optional<Release> fetch_needed(ReleaseSource& source, std::uint32_t project) {
+    const auto channel = source.catalogues.store.read_config().defaultChannel;
+    const auto [mod, file] = find_file(source, project, std::nullopt, channel);
+    if (has_addon(source, file.folders())) return std::nullopt;
     if (!file.downloadUrl) throw Failure("Could not find that addon version on CurseForge.");
-    auto archive = download_file(file, nullptr);
+    auto archive = download_file(source, file, nullptr);
     const auto found = look_into_archive(archive);  // some files do not name their folders
-    if (found && has_addon(catalogues_.store, client_, found->folders)) return std::nullopt;
-    return curseforge_release(mod, file, defaultChannel_, std::move(archive));
-}
-
-std::pair<CfMod, CfFile> ReleaseFinder::find_file(
-    std::uint32_t project, std::optional<std::uint32_t> id, ReleaseChannel channel) {
-    const auto wanted = [&](const CfMod& mod) { return id ? *id : newest_file(mod, channel); };
-    const auto checked = catalogues_.curseforgeProjects.find(project);
-    if (const auto* file = checked ? checked->file(wanted(checked->mod)) : nullptr)
-        return {checked->mod, *file};
-
-    const auto fetch = [this, project](
-                           std::uint32_t id) { return fetch_curseforge_file(curseforge(), project, id); };
-    // A known file is asked for beside its project, whose failure is told first.
-    std::future<CfFile> known;
-    if (id) known = std::async(std::launch::async, fetch, *id);
-    auto mod = fetch_curseforge_mod(curseforge(), project);
-    auto file = known.valid() ? known.get() : fetch(wanted(mod));
-    return {std::move(mod), std::move(file)};
-}
-
-std::uint32_t ReleaseFinder::version_type() {
-    if (!versionType_) versionType_ = curseforge_version_type_id(curseforge(), client_.flavor);
-    return *versionType_;
-}
-
-std::uint32_t ReleaseFinder::newest_file(const CfMod& mod, ReleaseChannel channel) {
-    const auto* file =
-        pick_file_index_for_flavor(mod.latestFilesIndexes, version_type(), client_.flavor, channel);
-    if (file == nullptr) throw Failure(no_build(mod.name, client_.flavor));
-    return file->fileId;
-}
-
-std::string ReleaseFinder::download_file(const CfFile& file, const AddonProgressReporter* reporter) {
-    try {
-        return download_curseforge_archive(curseforge(), *file.downloadUrl, reporter);
-    } catch (const Failure&) {  // it may have been withdrawn since the check
-        catalogues_.curseforgeProjects.forget(file.modId);
-        throw;
-    }
-}
-
-std::string ReleaseFinder::download_elsewhere(const CfMod& mod, const CfFile& file) {
-    if (auto archive = download_from_github(mod, file)) return std::move(*archive);
-    if (auto archive = download_from_wowinterface(mod, file)) return std::move(*archive);
-    const auto page = curseforge_download_page_url(mod.slug, file.id);
-    auto archive =
-        read_file(download_in_browser({mod.name, mod.slug, file.fileName, page, file.folders()}, reporter_));
-    if (!archive) throw Failure("Could not read the selected .zip file.");
-    return std::move(*archive);
-}
-
-std::optional<std::string> ReleaseFinder::download_if_wanted(
-    const std::string& address, const std::string& version, const CfFile& file) {
-    const bool isKnown = !file.modules.empty();
-    const bool isNamed = names_version(version, file.displayName) || names_version(version, file.fileName);
-    if (!isKnown && !isNamed) return std::nullopt;
-    auto bytes = download(address);
-    const auto archive = look_into_archive(bytes);
-    const bool isWanted =
-        archive && archive->suits(client_.flavor) && (!isKnown || holds_modules(bytes, file.modules));
-    return isWanted ? std::optional(std::move(bytes)) : std::nullopt;
-}
-
-std::optional<std::string> ReleaseFinder::download_from_github(const CfMod& mod, const CfFile& file) {
-    std::vector<std::string> repositories;
-    const auto source = mod.links ? mod.links->sourceUrl : std::nullopt;
-    for (const auto& repository : {source ? parse_github_repo_url(*source) : std::nullopt,
-             curated_github_entry(mod.name, client_.flavor)}) {
-        const auto same = [&](const std::string& other) { return equal_ignoring_case(other, *repository); };
-        if (!repository || std::any_of(repositories.begin(), repositories.end(), same)) continue;
-        repositories.push_back(*repository);
-    }
-    for (const auto& repository : repositories) {
-        try {
-            const auto release = githubCatalogue.release(catalogues_, client_.flavor, repository, "");
-            for (const auto& address : release.archives) {
-                if (auto archive = download_if_wanted(address, *release.addon.latestVersion, file))
-                    return archive;
-            }
-            catalogues_.github.forget(repository);  // the wanted one may be out since it was asked
-        } catch (const Failure&) {
-            // The next source may have it.
-        }
-    }
-    return std::nullopt;
-}
-
-std::optional<std::string> ReleaseFinder::download_from_wowinterface(const CfMod& mod, const CfFile& file) {
-    const auto key = strip_flavor_suffix(mod.name);
-    const auto fits = [&](const std::string& version) {
-        return flavor_accepts_version(client_.flavor, version);
-    };
-    try {
-        const auto entries = fetch_wowinterface_catalog(catalogues_.http, catalogues_.wowinterface);
-        const auto found = std::find_if(entries->begin(), entries->end(), [&](const WowiEntry& entry) {
-            return !key.empty() && strip_flavor_suffix(entry.title) == key &&
-                   (client_.flavor == Flavor::unknown ||
-                       std::any_of(entry.gameVersions.begin(), entry.gameVersions.end(), fits));
-        });
-        if (found == entries->end()) return std::nullopt;
-        const auto id = std::to_string(found->id);
-        const auto details = fetch_wowinterface_file_details(catalogues_.http, catalogues_.wowinterface, id);
-        return download_if_wanted(details.downloadUri, details.version, file);
-    } catch (const Failure&) {
-        return std::nullopt;
-    }
+    if (found && has_addon(source, found->folders)) return std::nullopt;
+    return curseforge_release(mod, file, channel, std::move(archive));
 }
 
 }  // namespace tallowick

@@ -38,51 +38,7 @@ const TrackedAddon* find(const Addons& addons, const TrackedAddon& wanted) {
 
 bool has_changed_since(const ChangedAddons& change, const TrackedAddon& addon, const Addons& now) {
     const auto* present = find(now, addon);
-    return present ? present->change > change.change : find(change.after, addon) != nullptr;
-}
-
-// The records after a change was taken back, and the add-on whose row can bring back what that takes.
-struct Restored {
-    Addons records;
-    TrackedAddon offering;
-};
-
-// `own` is the add-on that the change was made for, and `isReplaced` whether another version of it leaves
-// now.
-Restored restored_records(
-    const ChangedAddons& change, const Addons& now, const TrackedAddon& own, bool isReplaced) {
-    const auto is_own = [&](const TrackedAddon& addon) { return addon.is(own.provider, own.externalId); };
-    const bool wasTracked = find(change.before, own) != nullptr;
-    Restored restored{now, own};
-    std::erase_if(restored.records, is_own);
-    for (auto addon : change.before) {
-        const auto* after = find(change.after, addon);
-        const bool isUntouched = after != nullptr && *after == addon;
-        if (!is_own(addon) && (isUntouched || has_changed_since(change, addon, now))) continue;
-        const bool isPrevious = is_own(addon) || (!wasTracked && after == nullptr);
-        if (isPrevious) restored.offering = addon;
-        addon.pinned |= isPrevious && isReplaced;      // or the next update would undo it
-        if (addon.change.empty()) addon.change = "0";  // earlier than all others
-        std::erase_if(restored.records,
-            [&](const TrackedAddon& other) { return other.is(addon.provider, addon.externalId); });
-        restored.records.push_back(std::move(addon));
-    }
-    return restored;
-}
-
-// What came back and was in no record before: the player had unpacked it by hand.
-void add_unrecorded(Addons& records, TrackedAddon own, const std::vector<std::string>& arrived,
-    const std::vector<std::string>& folders, const WowClient& client) {
-    std::erase_if(own.folders, [&](const std::string& name) { return has_ignoring_case(arrived, name); });
-    const auto isRecorded = [&](const std::string& name) {
-        return std::ranges::any_of(
-            records, [&](const TrackedAddon& addon) { return has_ignoring_case(addon.folders, name); });
-    };
-    if (find(records, own) != nullptr || std::ranges::all_of(folders, isRecorded)) return;
-    std::ranges::remove_copy_if(folders, std::back_inserter(own.folders), isRecorded);
-    take_version_from_folders(own, client);
-    own.pinned = true;
-    records.push_back(std::move(own));
+    return present != nullptr ? present->change > change.number : find(change.after, addon) != nullptr;
 }
 
 // What no catalogue has is known by its folder.
@@ -95,48 +51,65 @@ std::string name_for_rollback(
 
 std::vector<std::string> rollback_addon(
     AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
-    const auto snapshot_of = [&](const TrackedAddon& addon) {
-        return rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId);
-    };
+    const auto is_own = [&](const TrackedAddon& addon) { return addon.is(provider, externalId); };
     const HeldAddon held(store, client, provider, externalId);
-    const auto own = held.tracked().value_or(TrackedAddon{.provider = provider, .externalId = externalId});
     const auto snapshot = open_rollback_snapshot(store, client.addonsPath, provider, externalId);
     // Of a snapshot that an older version of the program made, only the add-on is known.
     const auto change = change_in(snapshot).value_or(ChangedAddons{.arrived = held.folders()});
+    const auto taken = plan_rollback(snapshot.entries(), {}).addons;
 
     // Other add-ons that were changed since stay as they are, with the folders that they share.
     std::vector<std::string> staying, changedSince;
-    const auto taken = plan_rollback(snapshot.entries(), {}).addons;
-    const auto wasTaken = [&](const std::string& name) { return has_ignoring_case(taken, name); };
     const auto now = store.tracked_addons_for_client(client.addonsPath);
     for (const auto& addon : now) {
-        if (addon.is(provider, externalId) || !has_changed_since(change, addon, now)) continue;
+        if (is_own(addon) || !has_changed_since(change, addon, now)) continue;
         staying.insert(staying.end(), addon.folders.begin(), addon.folders.end());
-        if (std::ranges::any_of(addon.folders, wasTaken)) changedSince.push_back(addon.name);
+        if (have_common(addon.folders, taken)) changedSince.push_back(addon.name);
     }
     // What the add-on has got since leaves, too. After a removal that is all of it; but if only what the
     // player has made for it is there, and taken for it, nothing leaves.
-    const auto* after = find(change.after, own);
-    const bool isReplaced = after != nullptr || std::ranges::any_of(held.folders(), wasTaken);
-    const bool wasRemoved = after == nullptr && change.arrived.empty();
-    auto leaving = change.arrived;
-    std::ranges::copy_if(held.folders(), std::back_inserter(leaving), [&](const std::string& name) {
-        return after != nullptr ? !has_ignoring_case(after->folders, name) : wasRemoved && isReplaced;
-    });
-    std::erase_if(leaving, [&](const std::string& name) { return has_ignoring_case(staying, name); });
+    const auto* left = find_addon(change.after, provider, externalId);
+    const bool isReplaced = left != nullptr || have_common(held.folders(), taken);
+    auto leaving = left != nullptr                        ? without(held.folders(), left->folders)
+                   : isReplaced && change.arrived.empty() ? held.folders()
+                                                          : std::vector<std::string>();
+    leaving.insert(leaving.end(), change.arrived.begin(), change.arrived.end());
 
     const auto plan = plan_rollback(snapshot.entries(), staying);
-    const auto record = [&](PersistedState& state, const std::vector<std::string>& folders) {
+    const auto record = [&](PersistedState& state, ChangedAddons& rollback) {
         auto& list = client_list(state, client.addonsPath);
-        auto restored = restored_records(change, list, own, isReplaced);
-        if (held.tracked()) add_unrecorded(restored.records, own, leaving, folders, client);
-        list = std::move(restored.records);
-        return std::vector{snapshot_of(restored.offering)};
+        auto before = change.before;
+        const bool wasTracked = std::ranges::any_of(before, is_own);
+        // What the player had unpacked by hand was in no record.
+        auto unrecorded = rollback.arrived;
+        for (const auto& addon : before) unrecorded = without(unrecorded, addon.folders);
+        if (held.tracked() && !wasTracked && !unrecorded.empty()) {
+            before.push_back(*held.tracked());
+            before.back().folders = unrecorded;
+            take_version_from_folders(before.back(), client);
+        }
+        rollback.snapshot = rollback_snapshot_path(store, client.addonsPath, provider, externalId).filename();
+        std::erase_if(list, is_own);
+        for (auto& addon : before) {
+            const auto* after = find(change.after, addon);
+            const bool isUntouched = after != nullptr && *after == addon;
+            if (!is_own(addon) && (isUntouched || has_changed_since(change, addon, now))) continue;
+            // Its row can bring back what leaves now, and the next update must not.
+            const bool isPrevious = is_own(addon) || (!wasTracked && after == nullptr);
+            if (isPrevious)
+                rollback.snapshot =
+                    rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId)
+                        .filename();
+            addon.pinned |= isPrevious && isReplaced;
+            upsert_tracked_addon(list, addon);
+        }
     };
-    const bool isExchanged = change_addon_folders(
-        store, client.addonsPath, {.archive = &snapshot, .plan = plan, .leaving = leaving, .record = record});
+    const bool isExchanged = change_addon_folders(store,
+        client.addonsPath,
+        {.archive = &snapshot, .plan = plan, .leaving = without(leaving, staying), .record = record});
     std::error_code ignored;
-    if (!isExchanged) fs::remove(snapshot_of(own), ignored);  // there is no other version to go back to
+    if (!isExchanged)  // there is no other version to go back to
+        fs::remove(rollback_snapshot_path(store, client.addonsPath, provider, externalId), ignored);
     if (!changedSince.empty())
         throw Failure("Rolled back all but " + join(changedSince, ", ") + ", which changed since.");
     return plan.addons;
@@ -151,10 +124,10 @@ void uninstall_addon(AppStore& store, const WowClient& client, Provider provider
     const auto ofOthers = store.tracked_addon_index(client.addonsPath, provider, externalId);
     std::erase_if(folders, [&](const std::string& name) { return ofOthers.contains(ascii_lower(name)); });
     const auto name = name_for_rollback(externalId, folders);
-    const auto record = [&](PersistedState& state, const std::vector<std::string>&) {
+    const auto record = [&](PersistedState& state, ChangedAddons& change) {
         std::erase_if(client_list(state, client.addonsPath),
             [&](const TrackedAddon& addon) { return externalId && addon.is(provider, *externalId); });
-        return std::vector{rollback_snapshot_path(store, client.addonsPath, provider, name)};
+        change.snapshot = rollback_snapshot_path(store, client.addonsPath, provider, name).filename();
     };
     change_addon_folders(store, client.addonsPath, {.leaving = folders, .record = record});
 }

@@ -44,16 +44,23 @@ void identify(TrackedAddon& addon, const CatalogueAnswers::Match& file, const Sc
         addon.releaseChannel);
 }
 
+// The catalogue's names and pictures are there at the next start, before it answers.
+void keep_looks(TrackedAddon& addon, const InstalledAddon& row) {
+    addon.name = row.name;
+    if (row.thumbnailUrl) addon.thumbnailUrl = row.thumbnailUrl;
+}
+
 void add_tracked(
     const TrackedAddon& addon, const Folders& joined, const ScanFacts& facts, InstalledList& list) {
     auto known = addon;
     for (const auto* folder : joined) known.folders.push_back(folder->folder);
     const auto* file = needs_file(addon) ? file_of(known, facts) : nullptr;
     if (file != nullptr) identify(known, *file, facts);
-    if (known != addon) list.identified.emplace_back(addon, known);
     auto row = row_of(known);
     check_catalogue(row, known, facts);
     if (addon.pinned) row.status = AddonStatus::pinned;
+    keep_looks(known, row);
+    list.tracked.push_back(std::move(known));
     list.rows.push_back(std::move(row));
 }
 
@@ -103,20 +110,10 @@ void add_untracked(const AddonId& id, const Folders& folders, const ScanFacts& f
         }
         if (addon.pinned) row.status = AddonStatus::pinned;
         addon.websiteUrl = row.websiteUrl;
+        keep_looks(addon, row);
         list.recognised.push_back(std::move(addon));
     }
     list.rows.push_back(std::move(row));
-}
-
-// The catalogue's names and pictures are there at the next start, before it answers.
-void keep_looks(std::vector<TrackedAddon>& tracked, const std::vector<InstalledAddon>& rows) {
-    for (const auto& row : rows) {
-        for (auto& addon : tracked) {
-            if (!addon.is(row.provider, row.externalId.value_or(""))) continue;
-            addon.name = row.name;
-            if (row.thumbnailUrl) addon.thumbnailUrl = row.thumbnailUrl;
-        }
-    }
 }
 
 // A record names no folder that is gone, and one without folders is no add-on.
@@ -199,16 +196,14 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     auto list = list_installed(facts);
     for (auto& row : list.rows) offer_rollback(row, store, client);
     if (findings.is_empty()) return std::move(list.rows);  // the game's disk may be away
-    auto now = findings.tracked();
+    auto now = std::move(list.tracked);
     for (const auto& addon : tracked) {
         // What is there and cannot be read, or has no `.toc` file, is not gone.
         const auto isRead = [&](const std::string& name) { return findings.folder(name) != nullptr; };
         if (std::ranges::none_of(addon.folders, isRead)) now.push_back(addon);
     }
-    for (const auto& [before, known] : list.identified) std::ranges::replace(now, before, known);
     forget_gone_folders(now, findings, client);
     adopt_recognised(now, list.recognised);
-    keep_looks(now, list.rows);
     if (now == tracked) return std::move(list.rows);
     try {
         store.update_state(

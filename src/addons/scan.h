@@ -17,9 +17,8 @@ std::vector<TocInfo> read_folders(const AppStore& store, const WowClient& client
 
 struct InstalledList {
     std::vector<InstalledAddon> rows;
+    std::vector<TrackedAddon> tracked;     // with what the catalogues have told of them
     std::vector<TrackedAddon> recognised;  // CurseForge projects among the folders that were not tracked
-    // Tracked add-ons of which CurseForge has told the file: each as it was, and with what is known now.
-    std::vector<std::pair<TrackedAddon, TrackedAddon>> identified;
 };
 
 InstalledList list_installed(const ScanFacts& facts);

@@ -16,14 +16,6 @@ fs::path folder_of_snapshots(const AppStore& store) { return store.app_data_dir(
 
 constexpr std::string_view changeFile = ".change.json";  // no add-on's folder begins with a dot
 
-// Made when missing.
-fs::path made_folder(const fs::path& folder) {
-    std::error_code error;
-    fs::create_directories(folder, error);
-    if (error) throw Failure("Failed creating rollback dir: " + error.message());
-    return folder;
-}
-
 // A second name takes no room, and neither file is ever written to.
 void share_file(const fs::path& from, const fs::path& to) {
     std::error_code refused, ignored;
@@ -80,12 +72,10 @@ void keep_taken(const AppStore& store, const fs::path& taken) {
     const auto change = try_read_json<ChangedAddons>(read_file(taken / changeFile).value_or(""));
     if (!change) return;
     try {
-        const auto snapshots = made_folder(folder_of_snapshots(store));
-        const TemporaryFile copy(snapshots);
+        fs::create_directories(folder_of_snapshots(store));
         constexpr int fast = 1;
-        write_archive(copy.path(), items_below(taken), fast);
-        for (const auto& name : change->snapshots)
-            share_file(copy.path(), snapshots / fs::path(name).filename());
+        write_archive(
+            folder_of_snapshots(store) / fs::path(change->snapshot).filename(), items_below(taken), fast);
     } catch (const std::exception&) {
     }
     forget_change(taken);  // or the next start would do it again with what is left by then

@@ -15,18 +15,18 @@
 namespace tallowick {
 
 struct ChangedAddons {
-    std::string change;  // its number; a later one is greater
+    std::string number;  // a later one is greater
     std::vector<std::string> arrived;
     std::vector<TrackedAddon> before, after;  // the records of all add-ons that have any of the folders
-    std::vector<std::string> snapshots;       // the names of the files
+    std::string snapshot;                     // the name of the file
 };
 
 constexpr auto describe(Type<ChangedAddons>) {
-    return record(field<&ChangedAddons::change>,
+    return record(field<&ChangedAddons::number>,
         field<&ChangedAddons::arrived>,
         field<&ChangedAddons::before>,
         field<&ChangedAddons::after>,
-        field<&ChangedAddons::snapshots>);
+        field<&ChangedAddons::snapshot>);
 }
 
 std::filesystem::path rollback_snapshot_path(
@@ -43,7 +43,7 @@ Archive open_rollback_snapshot(
 std::optional<ChangedAddons> change_in(const Archive& snapshot);
 
 // The folders that a change took lie together in `taken`. Once it is noted there what the change did, they
-// are for a rollback, and `keep_taken` makes their snapshots. Where there is no room, that costs the
+// are for a rollback, and `keep_taken` makes their snapshot. Where there is no room, that costs the
 // rollback, not the change.
 void note_change(const std::filesystem::path& taken, const ChangedAddons& change);
 void forget_change(const std::filesystem::path& taken);

@@ -32,6 +32,15 @@ bool has_ignoring_case(const auto& names, std::string_view name) {
         names, [&](std::string_view other) { return equal_ignoring_case(other, name); });
 }
 
+// Whether two lists have a name in common, and what the first has that the second lacks.
+bool have_common(const auto& names, const auto& others) {
+    return std::ranges::any_of(names, [&](std::string_view name) { return has_ignoring_case(others, name); });
+}
+std::vector<std::string> without(std::vector<std::string> names, const auto& others) {
+    std::erase_if(names, [&](std::string_view name) { return has_ignoring_case(others, name); });
+    return names;
+}
+
 // A whole number written in decimal digits, perhaps after a "+". Nothing for any other text
 // or a number too large.
 template <std::unsigned_integral Number>

@@ -46,7 +46,7 @@ struct TrackedAddon {
     ReleaseChannel releaseChannel = ReleaseChannel::release;
     bool pinned = false;
     std::string folderVersion;  // what its folders said: with another one, somebody else has replaced them
-    std::string change;         // the last one of the add-ons folder that touched it
+    std::string change;         // the number of the last change that put it into the add-ons folder
 
     bool is(Provider otherProvider, std::string_view otherId) const {
         return provider == otherProvider && externalId == otherId;

@@ -104,8 +104,7 @@ protected:
 
 TEST_F(Install, AnUpdateCanBeRolledBack) {
     store.set_addon_pinned(client.addonsPath, Provider::curse_forge, "7", true);
-    auto before = record();
-    before.change = "0";  // no change of the program had touched it
+    const auto before = record();
     const auto row = install(Provider::curse_forge, "7", "9");
     EXPECT_EQ(row.id, "curse_forge:7");
     EXPECT_TRUE(row.pinned && row.hasRollback);

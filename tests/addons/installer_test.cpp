@@ -83,9 +83,9 @@ protected:
     void install(
         const Archive& archive, const fs::path& place, const std::vector<std::string>& left = {},
         const std::function<void()>& reached = [] {}) {
-        const auto record = [&](PersistedState&, const std::vector<std::string>&) {
+        const auto record = [&](PersistedState&, ChangedAddons& change) {
             reached();
-            return std::vector{snapshot_of(place)};
+            change.snapshot = snapshot_of(place).filename();
         };
         change_addon_folders(store,
             place,
@@ -98,9 +98,7 @@ protected:
         install(newVersion, addons, {"My", "My_Old"}, reached);
     }
     void remove(const std::vector<std::string>& folders) {
-        change_addon_folders(store, addons, {.leaving = folders, .record = [](auto&, const auto&) {
-                                                 return std::vector<fs::path>();
-                                             }});
+        change_addon_folders(store, addons, {.leaving = folders});
     }
     fs::path snapshot_of(const fs::path& place) const {
         return rollback_snapshot_path(store, place.native(), Provider::local, "My");
@@ -162,7 +160,7 @@ TEST_F(Installer, FilesAndRecordsAgreeAfterBeingKilledAtAnyStep) {
         EXPECT_EQ(fs::exists(snapshot_of(place)), recorded) << "killed at step " << killed;
         EXPECT_EQ(entries_of(place).size(), 3u);
     }
-    EXPECT_GE(killed, 12);
+    EXPECT_GE(killed, 10);
 }
 
 TEST_F(Installer, WhatWasNotRecordedIsTakenBack) {

@@ -37,14 +37,12 @@ TEST(RollbackSnapshots, HoldWhatAChangeTookAndWhatItDid) {
 
     write_file(taken / "MyAddon/MyAddon.toc", "old");
     fs::create_directories(taken / "MyAddon_Options/empty");
-    note_change(
-        taken, {.change = "1", .arrived = {"MyAddon"}, .snapshots = {path.filename(), "../other.zip"}});
+    note_change(taken, {.arrived = {"MyAddon"}, .snapshot = path.filename()});
     keep_taken(store, taken);
     EXPECT_THAT(names_in(open()),
         ElementsAre(
             ".change.json", "MyAddon/", "MyAddon/MyAddon.toc", "MyAddon_Options/", "MyAddon_Options/empty/"));
     EXPECT_THAT(change_in(open()).value().arrived, ElementsAre("MyAddon"));
-    EXPECT_FALSE(fs::exists(folder.path() / "other.zip"));
 
     write_file(taken / "MyAddon/MyAddon.toc", "newer");
     keep_taken(store, taken);  // of this nobody noted that it is to be kept
