@@ -64,20 +64,22 @@ public:
                 curseforge_version_type_id(configured_curseforge_key(catalogues_), client_.flavor);
         });
         plan_other_catalogues();
-        in_parallel(
-            questions_.size(), [this](std::size_t i) { questions_[i](); }, mostAtOnce);
-        for (auto& matches : matches_) {
-            for (auto& match : matches) files_.emplace_back(match.id, std::move(match.file));
-        }
-        find_by_title();
+        ask_planned();
+        plan_titles();
+        ask_planned();
         mark_foreign_releases();
-        ask_for_mods();
+        plan([this] { ask_for_mods(); });
+        ask_planned();
         take_matches();
         return std::move(answers_);
     }
 
 private:
-    static constexpr std::size_t mostAtOnce = 8;
+    struct ProjectFile {
+        std::uint32_t project;
+        CfFile file;
+        bool isTitled = false;  // found by the add-on's title
+    };
 
     // A catalogue that fails only leaves its rows as they are.
     void plan(std::function<void()> question) {
@@ -89,9 +91,15 @@ private:
         });
     }
 
+    void ask_planned() {
+        constexpr std::size_t mostAtOnce = 8;
+        in_parallel(
+            questions_.size(), [this](std::size_t i) { questions_[i](); }, mostAtOnce);
+        questions_.clear();
+    }
+
     void find_fingerprints() {
         const auto& folders = findings_.unidentified();
-        unidentified_.insert(folders.begin(), folders.end());
         std::vector<std::vector<std::uint32_t>> found(folders.size());
         in_parallel(folders.size(),
             [&](std::size_t i) { found[i] = known_.of(fs::path(client_.addonsPath) / folders[i]->folder); });
@@ -106,15 +114,15 @@ private:
 
     void plan_fingerprints() {
         constexpr std::size_t mostInOne = 40;
-        matches_.resize((fingerprints_.size() + mostInOne - 1) / mostInOne);
-        for (std::size_t part = 0; part != matches_.size(); ++part) {
-            plan([this, part] {
-                const auto begin = fingerprints_.begin() + part * mostInOne;
+        for (std::size_t first = 0; first < fingerprints_.size(); first += mostInOne) {
+            plan([this, first] {
+                const auto begin = fingerprints_.begin() + first;
                 const std::vector some(begin, std::min(begin + mostInOne, fingerprints_.end()));
                 const auto answer = ask_curseforge(
                     [&](const std::string& key) { return post_curseforge_fingerprints(some, key); });
-                matches_[part] = read_data<CfFingerprintResult>(answer).exactMatches;
                 const std::lock_guard guard(lock_);
+                for (auto& match : read_data<CfFingerprintResult>(answer).exactMatches)
+                    files_.push_back({match.id, std::move(match.file)});
                 answered_.insert(some.begin(), some.end());
             });
         }
@@ -122,7 +130,7 @@ private:
 
     // CurseForge may no longer tell whose a fingerprint is. Then an add-on that names no number is looked for
     // by its title, though not at every scan.
-    void find_by_title() {
+    void plan_titles() {
         std::unordered_set<const TocInfo*> wanted;
         for (const auto& [number, folders] : foldersOf_) {
             if (!answered_.contains(number)) wanted.insert(folders.begin(), folders.end());
@@ -134,17 +142,7 @@ private:
                    findings_.parts().main_of(*folder) != nullptr ||
                    !catalogues_.titles.is_new(title_of(*folder));
         });
-        const Folders folders(wanted.begin(), wanted.end());
-        in_parallel(
-            folders.size(),
-            [&](std::size_t i) {
-                try {
-                    find_by_title(*folders[i]);
-                } catch (const std::runtime_error&) {
-                }
-            },
-            mostAtOnce);
-        files_.insert(files_.end(), titled_.begin(), titled_.end());
+        for (const auto* folder : wanted) plan([this, folder] { find_by_title(*folder); });
     }
 
     std::string title_of(const TocInfo& folder) const {
@@ -169,7 +167,7 @@ private:
             for (const auto& file : files[i].latestFiles) {
                 if (!has_just_folders_of(folder, mods[i], file)) continue;
                 const std::lock_guard guard(lock_);
-                return void(titled_.emplace_back(mods[i].id, file));
+                return files_.push_back({mods[i].id, file, true});
             }
         }
     }
@@ -200,81 +198,68 @@ private:
 
     // A folder that did not change is in several versions. The one that has most of what is there counts.
     void take_matches() {
-        sort_by(files_, [&](const ProjectFile& file) {
-            return std::ranges::count_if(file.second.modules, [&](const CfModule& module) {
+        sort_by(files_, [&](const ProjectFile& found) {
+            const auto count = std::ranges::count_if(found.file.modules, [&](const CfModule& module) {
                 return foldersOf_.contains(static_cast<std::uint32_t>(module.fingerprint));
             });
+            return std::pair(count, found.file.id);
         });
-        for (const auto& [project, file] : files_) take(project, file);
-        for (const auto& [project, file] : files_) take_names(project, file);
-        for (const auto& [project, file] : titled_) take_folders(project, file);
-        for (const auto& [project, file] : files_) note_folders(project, file);
+        for (const auto& found : files_) take(found);
+        for (const auto& found : files_) take_names(found);
     }
 
-    // They are the project's, of whatever version.
-    void take_folders(std::uint32_t project, const CfFile& file) {
-        for (const auto& module : file.modules) {
-            auto match = match_of(project, file);
-            match.isExact = false;
-            answers_.matches.try_emplace(ascii_lower(module.name), std::move(match));
-        }
+    bool is_unidentified(const CfModule& module) const {
+        return std::ranges::find(findings_.unidentified(), findings_.folder(module.name)) !=
+               findings_.unidentified().end();
     }
 
-    void note_folders(std::uint32_t project, const CfFile& file) {
-        for (const auto& module : file.modules) answers_.foldersOf[project].insert(ascii_lower(module.name));
-    }
-
-    bool holds_unidentified(const CfFile& file) const {
-        return std::ranges::any_of(file.modules,
-            [&](const CfModule& module) { return unidentified_.contains(findings_.folder(module.name)); });
-    }
-
-    static Answers::Match match_of(std::uint32_t project, const CfFile& file) {
-        return {project, file.id, file.displayName, file.releaseType, file.folders()};
+    static Answers::Match match_of(const ProjectFile& found, bool isExact) {
+        const auto& [project, file, isTitled] = found;
+        return {project, file.id, file.displayName, file.releaseType, file.folders(), isExact};
     }
 
     // Two projects may hold the same folder: then it belongs to the one that it names itself. A folder with
     // the same content and another name is the player's copy.
-    void take(std::uint32_t project, const CfFile& file) {
-        if (!file.modules.empty()) answers_.comparedFiles.insert(file.id);
-        for (const auto& module : file.modules) {
+    void take(const ProjectFile& found) {
+        if (!found.file.modules.empty()) answers_.comparedFiles.insert(found.file.id);
+        for (const auto& module : found.file.modules) {
+            answers_.foldersOf[found.project].insert(ascii_lower(module.name));
             const auto folders = foldersOf_.find(static_cast<std::uint32_t>(module.fingerprint));
             if (folders == foldersOf_.end()) continue;
             for (const auto* folder : folders->second) {
                 if (!equal_ignoring_case(folder->folder, module.name)) continue;
                 const auto& own = folder->curseProjectId;
                 const auto [known, isNew] = answers_.matches.try_emplace(ascii_lower(folder->folder));
-                if (!isNew && own == known->second.projectId && own != project) continue;
-                known->second = match_of(project, file);
+                if (!isNew && own == known->second.projectId && own != found.project) continue;
+                known->second = match_of(found, true);
             }
         }
     }
 
     // A folder that the player has changed, or of a version that nobody knows any more, is known by its name
     // among the others.
-    void take_names(std::uint32_t project, const CfFile& file) {
-        for (const auto& module : file.modules) {
-            const auto* folder = findings_.folder(module.name);
-            if (!unidentified_.contains(folder) || !is_project_there(project, file, *folder)) continue;
-            const auto [known, isNew] = answers_.matches.try_emplace(ascii_lower(folder->folder));
-            if (!isNew && known->second.isExact) continue;
-            known->second = match_of(project, file);
-            known->second.isExact = false;
+    void take_names(const ProjectFile& found) {
+        for (const auto& module : found.file.modules) {
+            if (!is_unidentified(module) || !is_project_there(found, *findings_.folder(module.name)))
+                continue;
+            const auto [known, isNew] = answers_.matches.try_emplace(ascii_lower(module.name));
+            if (isNew || !known->second.isExact) known->second = match_of(found, false);
         }
     }
 
     // Whether another folder shows that the file's project is there; a part of this one where this one says
     // otherwise.
-    bool is_project_there(std::uint32_t project, const CfFile& file, const TocInfo& folder) const {
-        const bool saysOtherwise = folder.curseProjectId && folder.curseProjectId != project;
-        return std::ranges::any_of(file.modules, [&](const CfModule& module) {
+    bool is_project_there(const ProjectFile& found, const TocInfo& folder) const {
+        if (found.isTitled) return true;
+        const bool saysOtherwise = folder.curseProjectId && folder.curseProjectId != found.project;
+        return std::ranges::any_of(found.file.modules, [&](const CfModule& module) {
             const auto* other = findings_.folder(module.name);
             if (other == nullptr) return false;
             const auto match = answers_.matches.find(ascii_lower(module.name));
             const bool isMatched = match != answers_.matches.end() && match->second.isExact &&
-                                   match->second.projectId == project;
+                                   match->second.projectId == found.project;
             if (saysOtherwise) return isMatched && findings_.parts().main_of(*other) == &folder;
-            return isMatched || other->curseProjectId == project;
+            return isMatched || other->curseProjectId == found.project;
         });
     }
 
@@ -289,7 +274,9 @@ private:
         for (const auto* catalogue : all_catalogues()) {
             if (catalogue->newest == nullptr) continue;
             const auto ask = [this, catalogue](const std::string& id) {
-                put(catalogue->provider, id, catalogue->newest(catalogues_, client_.flavor, id));
+                auto release = catalogue->newest(catalogues_, client_.flavor, id);
+                const std::lock_guard guard(lock_);
+                answers_.newest[{catalogue->provider, id}] = std::move(release);
             };
             const auto& ids = wanted[catalogue->provider];
             if (catalogue->isOneList) {
@@ -298,11 +285,6 @@ private:
                 for (const auto& id : ids) plan([id, ask] { ask(id); });
             }
         }
-    }
-
-    void put(Provider provider, const std::string& id, NewestRelease release) {
-        const std::lock_guard guard(lock_);
-        answers_.newest[{provider, id}] = std::move(release);
     }
 
     // What was downloaded in vain is not offered again.
@@ -325,22 +307,19 @@ private:
         for (const auto* folder : findings_.untracked()) {
             if (folder->curseProjectId) projects.insert(*folder->curseProjectId);
         }
-        for (const auto& [project, file] : files_) projects.insert(project);
+        for (const auto& found : files_) projects.insert(found.project);
         if (projects.empty()) return;
-        try {
-            const auto answer = ask_curseforge([&](const std::string& key) {
-                return post_curseforge_mods({projects.begin(), projects.end()}, key);
-            });
-            auto mods = read_data<std::vector<CfMod>>(answer);
-            auto files = try_read_json<ApiResponse<std::vector<CfModFiles>>>(answer)
-                             .value_or(ApiResponse<std::vector<CfModFiles>>())
-                             .data;
-            files.resize(mods.size());
-            for (std::size_t i = 0; i != mods.size(); ++i) take_mod(std::move(mods[i]), files[i].latestFiles);
-            for (const auto project : projects) {
-                if (!answers_.mods.contains(project)) answers_.gone.insert(project);
-            }
-        } catch (const std::runtime_error&) {
+        const auto answer = ask_curseforge([&](const std::string& key) {
+            return post_curseforge_mods({projects.begin(), projects.end()}, key);
+        });
+        auto mods = read_data<std::vector<CfMod>>(answer);
+        auto files = try_read_json<ApiResponse<std::vector<CfModFiles>>>(answer)
+                         .value_or(ApiResponse<std::vector<CfModFiles>>())
+                         .data;
+        files.resize(mods.size());
+        for (std::size_t i = 0; i != mods.size(); ++i) take_mod(std::move(mods[i]), files[i].latestFiles);
+        for (const auto project : projects) {
+            if (!answers_.mods.contains(project)) answers_.gone.insert(project);
         }
     }
 
@@ -348,8 +327,10 @@ private:
         catalogues_.curseforgeProjects.note({mod, files});
         for (auto& file : files) {
             if (foldersOf_.empty()) break;
-            note_folders(mod.id, file);
-            if (holds_unidentified(file)) files_.emplace_back(mod.id, std::move(file));
+            for (const auto& name : file.folders()) answers_.foldersOf[mod.id].insert(ascii_lower(name));
+            const bool isHere = std::ranges::any_of(
+                file.modules, [&](const CfModule& module) { return is_unidentified(module); });
+            if (isHere) files_.push_back({mod.id, std::move(file)});
         }
         answers_.mods.emplace(mod.id, std::move(mod));
     }
@@ -370,14 +351,10 @@ private:
     const WowClient& client_;
     const Findings& findings_;
 
-    std::unordered_set<const TocInfo*> unidentified_;
     std::vector<std::uint32_t> fingerprints_;                                   // each once
     std::unordered_map<std::uint32_t, std::vector<const TocInfo*>> foldersOf_;  // by their fingerprint
-    std::vector<std::vector<CfFingerprintMatch>> matches_;                      // for each request
     std::unordered_set<std::uint32_t> answered_;                                // of the fingerprints
-    using ProjectFile = std::pair<std::uint32_t, CfFile>;
-    std::vector<ProjectFile> files_;   // of the projects that may be installed
-    std::vector<ProjectFile> titled_;  // of those that were found by their titles
+    std::vector<ProjectFile> files_;  // of the projects that may be installed
     std::vector<std::function<void()>> questions_;
     std::mutex lock_;  // guards what several threads fill
     Answers answers_;

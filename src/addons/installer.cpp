@@ -78,8 +78,8 @@ public:
     }
 
     // Moves the old folders out and the new ones in, and tells the records. After a failure all are where
-    // they were. Gives whether anything left that does not come again.
-    bool run(const std::vector<std::string>& replaced, const Moves& moves, AppStore& store,
+    // they were.
+    void run(const std::vector<std::string>& replaced, const Moves& moves, AppStore& store,
         const RecordChange& record) {
         const bool isKept = !is_same(replaced, moves.arriving);
         for (const auto& name : replaced) {
@@ -105,7 +105,6 @@ public:
             if (!moves.arriving.empty()) take_back(moves), throw;
         }
         forget_moves();
-        return isKept;
     }
 
     // What left is kept for a rollback, if the change was noted.
@@ -294,10 +293,11 @@ bool change_addon_folders(AppStore& store, const fs::path& addonsFolder, const F
     auto replaced = leaving;
     replaced.insert(replaced.end(), plan.addons.begin(), plan.addons.end());
     std::unique_lock guard(addonsInstallLock);
-    const bool isKept = swap.run(present_folders(addonsFolder, replaced), moves, store, record);
+    const auto present = present_folders(addonsFolder, replaced);
+    swap.run(present, moves, store, record);
     guard.unlock();
     swap.finish(store);
-    return isKept;
+    return !present.empty();
 }
 
 void finish_interrupted_installs(const AppStore& store, const fs::path& addonsFolder) {

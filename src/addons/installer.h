@@ -29,7 +29,7 @@ struct FolderChange {
 
 // Makes the change whole or not at all. What does not get into the records is taken back, after a crash by
 // whoever comes next, so that both always agree. Names that are no plain ones are passed over; of a link the
-// link leaves. Gives whether anything left that can be brought back. Throws a Failure.
+// link leaves. Gives whether anything left. Throws a Failure.
 bool change_addon_folders(
     AppStore& store, const std::filesystem::path& addonsFolder, const FolderChange& change);
 
