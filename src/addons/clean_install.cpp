@@ -15,11 +15,8 @@ using Rows = std::vector<InstalledAddon>;
 
 // Moves the rows that have one of these folders from the others to those that stay.
 void keep_owners(const std::vector<std::string>& folders, Rows& staying, Rows& others) {
-    const auto isOwner = [&](const InstalledAddon& row) {
-        return std::ranges::any_of(
-            row.folders, [&](const std::string& folder) { return has_ignoring_case(folders, folder); });
-    };
-    const auto owners = std::ranges::stable_partition(others, [&](const auto& row) { return !isOwner(row); });
+    const auto owners = std::ranges::stable_partition(
+        others, [&](const InstalledAddon& row) { return !have_common(row.folders, folders); });
     staying.insert(staying.end(), owners.begin(), owners.end());
     others.erase(owners.begin(), owners.end());
 }

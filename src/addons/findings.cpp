@@ -24,10 +24,7 @@ std::vector<TocInfo> without_put_aside(
 
 // Puts an add-on of one folder among the tracked ones, and takes the folder from all others.
 void track_own_folder(std::vector<TrackedAddon>& tracked, const TrackedAddon& own) {
-    for (auto& addon : tracked) {
-        std::erase_if(
-            addon.folders, [&](const std::string& name) { return has_ignoring_case(own.folders, name); });
-    }
+    for (auto& addon : tracked) addon.folders = without(addon.folders, own.folders);
     std::erase_if(tracked, [](const TrackedAddon& addon) { return addon.folders.empty(); });
     tracked.push_back(own);
 }
@@ -56,16 +53,12 @@ Findings::Findings(std::vector<TocInfo> folders, const std::vector<TrackedAddon>
     : folders_(without_put_aside(std::move(folders), tracked)), parts_(folders_) {
     for (const auto& folder : folders_) byName_.emplace(ascii_lower(folder.folder), &folder);
     for (const auto& addon : tracked) {
-        const auto isThere = [&](const std::string& name) { return folder(name) != nullptr; };
-        const auto isItsAlone = [&](const std::string& name) {
-            return isThere(name) && std::ranges::none_of(tracked, [&](const TrackedAddon& other) {
-                return &other != &addon && has_ignoring_case(other.folders, name);
-            });
-        };
-        const bool isWhole = !addon.folders.empty() && std::ranges::all_of(addon.folders, isThere);
+        auto own = names_of(folders_called(addon.folders));
         // Of one that was put aside, only what it shares with another one may be left.
-        if (!isWhole && std::ranges::none_of(addon.folders, isItsAlone)) continue;
-        tracked_.push_back(addon);
+        for (const auto& other : tracked) {
+            if (&other != &addon && own.size() < addon.folders.size()) own = without(own, other.folders);
+        }
+        if (!own.empty()) tracked_.push_back(addon);
     }
     divide();
     notice_replaced();

@@ -44,22 +44,21 @@ TrackedAddon recognised_addon(
     return folders.empty() ? TrackedAddon() : record_of(folders, findings.parts(), provider, externalId);
 }
 
-std::optional<TocInfo> main_folder_of(const WowClient& client, const std::vector<std::string>& folders) {
+TocInfo main_folder_of(const WowClient& client, const std::vector<std::string>& folders) {
     std::vector<TocInfo> found;
     for (const auto& name : folders) {
         const auto folder = child_ignoring_case(client.addonsPath, name);
         auto info = folder ? read_addon_folder(*folder, client.flavor) : std::nullopt;
         if (info) found.push_back(*std::move(info));
     }
-    if (found.empty()) return std::nullopt;
+    if (found.empty()) return {};
     Folders all;
     for (const auto& folder : found) all.push_back(&folder);
     return main_folder(all, AddonParts(found));
 }
 
 void take_version_from_folders(TrackedAddon& addon, const WowClient& client) {
-    const auto main = main_folder_of(client, addon.folders);
-    addon.installedVersion = addon.folderVersion = main ? main->version : "";
+    addon.installedVersion = addon.folderVersion = main_folder_of(client, addon.folders).version;
     addon.installedFileId.reset();
 }
 

@@ -32,8 +32,8 @@ private:
 TrackedAddon recognised_addon(
     const AppStore& store, const WowClient& client, Provider provider, const std::string& externalId);
 
-// Of the folders of one add-on the one that speaks for it; nothing when none of them is there.
-std::optional<TocInfo> main_folder_of(const WowClient& client, const std::vector<std::string>& folders);
+// Of the folders of one add-on the one that speaks for it; one without a name when none of them is there.
+TocInfo main_folder_of(const WowClient& client, const std::vector<std::string>& folders);
 
 // For folders that came from no catalogue: they tell the add-on's version themselves, and are of no known
 // file.

@@ -13,9 +13,11 @@
 namespace tallowick {
 namespace {
 
-Archive open_download(std::string_view bytes) {
+Archive opened(const std::function<Archive()>& open) {
     try {
-        return Archive::of_bytes(bytes);
+        return open();
+    } catch (const FileFailure&) {
+        throw Failure("Could not open the selected .zip file.");
     } catch (const DamagedArchive&) {
         throw Failure("Downloaded file was not a valid .zip archive. Please try again.");
     }
@@ -25,22 +27,19 @@ Archive open_download(std::string_view bytes) {
 // where they have a folder in common: it may be somebody else's, who has copied the number.
 std::vector<std::string> outdated_folders(const HeldAddon& held, const std::vector<std::string>& arriving) {
     const bool isCertain = held.tracked() && held.tracked()->installedFileId;
-    const bool isOlderVersion = std::ranges::any_of(
-        held.folders(), [&](const std::string& folder) { return has_ignoring_case(arriving, folder); });
-    return isCertain || isOlderVersion ? held.folders() : std::vector<std::string>();
+    return isCertain || have_common(held.folders(), arriving) ? held.folders() : std::vector<std::string>();
 }
 
 // Puts the release in the place of the add-on's present version and tracks it.
 void put_in_place(AppStore& store, const WowClient& client, Release& release) {
-    const auto archive = open_download(release.archive);
+    const auto archive = opened([&] { return Archive::of_bytes(release.archive); });
     auto& addon = release.addon;
     const HeldAddon held(store, client, addon.provider, addon.externalId);
     const auto plan = plan_install(archive.entries());
     const auto record = [&](PersistedState& state, ChangedAddons& change) {
         addon.folders = change.arrived;
         addon.change = change.number;
-        const auto main = main_folder_of(client, change.arrived);
-        addon.folderVersion = main ? main->version : "";
+        addon.folderVersion = main_folder_of(client, change.arrived).version;
         if (!addon.installedFileId) addon.installedVersion = addon.folderVersion;
         auto& tracked = client_list(state, client.addonsPath);
         // Asked only now: the player may have pinned it while its files were written.
@@ -63,13 +62,7 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release) {
 std::vector<std::string> install_needed(
     AppStore& store, const WowClient& client, ReleaseSource& source, std::vector<std::uint32_t> projects) {
     std::vector<std::string> names;
-    const auto tracked = store.tracked_addons_for_client(client.addonsPath);
-    const auto isThere = [&](const std::string& name) {
-        return child_ignoring_case(client.addonsPath, name).has_value();
-    };
     for (std::size_t i = 0; i != projects.size(); ++i) {
-        const auto* known = find_addon(tracked, Provider::curse_forge, std::to_string(projects[i]));
-        if (known != nullptr && std::ranges::any_of(known->folders, isThere)) continue;
         try {
             auto release = fetch_needed(source, projects[i]);
             if (!release) continue;
@@ -82,16 +75,6 @@ std::vector<std::string> install_needed(
         }
     }
     return names;
-}
-
-Archive open_own_archive(const std::string& zipPath) {
-    try {
-        return Archive::open(zipPath);
-    } catch (const FileFailure&) {
-        throw Failure("Could not open the selected .zip file.");
-    } catch (const DamagedArchive&) {
-        throw Failure("Downloaded file was not a valid .zip archive. Please try again.");
-    }
 }
 
 }  // namespace
@@ -139,12 +122,11 @@ std::vector<std::string> install_local_zip(
             take_version_from_folders(addon, client);
             addon.change = change.number;
         }
-        const auto main = main_folder_of(client, change.arrived);  // the next scan knows whose it is
-        change.snapshot =
-            rollback_snapshot_path(store, client.addonsPath, Provider::local, main ? main->folder : "")
-                .filename();
+        // The next scan knows whose it is.
+        const auto main = main_folder_of(client, change.arrived).folder;
+        change.snapshot = rollback_snapshot_path(store, client.addonsPath, Provider::local, main).filename();
     };
-    const auto archive = open_own_archive(zipPath);
+    const auto archive = opened([&] { return Archive::open(zipPath); });
     const auto plan = plan_install(archive.entries());
     change_addon_folders(store, client.addonsPath, {.archive = &archive, .plan = plan, .record = record});
     return plan.addons;

@@ -278,6 +278,9 @@ Release fetch_release(
 }
 
 std::optional<Release> fetch_needed(ReleaseSource& source, std::uint32_t project) {
+    const auto tracked = source.catalogues.store.tracked_addons_for_client(source.client.addonsPath);
+    const auto* known = find_addon(tracked, Provider::curse_forge, std::to_string(project));
+    if (known != nullptr && has_addon(source, known->folders)) return std::nullopt;
     const auto channel = source.catalogues.store.read_config().defaultChannel;
     const auto [mod, file] = find_file(source, project, std::nullopt, channel);
     if (has_addon(source, file.folders())) return std::nullopt;
