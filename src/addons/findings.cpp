@@ -108,9 +108,11 @@ void Findings::divide() {
     }
 }
 
-void Findings::release(const TrackedAddon& addon) {
-    released_.push_back(addon);
-    std::erase(tracked_, released_.back());
+void Findings::renumber(const TrackedAddon& addon, std::uint32_t project) {
+    auto own = addon;
+    own.externalId = std::to_string(project);
+    std::erase(tracked_, addon);
+    if (!find_addon(tracked_, own.provider, own.externalId)) tracked_.push_back(std::move(own));
     divide();
 }
 

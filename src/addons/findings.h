@@ -29,9 +29,8 @@ public:
     // The tracked add-ons that are there or have a folder of their own left, as their folders are now.
     const std::vector<TrackedAddon>& tracked() const { return tracked_; }
 
-    // Lets go of the folders of an add-on that turned out to be another one.
-    void release(const TrackedAddon& addon);
-    const std::vector<TrackedAddon>& released() const { return released_; }
+    // For an add-on that turned out to be another one of CurseForge's.
+    void renumber(const TrackedAddon& addon, std::uint32_t project);
 
     // Makes a folder the player's own, whichever add-on it seemed to belong to.
     void give_to_player(const TocInfo& folder);
@@ -62,7 +61,7 @@ private:
     std::vector<TocInfo> folders_;  // by title
     std::unordered_map<std::string, const TocInfo*> byName_;
     AddonParts parts_;
-    std::vector<TrackedAddon> tracked_, released_;
+    std::vector<TrackedAddon> tracked_;
     std::unordered_map<const TocInfo*, std::size_t> trackedAs_;  // which of the tracked ones has it
     Folders untracked_, unidentified_;
 };

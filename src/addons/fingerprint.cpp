@@ -65,15 +65,6 @@ std::optional<std::string_view> file_attribute(std::string_view xml, std::size_t
     return xml.substr(at + 1, end - at - 1);
 }
 
-std::vector<std::string_view> listed_files(std::string_view toc) {
-    std::vector<std::string_view> files;
-    for (auto line : split(toc, '\n')) {
-        line = trim(line);
-        if (!line.empty() && line.front() != '#') files.push_back(line);
-    }
-    return files;
-}
-
 struct Reference {
     std::string_view file;
     bool isCertain;  // CurseForge passes over comments and paths that lead upwards, as it describes itself
@@ -83,7 +74,10 @@ bool leads_upwards(std::string_view file) { return contains(file, ".."); }
 
 std::vector<Reference> references_of_toc(std::string_view toc) {
     std::vector<Reference> references;
-    for (const auto file : listed_files(toc)) references.push_back({file, !leads_upwards(file)});
+    for (auto line : split(toc, '\n')) {
+        line = trim(line);
+        if (!line.empty() && line.front() != '#') references.push_back({line, !leads_upwards(line)});
+    }
     return references;
 }
 

@@ -145,13 +145,14 @@ const CatalogueAnswers::Match* file_of(const TrackedAddon& addon, const ScanFact
     return file;
 }
 
-bool is_another_project(const TrackedAddon& addon, const ScanFacts& facts) {
-    if (!needs_file(addon) || file_of(addon, facts) != nullptr) return false;
-    return std::ranges::any_of(facts.findings.folders_called(addon.folders), [&](const TocInfo* folder) {
+std::optional<std::uint32_t> right_project(const TrackedAddon& addon, const ScanFacts& facts) {
+    if (!needs_file(addon) || file_of(addon, facts) != nullptr) return std::nullopt;
+    for (const auto* folder : facts.findings.folders_called(addon.folders)) {
         const auto* match = match_of(*folder, facts);
-        return folder->curseProjectId && match != nullptr && match->isExact &&
-               std::to_string(*folder->curseProjectId) == addon.externalId;
-    });
+        const bool isCopied = std::to_string(folder->curseProjectId.value_or(0)) == addon.externalId;
+        if (isCopied && match != nullptr && match->isExact) return match->projectId;
+    }
+    return std::nullopt;
 }
 
 void adopt_recognised(std::vector<TrackedAddon>& tracked, const std::vector<TrackedAddon>& recognised) {

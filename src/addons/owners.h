@@ -55,8 +55,8 @@ Folders certain_folders(Folders folders, const ScanFacts& facts);
 // must not take it away, though a record may have it.
 Folders folders_of_player(const ScanFacts& facts);
 
-// Whether the number that the add-on is tracked by was copied: its files are those of another project.
-bool is_another_project(const TrackedAddon& addon, const ScanFacts& facts);
+// The project that the add-on's files are of, where the number that it is tracked by was copied.
+std::optional<std::uint32_t> right_project(const TrackedAddon& addon, const ScanFacts& facts);
 
 // The file of its project that the add-on came from. Of a mixture it is the oldest, so that an update mends
 // it.

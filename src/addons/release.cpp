@@ -78,32 +78,28 @@ std::string only_for_others(const ReleaseSource& source, const std::string& addo
            (has_curseforge_key(source.catalogues) ? "." : ": it opens with a free API key, see Settings.");
 }
 
-// The first archive that is for the client's game. Where an add-on has one for each game, a service may give
-// the one for Retail to everybody.
-std::string download_build(
+// With the first archive that is for the client's game. Where an add-on has one for each game, a service may
+// give the one for Retail to everybody.
+Release download_release(
     const ReleaseSource& source, const Catalogue& catalogue, const DownloadableRelease& found) {
     const auto flavor = source.client.flavor;
     for (const auto& address : found.archives) {
-        auto bytes = download(source, address);
+        std::string bytes;
+        try {
+            bytes = download(source, address);
+        } catch (const Failure&) {  // it may have made room for another one since the answer
+            if (catalogue.provider == Provider::git_hub)
+                source.catalogues.github.forget(found.addon.externalId);
+            throw;
+        }
         const auto archive = look_into_archive(bytes);
         const bool isLast = &address == &found.archives.back();
-        if (archive ? archive->suits(flavor) : isLast) return bytes;
+        if (archive ? archive->suits(flavor) : isLast)
+            return {record_of(found.addon), std::move(bytes), found.summary};
     }
     const auto sentence = catalogue.provider == Provider::wow_interface ? only_for_others(source, found.title)
                                                                         : no_build(found.title, flavor);
     throw ForeignRelease(Failure(sentence, Failure::Kind::missing), found.addon.latestVersion.value_or(""));
-}
-
-Release download_release(
-    const ReleaseSource& source, const Catalogue& catalogue, const DownloadableRelease& found) {
-    try {
-        return {record_of(found.addon), download_build(source, catalogue, found), found.summary};
-    } catch (const ForeignRelease&) {
-        throw;
-    } catch (const Failure&) {  // its archive may have made room for another one since the answer
-        if (catalogue.provider == Provider::git_hub) source.catalogues.github.forget(found.addon.externalId);
-        throw;
-    }
 }
 
 std::uint32_t version_type(ReleaseSource& source) {

@@ -12,15 +12,6 @@
 namespace tallowick {
 namespace {
 
-// One that is only recognised has no record yet.
-void adopt(AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
-    const auto tracked = store.tracked_addons_for_client(client.addonsPath);
-    if (find_addon(tracked, provider, externalId)) return;
-    const auto addon = recognised_addon(store, client, provider, externalId);
-    store.update_state(
-        [&](PersistedState& state) { adopt_recognised(client_list(state, client.addonsPath), {addon}); });
-}
-
 // Until the catalogues have answered, an add-on's row lists more folders than its record has: plugins of
 // others that call themselves its parts, and whatever names its number.
 void spare_unrecorded(std::vector<std::string>& folders, const WowClient& client, const TrackedAddon& addon) {
@@ -145,7 +136,10 @@ void undo_uninstall(AppStore& store, const WowClient& client, Provider provider,
 
 bool toggle_pin_addon(
     AppStore& store, const WowClient& client, Provider provider, const std::string& externalId, bool pinned) {
-    if (pinned) adopt(store, client, provider, externalId);
+    const auto addon = recognised_addon(store, client, provider, externalId);  // which has no record yet
+    if (pinned && !addon.folders.empty())
+        store.update_state(
+            [&](PersistedState& state) { adopt_recognised(client_list(state, client.addonsPath), {addon}); });
     return store.set_addon_pinned(client.addonsPath, provider, externalId, pinned);
 }
 

@@ -60,7 +60,7 @@ void add_tracked(
     check_catalogue(row, known, facts);
     if (addon.pinned) row.status = AddonStatus::pinned;
     keep_looks(known, row);
-    list.tracked.push_back(std::move(known));
+    list.records.push_back(std::move(known));
     list.rows.push_back(std::move(row));
 }
 
@@ -82,9 +82,6 @@ void add_untracked(const AddonId& id, const Folders& folders, const ScanFacts& f
         if (mod != facts.answers.mods.end() && !mod->second.authors.empty())
             addon.author = mod->second.authors.front().name;
         if (const auto* file = file_of(addon, facts)) identify(addon, *file, facts);
-        addon.pinned = std::ranges::any_of(findings.released(), [&](const TrackedAddon& earlier) {
-            return earlier.pinned && has_ignoring_case(earlier.folders, main.folder);
-        });
     }
     auto row = row_of(addon);
     row.id = (isLocal ? "local:" : std::string(catalogue_of(id.provider)->rowPrefix)) +
@@ -108,10 +105,9 @@ void add_untracked(const AddonId& id, const Folders& folders, const ScanFacts& f
             row.status = AddonStatus::unknown;
             row.manualDownloadUrl.reset();
         }
-        if (addon.pinned) row.status = AddonStatus::pinned;
         addon.websiteUrl = row.websiteUrl;
         keep_looks(addon, row);
-        list.recognised.push_back(std::move(addon));
+        list.records.push_back(std::move(addon));
     }
     list.rows.push_back(std::move(row));
 }
@@ -190,20 +186,19 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     const auto config = store.read_config();
     const ScanFacts facts{findings, answers, config, client.flavor};
     for (const auto& addon : std::vector(findings.tracked())) {
-        if (is_another_project(addon, facts)) findings.release(addon);
+        if (const auto project = right_project(addon, facts)) findings.renumber(addon, *project);
     }
     for (const auto* folder : folders_of_player(facts)) findings.give_to_player(*folder);
     auto list = list_installed(facts);
     for (auto& row : list.rows) offer_rollback(row, store, client);
     if (findings.is_empty()) return std::move(list.rows);  // the game's disk may be away
-    auto now = std::move(list.tracked);
+    auto now = std::move(list.records);
     for (const auto& addon : tracked) {
         // What is there and cannot be read, or has no `.toc` file, is not gone.
         const auto isRead = [&](const std::string& name) { return findings.folder(name) != nullptr; };
         if (std::ranges::none_of(addon.folders, isRead)) now.push_back(addon);
     }
     forget_gone_folders(now, findings, client);
-    adopt_recognised(now, list.recognised);
     if (now == tracked) return std::move(list.rows);
     try {
         store.update_state(

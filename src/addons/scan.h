@@ -17,8 +17,9 @@ std::vector<TocInfo> read_folders(const AppStore& store, const WowClient& client
 
 struct InstalledList {
     std::vector<InstalledAddon> rows;
-    std::vector<TrackedAddon> tracked;     // with what the catalogues have told of them
-    std::vector<TrackedAddon> recognised;  // CurseForge projects among the folders that were not tracked
+    // The tracked add-ons with what the catalogues have told of them, then the projects of CurseForge that
+    // were recognised among the other folders.
+    std::vector<TrackedAddon> records;
 };
 
 InstalledList list_installed(const ScanFacts& facts);

@@ -50,7 +50,8 @@ Lists list(std::vector<TocInfo> folders, const std::vector<TrackedAddon>& tracke
     const CatalogueAnswers& answers = {}, const AppConfig& config = {}) {
     const Findings findings(std::move(folders), tracked);
     auto found = list_installed({findings, answers, config, Flavor::retail});
-    return {text_of_rows(found.rows), std::move(found.recognised)};
+    const auto recognised = found.records.begin() + findings.tracked().size();
+    return {text_of_rows(found.rows), {recognised, found.records.end()}};
 }
 
 }  // namespace
