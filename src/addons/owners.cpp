@@ -39,36 +39,6 @@ std::optional<AddonId> id_of(const TocInfo& folder, const ScanFacts& facts) {
     return std::nullopt;
 }
 
-const TrackedAddon* tracked_as(const AddonId& id, const ScanFacts& facts) {
-    return find_addon(facts.findings.tracked(), id.provider, id.id);
-}
-
-// The tracked add-on that a folder belongs to, though its record does not say so: a file of the catalogue has
-// it. What the folder says of itself does not tell: anybody can copy that.
-const TrackedAddon* joined_addon(const TocInfo& folder, const ScanFacts& facts) {
-    const auto* match = match_of(folder, facts);
-    if (match == nullptr) return nullptr;
-    if (const auto* addon = tracked_as(*id_of(folder, facts), facts)) return addon;
-    // The project of a part may be told while that of the main folder is not: the player has changed
-    // something there.
-    const auto* main = main_of(folder, facts);
-    return main != nullptr && has_ignoring_case(match->folders, main->folder)
-               ? facts.findings.addon_with(*main)
-               : nullptr;
-}
-
-std::optional<AddonId> untracked_id(const TocInfo& folder, const ScanFacts& facts) {
-    const auto& findings = facts.findings;
-    const auto* main = main_of(folder, facts);
-    if (main != nullptr && match_of(folder, facts) == nullptr) {
-        const bool isWithMain = findings.parts().came_along(folder) && findings.addon_with(*main) == nullptr;
-        return isWithMain ? untracked_id(*main, facts) : std::nullopt;
-    }
-    const auto id = id_of(folder, facts);
-    if (id && tracked_as(*id, facts) == nullptr) return id;
-    return AddonId{Provider::local, findings.parts().missing_main_of(folder).value_or(folder.folder)};
-}
-
 // Whether the project is there in other folders, and no file of it has such a one.
 bool is_beside_project(const TocInfo& folder, std::uint32_t project, const ScanFacts& facts) {
     const auto known = facts.answers.foldersOf.find(project);
@@ -81,16 +51,32 @@ bool is_beside_project(const TocInfo& folder, std::uint32_t project, const ScanF
 }  // namespace
 
 Owners owners_of_rest(const ScanFacts& facts) {
+    const auto& findings = facts.findings;
+    const auto& parts = findings.parts();
     Owners owners;
-    for (const auto* folder : facts.findings.untracked()) {
-        if (const auto* addon = joined_addon(*folder, facts)) {
+    for (const auto* folder : findings.untracked()) {
+        const auto* match = match_of(*folder, facts);
+        const auto* main = main_of(*folder, facts);
+        const bool isWithMain = match == nullptr && main != nullptr;
+        if (isWithMain && (!parts.came_along(*folder) || findings.addon_with(*main) != nullptr)) continue;
+        const auto& naming = isWithMain ? *main : *folder;
+        const auto id = id_of(naming, facts);
+        const auto* addon = id ? find_addon(findings.tracked(), id->provider, id->id) : nullptr;
+        // The project of a part may be told while that of the main folder is not: the player has changed
+        // something there.
+        if (addon == nullptr && match != nullptr && main != nullptr &&
+            has_ignoring_case(match->folders, main->folder))
+            addon = findings.addon_with(*main);
+        // Only its file tells that a folder is a tracked add-on's: anybody can copy what it says of itself.
+        if (addon != nullptr && match != nullptr) {
             owners.tracked[addon].push_back(folder);
-        } else if (const auto id = untracked_id(*folder, facts)) {
-            owners.untracked[*id].push_back(folder);
+        } else {
+            const AddonId local{Provider::local, parts.missing_main_of(naming).value_or(naming.folder)};
+            owners.untracked[id && addon == nullptr ? *id : local].push_back(folder);
         }
     }
     for (auto& [id, folders] : owners.untracked) {
-        const auto& main = main_folder(folders, facts.findings.parts());
+        const auto& main = main_folder(folders, parts);
         std::ranges::stable_partition(folders, [&](const TocInfo* folder) { return folder == &main; });
     }
     return owners;
