@@ -14,11 +14,6 @@
 namespace tallowick {
 namespace {
 
-std::string without_zip(std::string name) {
-    if (name.ends_with(".zip") || name.ends_with(".ZIP")) name.resize(name.size() - 4);
-    return name;
-}
-
 // Browsers write beside or into the final name until a download is whole.
 bool is_under_way(const fs::path& archive) {
     for (const char* ending : {".crdownload", ".part", ".download"}) {
@@ -33,7 +28,9 @@ bool is_under_way(const fs::path& archive) {
 
 DownloadsWatch::DownloadsWatch(fs::path downloads, const BrowserRelease& release)
     : downloads_(std::move(downloads)),
-      fileKey_(addon_name_key(without_zip(release.fileName))),
+      fileKey_(
+          addon_name_key(has_extension(release.fileName, ".zip") ? fs::path(release.fileName).stem().native()
+                                                                 : release.fileName)),
       slugKey_(addon_name_key(release.slug)),
       folders_(release.folders),
       before_(archives()) {}

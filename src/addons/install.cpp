@@ -46,8 +46,7 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release) {
         const auto* earlier = find_addon(tracked, addon.provider, addon.externalId);
         addon.pinned = earlier != nullptr && earlier->pinned;
         upsert_tracked_addon(tracked, addon);
-        change.snapshot =
-            rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId).filename();
+        change.snapshot = rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId);
     };
     change_addon_folders(store,
         client.addonsPath,
@@ -124,7 +123,7 @@ std::vector<std::string> install_local_zip(
         }
         // The next scan knows whose it is.
         const auto main = main_folder_of(client, change.arrived).folder;
-        change.snapshot = rollback_snapshot_path(store, client.addonsPath, Provider::local, main).filename();
+        change.snapshot = rollback_snapshot_path(store, client.addonsPath, Provider::local, main);
     };
     const auto archive = opened([&] { return Archive::open(zipPath); });
     const auto plan = plan_install(archive.entries());

@@ -211,7 +211,8 @@ private:
             });
             return addons;
         };
-        ChangedAddons change{number_, arriving_, concerned()};
+        ChangedAddons change{.number = number_, .arrived = arriving_, .before = concerned()};
+        for (const auto& entry : entries_of(addons_)) change.present.push_back(entry.path().filename());
         if (record) record(state, change);
         change.after = concerned();
         state.lastInstallation = number_;

@@ -27,9 +27,17 @@ const TrackedAddon* find(const Addons& addons, const TrackedAddon& wanted) {
     return find_addon(addons, wanted.provider, wanted.externalId);
 }
 
-bool has_changed_since(const ChangedAddons& change, const TrackedAddon& addon, const Addons& now) {
-    const auto* present = find(now, addon);
-    return present != nullptr ? present->change > change.number : find(change.after, addon) != nullptr;
+// The records that come back with what a change took: first the one of `own`, or of what was in its place.
+Addons replaced_records(const ChangedAddons& change, const TrackedAddon& own, const Addons& now) {
+    Addons replaced;
+    for (const auto& addon : change.before) {
+        if (addon.is(own.provider, own.externalId)) {
+            replaced.insert(replaced.begin(), addon);
+        } else if (!find(change.after, addon) && !find(now, addon)) {
+            replaced.push_back(addon);
+        }
+    }
+    return replaced;
 }
 
 // What no catalogue has is known by its folder.
@@ -42,65 +50,50 @@ std::string name_for_rollback(
 
 std::vector<std::string> rollback_addon(
     AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
-    const auto is_own = [&](const TrackedAddon& addon) { return addon.is(provider, externalId); };
     const HeldAddon held(store, client, provider, externalId);
+    const auto own = held.tracked().value_or(TrackedAddon{.provider = provider, .externalId = externalId});
     const auto snapshot = open_rollback_snapshot(store, client.addonsPath, provider, externalId);
     // Of a snapshot that an older version of the program made, only the add-on is known.
     const auto change = change_in(snapshot).value_or(ChangedAddons{.arrived = held.folders()});
     const auto taken = plan_rollback(snapshot.entries(), {}).addons;
+    // If only what the player has made for the add-on is there, and taken for it, no other version is.
+    const bool isReplaced = have_common(held.folders(), taken) || have_common(held.folders(), change.arrived);
 
     // Other add-ons that were changed since stay as they are, with the folders that they share.
     std::vector<std::string> staying, changedSince;
     const auto now = store.tracked_addons_for_client(client.addonsPath);
     for (const auto& addon : now) {
-        if (is_own(addon) || !has_changed_since(change, addon, now)) continue;
+        if (addon.is(provider, externalId) || addon.change <= change.number) continue;
         staying.insert(staying.end(), addon.folders.begin(), addon.folders.end());
         if (have_common(addon.folders, taken)) changedSince.push_back(addon.name);
     }
-    // What the add-on has got since leaves, too. After a removal that is all of it; but if only what the
-    // player has made for it is there, and taken for it, nothing leaves.
-    const auto* left = find_addon(change.after, provider, externalId);
-    const bool isReplaced = left != nullptr || have_common(held.folders(), taken);
-    auto leaving = left != nullptr                        ? without(held.folders(), left->folders)
-                   : isReplaced && change.arrived.empty() ? held.folders()
-                                                          : std::vector<std::string>();
-    leaving.insert(leaving.end(), change.arrived.begin(), change.arrived.end());
-
-    const auto plan = plan_rollback(snapshot.entries(), staying);
+    const auto snapshot_of = [&](const TrackedAddon& addon) {
+        return rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId);
+    };
     const auto record = [&](PersistedState& state, ChangedAddons& rollback) {
         auto& list = client_list(state, client.addonsPath);
-        auto before = change.before;
-        const bool wasTracked = std::ranges::any_of(before, is_own);
-        // What the player had unpacked by hand was in no record.
-        auto unrecorded = rollback.arrived;
-        for (const auto& addon : before) unrecorded = without(unrecorded, addon.folders);
-        if (held.tracked() && !wasTracked && !unrecorded.empty()) {
-            before.push_back(*held.tracked());
-            before.back().folders = unrecorded;
-            take_version_from_folders(before.back(), client);
+        auto replaced = replaced_records(change, own, now);
+        if (replaced.empty() && held.tracked()) {  // the player had unpacked it by hand
+            replaced.push_back(own);
+            replaced.front().folders = rollback.arrived;
+            take_version_from_folders(replaced.front(), client);
         }
-        rollback.snapshot = rollback_snapshot_path(store, client.addonsPath, provider, externalId).filename();
-        std::erase_if(list, is_own);
-        for (auto& addon : before) {
-            const auto* after = find(change.after, addon);
-            const bool isUntouched = after != nullptr && *after == addon;
-            if (!is_own(addon) && (isUntouched || has_changed_since(change, addon, now))) continue;
-            // Its row can bring back what leaves now, and the next update must not.
-            const bool isPrevious = is_own(addon) || (!wasTracked && after == nullptr);
-            if (isPrevious)
-                rollback.snapshot =
-                    rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId)
-                        .filename();
-            addon.pinned |= isPrevious && isReplaced;
-            upsert_tracked_addon(list, addon);
-        }
+        if (!replaced.empty()) replaced.front().pinned |= isReplaced;  // or the next update would undo it
+        rollback.snapshot = snapshot_of(replaced.empty() ? own : replaced.front());
+        std::erase_if(list, [&](const TrackedAddon& addon) { return addon.is(provider, externalId); });
+        for (const auto& addon : replaced) upsert_tracked_addon(list, addon);
     };
+    const auto plan = plan_rollback(snapshot.entries(), staying);
+    auto leaving = change.arrived;
+    if (isReplaced) {  // with what the add-on has got since
+        const auto newer = without(held.folders(), change.present);
+        leaving.insert(leaving.end(), newer.begin(), newer.end());
+    }
     const bool isExchanged = change_addon_folders(store,
         client.addonsPath,
         {.archive = &snapshot, .plan = plan, .leaving = without(leaving, staying), .record = record});
     std::error_code ignored;
-    if (!isExchanged)  // there is no other version to go back to
-        fs::remove(rollback_snapshot_path(store, client.addonsPath, provider, externalId), ignored);
+    if (!isExchanged) fs::remove(snapshot_of(own), ignored);  // there is no other version to go back to
     if (!changedSince.empty())
         throw Failure("Rolled back all but " + join(changedSince, ", ") + ", which changed since.");
     return plan.addons;
@@ -118,7 +111,7 @@ void uninstall_addon(AppStore& store, const WowClient& client, Provider provider
     const auto record = [&](PersistedState& state, ChangedAddons& change) {
         std::erase_if(client_list(state, client.addonsPath),
             [&](const TrackedAddon& addon) { return externalId && addon.is(provider, *externalId); });
-        change.snapshot = rollback_snapshot_path(store, client.addonsPath, provider, name).filename();
+        change.snapshot = rollback_snapshot_path(store, client.addonsPath, provider, name);
     };
     change_addon_folders(store, client.addonsPath, {.leaving = folders, .record = record});
 }

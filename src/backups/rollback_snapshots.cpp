@@ -16,14 +16,6 @@ fs::path folder_of_snapshots(const AppStore& store) { return store.app_data_dir(
 
 constexpr std::string_view changeFile = ".change.json";  // no add-on's folder begins with a dot
 
-// A second name takes no room, and neither file is ever written to.
-void share_file(const fs::path& from, const fs::path& to) {
-    std::error_code refused, ignored;
-    fs::remove(to, ignored);
-    fs::create_hard_link(from, to, refused);
-    if (refused) fs::copy_file(from, to, ignored);
-}
-
 }  // namespace
 
 fs::path rollback_snapshot_path(
@@ -83,10 +75,13 @@ void keep_taken(const AppStore& store, const fs::path& taken) {
 
 void copy_rollback_snapshots(const std::map<fs::path, fs::path>& sources, const std::set<fs::path>& left) {
     std::map<fs::path, TemporaryFile> copies;  // by their new names
+    std::error_code error, ignored;
     for (const auto& [to, from] : sources) {
-        if (fs::exists(from)) share_file(from, copies.try_emplace(to, to.parent_path()).first->second.path());
+        if (!fs::exists(from)) continue;
+        const auto& copy = copies.try_emplace(to, to.parent_path()).first->second.path();
+        fs::create_hard_link(from, copy, error);  // takes no room, and neither file is ever written to
+        if (error) fs::copy_file(from, copy, ignored);
     }
-    std::error_code ignored;
     for (const auto& name : left) fs::remove(name, ignored);
     for (const auto& [to, copy] : copies) fs::rename(copy.path(), to, ignored);
 }
