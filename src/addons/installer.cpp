@@ -150,7 +150,7 @@ public:
         flush(addons_);
         try {
             store.update_state([&](PersistedState& state) {
-                const auto change = change_records(state, leaving, record);
+                const auto change = change_records(state, record);
                 if (isKept && !change.snapshot.empty()) note_change(backup_, change);
             });
         } catch (...) {
@@ -202,19 +202,13 @@ private:
     }
 
     // Tells what the change did to them.
-    ChangedAddons change_records(
-        PersistedState& state, const std::vector<std::string>& leaving, const RecordChange& record) const {
-        const auto concerned = [&] {
-            auto addons = client_list(state, addons_.native());
-            std::erase_if(addons, [&](const TrackedAddon& addon) {
-                return !have_common(addon.folders, leaving) && !have_common(addon.folders, arriving_);
-            });
-            return addons;
-        };
-        ChangedAddons change{.number = number_, .arrived = arriving_, .before = concerned()};
+    ChangedAddons change_records(PersistedState& state, const RecordChange& record) const {
+        const auto& records = client_list(state, addons_.native());
+        ChangedAddons change{.number = number_, .arrived = arriving_, .replaced = records};
         for (const auto& entry : entries_of(addons_)) change.present.push_back(entry.path().filename());
         if (record) record(state, change);
-        change.after = concerned();
+        std::erase_if(change.replaced,
+            [&](const TrackedAddon& addon) { return std::ranges::find(records, addon) != records.end(); });
         state.lastInstallation = number_;
         return change;
     }

@@ -21,25 +21,6 @@ void spare_unrecorded(std::vector<std::string>& folders, const WowClient& client
     });
 }
 
-using Addons = std::vector<TrackedAddon>;
-
-const TrackedAddon* find(const Addons& addons, const TrackedAddon& wanted) {
-    return find_addon(addons, wanted.provider, wanted.externalId);
-}
-
-// The records that come back with what a change took: first the one of `own`, or of what was in its place.
-Addons replaced_records(const ChangedAddons& change, const TrackedAddon& own, const Addons& now) {
-    Addons replaced;
-    for (const auto& addon : change.before) {
-        if (addon.is(own.provider, own.externalId)) {
-            replaced.insert(replaced.begin(), addon);
-        } else if (!find(change.after, addon) && !find(now, addon)) {
-            replaced.push_back(addon);
-        }
-    }
-    return replaced;
-}
-
 // What no catalogue has is known by its folder.
 std::string name_for_rollback(
     const std::optional<std::string>& externalId, const std::vector<std::string>& folders) {
@@ -50,6 +31,7 @@ std::string name_for_rollback(
 
 std::vector<std::string> rollback_addon(
     AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
+    const auto is_own = [&](const TrackedAddon& addon) { return addon.is(provider, externalId); };
     const HeldAddon held(store, client, provider, externalId);
     const auto own = held.tracked().value_or(TrackedAddon{.provider = provider, .externalId = externalId});
     const auto snapshot = open_rollback_snapshot(store, client.addonsPath, provider, externalId);
@@ -63,7 +45,7 @@ std::vector<std::string> rollback_addon(
     std::vector<std::string> staying, changedSince;
     const auto now = store.tracked_addons_for_client(client.addonsPath);
     for (const auto& addon : now) {
-        if (addon.is(provider, externalId) || addon.change <= change.number) continue;
+        if (is_own(addon) || addon.change <= change.number) continue;
         staying.insert(staying.end(), addon.folders.begin(), addon.folders.end());
         if (have_common(addon.folders, taken)) changedSince.push_back(addon.name);
     }
@@ -72,7 +54,11 @@ std::vector<std::string> rollback_addon(
     };
     const auto record = [&](PersistedState& state, ChangedAddons& rollback) {
         auto& list = client_list(state, client.addonsPath);
-        auto replaced = replaced_records(change, own, now);
+        auto replaced = change.replaced;  // first the record of this add-on, or of what was in its place
+        std::erase_if(replaced, [&](const TrackedAddon& addon) {
+            return !is_own(addon) && find_addon(now, addon.provider, addon.externalId) != nullptr;
+        });
+        std::ranges::stable_partition(replaced, is_own);
         if (replaced.empty() && held.tracked()) {  // the player had unpacked it by hand
             replaced.push_back(own);
             replaced.front().folders = rollback.arrived;
@@ -80,7 +66,7 @@ std::vector<std::string> rollback_addon(
         }
         if (!replaced.empty()) replaced.front().pinned |= isReplaced;  // or the next update would undo it
         rollback.snapshot = snapshot_of(replaced.empty() ? own : replaced.front());
-        std::erase_if(list, [&](const TrackedAddon& addon) { return addon.is(provider, externalId); });
+        std::erase_if(list, is_own);
         for (const auto& addon : replaced) upsert_tracked_addon(list, addon);
     };
     const auto plan = plan_rollback(snapshot.entries(), staying);

@@ -17,17 +17,16 @@ namespace tallowick {
 struct ChangedAddons {
     std::string number;  // a later one is greater
     std::vector<std::string> arrived;
-    std::vector<std::string> present;         // all folders that there were then
-    std::vector<TrackedAddon> before, after;  // the records of all add-ons that have any of the folders
-    std::string snapshot;                     // its file
+    std::vector<std::string> present;    // all folders that there were then
+    std::vector<TrackedAddon> replaced;  // the records that it changed or removed, as they were
+    std::string snapshot;                // its file
 };
 
 constexpr auto describe(Type<ChangedAddons>) {
     return record(field<&ChangedAddons::number>,
         field<&ChangedAddons::arrived>,
         field<&ChangedAddons::present>,
-        field<&ChangedAddons::before>,
-        field<&ChangedAddons::after>,
+        field<&ChangedAddons::replaced>,
         field<&ChangedAddons::snapshot>);
 }
 
