@@ -37,9 +37,9 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release) {
     const HeldAddon held(store, client, addon.provider, addon.externalId);
     const auto plan = plan_install(archive.entries());
     const auto record = [&](PersistedState& state, ChangedAddons& change) {
-        addon.folders = change.arrived;
+        addon.folders = change.arriving;
         addon.change = change.number;
-        addon.folderVersion = main_folder_of(client, change.arrived).version;
+        addon.folderVersion = main_folder_of(client, change.arriving).version;
         if (!addon.installedFileId) addon.installedVersion = addon.folderVersion;
         auto& tracked = client_list(state, client.addonsPath);
         // Asked only now: the player may have pinned it while its files were written.
@@ -117,12 +117,12 @@ std::vector<std::string> install_local_zip(
     AppStore& store, const WowClient& client, const std::string& zipPath) {
     const auto record = [&](PersistedState& state, ChangedAddons& change) {
         for (auto& addon : client_list(state, client.addonsPath)) {
-            if (!without(addon.folders, change.arrived).empty()) continue;
+            if (!without(addon.folders, change.arriving).empty()) continue;
             take_version_from_folders(addon, client);
             addon.change = change.number;
         }
         // The next scan knows whose it is.
-        const auto main = main_folder_of(client, change.arrived).folder;
+        const auto main = main_folder_of(client, change.arriving).folder;
         change.snapshot = rollback_snapshot_path(store, client.addonsPath, Provider::local, main);
     };
     const auto archive = opened([&] { return Archive::open(zipPath); });

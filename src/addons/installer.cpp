@@ -21,15 +21,9 @@ namespace {
 std::timed_mutex addonsInstallLock;  // swaps and deletions take turns
 
 constexpr std::string_view stagingName = ".tallowick-stage-", backupName = ".tallowick-backup-";
+// What a change moves into the add-ons folder. What it moves out lies beside this list, which is there before
+// the first move, so that an interrupted change can be taken back.
 constexpr std::string_view movesFile = ".moves.json";  // no add-on's folder begins with a dot
-
-// What a change moves into the add-ons folder; what it moves out lies in the backup folder beside this list.
-// It is there before the first move, so that an interrupted change can be taken back.
-struct Moves {
-    std::vector<std::string> arriving;
-};
-
-constexpr auto describe(Type<Moves>) { return record(field<&Moves::arriving>); }
 
 bool is_there(const fs::path& path) {
     std::error_code error;
@@ -104,7 +98,7 @@ public:
         // Without a list, or with one that was never flushed, nothing has moved or all of it is done.
         const bool none = list ? list->empty() : error == std::errc::no_such_file_or_directory;
         if (none) finish(store);
-        const auto moves = list ? try_read_json<Moves>(*list) : std::nullopt;
+        const auto moves = list ? try_read_json<ChangedAddons>(*list) : std::nullopt;
         // Nothing is touched for a list of another version, or one that reaches out of the add-ons folder.
         if (none || !moves || !std::ranges::all_of(moves->arriving, is_plain_name)) return;
         arriving_ = moves->arriving;
@@ -163,8 +157,8 @@ public:
     void list_moves() {
         std::error_code error;
         fs::create_directory(backup_, error);
-        const bool isListed =
-            bool(std::ofstream(backup_ / movesFile) << write_json(Moves{arriving_}) << std::flush);
+        const bool isListed = bool(std::ofstream(backup_ / movesFile)
+                                   << write_json(ChangedAddons{.arriving = arriving_}) << std::flush);
         if (arriving_.empty()) return;  // a removal works on a full disk, too: it makes room
         if (!isListed) throw Failure("Could not prepare temporary backup folder.");
         if (flush_disk_of(staging_)) throw Failure("Failed while writing addon files to disk.");
@@ -204,7 +198,7 @@ private:
     // Tells what the change did to them.
     ChangedAddons change_records(PersistedState& state, const RecordChange& record) const {
         const auto& records = client_list(state, addons_.native());
-        ChangedAddons change{.number = number_, .arrived = arriving_, .replaced = records};
+        ChangedAddons change{.number = number_, .arriving = arriving_, .replaced = records};
         for (const auto& entry : entries_of(addons_)) change.present.push_back(entry.path().filename());
         if (record) record(state, change);
         std::erase_if(change.replaced,

@@ -36,10 +36,11 @@ std::vector<std::string> rollback_addon(
     const auto own = held.tracked().value_or(TrackedAddon{.provider = provider, .externalId = externalId});
     const auto snapshot = open_rollback_snapshot(store, client.addonsPath, provider, externalId);
     // Of a snapshot that an older version of the program made, only the add-on is known.
-    const auto change = change_in(snapshot).value_or(ChangedAddons{.arrived = held.folders()});
+    const auto change = change_in(snapshot).value_or(ChangedAddons{.arriving = held.folders()});
     const auto taken = plan_rollback(snapshot.entries(), {}).addons;
     // If only what the player has made for the add-on is there, and taken for it, no other version is.
-    const bool isReplaced = have_common(held.folders(), taken) || have_common(held.folders(), change.arrived);
+    const bool isReplaced =
+        have_common(held.folders(), taken) || have_common(held.folders(), change.arriving);
 
     // Other add-ons that were changed since stay as they are, with the folders that they share.
     std::vector<std::string> staying, changedSince;
@@ -61,7 +62,7 @@ std::vector<std::string> rollback_addon(
         std::ranges::stable_partition(replaced, is_own);
         if (replaced.empty() && held.tracked()) {  // the player had unpacked it by hand
             replaced.push_back(own);
-            replaced.front().folders = rollback.arrived;
+            replaced.front().folders = rollback.arriving;
             take_version_from_folders(replaced.front(), client);
         }
         if (!replaced.empty()) replaced.front().pinned |= isReplaced;  // or the next update would undo it
@@ -70,7 +71,7 @@ std::vector<std::string> rollback_addon(
         for (const auto& addon : replaced) upsert_tracked_addon(list, addon);
     };
     const auto plan = plan_rollback(snapshot.entries(), staying);
-    auto leaving = change.arrived;
+    auto leaving = change.arriving;
     if (isReplaced) {  // with what the add-on has got since
         const auto newer = without(held.folders(), change.present);
         leaving.insert(leaving.end(), newer.begin(), newer.end());
@@ -109,7 +110,7 @@ void undo_uninstall(AppStore& store, const WowClient& client, Provider provider,
     const auto removal =
         isKept ? change_in(open_rollback_snapshot(store, client.addonsPath, provider, name)) : std::nullopt;
     // A removal that found the disk full has left an update's copy there.
-    if (!removal || !removal->arrived.empty()) throw Failure("There was no room to keep a copy of it.");
+    if (!removal || !removal->arriving.empty()) throw Failure("There was no room to keep a copy of it.");
     rollback_addon(store, client, provider, name);
 }
 

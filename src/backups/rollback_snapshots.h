@@ -16,18 +16,18 @@ namespace tallowick {
 
 struct ChangedAddons {
     std::string number;  // a later one is greater
-    std::vector<std::string> arrived;
+    std::vector<std::string> arriving;
     std::vector<std::string> present;    // all folders that there were then
     std::vector<TrackedAddon> replaced;  // the records that it changed or removed, as they were
     std::string snapshot;                // its file
 };
 
 constexpr auto describe(Type<ChangedAddons>) {
-    return record(field<&ChangedAddons::number>,
-        field<&ChangedAddons::arrived>,
-        field<&ChangedAddons::present>,
-        field<&ChangedAddons::replaced>,
-        field<&ChangedAddons::snapshot>);
+    return record(field<&ChangedAddons::number>(or_default),
+        field<&ChangedAddons::arriving>,
+        field<&ChangedAddons::present>(or_default),
+        field<&ChangedAddons::replaced>(or_default),
+        field<&ChangedAddons::snapshot>(or_default));
 }
 
 std::filesystem::path rollback_snapshot_path(

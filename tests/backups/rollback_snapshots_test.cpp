@@ -37,12 +37,12 @@ TEST(RollbackSnapshots, HoldWhatAChangeTookAndWhatItDid) {
 
     write_file(taken / "MyAddon/MyAddon.toc", "old");
     fs::create_directories(taken / "MyAddon_Options/empty");
-    note_change(taken, {.arrived = {"MyAddon"}, .snapshot = path.filename()});
+    note_change(taken, {.arriving = {"MyAddon"}, .snapshot = path.filename()});
     keep_taken(store, taken);
     EXPECT_THAT(names_in(open()),
         ElementsAre(
             ".change.json", "MyAddon/", "MyAddon/MyAddon.toc", "MyAddon_Options/", "MyAddon_Options/empty/"));
-    EXPECT_THAT(change_in(open()).value().arrived, ElementsAre("MyAddon"));
+    EXPECT_THAT(change_in(open()).value().arriving, ElementsAre("MyAddon"));
 
     write_file(taken / "MyAddon/MyAddon.toc", "newer");
     keep_taken(store, taken);  // of this nobody noted that it is to be kept
