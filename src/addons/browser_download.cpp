@@ -56,9 +56,7 @@ bool DownloadsWatch::is_named_alike(const fs::path& archive) const {
 // Names do not tell enough: a plugin's often begins like the add-on's own.
 bool DownloadsWatch::is_wanted(const fs::path& archive) const {
     const auto found = look_into_archive_file(archive);
-    return found && std::all_of(folders_.begin(), folders_.end(), [&](const std::string& folder) {
-        return has_ignoring_case(found->folders, folder);
-    });
+    return found && without(folders_, found->folders).empty();
 }
 
 std::optional<fs::path> DownloadsWatch::look() {

@@ -375,6 +375,7 @@ void check_curseforge(InstalledAddon& row, const std::optional<std::string>& ins
     if (found == answers.mods.end()) return;
     const auto& mod = found->second;
     row.name = mod.name;
+    if (!mod.authors.empty()) row.author = mod.authors.front().name;
     row.summary = mod.summary;
     row.thumbnailUrl = mod.logo ? mod.logo->thumbnailUrl : std::nullopt;
     row.websiteUrl = mod.links ? mod.links->websiteUrl : std::nullopt;

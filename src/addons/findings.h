@@ -24,8 +24,6 @@ public:
     Findings(std::vector<TocInfo> folders, const std::vector<TrackedAddon>& tracked);
     Findings(const Findings&) = delete;  // its parts point at each other
 
-    bool is_empty() const { return folders_.empty(); }
-
     // The tracked add-ons that are there or have a folder of their own left, as their folders are now.
     const std::vector<TrackedAddon>& tracked() const { return tracked_; }
 

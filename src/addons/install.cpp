@@ -109,7 +109,8 @@ InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Even
     row.latestFileId = addon.installedFileId;
     row.status = AddonStatus::up_to_date;
     row.gameVersion = release.gameVersion;
-    row.hasRollback = has_rollback_snapshot(store, client.addonsPath, addon.provider, addon.externalId);
+    row.hasRollback =
+        fs::exists(rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId));
     return row;
 }
 

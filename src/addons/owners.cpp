@@ -114,8 +114,8 @@ Folders folders_of_player(const ScanFacts& facts) {
 const CatalogueAnswers::Match* file_of(const TrackedAddon& addon, const ScanFacts& facts) {
     const auto exact_match = [&](const TocInfo* folder) {
         const auto* match = match_of(*folder, facts);
-        const bool isIt =
-            match != nullptr && match->isExact && std::to_string(match->projectId) == addon.externalId;
+        const bool isIt = match != nullptr && match->isExact &&
+                          addon.is(Provider::curse_forge, std::to_string(match->projectId));
         return isIt ? match : nullptr;
     };
     const auto folders = facts.findings.folders_called(addon.folders);

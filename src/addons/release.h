@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "catalogue.h"
+#include "catalogues.h"
 #include "clients.h"
 #include "download.h"
 #include "failure.h"

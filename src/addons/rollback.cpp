@@ -5,8 +5,8 @@
 #include "failure.h"
 #include "held_addon.h"
 #include "installer.h"
+#include "owners.h"
 #include "rollback_snapshots.h"
-#include "scan.h"
 #include "text.h"
 
 namespace tallowick {
@@ -31,10 +31,13 @@ std::string name_for_rollback(
 
 std::vector<std::string> rollback_addon(
     AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
+    const auto snapshot_of = [&](const TrackedAddon& addon) {
+        return rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId);
+    };
     const auto is_own = [&](const TrackedAddon& addon) { return addon.is(provider, externalId); };
     const HeldAddon held(store, client, provider, externalId);
     const auto own = held.tracked().value_or(TrackedAddon{.provider = provider, .externalId = externalId});
-    const auto snapshot = open_rollback_snapshot(store, client.addonsPath, provider, externalId);
+    const auto snapshot = open_rollback_snapshot(snapshot_of(own));
     // Of a snapshot that an older version of the program made, only the add-on is known.
     const auto change = change_in(snapshot).value_or(ChangedAddons{.arriving = held.folders()});
     const auto taken = plan_rollback(snapshot.entries(), {}).addons;
@@ -50,9 +53,6 @@ std::vector<std::string> rollback_addon(
         staying.insert(staying.end(), addon.folders.begin(), addon.folders.end());
         if (have_common(addon.folders, taken)) changedSince.push_back(addon.name);
     }
-    const auto snapshot_of = [&](const TrackedAddon& addon) {
-        return rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId);
-    };
     const auto record = [&](PersistedState& state, ChangedAddons& rollback) {
         auto& list = client_list(state, client.addonsPath);
         auto replaced = change.replaced;  // first the record of this add-on, or of what was in its place
@@ -106,9 +106,8 @@ void uninstall_addon(AppStore& store, const WowClient& client, Provider provider
 void undo_uninstall(AppStore& store, const WowClient& client, Provider provider,
     const std::optional<std::string>& externalId, const std::vector<std::string>& folders) {
     const auto name = name_for_rollback(externalId, folders);
-    const bool isKept = has_rollback_snapshot(store, client.addonsPath, provider, name);
-    const auto removal =
-        isKept ? change_in(open_rollback_snapshot(store, client.addonsPath, provider, name)) : std::nullopt;
+    const auto snapshot = rollback_snapshot_path(store, client.addonsPath, provider, name);
+    const auto removal = fs::exists(snapshot) ? change_in(open_rollback_snapshot(snapshot)) : std::nullopt;
     // A removal that found the disk full has left an update's copy there.
     if (!removal || !removal->arriving.empty()) throw Failure("There was no room to keep a copy of it.");
     rollback_addon(store, client, provider, name);

@@ -1,8 +1,6 @@
 #include "scan.h"
 
 #include <algorithm>
-#include <map>
-#include <set>
 
 #include "app_config.h"
 #include "client_folders.h"
@@ -47,6 +45,7 @@ void identify(TrackedAddon& addon, const CatalogueAnswers::Match& file, const Sc
 // The catalogue's names and pictures are there at the next start, before it answers.
 void keep_looks(TrackedAddon& addon, const InstalledAddon& row) {
     addon.name = row.name;
+    addon.author = row.author;
     if (row.thumbnailUrl) addon.thumbnailUrl = row.thumbnailUrl;
 }
 
@@ -64,28 +63,11 @@ void add_tracked(
     list.rows.push_back(std::move(row));
 }
 
-// Adds the row of an add-on that nobody keeps track of, and for one of CurseForge the record that will.
-void add_untracked(const AddonId& id, const Folders& folders, const ScanFacts& facts, InstalledList& list) {
-    const auto& findings = facts.findings;
+// The row of an add-on that nobody keeps track of, as its folders tell.
+InstalledAddon row_of_folders(
+    const AddonId& id, const Folders& folders, const TrackedAddon& addon, const Findings& findings) {
     const auto& main = *folders.front();
-    const bool isOfCurseForge = id.provider == Provider::curse_forge,
-               isLocal = id.provider == Provider::local;
-    const auto isListed = [&](const InstalledAddon& row) {
-        return has_ignoring_case(row.folders, main.folder);
-    };
-    if (!isOfCurseForge && std::ranges::any_of(list.rows, isListed)) return;
-
-    auto addon = record_of(certain_folders(folders, facts), findings.parts(), id.provider, id.id);
-    if (isOfCurseForge) {
-        addon.releaseChannel = facts.config.defaultChannel;
-        const auto mod = facts.answers.mods.find(parse_whole<std::uint32_t>(id.id).value_or(0));
-        if (mod != facts.answers.mods.end() && !mod->second.authors.empty())
-            addon.author = mod->second.authors.front().name;
-        if (const auto* file = file_of(addon, facts)) identify(addon, *file, facts);
-    }
     auto row = row_of(addon);
-    row.id = (isLocal ? "local:" : std::string(catalogue_of(id.provider)->rowPrefix)) +
-             (isLocal ? main.folder : id.id);
     row.summary = main.notes;
     row.gameVersion = main.interface;
     row.folders = names_of(folders);
@@ -94,13 +76,31 @@ void add_untracked(const AddonId& id, const Folders& folders, const ScanFacts& f
         const bool isPart = folder->partOf && findings.parts().main_of(*folder) == &main;
         if (isPart && !has_ignoring_case(row.folders, folder->folder)) row.folders.push_back(folder->folder);
     }
+    if (id.provider != Provider::local) {
+        row.id = std::string(catalogue_of(id.provider)->rowPrefix) + id.id;
+        return row;
+    }
+    row.id = "local:" + main.folder;
+    row.externalId.reset();
+    // What a removal has left, because nobody could tell whether it came with the add-on.
+    const bool isWithoutMain = id.id != main.folder && folders.size() > 1;
+    if (isWithoutMain) row.name = "Parts of " + id.id, row.summary = row.installedVersion = "";
+    return row;
+}
+
+// Adds the row of such an add-on, and for one of CurseForge the record that will keep track of it.
+void add_untracked(const AddonId& id, const Folders& folders, const ScanFacts& facts, InstalledList& list) {
+    const bool isOfCurseForge = id.provider == Provider::curse_forge;
+    const auto isListed = [&](const InstalledAddon& row) {
+        return has_ignoring_case(row.folders, folders.front()->folder);
+    };
+    if (!isOfCurseForge && std::ranges::any_of(list.rows, isListed)) return;
+    auto addon = record_of(certain_folders(folders, facts), facts.findings.parts(), id.provider, id.id);
+    addon.releaseChannel = facts.config.defaultChannel;
+    if (const auto* file = file_of(addon, facts)) identify(addon, *file, facts);
+    auto row = row_of_folders(id, folders, addon, facts.findings);
     check_catalogue(row, addon, facts);
-    if (isLocal) {
-        row.externalId.reset();
-        // What a removal has left, because nobody could tell whether it came with the add-on.
-        if (id.id != main.folder && folders.size() > 1)
-            row.name = "Parts of " + id.id, row.summary = row.installedVersion = "";
-    } else if (isOfCurseForge) {
+    if (isOfCurseForge) {
         if (!addon.installedFileId && row.installedVersion.empty()) {  // nothing to compare with
             row.status = AddonStatus::unknown;
             row.manualDownloadUrl.reset();
@@ -144,14 +144,14 @@ void offer_rollback(InstalledAddon& row, AppStore& store, const WowClient& clien
         return rollback_snapshot_path(store, client.addonsPath, provider, externalId);
     };
     for (const auto& folder : row.folders) {
-        if (!has_rollback_snapshot(store, client.addonsPath, Provider::local, folder)) continue;
+        const auto byFolder = snapshot_of(Provider::local, folder);
+        if (!fs::exists(byFolder)) continue;
         if (!row.externalId) row.externalId = folder;
         if (row.provider == Provider::local) break;
         std::error_code ignored;
-        fs::rename(snapshot_of(Provider::local, folder), snapshot_of(row.provider, *row.externalId), ignored);
+        fs::rename(byFolder, snapshot_of(row.provider, *row.externalId), ignored);
     }
-    row.hasRollback =
-        row.externalId && has_rollback_snapshot(store, client.addonsPath, row.provider, *row.externalId);
+    row.hasRollback = row.externalId && fs::exists(snapshot_of(row.provider, *row.externalId));
 }
 
 }  // namespace
@@ -191,7 +191,7 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     for (const auto* folder : folders_of_player(facts)) findings.give_to_player(*folder);
     auto list = list_installed(facts);
     for (auto& row : list.rows) offer_rollback(row, store, client);
-    if (findings.is_empty()) return std::move(list.rows);  // the game's disk may be away
+    if (list.rows.empty()) return {};  // the game's disk may be away
     auto now = std::move(list.records);
     for (const auto& addon : tracked) {
         // What is there and cannot be read, or has no `.toc` file, is not gone.

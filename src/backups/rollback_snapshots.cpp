@@ -25,18 +25,10 @@ fs::path rollback_snapshot_path(
                sanitize_backup_name_part(externalId) + ".zip");
 }
 
-bool has_rollback_snapshot(
-    const AppStore& store, std::string_view addonsPath, Provider provider, std::string_view externalId) {
-    std::error_code error;
-    return fs::is_regular_file(rollback_snapshot_path(store, addonsPath, provider, externalId), error);
-}
-
-Archive open_rollback_snapshot(
-    const AppStore& store, std::string_view addonsPath, Provider provider, std::string_view externalId) {
-    if (!has_rollback_snapshot(store, addonsPath, provider, externalId))
-        throw Failure("No rollback snapshot available for this addon");
+Archive open_rollback_snapshot(const fs::path& snapshot) {
+    if (!fs::exists(snapshot)) throw Failure("No rollback snapshot available for this addon");
     try {
-        return Archive::open(rollback_snapshot_path(store, addonsPath, provider, externalId));
+        return Archive::open(snapshot);
     } catch (const FileFailure& failure) {
         throw Failure(std::string("Failed opening rollback zip: ") + failure.what());
     } catch (const DamagedArchive& failure) {

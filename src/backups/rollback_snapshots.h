@@ -33,12 +33,8 @@ constexpr auto describe(Type<ChangedAddons>) {
 std::filesystem::path rollback_snapshot_path(
     const AppStore& store, std::string_view addonsPath, Provider provider, std::string_view externalId);
 
-bool has_rollback_snapshot(
-    const AppStore& store, std::string_view addonsPath, Provider provider, std::string_view externalId);
-
 // Throws a Failure when there is none or it cannot be read.
-Archive open_rollback_snapshot(
-    const AppStore& store, std::string_view addonsPath, Provider provider, std::string_view externalId);
+Archive open_rollback_snapshot(const std::filesystem::path& snapshot);
 
 // What the change did whose snapshot this is. Nothing in one that an older version of the program made.
 std::optional<ChangedAddons> change_in(const Archive& snapshot);

@@ -117,15 +117,12 @@ bool is_named_after(std::string_view folder, std::string_view other) {
 }
 
 bool replaces(const TrackedAddon& addon, const TrackedAddon& other) {
-    const auto isReplaced = [&](const std::string& folder) {
-        return has_ignoring_case(addon.folders, folder);
-    };
     const auto isNamedAlike = [&](const std::string& folder) {
         return std::any_of(other.folders.begin(), other.folders.end(), [&](const std::string& own) {
             return is_named_after(folder, own);
         });
     };
-    return !addon.folders.empty() && std::all_of(other.folders.begin(), other.folders.end(), isReplaced) &&
+    return !addon.folders.empty() && without(other.folders, addon.folders).empty() &&
            (other.provider == Provider::local ||
                std::all_of(addon.folders.begin(), addon.folders.end(), isNamedAlike));
 }

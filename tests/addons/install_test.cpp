@@ -305,7 +305,7 @@ TEST_F(Install, ARemovalIsUndoneWithItsRecord) {
     EXPECT_EQ(version(), "## Version: 2");
     EXPECT_EQ(record(), before);
     EXPECT_TRUE(fs::exists(addons / "My_Sounds"));
-    EXPECT_FALSE(has_rollback_snapshot(store, client.addonsPath, Provider::curse_forge, "7"));
+    EXPECT_FALSE(fs::exists(rollback_snapshot_path(store, client.addonsPath, Provider::curse_forge, "7")));
 
     write_file(addons / "Own/Own.toc", "mine");  // of no catalogue
     uninstall_addon(store, client, Provider::local, std::nullopt, {"Own"});

@@ -31,7 +31,7 @@ TEST(RollbackSnapshots, HoldWhatAChangeTookAndWhatItDid) {
     const TemporaryFolder folder;
     AppStore store(folder.path());
     const auto path = rollback_snapshot_path(store, "/AddOns", Provider::curse_forge, "42");
-    const auto open = [&] { return open_rollback_snapshot(store, "/AddOns", Provider::curse_forge, "42"); };
+    const auto open = [&] { return open_rollback_snapshot(path); };
     const auto taken = folder.path() / "taken";
     EXPECT_THROW(open(), Failure);
 
