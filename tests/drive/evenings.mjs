@@ -252,7 +252,12 @@ class Evening {
       const isOthers = (row) =>
         this.all.some((other) => other !== addon && isOf(other, row) && this.foldersOf(other).has(main));
       const own = rows.filter((row) => row.folders.includes(main) && !isOthers(row));
-      const isTaken = rows.some((row) => row.folders.includes(main) && isOthers(row));
+      // Another add-on brings this one's folder as a part. Without CurseForge, its row does not list it.
+      const bringsIt = (other) =>
+        other !== addon && this.foldersOf(other).has(main) && this.has(other.folders[0]);
+      const isTaken =
+        rows.some((row) => row.folders.includes(main) && isOthers(row)) ||
+        (!this.hasKey && this.all.some(bringsIt));
       assert.ok(
         own.length === 1 || (own.length === 0 && isTaken),
         `${main} has the rows ${own.map(({ id }) => id)}`,
