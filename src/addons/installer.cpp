@@ -77,12 +77,12 @@ public:
     explicit Swap(const fs::path& addons) : addons_(addons) {
         constexpr int mostAttempts = 100;
         for (int attempt = 0; attempt != mostAttempts; ++attempt) {
-            name(next_number());
+            choose(next_number());
             std::error_code error;
             const bool isNew = fs::create_directory(staging_, error);
             if (error) break;
             if (!isNew) continue;  // another account began in the same millisecond
-            if (take() && is_there(staging_)) return;
+            if (hold_staging() && is_there(staging_)) return;
             fs::remove(staging_, error);
         }
         throw Failure("Could not create temporary folder inside AddOns (check folder permissions).");
@@ -90,8 +90,8 @@ public:
 
     // Finishes an interrupted one.
     Swap(const fs::path& addons, const std::string& number, const AppStore& store) : addons_(addons) {
-        name(number);
-        if (!take() && is_there(staging_)) return;
+        choose(number);
+        if (!hold_staging() && is_there(staging_)) return;
         if (store.read_state().lastInstallation == number_) forget_moves();
         std::error_code error;
         const auto list = read_file(backup_ / movesFile, error);
@@ -105,8 +105,7 @@ public:
         take_back();
     }
 
-    // Writes what arrives. A power cut from then on loses nothing of it.
-    void prepare(const Archive& archive, const InstallPlan& plan) {
+    void write_arriving(const Archive& archive, const InstallPlan& plan) {
         for (const auto& folder : plan.folders) {
             std::error_code error;
             fs::create_directory(staging_ / folder, error);
@@ -123,6 +122,17 @@ public:
                                  : "Could not write addon files to disk.");
         }
         arriving_ = plan.addons;
+    }
+
+    // To be called when all that arrives is written. A power cut from then on loses nothing of it.
+    void list_moves() {
+        std::error_code error;
+        fs::create_directory(backup_, error);
+        const bool isListed = bool(std::ofstream(backup_ / movesFile)
+                                   << write_json(ChangedAddons{.arriving = arriving_}) << std::flush);
+        if (arriving_.empty()) return;  // a removal works on a full disk, too: it makes room
+        if (!isListed) throw Failure("Could not prepare temporary backup folder.");
+        if (flush_disk_of(staging_)) throw Failure("Failed while writing addon files to disk.");
     }
 
     // Moves the old folders out and the new ones in, and tells the records. After a failure all are where
@@ -154,16 +164,6 @@ public:
         forget_moves();
     }
 
-    void list_moves() {
-        std::error_code error;
-        fs::create_directory(backup_, error);
-        const bool isListed = bool(std::ofstream(backup_ / movesFile)
-                                   << write_json(ChangedAddons{.arriving = arriving_}) << std::flush);
-        if (arriving_.empty()) return;  // a removal works on a full disk, too: it makes room
-        if (!isListed) throw Failure("Could not prepare temporary backup folder.");
-        if (flush_disk_of(staging_)) throw Failure("Failed while writing addon files to disk.");
-    }
-
     // What left is kept for a rollback, if the change was noted.
     void finish(const AppStore& store) {
         keep_taken(store, backup_);
@@ -176,13 +176,13 @@ public:
     }
 
 private:
-    void name(const std::string& number) {
+    void choose(const std::string& number) {
         number_ = number;
         staging_ = addons_ / (std::string(stagingName) + number);
         backup_ = addons_ / (std::string(backupName) + number);
     }
 
-    bool take() {
+    bool hold_staging() {
         held_ = std::make_unique<const OpenFile>(staging_, O_RDONLY);
         return hold(*held_);
     }
@@ -253,7 +253,7 @@ bool change_addon_folders(AppStore& store, const fs::path& addonsFolder, const F
 
     Swap swap(addonsFolder);
     try {
-        if (archive != nullptr) swap.prepare(*archive, plan);
+        if (archive != nullptr) swap.write_arriving(*archive, plan);
         swap.list_moves();
     } catch (...) {
         swap.clear_away();

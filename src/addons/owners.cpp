@@ -142,13 +142,8 @@ std::optional<std::uint32_t> right_project(const TrackedAddon& addon, const Scan
 }
 
 void adopt_recognised(std::vector<TrackedAddon>& tracked, const std::vector<TrackedAddon>& recognised) {
-    std::set<std::string> taken;
-    for (const auto& addon : tracked) {
-        for (const auto& folder : addon.folders) taken.insert(ascii_lower(folder));
-    }
     for (auto addon : recognised) {
-        std::erase_if(addon.folders,
-            [&](const std::string& folder) { return !taken.insert(ascii_lower(folder)).second; });
+        for (const auto& other : tracked) addon.folders = without(std::move(addon.folders), other.folders);
         if (auto* known = find_addon(tracked, addon.provider, addon.externalId)) {
             known->folders.insert(known->folders.end(), addon.folders.begin(), addon.folders.end());
         } else if (!addon.folders.empty()) {

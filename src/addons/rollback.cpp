@@ -21,6 +21,19 @@ void spare_unrecorded(std::vector<std::string>& folders, const WowClient& client
     });
 }
 
+// The records that come back with what a change took: first that of the add-on itself, or of what was in its
+// place.
+std::vector<TrackedAddon> returning_records(
+    const ChangedAddons& change, const TrackedAddon& own, const std::vector<TrackedAddon>& now) {
+    const auto is_own = [&](const TrackedAddon& addon) { return addon.is(own.provider, own.externalId); };
+    auto records = change.replaced;
+    std::erase_if(records, [&](const TrackedAddon& addon) {
+        return !is_own(addon) && find_addon(now, addon.provider, addon.externalId) != nullptr;
+    });
+    std::ranges::stable_partition(records, is_own);
+    return records;
+}
+
 // What no catalogue has is known by its folder.
 std::string name_for_rollback(
     const std::optional<std::string>& externalId, const std::vector<std::string>& folders) {
@@ -34,7 +47,6 @@ std::vector<std::string> rollback_addon(
     const auto snapshot_of = [&](const TrackedAddon& addon) {
         return rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId);
     };
-    const auto is_own = [&](const TrackedAddon& addon) { return addon.is(provider, externalId); };
     const HeldAddon held(store, client, provider, externalId);
     const auto own = held.tracked().value_or(TrackedAddon{.provider = provider, .externalId = externalId});
     const auto snapshot = open_rollback_snapshot(snapshot_of(own));
@@ -49,26 +61,22 @@ std::vector<std::string> rollback_addon(
     std::vector<std::string> staying, changedSince;
     const auto now = store.tracked_addons_for_client(client.addonsPath);
     for (const auto& addon : now) {
-        if (is_own(addon) || addon.change <= change.number) continue;
+        if (addon.is(provider, externalId) || addon.change <= change.number) continue;
         staying.insert(staying.end(), addon.folders.begin(), addon.folders.end());
         if (have_common(addon.folders, taken)) changedSince.push_back(addon.name);
     }
     const auto record = [&](PersistedState& state, ChangedAddons& rollback) {
         auto& list = client_list(state, client.addonsPath);
-        auto replaced = change.replaced;  // first the record of this add-on, or of what was in its place
-        std::erase_if(replaced, [&](const TrackedAddon& addon) {
-            return !is_own(addon) && find_addon(now, addon.provider, addon.externalId) != nullptr;
-        });
-        std::ranges::stable_partition(replaced, is_own);
-        if (replaced.empty() && held.tracked()) {  // the player had unpacked it by hand
-            replaced.push_back(own);
-            replaced.front().folders = rollback.arriving;
-            take_version_from_folders(replaced.front(), client);
+        auto back = returning_records(change, own, now);
+        if (back.empty() && held.tracked()) {  // the player had unpacked it by hand
+            back.push_back(own);
+            back.front().folders = rollback.arriving;
+            take_version_from_folders(back.front(), client);
         }
-        if (!replaced.empty()) replaced.front().pinned |= isReplaced;  // or the next update would undo it
-        rollback.snapshot = snapshot_of(replaced.empty() ? own : replaced.front());
-        std::erase_if(list, is_own);
-        for (const auto& addon : replaced) upsert_tracked_addon(list, addon);
+        if (!back.empty()) back.front().pinned |= isReplaced;  // or the next update would undo it
+        rollback.snapshot = snapshot_of(back.empty() ? own : back.front());
+        std::erase_if(list, [&](const TrackedAddon& addon) { return addon.is(provider, externalId); });
+        for (const auto& addon : back) upsert_tracked_addon(list, addon);
     };
     const auto plan = plan_rollback(snapshot.entries(), staying);
     auto leaving = change.arriving;
@@ -79,10 +87,10 @@ std::vector<std::string> rollback_addon(
     const bool isExchanged = change_addon_folders(store,
         client.addonsPath,
         {.archive = &snapshot, .plan = plan, .leaving = without(leaving, staying), .record = record});
-    std::error_code ignored;
-    if (!isExchanged) fs::remove(snapshot_of(own), ignored);  // there is no other version to go back to
     if (!changedSince.empty())
         throw Failure("Rolled back all but " + join(changedSince, ", ") + ", which changed since.");
+    std::error_code ignored;
+    if (!isExchanged) fs::remove(snapshot_of(own), ignored);  // there is no other version to go back to
     return plan.addons;
 }
 
@@ -115,10 +123,11 @@ void undo_uninstall(AppStore& store, const WowClient& client, Provider provider,
 
 bool toggle_pin_addon(
     AppStore& store, const WowClient& client, Provider provider, const std::string& externalId, bool pinned) {
-    const auto addon = recognised_addon(store, client, provider, externalId);  // which has no record yet
-    if (pinned && !addon.folders.empty())
+    if (pinned) {  // one that is only recognised has no record yet
+        const auto addon = recognised_addon(store, client, provider, externalId);
         store.update_state(
             [&](PersistedState& state) { adopt_recognised(client_list(state, client.addonsPath), {addon}); });
+    }
     return store.set_addon_pinned(client.addonsPath, provider, externalId, pinned);
 }
 
