@@ -282,10 +282,8 @@ void finish_interrupted_installs(const AppStore& store, const fs::path& addonsFo
     for (const auto& number : numbers) Swap(addonsFolder, number, store);
 }
 
-std::unique_lock<std::timed_mutex> hold_addon_folders() { return std::unique_lock(addonsInstallLock); }
-
-std::unique_lock<std::timed_mutex> hold_addon_folders(std::chrono::seconds patience) {
-    return std::unique_lock(addonsInstallLock, patience);
+std::unique_lock<std::timed_mutex> hold_addon_folders(std::optional<std::chrono::seconds> patience) {
+    return patience ? std::unique_lock(addonsInstallLock, *patience) : std::unique_lock(addonsInstallLock);
 }
 
 }  // namespace tallowick

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <functional>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -38,8 +39,8 @@ bool change_addon_folders(
 void finish_interrupted_installs(const AppStore& store, const std::filesystem::path& addonsFolder);
 
 // As long as it is held, no add-on's folders move: one that is just being replaced would seem to be gone.
-std::unique_lock<std::timed_mutex> hold_addon_folders();
-// The same for those who go on without it in the end: a network mount may hold whoever has it, for ever.
-std::unique_lock<std::timed_mutex> hold_addon_folders(std::chrono::seconds patience);
+// With some patience, the caller goes on without it in the end: a network mount may hold whoever has it, for
+// ever.
+std::unique_lock<std::timed_mutex> hold_addon_folders(std::optional<std::chrono::seconds> patience = {});
 
 }  // namespace tallowick

@@ -195,8 +195,7 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     auto now = std::move(list.records);
     for (const auto& addon : tracked) {
         // What is there and cannot be read, or has no `.toc` file, is not gone.
-        const auto isRead = [&](const std::string& name) { return findings.folder(name) != nullptr; };
-        if (std::ranges::none_of(addon.folders, isRead)) now.push_back(addon);
+        if (findings.folders_called(addon.folders).empty()) now.push_back(addon);
     }
     forget_gone_folders(now, findings, client);
     if (now == tracked) return std::move(list.rows);
