@@ -106,6 +106,14 @@ void stop_tracking_new_quests(GuideStep& step) {
     }
 }
 
+// The only new settlement to which everybody is led, and how the older games say where it would be.
+constexpr std::string_view newTown = "Skywatcher Plateau", itsPlace = "Northwest of Thunder Bluff";
+
+bool leads_to_new_town(const GuideStep& step) {
+    const auto& places = each(step.locations);
+    return step.category == "travel" && !places.empty() && places.front().name == newTown;
+}
+
 void drop_what_only_forever_has(GuideDataset& guide) {
     const QuestNames names(guide.steps);
     const auto isNew = [](const GuideStep& step) {
@@ -119,10 +127,11 @@ void drop_what_only_forever_has(GuideDataset& guide) {
     }
     std::erase_if(guide.steps, [&](const GuideStep& step) {
         const auto path = step.path.value_or("");
-        return isNew(step) || (gone.contains(path) && !left.contains(path));
+        return isNew(step) || leads_to_new_town(step) || (gone.contains(path) && !left.contains(path));
     });
     for (auto& step : guide.steps) {
         drop_new_quests(step, names);
+        step.text = replace_all(step.text, "Close to " + std::string(newTown), itsPlace);
         if (step.questTracking) stop_tracking_new_quests(step);
     }
 }

@@ -96,18 +96,20 @@ TEST(ClientGuide, HoldsWhatThereIsInTheGame) {
             "'questObjectives':[{'quest':'Weapons','questId':97279,'action':'complete'}]"),
         sample_step("gate", "'path':'ruins','category':'travel'"),
         sample_step("inside", "'path':'ruins','category':'objectives','questId':90000"),
+        sample_step(
+            "way", "'category':'travel','locations':[{'name':'Skywatcher Plateau','zone':'Mulgore'}]"),
         sample_step("round",
             "'text':'One round for these quests: Teeth, Weapons and "
             "Claws.','questTracking':{'variants':[{'quests':"
             "[{'id':788,'name':'Teeth'},{'id':97279,'name':'Weapons'},{'id':789,'name':'Claws'}]}]}")};
-    EXPECT_EQ(guide_in(Game::forever, "forever", guide).steps.size(), 5);
+    EXPECT_EQ(guide_in(Game::forever, "forever", guide).steps.size(), 6);
     const auto steps = guide_in(Game::era, "forever", guide).steps;
     ASSERT_EQ(steps.size(), 2);
     EXPECT_EQ(steps[0].questIds, (std::vector<std::uint32_t>{788}));
     EXPECT_EQ(steps[0].text, "Do Teeth.");
     EXPECT_EQ(steps[1].text, "One round for these quests: Teeth, Claws.");
     EXPECT_EQ(steps[1].questTracking->variants[0].quests.size(), 2);
-    EXPECT_EQ(guide_in(Game::era, "classic_era", guide).steps.size(), 5)
+    EXPECT_EQ(guide_in(Game::era, "classic_era", guide).steps.size(), 6)
         << "its seasons have new quests, too";
 }
 
