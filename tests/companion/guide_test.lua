@@ -414,6 +414,22 @@ test("the next trainer on the way teaches what was missed, and none is worth a j
     end
 end)
 
+test("only who teaches it ends a lesson", function()
+    local game = play { 'cat="train",sec="A",txt="Learn First Aid from Rawrk.",badge="First Aid",lvl=10',
+        'cat="train",sec="A",txt="Train level 10 with Frang.",lvl=10' }
+    game:login(16001):advance(3)
+    local function visit(isCraft, learned)
+        game.world.teachesCraft = isCraft
+        game:fire("TRAINER_SHOW")
+        game:fire("TRAINER_CLOSED")
+        same(learned, statuses(game))
+    end
+    visit(false, "")
+    visit(true, "s1 done")
+    visit(true, "s1 done")
+    visit(false, "s1 done, s2 done")
+end)
+
 test("a lesson that still brings something new is not passed over", function()
     local lesson = 'cat="train",sec="A",txt="Train level %d with Frang.",lvl=%d'
     local game = play { lesson:format(20, 20), lesson:format(22, 24), lesson:format(24, 25) }

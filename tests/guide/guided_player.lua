@@ -179,6 +179,7 @@ local visits = { train = { "TRAINER_SHOW", "TRAINER_CLOSED" },
 
 -- Talks to whom the step leads to, when that is no matter of quests.
 function Player:visit(step)
+    self.game.world.teachesCraft = step.badge == "First Aid"
     for _, event in ipairs(visits[step.cat] or {}) do self.game:fire(event) end
     if step.txt:find("flight path", 1, true) then self.game:fire("TAXIMAP_OPENED") end
     local inn = step.txt:match "hearthstone to ([^.,;]+)"

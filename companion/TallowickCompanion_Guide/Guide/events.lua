@@ -122,7 +122,9 @@ function events.UI_INFO_MESSAGE(_, _, message)
     if ERR_NEWTAXIPATH and core.textOr(message) == ERR_NEWTAXIPATH then advance("TAXIMAP_OPENED") end
 end
 
-function events.TRAINER_SHOW() isTrainerOpen = true end
+function events.TRAINER_SHOW()
+    isTrainerOpen, guide.teachesCraft = true, ask(IsTradeskillTrainer)
+end
 
 function events.LEARNED_SPELL_IN_TAB(event)
     if isTrainerOpen then advance(event) end

@@ -52,13 +52,19 @@ function Journey:isOldLesson(trainLevel, record)
     return (record.level or 1) >= math.max(12, trainLevel + 2)
 end
 
-function Journey:findTrainingStatus(trainLevel, record, trigger)
-    local level = record.level or 1
+-- Whether the trainer whose window was open last can have taught what a step asks for.
+local function canBeTaught(step)
+    if step.badge == "First Aid" then return guide.teachesCraft ~= false end
+    return not guide.teachesCraft or readStep(step).trainLevel == nil
+end
+
+function Journey:findTrainingStatus(step, record, trigger)
+    local trainLevel, level = readStep(step).trainLevel, record.level or 1
     if trainLevel and level >= trainLevel then
         if self:skipsTraining(trainLevel) or self:isOldLesson(trainLevel, record) then return "skipped" end
     end
     local due = not trainLevel or level >= trainLevel
-    return due and TRAINER_TRIGGERS[trigger] and "done"
+    return due and TRAINER_TRIGGERS[trigger] and canBeTaught(step) and "done"
 end
 
 -- The innkeeper's town is remembered by the name that the game gives it.
@@ -84,7 +90,7 @@ function Journey:findWorldStatus(position, record, trigger)
     elseif reading.flightPath and (category == "travel" or category == "note") then
         return trigger == "TAXIMAP_OPENED" and guide.isInZoneOf(step, settings) and "done"
     elseif category == "train" then
-        return self:findTrainingStatus(reading.trainLevel, record, trigger)
+        return self:findTrainingStatus(step, record, trigger)
     elseif category == "supplies" then
         return not hasQuests and trigger == "MERCHANT_CLOSED" and "done"
     elseif category == "travel" or category == "objectives" and not hasQuests then

@@ -21,6 +21,7 @@ return function(_, world)
         end,
 
         GetNumTrainerServices = count("trainer"),
+        IsTradeskillTrainer = function() return world.teachesCraft == true end,
         GetTrainerServiceInfo = function(index)
             return world.trainer[index].name, "", world.trainer[index].kind or "available"
         end,
