@@ -48,12 +48,9 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release) {
         upsert_tracked_addon(tracked, addon);
         change.snapshot = rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId);
     };
-    change_addon_folders(store,
-        client.addonsPath,
-        {.archive = &archive,
-            .plan = plan,
-            .leaving = outdated_folders(held, plan.addons),
-            .record = record});
+    const auto leaving = outdated_folders(held, plan.addons);
+    change_addon_folders(
+        store, client.addonsPath, {.archive = &archive, .plan = plan, .leaving = leaving, .record = record});
 }
 
 // Installs what is needed and not there yet, with what that needs, and gives the names. One that cannot be

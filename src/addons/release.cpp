@@ -268,9 +268,8 @@ Release fetch_release(
     const bool isPinned = installed && installed->pinned && !wanted.fileId;
     if (isPinned) return fetch_again(source, *catalogue, *installed);
     if (catalogue->release == nullptr) return fetch_from_curseforge(source, wanted, installed);
-    return download_release(source,
-        *catalogue,
-        catalogue->release(source.catalogues, source.client.flavor, wanted.externalId, ""));
+    const auto found = catalogue->release(source.catalogues, source.client.flavor, wanted.externalId, "");
+    return download_release(source, *catalogue, found);
 }
 
 std::optional<Release> fetch_needed(ReleaseSource& source, std::uint32_t project) {

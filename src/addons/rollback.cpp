@@ -89,8 +89,7 @@ std::vector<std::string> rollback_addon(
         {.archive = &snapshot, .plan = plan, .leaving = without(leaving, staying), .record = record});
     if (!changedSince.empty())
         throw Failure("Rolled back all but " + join(changedSince, ", ") + ", which changed since.");
-    std::error_code ignored;
-    if (!isExchanged) fs::remove(snapshot_of(own), ignored);  // there is no other version to go back to
+    if (!isExchanged) drop_rollback_snapshot(snapshot_of(own));  // there is no other version to go back to
     return plan.addons;
 }
 

@@ -33,13 +33,10 @@ void check_catalogue(InstalledAddon& row, const TrackedAddon& addon, const ScanF
 void identify(TrackedAddon& addon, const CatalogueAnswers::Match& file, const ScanFacts& facts) {
     addon.installedFileId = std::to_string(file.fileId);
     if (!file.fileName.empty()) addon.installedVersion = file.fileName;
-    const auto mod = facts.answers.mods.find(file.projectId);
-    addon.releaseChannel = channel_with_file(mod == facts.answers.mods.end() ? CfMod() : mod->second,
-        file.fileId,
-        file.releaseType,
-        facts.answers.versionType,
-        facts.flavor,
-        addon.releaseChannel);
+    const auto found = facts.answers.mods.find(file.projectId);
+    const auto mod = found == facts.answers.mods.end() ? CfMod() : found->second;
+    addon.releaseChannel = channel_with_file(
+        mod, file.fileId, file.releaseType, facts.answers.versionType, facts.flavor, addon.releaseChannel);
 }
 
 // The catalogue's names and pictures are there at the next start, before it answers.

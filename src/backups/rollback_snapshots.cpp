@@ -14,6 +14,8 @@ namespace {
 
 fs::path folder_of_snapshots(const AppStore& store) { return store.app_data_dir() / "rollback"; }
 
+fs::path earlier_one(const fs::path& snapshot) { return snapshot.native() + ".earlier"; }
+
 constexpr std::string_view changeFile = ".change.json";  // no add-on's folder begins with a dot
 
 }  // namespace
@@ -57,12 +59,21 @@ void keep_taken(const AppStore& store, const fs::path& taken) {
     if (!change) return;
     try {
         fs::create_directories(folder_of_snapshots(store));
+        const auto snapshot = folder_of_snapshots(store) / fs::path(change->snapshot).filename();
+        std::error_code ignored;
+        fs::remove(earlier_one(snapshot), ignored);
+        if (change->arriving.empty()) fs::create_hard_link(snapshot, earlier_one(snapshot), ignored);
         constexpr int fast = 1;
-        write_archive(
-            folder_of_snapshots(store) / fs::path(change->snapshot).filename(), items_below(taken), fast);
+        write_archive(snapshot, items_below(taken), fast);
     } catch (const std::exception&) {
     }
     forget_change(taken);  // or the next start would do it again with what is left by then
+}
+
+void drop_rollback_snapshot(const fs::path& snapshot) {
+    std::error_code error;
+    fs::rename(earlier_one(snapshot), snapshot, error);
+    if (error) fs::remove(snapshot, error);
 }
 
 void copy_rollback_snapshots(const std::map<fs::path, fs::path>& sources, const std::set<fs::path>& left) {

@@ -46,6 +46,10 @@ void note_change(const std::filesystem::path& taken, const ChangedAddons& change
 void forget_change(const std::filesystem::path& taken);
 void keep_taken(const AppStore& store, const std::filesystem::path& taken);
 
+// For a snapshot of which everything is back. If it was of a removal, the one that there was before is there
+// again.
+void drop_rollback_snapshot(const std::filesystem::path& snapshot);
+
 // Copies snapshots, told by their new names: some may change names with each other. The `left` names are free
 // for new ones.
 void copy_rollback_snapshots(const std::map<std::filesystem::path, std::filesystem::path>& sources,

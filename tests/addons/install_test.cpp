@@ -305,7 +305,9 @@ TEST_F(Install, ARemovalIsUndoneWithItsRecord) {
     EXPECT_EQ(version(), "## Version: 2");
     EXPECT_EQ(record(), before);
     EXPECT_TRUE(fs::exists(addons / "My_Sounds"));
-    EXPECT_FALSE(fs::exists(rollback_snapshot_path(store, client.addonsPath, Provider::curse_forge, "7")));
+
+    rollback();  // to the version before, as it could be before the removal
+    EXPECT_EQ(version(), "## Version: 1");
 
     write_file(addons / "Own/Own.toc", "mine");  // of no catalogue
     uninstall_addon(store, client, Provider::local, std::nullopt, {"Own"});

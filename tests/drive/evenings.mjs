@@ -221,7 +221,9 @@ class Evening {
     await this.call("rollback_addon", { provider, externalId });
     const place = join(this.program.home, ".config/tallowick/rollback");
     const changed = (name) => statSync(join(place, name)).ctimeMs;
-    const [newest] = readdirSync(place).sort((one, other) => changed(other) - changed(one));
+    const [newest] = readdirSync(place)
+      .filter((name) => name.endsWith(".zip"))
+      .sort((one, other) => changed(other) - changed(one));
     const [, label, id] = newest.match(/_(\w+?)_(.*)\.zip$/);
     return {
       provider: { CurseForge: "curse_forge", WowInterface: "wow_interface", Local: "local" }[label],
