@@ -55,11 +55,12 @@ UnitEvent Knowledge::meet(LogEvent& line, const EventName& name, const UnitBlock
     const auto& target = find_unit(line.fields.pair(block.target));
     const bool hasState =
         name.kind == EventKind::damage || name.kind == EventKind::heal || name.kind == EventKind::cast;
-    if (hasState) learn_owner(line.fields, name.swing ? block.base : block.base + 3);
+    if (hasState)
+        learn_owner(line.fields, name.swing ? block.base : block.base + 3, *source.unit, *target.unit);
     Unit* owner = source.unit->player ? source.unit : source.unit->owner;
     if (name.kind == EventKind::summon && owner && source.named && target.unit->npc &&
         !is_enemy(line.fields[block.target + 2]))
-        target.unit->owner = owner;  // also of what a totem calls
+        target.unit->owner = owner, target.unit->called = true;  // also what a totem calls
 
     UnitEvent event{name, line.fields, block.base, line.time, line.line, source, target, owner};
     event.buff = find_buff(event, *names);
@@ -86,12 +87,19 @@ UnitInfo& Knowledge::info_of(Unit& player) {
     return *player.info;
 }
 
-// Pets that were called before the log began: their state has the owner behind the pet.
-void Knowledge::learn_owner(LogFields& fields, std::size_t state) {
+// Pets that were called before the log began: their state has the owner behind the pet. Who was charmed has
+// none any more when the charm ends.
+void Knowledge::learn_owner(LogFields& fields, std::size_t state, Unit& source, Unit& target) {
     const auto owner = fields[state + 1];
-    if (!is_player_guid(owner)) return;
-    Unit& pet = names->units[fields[state]];
-    if (pet.npc) pet.owner = &names->units[owner];
+    if (is_player_guid(owner)) {
+        Unit& pet = names->units[fields[state]];
+        if (pet.npc) pet.owner = &names->units[owner];
+        return;
+    }
+    for (auto* unit : {&source, &target}) {
+        const bool mayBeCharmed = unit->owner && !unit->pet && !unit->called;
+        if (mayBeCharmed && fields[state] == unit->text) unit->owner = nullptr;
+    }
 }
 
 void Knowledge::learn_from(const Combatant& combatant, std::int64_t time) {
@@ -145,7 +153,7 @@ void Knowledge::take_over(const Knowledge& part) {
     for (const Unit& met : part.names->units) {
         if (met.info == nullptr && met.owner == nullptr && met.buffs.empty()) continue;
         Unit& unit = names->units[met.text];
-        if (met.owner != nullptr) unit.owner = &names->units[met.owner->text];
+        if (met.owner != nullptr) unit.owner = &names->units[met.owner->text], unit.called = met.called;
         if (met.info != nullptr) learn_more(info_of(unit), *met.info);
         for (const auto& buff : met.buffs) note_buff(unit, buff);
     }

@@ -41,7 +41,7 @@ private:
     UnitEvent meet(LogEvent& event, const EventName& name, const UnitBlock& block);
     const UnitMention& find_unit(std::string_view guidAndName);
     UnitInfo& info_of(Unit& player);
-    void learn_owner(LogFields& fields, std::size_t state);
+    void learn_owner(LogFields& fields, std::size_t state, Unit& source, Unit& target);
     void learn_more(UnitInfo& player, const UnitInfo& later);
     void learn_from(const Combatant& combatant, std::int64_t time);
     void note_buff(Unit& player, const BuffNews& buff);

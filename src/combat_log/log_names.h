@@ -107,6 +107,7 @@ struct Unit {
     std::uint32_t level = 0;      // of creatures that were sampled for the replay
     UnitInfo* info = nullptr;     // of players who were named or described
     Unit* owner = nullptr;        // the player whom it serves
+    bool called = false;          // by its owner, and not charmed
     std::vector<BuffNews> buffs;  // of players
 
     // Of the latest pull that the unit was met in, and its place in that pull's list.

@@ -438,6 +438,19 @@ TEST(Fights, CreditAShamanWithWhatHisTotemCalls) {
     EXPECT_EQ(player(log.fights.at(0), "Anna").damageDone, 700u);
 }
 
+// Razorgore, for one: a player has him break his eggs before the raid kills him.
+TEST(Fights, CountDamageToABossWhoWasCharmed) {
+    const auto strike = [](int ms, const std::string& target, const char* owner) {
+        const auto state = state_of("Creature-0-1-409-0-11502-02", "50,100", "5,5,409", owner);
+        return at(
+            ms, "SWING_DAMAGE," + ragnaros + "," + target + "," + state + "70,90,-1,1,0,0,0,nil,nil,nil");
+    };
+    const auto log =
+        analyze(start(0) + strike(1'000, boar, "Player-1-0A") + strike(2'000, anna, "0000000000000000") +
+                swing(3'000, anna, ragnaros, 30) + end(9'000));
+    EXPECT_EQ(player(log.fights.at(0), "Anna").damageDone, 100u);
+}
+
 TEST(Fights, CountDamageToWhatACurseCallsOutOfAPlayer) {
     const std::string fiend = "Creature-0-1-0-0-23498-03,\"Parasitic Shadowfiend\",0xa48,0x0";
     const auto log = analyze(start(0) + spell(1'000, "SPELL_SUMMON", anna, fiend, "41915,\"Summon\",0x20") +
