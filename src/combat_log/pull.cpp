@@ -56,7 +56,7 @@ PlayerTotals& player_entry(Pull& pull, Unit& unit) {
             const bool mayHaveEnded = milliseconds_between(seenMs, pull.startMs) > longestBuffMs;
             if (lost || mayHaveEnded) continue;
             auto& buff = buff_state(pull, player, spellId);
-            buff.active = true;
+            buff.casters.push_back(nullptr);
             buff.isOwn = isOwn;
         }
         return player;
@@ -464,18 +464,26 @@ void add_hostile_death(Pull& pull, const UnitEvent& event) {
 
 void add_buff(Pull& pull, const UnitEvent& event, const Spell& spell) {
     auto& buff = buff_state(pull, player_entry(pull, *event.target.unit), spell.id);
+    const auto* caster = event.source.unit;
+    auto& casters = buff.casters;
     if (event.name.kind != EventKind::aura_removed) {
         buff.applications += 1;
-        buff.isOwn = event.source.unit == event.target.unit;
-        if (!std::exchange(buff.active, true)) buff.since = event.offset;
+        buff.isOwn = caster == event.target.unit;
+        if (casters.empty()) buff.since = event.offset;
+        // Who only renews it may have taken over what nobody can have twice.
+        const bool isAnother =
+            event.name.text == "SPELL_AURA_APPLIED" && std::ranges::find(casters, caster) == casters.end();
+        if (isAnother) std::erase(casters, nullptr);
+        if (isAnother || casters.empty()) casters.push_back(caster);
         return;
     }
-    // An aura that two players cast is removed twice. Only the time since the last change counts again, and
-    // the first removal without an application means that the aura was there from the start.
+    buff.applications = std::max(buff.applications, 1u);
+    const auto own = std::ranges::find(casters, caster);
+    if (!casters.empty()) casters.erase(own == casters.end() ? casters.begin() : own);
+    if (!casters.empty()) return;
+    // A removal without an application means that the aura was there since the last one, or from the start.
     buff.uptime += std::max<std::int64_t>(event.offset - buff.since, 0);
     buff.since = event.offset;
-    buff.active = false;
-    buff.applications = std::max(buff.applications, 1u);
 }
 
 }  // namespace

@@ -50,13 +50,15 @@ struct UnitEvent {
 struct BuffState {
     std::uint32_t spellId;
     std::uint32_t applications = 0;
-    bool active = false;
-    bool isOwn = false;  // cast by the player who has it
+    std::vector<const Unit*> casters = {};  // whose it is now; null where nobody saw it begin
+    bool isOwn = false;                     // cast by the player who has it
     std::int64_t since = 0;
     std::uint64_t uptime = 0;  // until it was last lost
 
     std::uint64_t uptime_in(std::uint64_t duration) const {
-        return uptime + (active ? std::max<std::int64_t>(static_cast<std::int64_t>(duration) - since, 0) : 0);
+        return uptime + (!casters.empty()
+                                ? std::max<std::int64_t>(static_cast<std::int64_t>(duration) - since, 0)
+                                : 0);
     }
 };
 

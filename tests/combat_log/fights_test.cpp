@@ -292,23 +292,28 @@ TEST(Fights, NameTheLogByWhatIsKnown) {
 }
 
 TEST(Fights, MeasureAurasUntilTheyEnd) {
-    const auto aura = [](int second, const char* event, const char* name, const char* type = ",BUFF") {
+    const auto aura = [](int second,
+                          const char* event,
+                          const char* name,
+                          const char* type = ",BUFF",
+                          const std::string& caster = bert) {
         const auto id = std::to_string(100 + name[0]);
-        return spell(1'000 * second, event, bert, anna, id + ",\"" + name + "\",0x2" + type);
+        return spell(1'000 * second, event, caster, anna, id + ",\"" + name + "\",0x2" + type);
     };
-    const auto log =
-        analyze(start(0) + swing(0, ragnaros, anna, 1) +
-                // Two priests: the second removal adds only what came after the first.
-                aura(0, "SPELL_AURA_APPLIED", "Renew") + aura(10, "SPELL_AURA_APPLIED", "Renew") +
-                aura(40, "SPELL_AURA_REMOVED", "Renew") + aura(80, "SPELL_AURA_REMOVED", "Renew") +
-                // There before the fight, gone after 30 seconds, back for the last 10.
-                aura(30, "SPELL_AURA_REMOVED", "Elixir of the Mongoose") +
-                aura(90, "SPELL_AURA_REFRESH", "Elixir of the Mongoose") +
-                aura(50, "SPELL_AURA_APPLIED_DOSE", "Spirit of Zandalar", "") +
-                aura(1, "SPELL_AURA_APPLIED", "Impending Doom", ",DEBUFF") + end(100'000));
+    const auto log = analyze(
+        start(0) + swing(0, ragnaros, anna, 1) +
+        // Two priests: hers goes on when his ends.
+        aura(0, "SPELL_AURA_APPLIED", "Renew") + aura(10, "SPELL_AURA_APPLIED", "Renew", ",BUFF", anna) +
+        aura(40, "SPELL_AURA_REMOVED", "Renew") + aura(60, "SPELL_AURA_REFRESH", "Renew", ",BUFF", anna) +
+        aura(80, "SPELL_AURA_REMOVED", "Renew", ",BUFF", anna) +
+        // There before the fight, gone after 30 seconds, back for the last 10.
+        aura(30, "SPELL_AURA_REMOVED", "Elixir of the Mongoose") +
+        aura(90, "SPELL_AURA_REFRESH", "Elixir of the Mongoose") +
+        aura(50, "SPELL_AURA_APPLIED_DOSE", "Spirit of Zandalar", "") +
+        aura(1, "SPELL_AURA_APPLIED", "Impending Doom", ",DEBUFF") + end(100'000));
     const auto& fighter = player(log.fights.at(0), "Anna");
     EXPECT_EQ(write_json(fighter.buffs),
-        R"([{"spellId":182,"name":"Renew","uptimePct":80.0,"applications":2,"isConsumable":false,"isWorldBuff":false},)"
+        R"([{"spellId":182,"name":"Renew","uptimePct":80.0,"applications":3,"isConsumable":false,"isWorldBuff":false},)"
         R"({"spellId":183,"name":"Spirit of Zandalar","uptimePct":50.0,"applications":1,"isConsumable":false,"isWorldBuff":true},)"
         R"({"spellId":169,"name":"Elixir of the Mongoose","uptimePct":40.0,"applications":2,"isConsumable":true,"isWorldBuff":false}])");
     EXPECT_THAT(fighter.consumables, ElementsAre("Elixir of the Mongoose"));
