@@ -294,6 +294,13 @@ test("a dialog opened with the keyboard, from a menu or the palette, gives the k
   await keys("ctrl+k", "s", "e", "t", "t", "i", "n", "g", "s", "Return", "Tab");
   const isFirst = () => document.activeElement === document.querySelector(".settings-card select");
   await until("the keyboard on the page", () => program.evaluate(isFirst), 5);
+  await program.evaluate((button) => button.focus(), await program.find("button", "Setup Guide"));
+  await keys("Return");
+  await program.find("h2", "Warcraft Logs Setup"); // over another page than the one that it was opened from
+  await keys("Escape");
+  await until("the keyboard on the new page", () =>
+    program.evaluate(() => document.activeElement.matches("main")),
+  );
 });
 
 test("what the keyboard reaches in a small window lies below no footer and no tabs", async () => {

@@ -35,7 +35,9 @@ function nonsenseIn() {
   const text = document.body.innerText;
   const odd = text.match(/.*(\bundefined\b|\bNaN\b|\bInfinity\b|Invalid Date|\[object).*/)?.[0];
   const isEmpty = document.querySelector(".main-stage").innerText.trim().length < 40;
-  const isWide = document.documentElement.scrollWidth > innerWidth + 1;
+  const isWide = [document.documentElement, document.querySelector(".stage-content")].some(
+    (part) => part && part.scrollWidth > part.clientWidth + 1,
+  );
   return [
     odd,
     isEmpty && "an empty page",

@@ -31,11 +31,12 @@ export const stack = computed(() => {
 export const topmost = computed(() => stack.value[0]);
 tellOfUnsaved(() => topmost.value !== undefined);
 
-/** Gets the keyboard as soon as the page is drawn without the overlay that was closed. */
+/** Gets the keyboard as soon as the page is drawn without the overlay that was closed. Where it is gone, the page does. */
 let waiting: HTMLElement | null = null;
 
 export function returnFocus(): void {
-  if (!waiting?.contains(document.activeElement)) waiting?.focus({ preventScroll: true });
+  const place = waiting?.isConnected === false ? document.querySelector("main") : waiting;
+  if (!place?.contains(document.activeElement)) place?.focus({ preventScroll: true });
   waiting = null;
 }
 
