@@ -1,12 +1,12 @@
-import { useSignal } from "@preact/signals";
 import type { AddonProgress } from "../bridge/records";
 import { hueOf, initials } from "../format";
 import { progress } from "../state/addons/installing";
+import { useFirstOf } from "./game/pictures";
 
 export function Thumb({ url, name }: { url: string | null; name: string }) {
-  const missing = useSignal("");
-  return url && missing.value !== url ? (
-    <img class="thumb" src={url} alt="" loading="lazy" onError={() => (missing.value = url)} />
+  const [address, next] = useFirstOf(url ? [url] : []);
+  return address ? (
+    <img class="thumb" src={address} alt="" loading="lazy" onError={next} />
   ) : (
     <span class="thumb thumb-placeholder named" style={{ "--hue": hueOf(name) }} aria-hidden="true">
       {initials(name)}

@@ -16,6 +16,7 @@ import { addonKey } from "../../state/addons/rows";
 import * as overlays from "../../state/overlays";
 import { InstallProgressBar, Thumb } from "../../widgets/addon";
 import { SearchInput } from "../../widgets/field";
+import { useFirstOf } from "../../widgets/game/pictures";
 import { FilterIcon, GridIcon, ListIcon, SortIcon } from "../../widgets/icons";
 import { IconMenu, MenuChoice, MenuHeader } from "../../widgets/menu";
 import { EmptyCard } from "../../widgets/stage";
@@ -109,12 +110,18 @@ const summaryOf = ({ provider, summary }: AddonSearchResult): string =>
 
 function Banner({ result }: { result: AddonSearchResult }) {
   const cover = result.screenshots[0]?.thumbnailUrl;
-  const picture = cover ?? result.thumbnailUrl;
+  const [picture, next] = useFirstOf([cover ?? "", result.thumbnailUrl ?? ""].filter(Boolean));
   const downloads = formatDownloads(result.downloadCount);
   return (
     <div class="card-banner" style={{ "--hue": hueOf(result.name) }}>
       {picture ? (
-        <img class={cover ? "cover" : "logo-bg"} src={picture} alt="" loading="lazy" />
+        <img
+          class={picture === cover ? "cover" : "logo-bg"}
+          src={picture}
+          alt=""
+          loading="lazy"
+          onError={next}
+        />
       ) : (
         <span class="mono-badge">{initials(result.name)}</span>
       )}
