@@ -44,12 +44,17 @@ test("while the server is away, its snapshots of last time are listed, and none 
   core.config.authSession = { user } as never;
   const backup = onDisk("a", { cloudId: "c1", sha256: "1" });
   core.answers.list_wtf_backups = () => [backup];
-  core.answers.list_cloud_wtf_backups = () => ({ backups: [stored("c2", { sha256: "2" })], totalBytes: 9 });
+  let unsyncedMeanwhile: unknown;
+  core.answers.list_cloud_wtf_backups = () => {
+    unsyncedMeanwhile = snapshots.unsynced.value;
+    return { backups: [stored("c2", { sha256: "2" })], totalBytes: 9 };
+  };
   await freshStores(core);
   const { loadLocalBackups, cloud } = await import("../src/state/backups/stored");
   const snapshots = await import("../src/state/backups/snapshots");
   const kept = () => snapshots.rows.value.map((row) => [row.key, snapshots.isInCloud(row)]);
   await loadLocalBackups(core.clients[0]!);
+  expect(unsyncedMeanwhile).toEqual([]); // it may have been saved there just now
   expect(kept()).toEqual([
     ["local:a", false], // deleted there
     ["cloud:c2", true],

@@ -36,7 +36,11 @@ export function UpgradeChecklist({ name, sheet }: UpgradeChecklistProps) {
   return (
     <Section
       title="Upgrade Checklist vs. Target Build"
-      aside={code && <button onClick={() => openBuild(code)}>Open Target Build →</button>}
+      aside={
+        <button disabled={!code} onClick={() => openBuild(code)}>
+          Open Target Build →
+        </button>
+      }
     >
       <div class="armory-versus">
         <p class="armory-muted">

@@ -68,9 +68,9 @@ export const scope = signal<"client" | "all">("client");
 export const rows = computed(() =>
   selected.value ? mergeBackups(local.value, cloud.value.backups, selected.value, scope.value) : [],
 );
-/** While the server is away, a snapshot on the disk still knows that it was saved there. */
+/** While the server is away, or has yet to answer, a snapshot on the disk still knows that it was saved there. */
 export const isInCloud = (row: BackupRow): boolean =>
-  row.cloud !== null || (cloud.problem.value !== "" && Boolean(row.local?.cloudId));
+  row.cloud !== null || ((cloud.problem.value !== "" || cloud.loading.value) && Boolean(row.local?.cloudId));
 export const unsynced = computed(() =>
   rows.value.flatMap((row) => (row.local && !isInCloud(row) ? [row.local] : [])),
 );
