@@ -278,7 +278,7 @@ test("a link that starts the program installs its add-on", async () => {
 });
 
 test("a dialog opened with the keyboard, from a menu or the palette, gives the keyboard back", async () => {
-  const program = await openClient("Retail");
+  const program = await openClient("Classic Era");
   const [window] = await program.windows();
   const keys = (...names) => desktop.press(window, "key", ...names);
   const closeDoctor = async () => {
@@ -286,6 +286,15 @@ test("a dialog opened with the keyboard, from a menu or the palette, gives the k
     await keys("Escape");
     await until("the keyboard", () => program.evaluate(() => document.activeElement.title === "Tools"), 5);
   };
+  await program.find(".addon-row", "My Raid Notes");
+  await program.evaluate(() => document.querySelector('[aria-label="Uninstall My Raid Notes"]').focus());
+  await keys("Return");
+  await program.find("h2", "Uninstall My Raid Notes?");
+  await keys("Tab", "Tab", "Return");
+  await program.sees("Removed My Raid Notes");
+  await until("the keyboard on the next row", () =>
+    program.evaluate(() => document.activeElement.matches(".addon-row")),
+  );
   await program.evaluate(() => document.querySelector("[title=Tools]").focus());
   await keys("Return", "Down", "Down", "Down", "Down", "Return");
   await closeDoctor();
@@ -306,7 +315,8 @@ test("a dialog opened with the keyboard, from a menu or the palette, gives the k
 test("what the keyboard reaches in a small window lies below no footer and no tabs", async () => {
   const program = await openClient("Classic Era");
   const [window] = await program.windows();
-  await desktop.run("xdotool", "windowsize", "--sync", window, "780", "520");
+  await desktop.run("xdotool", "windowsize", window, "780", "520");
+  await until("the small window", () => program.evaluate(() => innerWidth === 780));
   const covered = () => {
     const reached = document.activeElement;
     const { x, y, width, height } = reached.getBoundingClientRect();

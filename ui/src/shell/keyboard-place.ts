@@ -7,12 +7,13 @@ interface Place {
 }
 let last: Place | null = null;
 
-export function rememberPlace({ target }: FocusEvent): void {
-  const element = target as HTMLElement;
+function remember(element: HTMLElement): void {
   const row = element.closest("li");
   const list = row?.parentElement ?? null;
   last = { element, row, list, index: row && list ? [...list.children].indexOf(row) : 0 };
 }
+
+export const rememberPlace = ({ target }: FocusEvent): void => remember(target as HTMLElement);
 
 /** The player left it, unlike a button that was disabled or taken away. */
 export function forgetPlace(): void {
@@ -42,6 +43,15 @@ function keepPlace(): void {
   if (!next) return;
   if (!isUsable) next.tabIndex = -1;
   next.focus({ preventScroll: true });
+}
+
+/** What had the keyboard before a dialog gets it back, or its row; where another page has come up, that does. */
+export function giveBack(place: HTMLElement | null): void {
+  if (!place || place.contains(document.activeElement)) return;
+  const next = place.isConnected ? place : document.querySelector("main")!;
+  remember(next);
+  next.focus({ preventScroll: true });
+  keepPlace();
 }
 
 export function keepKeyboardPlace(root: HTMLElement): () => void {

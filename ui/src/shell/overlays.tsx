@@ -7,10 +7,11 @@ import { ShareListModal } from "../pages/addons/share-list";
 import { ConfirmBackupModal } from "../pages/backups/confirm";
 import { CreatePackModal, ImportPackModal, PublishPackModal } from "../pages/packs/dialogs";
 import { QuestionModal } from "../pages/question";
-import { arrange, returnFocus, stack, topmost, type Layer } from "../state/overlays";
+import { arrange, stack, takeWaiting, topmost, type Layer } from "../state/overlays";
 import { Boundary } from "../widgets/boundary";
 import { lazy, type View } from "../widgets/lazy";
 import { Modal } from "../widgets/modal";
+import { giveBack } from "./keyboard-place";
 import { CommandPalette } from "./palette";
 
 const WarcraftLogsHelp = lazy("Guide", () =>
@@ -64,7 +65,7 @@ const NonsenseModal = ({ overlay }: { overlay: string }) => (
 );
 
 export function Overlays() {
-  useEffect(returnFocus, [topmost.value]);
+  useEffect(() => giveBack(takeWaiting()), [topmost.value]);
   // What lies on top is drawn last.
   const drawn = dialogs.filter(({ id }) => stack.value.includes(id)).reverse();
   return (

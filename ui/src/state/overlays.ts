@@ -31,13 +31,13 @@ export const stack = computed(() => {
 export const topmost = computed(() => stack.value[0]);
 tellOfUnsaved(() => topmost.value !== undefined);
 
-/** Gets the keyboard as soon as the page is drawn without the overlay that was closed. Where it is gone, the page does. */
+/** Gets the keyboard as soon as the page is drawn without the overlay that was closed. */
 let waiting: HTMLElement | null = null;
 
-export function returnFocus(): void {
-  const place = waiting?.isConnected === false ? document.querySelector("main") : waiting;
-  if (!place?.contains(document.activeElement)) place?.focus({ preventScroll: true });
+export function takeWaiting(): HTMLElement | null {
+  const place = waiting;
   waiting = null;
+  return place;
 }
 
 /** Another page has come up: the keyboard goes on there, after whatever lies over it. */
