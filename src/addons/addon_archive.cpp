@@ -43,17 +43,6 @@ std::vector<std::string> interfaces_of_main(const Archive& archive, const Instal
     return interfaces;
 }
 
-template <class Open>
-std::optional<AddonArchive> look_into(Open open) {
-    try {
-        const Archive archive = open();
-        const auto plan = plan_install(archive.entries());
-        return AddonArchive{plan.addons, interfaces_of_main(archive, plan)};
-    } catch (const std::runtime_error&) {
-        return std::nullopt;
-    }
-}
-
 }  // namespace
 
 bool AddonArchive::suits(Flavor flavor) const {
@@ -63,11 +52,13 @@ bool AddonArchive::suits(Flavor flavor) const {
 }
 
 std::optional<AddonArchive> look_into_archive(std::string_view bytes) {
-    return look_into([&] { return Archive::of_bytes(bytes); });
-}
-
-std::optional<AddonArchive> look_into_archive_file(const fs::path& file) {
-    return look_into([&] { return Archive::open(file); });
+    try {
+        const auto archive = Archive::of_bytes(bytes);
+        const auto plan = plan_install(archive.entries());
+        return AddonArchive{plan.addons, interfaces_of_main(archive, plan)};
+    } catch (const std::runtime_error&) {
+        return std::nullopt;
+    }
 }
 
 bool holds_modules(std::string_view bytes, const std::vector<CfModule>& modules) {

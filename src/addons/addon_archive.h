@@ -22,7 +22,6 @@ struct AddonArchive {
 
 // Nothing when it is no archive of an add-on.
 std::optional<AddonArchive> look_into_archive(std::string_view bytes);
-std::optional<AddonArchive> look_into_archive_file(const fs::path& file);
 
 // Whether an archive's folders are these, to what is written in the files that the game loads.
 bool holds_modules(std::string_view bytes, const std::vector<CfModule>& modules);

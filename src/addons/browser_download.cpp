@@ -55,7 +55,7 @@ bool DownloadsWatch::is_named_alike(const fs::path& archive) const {
 
 // Names do not tell enough: a plugin's often begins like the add-on's own.
 bool DownloadsWatch::is_wanted(const fs::path& archive) const {
-    const auto found = look_into_archive_file(archive);
+    const auto found = look_into_archive(read_file(archive).value_or(""));
     return found && without(folders_, found->folders).empty();
 }
 

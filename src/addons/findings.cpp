@@ -22,13 +22,6 @@ std::vector<TocInfo> without_put_aside(
     return folders;
 }
 
-// Puts an add-on of one folder among the tracked ones, and takes the folder from all others.
-void track_own_folder(std::vector<TrackedAddon>& tracked, const TrackedAddon& own) {
-    for (auto& addon : tracked) addon.folders = without(addon.folders, own.folders);
-    std::erase_if(tracked, [](const TrackedAddon& addon) { return addon.folders.empty(); });
-    tracked.push_back(own);
-}
-
 }  // namespace
 
 std::vector<std::string> names_of(const Folders& folders) {
@@ -117,7 +110,10 @@ void Findings::renumber(const TrackedAddon& addon, std::uint32_t project) {
 }
 
 void Findings::give_to_player(const TocInfo& folder) {
-    track_own_folder(tracked_, record_of({&folder}, parts_, Provider::local, folder.folder));
+    const auto own = record_of({&folder}, parts_, Provider::local, folder.folder);
+    for (auto& addon : tracked_) addon.folders = without(addon.folders, own.folders);
+    std::erase_if(tracked_, [](const TrackedAddon& addon) { return addon.folders.empty(); });
+    tracked_.push_back(own);
     divide();
 }
 

@@ -17,22 +17,6 @@ using Path = std::vector<std::string>;  // one name after the other
 // What archivers of other systems add beside the add-on.
 bool is_junk(const std::string& name) { return name.starts_with('.') || name.starts_with("__MACOSX"); }
 
-// To the game, names that differ only in letter case are one: the first spelling of each folder and file
-// counts.
-class Spelling {
-public:
-    void apply(Path& path) {
-        std::string place;
-        for (auto& name : path) {
-            place += "/" + ascii_lower(name);
-            name = first_.try_emplace(place, name).first->second;
-        }
-    }
-
-private:
-    std::unordered_map<std::string, std::string> first_;
-};
-
 struct Entry {
     const ArchiveEntry* source;
     Path path;
@@ -40,12 +24,17 @@ struct Entry {
 
 std::vector<Entry> checked_entries(const std::vector<ArchiveEntry>& sources) {
     std::vector<Entry> entries;
-    Spelling spelling;
+    // To the game, names that differ only in letter case are one: the first spelling of each counts.
+    std::unordered_map<std::string, std::string> first;
     for (const auto& source : sources) {
         auto path = safe_path(source);
         if (!path) throw Failure("This .zip archive contains unsafe file paths and cannot be installed.");
         if (path->empty() || is_junk(path->front())) continue;
-        spelling.apply(*path);
+        std::string place;
+        for (auto& name : *path) {
+            place += "/" + ascii_lower(name);
+            name = first.try_emplace(place, name).first->second;
+        }
         entries.push_back({&source, std::move(*path)});
     }
     return entries;
