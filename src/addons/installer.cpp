@@ -21,9 +21,9 @@ namespace {
 std::timed_mutex addonsInstallLock;  // swaps and deletions take turns
 
 constexpr std::string_view stagingName = ".tallowick-stage-", backupName = ".tallowick-backup-";
-// What a change moves into the add-ons folder. What it moves out lies beside this list, which is there before
-// the first move, so that an interrupted change can be taken back.
-constexpr std::string_view movesFile = ".moves.json";  // no add-on's folder begins with a dot
+// What a change does, as long as it can be taken back. What it moves out lies beside this file, which is
+// there before the first move.
+constexpr std::string_view movesFile = ".moves.json";
 
 bool is_there(const fs::path& path) {
     std::error_code error;
@@ -92,7 +92,7 @@ public:
     Swap(const fs::path& addons, const std::string& number, const AppStore& store) : addons_(addons) {
         choose(number);
         if (!hold_staging() && is_there(staging_)) return;
-        if (store.read_state().lastInstallation == number_) forget_moves();
+        if (store.read_state().lastInstallation == number_) settle();
         std::error_code error;
         const auto list = read_file(backup_ / movesFile, error);
         // Without a list, or with one that was never flushed, nothing has moved or all of it is done.
@@ -155,16 +155,16 @@ public:
         try {
             store.update_state([&](PersistedState& state) {
                 const auto change = change_records(state, record);
-                if (isKept && !change.snapshot.empty()) note_change(backup_, change);
+                if (isKept) replace_file(backup_ / movesFile, write_json(change));
             });
         } catch (...) {
             // Without its folders an add-on is not listed either.
             if (!arriving_.empty() || leaving.empty()) take_back(), throw;
         }
-        forget_moves();
+        settle();
     }
 
-    // What left is kept for a rollback, if the change was noted.
+    // What left is kept for a rollback.
     void finish(const AppStore& store) {
         keep_taken(store, backup_);
         clear_away();
@@ -209,14 +209,10 @@ private:
 
     // From here on nothing is taken back. This needs no flush: the next installation flushes the folder
     // before the records forget the number of this one.
-    void forget_moves() {
-        std::error_code ignored;
-        fs::remove(backup_ / movesFile, ignored);
-    }
+    void settle() { move(backup_ / movesFile, backup_ / changeFile); }
 
     // Whatever cannot be moved back stays in the backup folder, with the list, and is tried again later.
     void take_back() {
-        forget_change(backup_);
         bool isAllBack = true;
         for (const auto& name : arriving_) {
             const bool arrived = is_there(staging_) && !is_there(staging_ / name) && is_there(addons_ / name);

@@ -1,7 +1,6 @@
 #include "moved_clients.h"
 
 #include <algorithm>
-#include <map>
 #include <set>
 
 #include "app_config.h"
@@ -16,23 +15,6 @@ namespace {
 
 // Two clients may have changed places. So everything is copied from what there was before the first copy, and
 // what a client that has moved on leaves behind is not for the next one.
-
-void copy_rollbacks(AppStore& store, const KnownClients& known, const Origins& origins) {
-    std::map<fs::path, fs::path> sources;
-    std::set<fs::path> left;
-    for (const auto& [clientId, from] : origins) {
-        const auto snapshot = [&](std::string addonsPath, const TrackedAddon& addon) {
-            std::ranges::replace(addonsPath, '\\', '/');
-            return rollback_snapshot_path(store, addonsPath, addon.provider, addon.externalId);
-        };
-        for (const auto& addon : known.at(from).addons)
-            sources[snapshot(clientId, addon)] = snapshot(from, addon);
-        const auto own = known.find(strip_verbatim_prefix(clientId));
-        for (const auto& addon : own == known.end() ? std::vector<TrackedAddon>() : own->second.addons)
-            left.insert(snapshot(clientId, addon));
-    }
-    copy_rollback_snapshots(sources, left);
-}
 
 // Those that were in a client's place before belong to another game.
 bool copy_characters(GuideStore& guide, GuidePersistedState& state, const Origins& origins) {
@@ -166,7 +148,7 @@ void follow_moved_clients(AppStore& store, GuideStore& guide, const std::vector<
         copy_backups(store, known, origins);
         guide.progress.update(
             [&](GuidePersistedState& progress) { return copy_characters(guide, progress, origins); });
-        copy_rollbacks(store, known, origins);
+        copy_rollback_snapshots(store, origins);
     }
     note_origins(seen, known, origins, false);
     for (const auto& client : seen) known[client.place].seen = client;

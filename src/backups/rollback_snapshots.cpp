@@ -1,7 +1,6 @@
 #include "rollback_snapshots.h"
 
 #include <algorithm>
-#include <fstream>
 
 #include "backup_store.h"
 #include "digest.h"
@@ -14,17 +13,35 @@ namespace {
 
 fs::path folder_of_snapshots(const AppStore& store) { return store.app_data_dir() / "rollback"; }
 
+// What there was before a removal, until everything is back.
 fs::path earlier_one(const fs::path& snapshot) { return snapshot.native() + ".earlier"; }
 
-constexpr std::string_view changeFile = ".change.json";  // no add-on's folder begins with a dot
+// With this the names of all snapshots of a client begin. The records write its path with "\\".
+std::string mark_of(std::string_view addonsPath) {
+    return fnv1a_hex(replace_all(ascii_lower(addonsPath), "\\", "/")) + "_";
+}
+
+// Links lead on from where they were, not from the folder to which they were moved.
+void follow_moved_links(const fs::path& taken) {
+    std::error_code ignored;
+    for (const auto& entry : fs::recursive_directory_iterator(taken)) {
+        const auto target = fs::read_symlink(entry, ignored);
+        if (target.empty() || target.is_absolute() || fs::exists(entry, ignored)) continue;
+        const auto before = taken.parent_path() / entry.path().lexically_relative(taken);
+        fs::remove(entry);
+        fs::create_symlink((before.parent_path() / target).lexically_normal(), entry);
+    }
+}
 
 }  // namespace
 
 fs::path rollback_snapshot_path(
     const AppStore& store, std::string_view addonsPath, Provider provider, std::string_view externalId) {
+    // The name of a folder is one for a file, too. With "_" for other letters, two folders would be one.
+    const auto name =
+        provider == Provider::local ? std::string(externalId) : sanitize_backup_name_part(externalId);
     return folder_of_snapshots(store) /
-           (fnv1a_hex(ascii_lower(addonsPath)) + "_" + std::string(provider_label(provider)) + "_" +
-               sanitize_backup_name_part(externalId) + ".zip");
+           (mark_of(addonsPath) + std::string(provider_label(provider)) + "_" + name + ".zip");
 }
 
 Archive open_rollback_snapshot(const fs::path& snapshot) {
@@ -44,30 +61,23 @@ std::optional<ChangedAddons> change_in(const Archive& snapshot) {
     return entry == entries.end() ? std::nullopt : try_read_json<ChangedAddons>(snapshot.read(*entry));
 }
 
-void note_change(const fs::path& taken, const ChangedAddons& change) {
-    std::ofstream(taken / changeFile) << write_json(change);
-    flush(taken / changeFile);
-}
-
-void forget_change(const fs::path& taken) {
-    std::error_code ignored;
-    fs::remove(taken / changeFile, ignored);
-}
-
 void keep_taken(const AppStore& store, const fs::path& taken) {
     const auto change = try_read_json<ChangedAddons>(read_file(taken / changeFile).value_or(""));
-    if (!change) return;
+    if (!change || change->snapshot.empty()) return;
+    const auto snapshot = folder_of_snapshots(store) / fs::path(change->snapshot).filename();
+    std::error_code ignored;
     try {
-        fs::create_directories(folder_of_snapshots(store));
-        const auto snapshot = folder_of_snapshots(store) / fs::path(change->snapshot).filename();
-        std::error_code ignored;
+        fs::create_directories(snapshot.parent_path());
         fs::remove(earlier_one(snapshot), ignored);
         if (change->arriving.empty()) fs::create_hard_link(snapshot, earlier_one(snapshot), ignored);
+        follow_moved_links(taken);
         constexpr int fast = 1;
         write_archive(snapshot, items_below(taken), fast);
     } catch (const std::exception&) {
+        // The older one makes room. Nor may it bring back what was there before this.
+        if (fs::remove(snapshot, ignored)) return keep_taken(store, taken);
     }
-    forget_change(taken);  // or the next start would do it again with what is left by then
+    fs::remove(taken / changeFile, ignored);  // or the next start would do it again with what is left by then
 }
 
 void drop_rollback_snapshot(const fs::path& snapshot) {
@@ -76,17 +86,24 @@ void drop_rollback_snapshot(const fs::path& snapshot) {
     if (error) fs::remove(snapshot, error);
 }
 
-void copy_rollback_snapshots(const std::map<fs::path, fs::path>& sources, const std::set<fs::path>& left) {
-    std::map<fs::path, TemporaryFile> copies;  // by their new names
+void copy_rollback_snapshots(const AppStore& store, const std::map<std::string, std::string>& origins) {
+    std::map<std::string, TemporaryFile> copies;  // by their new names
+    std::vector<fs::path> left;
     std::error_code error, ignored;
-    for (const auto& [to, from] : sources) {
-        if (!fs::exists(from)) continue;
-        const auto& copy = copies.try_emplace(to, to.parent_path()).first->second.path();
-        fs::create_hard_link(from, copy, error);  // takes no room, and neither file is ever written to
-        if (error) fs::copy_file(from, copy, ignored);
+    for (const fs::path& snapshot : entries_of(folder_of_snapshots(store))) {
+        const std::string name = snapshot.filename();
+        for (const auto& [client, origin] : origins) {
+            if (name.starts_with(mark_of(client))) left.push_back(snapshot);
+            if (!name.starts_with(mark_of(origin))) continue;
+            const auto to = mark_of(client) + name.substr(mark_of(origin).size());
+            const auto& copy = copies.try_emplace(to, snapshot.parent_path()).first->second.path();
+            // It takes no room, and neither file is ever written to.
+            fs::create_hard_link(snapshot, copy, error);
+            if (error) fs::copy_file(snapshot, copy, ignored);
+        }
     }
-    for (const auto& name : left) fs::remove(name, ignored);
-    for (const auto& [to, copy] : copies) fs::rename(copy.path(), to, ignored);
+    for (const auto& snapshot : left) fs::remove(snapshot, ignored);
+    for (const auto& [to, copy] : copies) fs::rename(copy.path(), folder_of_snapshots(store) / to, ignored);
 }
 
 }  // namespace tallowick

@@ -2,7 +2,6 @@
 
 #include <filesystem>
 #include <map>
-#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -19,7 +18,7 @@ struct ChangedAddons {
     std::vector<std::string> arriving;
     std::vector<std::string> present;    // all folders that there were then
     std::vector<TrackedAddon> replaced;  // the records that it changed or removed, as they were
-    std::string snapshot;                // its file
+    std::string snapshot;                // its file; none where nothing is to be kept
 };
 
 constexpr auto describe(Type<ChangedAddons>) {
@@ -39,20 +38,17 @@ Archive open_rollback_snapshot(const std::filesystem::path& snapshot);
 // What the change did whose snapshot this is. Nothing in one that an older version of the program made.
 std::optional<ChangedAddons> change_in(const Archive& snapshot);
 
-// The folders that a change took lie together in `taken`. Once it is noted there what the change did, they
-// are for a rollback, and `keep_taken` makes their snapshot. Where there is no room, that costs the
-// rollback, not the change.
-void note_change(const std::filesystem::path& taken, const ChangedAddons& change);
-void forget_change(const std::filesystem::path& taken);
+// Makes the snapshot of a change. What it took lies together in `taken`, and what it did stands there in a
+// file of this name. Where there is no room, that costs the rollback, not the change.
+constexpr std::string_view changeFile = ".change.json";  // no add-on's folder begins with a dot
 void keep_taken(const AppStore& store, const std::filesystem::path& taken);
 
 // For a snapshot of which everything is back. If it was of a removal, the one that there was before is there
 // again.
 void drop_rollback_snapshot(const std::filesystem::path& snapshot);
 
-// Copies snapshots, told by their new names: some may change names with each other. The `left` names are free
-// for new ones.
-void copy_rollback_snapshots(const std::map<std::filesystem::path, std::filesystem::path>& sources,
-    const std::set<std::filesystem::path>& left);
+// Gives clients the snapshots of others in the place of their own, told by the paths of their add-ons
+// folders. Two may have changed places.
+void copy_rollback_snapshots(const AppStore& store, const std::map<std::string, std::string>& origins);
 
 }  // namespace tallowick

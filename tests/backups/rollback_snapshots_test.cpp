@@ -1,6 +1,9 @@
 #include "rollback_snapshots.h"
 
 #include <gmock/gmock.h>
+#include <sys/resource.h>
+
+#include <csignal>
 
 #include "failure.h"
 #include "write_file.h"
@@ -25,6 +28,11 @@ TEST(RollbackSnapshots, HaveOneFileForEachClientAndAddon) {
     EXPECT_TRUE(path.native().ends_with("_GitHub_owner_repo_name.zip")) << path;
     EXPECT_EQ(path, rollback_snapshot_path(store, "/games/addons", Provider::git_hub, "owner/repo.name"));
     EXPECT_NE(path, rollback_snapshot_path(store, "/Games/AddOns/", Provider::git_hub, "owner/repo.name"));
+    const auto own = [&](const char* name) {
+        return rollback_snapshot_path(store, "/AddOns", Provider::local, name);
+    };
+    EXPECT_NE(own("등불"), own("용사"));
+    EXPECT_NE(own("My Sounds"), own("My_Sounds"));
 }
 
 TEST(RollbackSnapshots, HoldWhatAChangeTookAndWhatItDid) {
@@ -37,7 +45,7 @@ TEST(RollbackSnapshots, HoldWhatAChangeTookAndWhatItDid) {
 
     write_file(taken / "MyAddon/MyAddon.toc", "old");
     fs::create_directories(taken / "MyAddon_Options/empty");
-    note_change(taken, {.arriving = {"MyAddon"}, .snapshot = path.filename()});
+    write_file(taken / changeFile, write_json(ChangedAddons{.arriving = {"MyAddon"}, .snapshot = path}));
     keep_taken(store, taken);
     EXPECT_THAT(names_in(open()),
         ElementsAre(
@@ -48,6 +56,48 @@ TEST(RollbackSnapshots, HoldWhatAChangeTookAndWhatItDid) {
     keep_taken(store, taken);  // of this nobody noted that it is to be kept
     const auto kept = open();
     EXPECT_EQ(kept.read(kept.entries()[2]), "old");
+}
+
+// Players link their add-ons from one client to the others, and sounds into them.
+TEST(RollbackSnapshots, HoldWhatLinksShow) {
+    const TemporaryFolder folder;
+    AppStore store(folder.path());
+    const auto path = rollback_snapshot_path(store, "/AddOns", Provider::local, "My");
+    const auto taken = folder.path() / "Interface/AddOns/.taken";
+    write_file(folder.path() / "Interface/Shared/Shared.toc", "shared");
+    write_file(folder.path() / "Interface/Sounds/bell.ogg", "ding");
+    write_file(taken / changeFile, write_json(ChangedAddons{.snapshot = path}));
+    write_file(taken / "My/bell.ogg", "ding");
+    fs::create_symlink("../Shared", taken / "Shared");
+    fs::create_symlink("../../Sounds", taken / "My/Sounds");
+    fs::create_symlink("bell.ogg", taken / "My/alarm.ogg");
+    keep_taken(store, taken);
+    EXPECT_THAT(names_in(open_rollback_snapshot(path)),
+        ElementsAre(".change.json",
+            "My/",
+            "My/Sounds/",
+            "My/Sounds/bell.ogg",
+            "My/alarm.ogg",
+            "My/bell.ogg",
+            "Shared/",
+            "Shared/Shared.toc"));
+}
+
+// An older one would bring back what was there before.
+TEST(RollbackSnapshots, MakeRoomForNewerOnes) {
+    const TemporaryFolder folder;
+    AppStore store(folder.path());
+    const auto path = rollback_snapshot_path(store, "/AddOns", Provider::local, "My");
+    const auto taken = folder.path() / "taken";
+    write_file(path, "an older one");
+    write_file(taken / changeFile, write_json(ChangedAddons{.snapshot = path}));
+    rlimit limit, full{64, RLIM_INFINITY};
+    getrlimit(RLIMIT_FSIZE, &limit);
+    signal(SIGXFSZ, SIG_IGN);  // writing beyond the limit then fails, as on a full disk
+    setrlimit(RLIMIT_FSIZE, &full);
+    keep_taken(store, taken);
+    setrlimit(RLIMIT_FSIZE, &limit);
+    EXPECT_FALSE(fs::exists(path));
 }
 
 }  // namespace tallowick

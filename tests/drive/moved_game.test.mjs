@@ -3,6 +3,7 @@ import { cpSync, mkdirSync, readFileSync, renameSync, rmSync, symlinkSync, write
 import { dirname, join } from "node:path";
 import { test } from "node:test";
 
+import { zip } from "../services/zip.mjs";
 import { startProgram } from "./program.mjs";
 
 const clock = { provider: "curse_forge", externalId: "700001" };
@@ -10,6 +11,7 @@ const clock = { provider: "curse_forge", externalId: "700001" };
 /** A player with the game on one of two disks: an add-on is pinned and can be rolled back, settings were backed up, a character has marks. */
 async function startPlayer() {
   const program = await startProgram();
+  const zipPath = join(program.home, "notes.zip");
   const disks = ["ssd", "hdd"].map((disk) => join(program.home, disk));
   const [ssd, hdd] = disks.map((disk) => join(disk, "World of Warcraft"));
   for (const disk of disks) mkdirSync(disk);
@@ -29,6 +31,11 @@ async function startPlayer() {
   for (const fileId of ["70000101", "70000102"])
     await program.call("install_addon", { client: retail, ...clock, fileId, progressKey: null });
   await program.call("toggle_pin_addon", { client: retail, ...clock, pinned: true });
+  // What no catalogue has is known by its folder.
+  for (const text of ["mine", "a friend's"]) {
+    writeFileSync(zipPath, zip({ "Notes/Notes.toc": "## Title: Notes\nCore.lua\n", "Notes/Core.lua": text }));
+    await program.call("install_local_zip", { client: retail, zipPath });
+  }
   await program.call("create_wtf_backup", { client: retail, label: "my healer UI" });
 
   const config = await program.call("get_config");
@@ -49,8 +56,15 @@ async function startPlayer() {
     const found = await find(place);
     const client = found("retail");
     await program.call("scan_installed_addons", { client, checkRemote: false });
-    const [row] = await program.call("scan_installed_addons", { client, checkRemote: true });
-    assert.deepEqual([row.name, row.status, row.hasRollback], ["Lantern Clock", "pinned", true]);
+    const rows = await program.call("scan_installed_addons", { client, checkRemote: true });
+    const [row] = rows;
+    assert.deepEqual(
+      rows.map(({ name, status, hasRollback }) => [name, status, hasRollback]),
+      [
+        ["Lantern Clock", "pinned", true],
+        ["Notes", "unknown", true],
+      ],
+    );
     const backups = await program.call("list_wtf_backups", { client });
     const healer = backups.find(({ label }) => label === "my healer UI");
     assert.ok(healer.clients.includes(client.id), "it is another client's");
