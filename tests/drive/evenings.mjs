@@ -1,5 +1,6 @@
 // Evenings with both hands: the player updates, installs, removes and rolls back in the program, and in between renames,
-// copies, edits and deletes folders, unpacks archives and uses another program. What must hold is read from the disk alone.
+// copies, edits and deletes folders, unpacks archives, uses another program and ends this one in the middle of its work.
+// What must hold is read from the disk alone.
 //
 //     node tests/drive/evenings.mjs 100 [first evening]
 
@@ -340,6 +341,30 @@ class Evening {
     return `${row.name} and back`;
   }
 
+  /** The program ends in the middle of a change. The next one finds the old or the new, and the way back. */
+  async die() {
+    const row = this.random.pick((await this.look()).filter(({ provider }) => provider !== "local"));
+    if (!row) return;
+    const { provider, externalId, folders } = row;
+    const before = this.read();
+    const isRemoval = this.random.chance(0.5);
+    const dying = isRemoval
+      ? this.call("uninstall_addon", { provider, externalId, folders })
+      : this.call("install_addon", { provider, externalId, fileId: null, progressKey: null });
+    const ended = dying.catch(() => {});
+    await new Promise((resolve) => setTimeout(resolve, this.random.below(isRemoval ? 8 : 40)));
+    this.program = await this.program.crash();
+    await ended;
+    await this.look();
+    const after = this.read();
+    if (isLost(before, after)) {
+      if (isRemoval) await this.call("undo_uninstall", { provider, externalId, folders });
+      else await this.call("rollback_addon", { provider, externalId });
+      assertSame(this.read(), before, "rolled back");
+    }
+    return `${isLost(before, after) ? "after" : "before"} the ${isRemoval ? "removal" : "update"} of ${row.name}`;
+  }
+
   async live(steps) {
     const hand = [
       "rename",
@@ -351,7 +376,7 @@ class Evening {
       "useOtherProgram",
       "makeModule",
     ];
-    const program = ["lookTwice", "updateAll", "install", "installZip", "uninstall"];
+    const program = ["lookTwice", "updateAll", "install", "installZip", "uninstall", "die"];
     for (let step = 0; step < steps; ++step) {
       const deed = this.random.pick(step % 2 ? program : hand);
       this.story.push(deed);
