@@ -135,7 +135,8 @@ void take_news(std::vector<TrackedAddon>& records, const std::vector<TrackedAddo
     adopt_recognised(records, added);
 }
 
-// What was unpacked by hand is known by its folder until a catalogue has it: then its snapshot follows.
+// What was unpacked by hand is known by its folder until a catalogue has it: then its snapshot follows,
+// unless there is a later one.
 void offer_rollback(InstalledAddon& row, AppStore& store, const WowClient& client) {
     const auto snapshot_of = [&](Provider provider, const std::string& externalId) {
         return rollback_snapshot_path(store, client.addonsPath, provider, externalId);
@@ -146,7 +147,9 @@ void offer_rollback(InstalledAddon& row, AppStore& store, const WowClient& clien
         if (!row.externalId) row.externalId = folder;
         if (row.provider == Provider::local) break;
         std::error_code ignored;
-        fs::rename(byFolder, snapshot_of(row.provider, *row.externalId), ignored);
+        const auto own = snapshot_of(row.provider, *row.externalId);
+        if (fs::last_write_time(byFolder, ignored) > fs::last_write_time(own, ignored))
+            fs::rename(byFolder, own, ignored);
     }
     row.hasRollback = row.externalId && fs::exists(snapshot_of(row.provider, *row.externalId));
 }

@@ -12,6 +12,7 @@
 #include "failure_of.h"
 #include "rollback.h"
 #include "rollback_snapshots.h"
+#include "scan.h"
 #include "track_addon.h"
 #include "write_file.h"
 
@@ -262,6 +263,17 @@ TEST_F(Install, AnArchiveOfThePlayersOwnIsKnownByItsVersion) {
     EXPECT_EQ(record().installedVersion, "3");
     EXPECT_EQ(record().installedFileId, std::nullopt);
     EXPECT_EQ(store.tracked_addons_for_client(client.addonsPath).size(), 2u);
+}
+
+// What an archive of the player's took is kept by its folder, until a scan knows whose that is.
+TEST_F(Install, ARollbackBringsBackWhatTheLastChangeTook) {
+    write_file(home.path() / "my.zip", archive({{"My/My.toc", "## Version: 1.5"}}));
+    install_local_zip(store, client, home.path() / "my.zip");
+    install();
+    KnownFingerprints fingerprints;
+    scan_installed_addons(store, catalogues, fingerprints, client, false);
+    rollback();
+    EXPECT_EQ(version(), "## Version: 1.5");
 }
 
 TEST_F(Install, APinSetWhileFilesAreWrittenStays) {

@@ -241,6 +241,11 @@ class Evening {
       for (const addon of back) await this.call("rollback_addon", addon);
       assertSame(this.read(), after, "rolled back twice");
     }
+    await this.unpin();
+  }
+
+  /** Else nothing that was rolled back would be updated. */
+  async unpin() {
     for (const { provider, externalId, pinned } of await this.look())
       if (pinned) await this.call("toggle_pin_addon", { provider, externalId, pinned: false });
   }
@@ -361,6 +366,7 @@ class Evening {
       if (isRemoval) await this.call("undo_uninstall", { provider, externalId, folders });
       else await this.call("rollback_addon", { provider, externalId });
       assertSame(this.read(), before, "rolled back");
+      await this.unpin();
     }
     return `${isLost(before, after) ? "after" : "before"} the ${isRemoval ? "removal" : "update"} of ${row.name}`;
   }
