@@ -1,5 +1,7 @@
 #pragma once
 
+#include <time.h>
+
 #include <chrono>
 #include <cstdint>
 #include <optional>
@@ -11,6 +13,19 @@ inline std::uint64_t unix_time_secs() {
     const auto time = std::chrono::system_clock::now().time_since_epoch();
     return static_cast<std::uint64_t>(std::chrono::duration_cast<std::chrono::seconds>(time).count());
 }
+
+// Tells how old something is: it goes on while the machine sleeps, unlike std::chrono::steady_clock, and
+// nobody can set it.
+struct SleeplessClock {
+    using duration = std::chrono::nanoseconds;
+    using time_point = std::chrono::time_point<SleeplessClock, duration>;
+
+    static time_point now() {
+        timespec time{};
+        ::clock_gettime(CLOCK_BOOTTIME, &time);
+        return time_point(std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec));
+    }
+};
 
 // Files and services say 0 where they know no time.
 inline std::optional<std::uint64_t> known_time(std::uint64_t seconds) {

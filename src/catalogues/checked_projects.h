@@ -1,6 +1,5 @@
 #pragma once
 
-#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <map>
@@ -8,6 +7,7 @@
 #include <mutex>
 #include <vector>
 
+#include "clock.h"
 #include "curseforge_records.h"
 
 namespace tallowick {
@@ -22,7 +22,7 @@ public:
 
         const CfFile* file(std::uint32_t id) const;
     };
-    using Clock = std::chrono::steady_clock;
+    using Clock = SleeplessClock;
     explicit CheckedProjects(std::function<Clock::time_point()> now = Clock::now) : now_(std::move(now)) {}
 
     void note(Project project);

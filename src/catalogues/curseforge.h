@@ -1,6 +1,5 @@
 #pragma once
 
-#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <optional>
@@ -8,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "clock.h"
 #include "curseforge_records.h"
 #include "flavors.h"
 #include "http.h"
@@ -19,7 +19,7 @@ namespace tallowick {
 
 // The key that the key service lends, kept for twelve hours and fetched once however many requests need it.
 struct ProxiedKeyCache {
-    using Clock = std::chrono::steady_clock;
+    using Clock = SleeplessClock;
     struct Entry {
         std::string key;
         Clock::time_point fetchedAt;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -10,6 +9,7 @@
 #include <vector>
 
 #include "catalogue_records.h"
+#include "clock.h"
 #include "flavors.h"
 #include "http.h"
 #include "shared_fetch.h"
@@ -84,7 +84,7 @@ constexpr auto describe(Type<WowiFileDetail>) {
 // The catalogue, kept for three hours. Every reader shares the same list.
 using WowiEntries = std::shared_ptr<const std::vector<WowiEntry>>;
 struct WowInterfaceCatalogue {
-    using Clock = std::chrono::steady_clock;
+    using Clock = SleeplessClock;
     struct List {
         WowiEntries entries;
         Clock::time_point readAgainAt;

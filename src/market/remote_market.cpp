@@ -131,12 +131,12 @@ RemoteRealm RemoteFlavorCache::find(std::string_view realm) const {
 
 bool RemoteMarkets::is_silent() {
     const std::lock_guard guard(lock_);
-    return std::chrono::steady_clock::now() < silentUntil_;
+    return SleeplessClock::now() < silentUntil_;
 }
 
 void RemoteMarkets::note_silence() {
     const std::lock_guard guard(lock_);
-    silentUntil_ = std::chrono::steady_clock::now() + silentFor;
+    silentUntil_ = SleeplessClock::now() + silentFor;
 }
 
 template <class Body>
@@ -261,7 +261,7 @@ RemoteMarkets::Kept RemoteMarkets::fetch(const RemoteQuestion& question, std::se
         lastKnown_[file_of(question)] = market;
         writing_ = write_later<RemoteFlavorCache>(file_of(question), market, std::move(writing_));
     }
-    return {std::chrono::steady_clock::now(), market, std::move(empty)};
+    return {SleeplessClock::now(), market, std::move(empty)};
 }
 
 std::filesystem::path RemoteMarkets::file_of(const RemoteQuestion& question) const {
@@ -280,7 +280,7 @@ RemoteMarket RemoteMarkets::fetch_remote_market(const RemoteQuestion& question) 
     const auto realm = std::string(trim(question.realm));
     std::set<std::string> empty;  // those that a fresh market knows already
     const auto usable = [&](const Kept& kept) {
-        if (std::chrono::steady_clock::now() - kept.fetched >= freshFor) return false;
+        if (SleeplessClock::now() - kept.fetched >= freshFor) return false;
         empty = kept.empty;
         return !has_ignoring_case(kept.market->all_realm_names, realm) || kept.market->find(realm) ||
                empty.contains(ascii_lower(realm));

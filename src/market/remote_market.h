@@ -12,6 +12,7 @@
 #include <string>
 #include <vector>
 
+#include "clock.h"
 #include "flavor.h"
 #include "http.h"
 #include "market_item.h"
@@ -103,7 +104,7 @@ public:
 
 private:
     struct Kept {
-        std::chrono::steady_clock::time_point fetched;
+        SleeplessClock::time_point fetched;
         RemoteMarket market;
         std::set<std::string> empty;  // realms that had nothing when they were asked for, in lower case
     };
@@ -125,7 +126,7 @@ private:
     std::filesystem::path folder_;
     HttpClient& http_;
     std::mutex lock_;  // of the four below
-    std::chrono::steady_clock::time_point silentUntil_{};
+    SleeplessClock::time_point silentUntil_{};
     std::map<std::string, SharedFetch<Kept>> markets_;
     std::map<std::filesystem::path, RemoteMarket> lastKnown_;  // what the files hold
     std::future<void> writing_;

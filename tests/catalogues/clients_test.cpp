@@ -1,5 +1,9 @@
 #include <gmock/gmock.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
+#include <atomic>
+#include <ctime>
 #include <future>
 
 #include "addon_details.h"
@@ -11,6 +15,14 @@
 #include "played_services.h"
 #include "track_addon.h"
 #include "tukui.h"
+
+// For how many seconds the machine has slept, which only this one of the system's steady clocks counts.
+static std::atomic<std::time_t> slept = 0;
+extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
+    const auto result = static_cast<int>(::syscall(SYS_clock_gettime, clock, time));
+    if (clock == CLOCK_BOOTTIME) time->tv_sec += slept;
+    return result;
+}
 
 namespace tallowick {
 namespace {
@@ -352,6 +364,18 @@ TEST_F(Clients, KeepTheWowInterfaceCatalogueUpToDate) {
     services.play({{"GET /wowinterface/v4/game/WOW/filelist.json", ok("[]")}});
     WowInterfaceCatalogue unread;
     EXPECT_THROW(fetch_wowinterface_catalog(http, unread), Failure);
+}
+
+TEST_F(Clients, AskAnewAfterTheMachineHasSlept) {
+    const auto asked = [&] {
+        services.play({{"GET /wowinterface/v4/game/WOW/filelist.json", ok(wowi_list)}});
+        search("options", "wowinterface");
+        return services.requests().size();
+    };
+    EXPECT_EQ(asked(), 1u);
+    EXPECT_EQ(asked(), 0u);
+    slept += 8 * 3600;
+    EXPECT_EQ(asked(), 1u);
 }
 
 TEST(WowInterface, RanksAndPagesItsCatalogue) {
