@@ -234,6 +234,19 @@ TEST(Http, NobodyWaitsForASilentServerForEver) {
     tested.set_value();
 }
 
+TEST(Http, ASilentConnectionServesNobodyElse) {
+    std::promise<std::string> greeting;
+    LoopbackServer server([&](const std::string& request) {
+        greeting.set_value(request);
+        return std::string();
+    });
+    HttpClient client("x");
+    const auto address = "https" + server.address().substr(4);
+    failure_of(client, {.url = address, .timeLimit = std::chrono::milliseconds(500)});
+    // The list of protocols that are offered has this one alone: requests of HTTP/2 share a connection.
+    EXPECT_THAT(greeting.get_future().get(), HasSubstr(std::string("\0\x09\x08http/1.1", 11)));
+}
+
 TEST(Http, ASlowNameServerHoldsUpNobody) {
     HttpClient client("x");
     const auto lost =
