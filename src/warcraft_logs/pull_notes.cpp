@@ -12,7 +12,8 @@ namespace tallowick {
 namespace {
 
 // Spells and auras by their ids in the game.
-constexpr std::uint32_t burningShadow = 18789, summonImp = 688, summonVoidwalker = 712;
+constexpr std::uint32_t burningShadow = 18789;
+constexpr std::uint32_t demons[] = {688, 691, 697, 712};  // as they are summoned
 constexpr std::uint32_t weaknessAnalyzer = 1291101, shadowTrance = 17941;
 constexpr std::uint32_t amplifyCurse = 18288;
 constexpr std::uint32_t shadowBolts[] = {11661, 25307};  // the last rank is learned from a book
@@ -88,7 +89,7 @@ void note_consumables(AnalysedPull& pull, const Raider& raider) {
 
 // The sacrifice of a demon ends with the warlock's life. Afterwards there is neither buff nor demon.
 void note_lost_sacrifice(AnalysedPull& pull, const Raider& raider, const PlayerEvents& events) {
-    const auto summons = [](std::uint32_t id) { return id == summonImp || id == summonVoidwalker; };
+    const auto summons = [](std::uint32_t id) { return std::ranges::find(demons, id) != std::end(demons); };
     if (!raider.isWarlockOfForever() || !pull.fight.died || raider.player.spec != "Affliction") return;
     if (pull.auraIds.contains(burningShadow)) return;
     if (count(events.buffs, burningShadow, "applybuff") == 0) return;

@@ -157,8 +157,11 @@ TEST(Coaching, TellsADeathAndWhatWentWithTheDemon) {
         ElementsAre(
             "Missing Burning Shadow (+15% Shadow) & no active pet!", "Died 80s before kill (~251 DPS lost)"));
 
-    night.cast(688, 1);  // the imp was called again
-    EXPECT_EQ(night.findings().size(), 1u);
+    for (const auto demon : {688, 691, 697, 712}) {  // one was called again
+        auto other = night;
+        other.cast(demon, 1);
+        EXPECT_EQ(other.findings().size(), 1u) << demon;
+    }
 }
 
 TEST(Coaching, WithoutATopLogItSaysSoAndTellsWhatTheLogShows) {
