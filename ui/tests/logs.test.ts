@@ -217,6 +217,15 @@ test("what a raid uses is known by its spells, whatever its language calls them"
     { name: "Satt", used: 2, missing: 2, unit: 0, restock: 0 },
     { name: "Gesundheitsstein", used: 1, missing: 0, unit: 9421, restock: 0 },
   ]);
+  // Newer games have several qualities of each.
+  const flask = { buffs: [{ name: "Fläschchen der Magister", spellId: 1235108 }] } as Partial<PlayerSummary>;
+  const ofRetail = [
+    raider("Mage", ["Fläschchen der Magister"], flask),
+    player("Healer", { role: "healer", specName: "Holy" }),
+  ];
+  expect(restockOf(ofRetail, (_, itemId) => itemId, "retail").rows).toEqual([
+    { name: "Fläschchen der Magister", used: 1, missing: 1, unit: 241322, restock: 241322 },
+  ]);
 });
 
 test("a raid is at home in the auction house of its side", () => {

@@ -32,7 +32,7 @@ const kit = tableByGame(kitTable, (cell) => ({
 
 const consumables = tableByGame(consumablesTable, (cell) => ({
   spellId: Number(cell("spellId")),
-  itemId: Number(cell("itemId")),
+  itemId: Number.parseInt(cell("itemId")) || 0, // the first of several qualities
   names: [plain(cell("spell")), plain(cell("item"))],
   kind: cell("kind"),
 }));
