@@ -203,19 +203,22 @@ test("what a raid uses is known by its spells, whatever its language calls them"
     player(className, { role: "dps", className, specName: className, consumables: names, ...changes });
   const fed = (spellId: number) => ({ buffs: [{ name: "Satt", spellId }] }) as Partial<PlayerSummary>;
   const healed = { healingAbilities: [{ name: "Gesundheitsstein", spellId: 11732 }] };
+  const threw = { damageAbilities: [{ name: "Thoriumgranate", spellId: 19769 }] } as Partial<PlayerSummary>;
   const { rows } = restockOf(
     [
       raider("Rogue", ["Satt"], fed(33259)),
       raider("Priest", ["Satt"], fed(33265)),
       raider("Warlock", ["Gesundheitsstein"], healed),
       raider("Mage", []),
+      raider("Warrior", ["Thoriumgranate"], threw),
     ],
     (_, itemId) => itemId,
     "classic_anniversary",
   );
   expect(rows).toEqual([
-    { name: "Satt", used: 2, missing: 2, unit: 0, restock: 0 },
+    { name: "Satt", used: 2, missing: 3, unit: 0, restock: 0 },
     { name: "Gesundheitsstein", used: 1, missing: 0, unit: 9421, restock: 0 },
+    { name: "Thoriumgranate", used: 1, missing: 0, unit: 15993, restock: 0 },
   ]);
   // Newer games have several qualities of each.
   const flask = { buffs: [{ name: "Fläschchen der Magister", spellId: 1235108 }] } as Partial<PlayerSummary>;

@@ -37,7 +37,11 @@ function sharedItem(items: readonly (KitItem | undefined)[]): KitItem | undefine
 
 /** What somebody used, by its spells where the log tells them: English names are of no use in other languages. */
 function findItems(players: readonly PlayerSummary[], flavor: string): Map<string, KitItem | undefined> {
-  const spells = players.flatMap(({ buffs = [], healingAbilities = [] }) => [...buffs, ...healingAbilities]);
+  const spells = players.flatMap(({ buffs = [], healingAbilities = [], damageAbilities = [] }) => [
+    ...buffs,
+    ...healingAbilities,
+    ...damageAbilities,
+  ]);
   const names = new Set(players.flatMap(({ consumables }) => consumables.map((name) => name.trim())));
   names.delete("");
   const itemOf = (name: string) => {
