@@ -93,6 +93,7 @@ constexpr Boss bosses[] = {
     {14890, {109890, ""}},
     {17711, {112711, "Shadowmoon Valley"}},
     {18728, {113728, "Hellfire Peninsula"}},
+    {72057, {117057, "Timeless Isle"}},
 };
 
 struct BossNames {

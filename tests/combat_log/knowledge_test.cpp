@@ -95,6 +95,7 @@ TEST(GameTables, KnowBossesByIdThenByName) {
     }
     EXPECT_FALSE(zone_for_boss(Game::era, 0, "Elder Boar"));
     EXPECT_EQ(zone_for_boss(Game::retail, 6109, "")->zone, "Azshara");
+    EXPECT_TRUE(zone_for_boss(Game::mists, 72057, "Ordos"));
     // Only one game has the Barrow Deeps. In others, shades are bosses of Karazhan and the Sunken Temple.
     EXPECT_FALSE(zone_for_boss(Game::era, 5709, "Shade of Eranikus"));
     EXPECT_FALSE(zone_for_boss(Game::anniversary, 16524, "Shade of Aran"));
