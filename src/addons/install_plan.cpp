@@ -107,11 +107,8 @@ InstallPlan plan_install(const std::vector<ArchiveEntry>& sources) {
     return plan;
 }
 
-InstallPlan plan_rollback(const std::vector<ArchiveEntry>& sources, const std::vector<std::string>& staying) {
-    auto entries = checked_entries(sources);
-    std::erase_if(
-        entries, [&](const Entry& entry) { return has_ignoring_case(staying, entry.path.front()); });
-    return plan_of(entries, 0);
+InstallPlan plan_rollback(const std::vector<ArchiveEntry>& sources) {
+    return plan_of(checked_entries(sources), 0);
 }
 
 }  // namespace tallowick

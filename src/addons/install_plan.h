@@ -23,7 +23,7 @@ struct InstallPlan {
 // unsafe or holds no add-on.
 InstallPlan plan_install(const std::vector<ArchiveEntry>& entries);
 
-// The folders of a rollback's snapshot as they were, but for those that stay as they are now.
-InstallPlan plan_rollback(const std::vector<ArchiveEntry>& entries, const std::vector<std::string>& staying);
+// The folders of a rollback's snapshot as they were.
+InstallPlan plan_rollback(const std::vector<ArchiveEntry>& entries);
 
 }  // namespace tallowick

@@ -164,8 +164,9 @@ public:
         settle();
     }
 
-    // What left is kept for a rollback.
+    // What left is kept for a rollback, and so is what has not arrived.
     void finish(const AppStore& store) {
+        for (const auto& entry : entries_of(staging_)) move(entry, backup_ / entry.path().filename());
         keep_taken(store, backup_);
         clear_away();
     }

@@ -23,7 +23,7 @@ using RecordChange = std::function<void(PersistedState& state, ChangedAddons& ch
 // leaves is kept for a rollback, unless the very same arrives.
 struct FolderChange {
     const Archive* archive = nullptr;
-    InstallPlan plan = {};             // which folders of the archive come
+    InstallPlan plan = {};             // whose add-ons come; its other folders are kept with what leaves
     std::vector<std::string> leaving;  // besides those that have their names
     RecordChange record;
 };

@@ -52,7 +52,8 @@ std::vector<std::string> rollback_addon(
     const auto snapshot = open_rollback_snapshot(snapshot_of(own));
     // Of a snapshot that an older version of the program made, only the add-on is known.
     const auto change = change_in(snapshot).value_or(ChangedAddons{.arriving = held.folders()});
-    const auto taken = plan_rollback(snapshot.entries(), {}).addons;
+    auto plan = plan_rollback(snapshot.entries());
+    const auto taken = plan.addons;
     // If only what the player has made for the add-on is there, and taken for it, no other version is.
     const bool isReplaced =
         have_common(held.folders(), taken) || have_common(held.folders(), change.arriving);
@@ -75,10 +76,11 @@ std::vector<std::string> rollback_addon(
         }
         if (!back.empty()) back.front().pinned |= isReplaced;  // or the next update would undo it
         rollback.snapshot = snapshot_of(back.empty() ? own : back.front());
+        if (!changedSince.empty()) rollback.number = change.number;  // what waits is as old as it was
         std::erase_if(list, [&](const TrackedAddon& addon) { return addon.is(provider, externalId); });
         for (const auto& addon : back) upsert_tracked_addon(list, addon);
     };
-    const auto plan = plan_rollback(snapshot.entries(), staying);
+    plan.addons = without(plan.addons, staying);
     auto leaving = change.arriving;
     if (isReplaced) {  // with what the add-on has got since
         const auto newer = without(held.folders(), change.present);

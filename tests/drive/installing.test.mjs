@@ -268,6 +268,7 @@ test("a rollback leaves alone what another add-on has brought since, and says so
   const version = (folder) => client.toc(folder).match(/Version: (.*)\r/)[1];
   await client.install("700003", "curse_forge", "70000301");
   await client.install("700004", "curse_forge", "70000401");
+  client.write("LanternFonts/mine.ttf", "");
   await client.install("700003");
   const map = { provider: "curse_forge", externalId: "700003" };
   await client.call("rollback_addon", map);
@@ -280,6 +281,12 @@ test("a rollback leaves alone what another add-on has brought since, and says so
     message: "Rolled back all but Lantern Bars, which changed since.",
   });
   assert.deepEqual(["LanternMap", "LanternFonts", "LanternBars"].map(version), ["3.0", "2.1", "2.1"]);
+
+  // What had to wait comes back once the other one has been rolled back, too.
+  await client.call("rollback_addon", { provider: "curse_forge", externalId: "700004" });
+  assert.ok(!client.has("LanternFonts/mine.ttf"));
+  await client.call("rollback_addon", map);
+  assert.ok(client.has("LanternFonts/mine.ttf"));
 });
 
 test("a hit of the mirror, which knows no channels, brings the release", async () => {
