@@ -25,7 +25,7 @@ struct OpenFile {
 };
 
 // Takes a file or folder until it is closed again or the process ends. False while another thread or process
-// has it.
+// has it. A file must be open for writing, or disks of the network refuse.
 bool hold(const OpenFile& folder);
 
 // The whole file, or nothing when it cannot be read; `error` tells why.

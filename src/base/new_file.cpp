@@ -24,7 +24,7 @@ void remove_unfinished_files(const fs::path& folder) {
         const bool unfinished = entry->path().extension() == ".tmp" && contains(writer, "-") &&
                                 writer.find_first_not_of(".-0123456789") == writer.npos;
         if (!unfinished || writer.starts_with(ours)) continue;
-        const OpenFile file(entry->path(), O_RDONLY);
+        const OpenFile file(entry->path(), O_RDWR);
         if (hold(file)) fs::remove(entry->path(), ignored);
     }
 }

@@ -33,7 +33,7 @@ void remove_abandoned_names(const fs::path& folder) {
         std::error_code error;
         const bool isEmpty = is_packed_log(entry.path()) && entry.file_size(error) == 0;
         if (!isEmpty) continue;
-        const OpenFile file(entry.path(), O_RDONLY);
+        const OpenFile file(entry.path(), O_RDWR);
         if (hold(file)) fs::remove(entry.path(), error);
     }
 }

@@ -1,10 +1,23 @@
 #include "files.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include "new_file.h"
+
+// As on a home folder in the network: who takes a file for himself must be able to write to it.
+extern "C" int flock(int file, int how) noexcept {
+    struct stat status {};
+    const bool isFile = ::fstat(file, &status) == 0 && S_ISREG(status.st_mode);
+    const bool onlyReads = (::fcntl(file, F_GETFL) & O_ACCMODE) == O_RDONLY;
+    if (isFile && onlyReads && (how & LOCK_EX)) return errno = EBADF, -1;
+    return static_cast<int>(::syscall(SYS_flock, file, how));
+}
 
 namespace tallowick {
 
