@@ -90,7 +90,7 @@ std::optional<std::string_view> read_file_into(std::string& room, const fs::path
 
 std::error_code replace_file(const fs::path& path, std::string_view bytes) {
     try {
-        NewFile file(path);
+        NewFile file(canonical_or_same(path));
         file.append(bytes);
         file.keep();
         return {};

@@ -37,7 +37,8 @@ std::optional<std::string> read_file(const fs::path& path);
 std::optional<std::string_view> read_file_into(std::string& room, const fs::path& path, std::size_t most);
 
 // Writes the whole file beside its place and renames it over the old one: a reader, or the next start after a
-// crash, finds the old or the new content. On failure the old file stays and nothing is left behind.
+// crash, finds the old or the new content. On failure the old file stays and nothing is left behind. A link
+// stays one: the file that it leads to is replaced.
 std::error_code replace_file(const fs::path& path, std::string_view bytes);
 
 // Puts one folder in the place of another, or of none, on the same disk. On failure both stay as they are.

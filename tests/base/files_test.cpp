@@ -33,6 +33,12 @@ TEST(Files, ReplacesAFileWholeOrNotAtAll) {
     EXPECT_TRUE(replace_file(folder.path() / "absent" / "config.json", "three"));
     EXPECT_EQ(std::distance(fs::directory_iterator(folder.path()), {}), 1);
 
+    const auto link = folder.path() / "link.json";  // players keep settings of several machines in one place
+    fs::create_symlink("config.json", link);
+    EXPECT_FALSE(replace_file(link, "linked"));
+    EXPECT_TRUE(fs::is_symlink(link));
+    EXPECT_EQ(read_file(path), "linked");
+
     std::error_code error;
     EXPECT_FALSE(read_file(folder.path() / "none", error));
     EXPECT_EQ(error, std::errc::no_such_file_or_directory);
