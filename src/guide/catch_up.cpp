@@ -92,8 +92,11 @@ std::string_view Journey::personal_status(const GuideStep& step) const {
     if (step.category == "train")
         return training_priority(step, live_.level) == "skip-visit" ? "skipped" : "";
     if (const auto level = reach_level_of_step(step)) return live_.level >= *level ? "done" : "";
+    // What the hearthstone is set to now says nothing of an inn that comes much later.
+    constexpr std::uint32_t soon = 2;
     const auto inn = hearthstone_of_step(step);
-    return !inn.empty() && contains(lower(live_.bindLocation.value_or("")), inn) ? "done" : "";
+    const bool isSet = !inn.empty() && contains(lower(live_.bindLocation.value_or("")), inn);
+    return isSet && step.targetLevel.value_or(0) <= live_.level + soon ? "done" : "";
 }
 
 void Journey::mark_proved_steps() {

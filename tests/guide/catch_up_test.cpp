@@ -72,6 +72,7 @@ TEST_F(CatchUp, MarksWhatTheGameProves) {
         "'action':'partial','requirements':['Slay 10 Mottled Boars and 5 Scorpids']}]");
     add("level", "'text':'Reach level 5 first.'");
     add("nothing", "'category':'train','text':'Train level 6.'");
+    add("again", "'category':'travel','text':'Set your hearthstone to Razor Hill.','targetLevel':9");
     live.level = 6;
     live.bindLocation = "Razor Hill Inn";
     live.completedQuestIds = {2};

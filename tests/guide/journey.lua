@@ -249,6 +249,9 @@ for _ = 1, 3 * #player.route do
         if ways.tidiesUp then tidyUp() end
     else
         shown[step.id] = true
+        -- Whoever has outgrown the steps has sometimes chosen another inn.
+        local isElsewhere = not ways.isAhead and seen:find("Your hearthstone would take you", 1, true)
+        if isElsewhere then say("far from home", step.id) end
         follow(step)
     end
     fullest = math.max(fullest, #world.questLog)
