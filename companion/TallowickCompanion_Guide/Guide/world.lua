@@ -74,6 +74,25 @@ function Journey:isHearthstoneSet(town, record, trigger)
     return true
 end
 
+local function isWay(step)
+    local reading = readStep(step)
+    return step.cat == "travel" and not step.badge and not reading.hearthstone and not reading.flightPath
+end
+
+-- Whether a way only leads back to where the player is, since what there was to do on it is left out.
+function Journey:leadsBack(position)
+    local hasPassed = false -- steps that are finished
+    while isWay(self.steps[position]) do
+        local following = self.following[position]
+        local step = self.steps[following]
+        if not step or not isWay(step) then return false end
+        hasPassed = hasPassed or following > position + 1
+        if hasPassed and guide.isArrived(step, self.route.settings) then return true end
+        position = following
+    end
+    return false
+end
+
 -- The status that the player's place and deeds give to the step to do now; the first rule that fits
 -- decides.
 function Journey:findWorldStatus(position, record, trigger)
@@ -94,7 +113,7 @@ function Journey:findWorldStatus(position, record, trigger)
     elseif category == "supplies" then
         return not hasQuests and trigger == "MERCHANT_CLOSED" and "done"
     elseif category == "travel" or category == "objectives" and not hasQuests then
-        return guide.isArrived(step, settings) and "done"
+        return (guide.isArrived(step, settings) or self:leadsBack(position)) and "done"
     end
 end
 
