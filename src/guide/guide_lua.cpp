@@ -309,6 +309,8 @@ std::string write_guide_data_lua(const GuideDataset& dataset, std::string_view p
     write_by_quest(lua, quests, quest_chains());
     lua.line(",").raw("  questsClosing = ");
     write_by_quest(lua, quests, quest_closings());
+    lua.line(",").raw("  questTwins = ");
+    write_by_quest(lua, quests, quest_twins());
     lua.line(",").raw("  playable = ").value(read_bundled("playable.json"));
     lua.line(",").raw("  zones = ").value(read_bundled("zones.json")).line(",");
     lua.line("  classGuides = {},").line("  steps = {},").line("}");

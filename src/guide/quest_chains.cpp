@@ -29,6 +29,11 @@ const std::unordered_map<std::uint32_t, std::vector<std::uint32_t>>& quest_closi
     return closings;
 }
 
+const std::unordered_map<std::uint32_t, std::vector<std::uint32_t>>& quest_twins() {
+    static const auto twins = read_by_quest<std::vector<std::uint32_t>>("quest_twins.json");
+    return twins;
+}
+
 const std::unordered_map<std::uint32_t, std::uint32_t>& quest_levels() {
     static const auto levels = read_by_quest<std::uint32_t>("quest_levels.json");
     return levels;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "quest_chains.h"
 #include "route.h"
 #include "step_text.h"
 #include "text.h"
@@ -18,6 +19,12 @@ std::uint32_t quest_of(const GuideQuestObjective& objective) {
 
 void add_quest(QuestIds& ids, std::uint32_t id) {
     if (id != 0 && !is_among(ids, id)) ids.push_back(id);
+}
+
+const QuestIds& twins_of(std::uint32_t quest) {
+    static const QuestIds none;
+    const auto twins = quest_twins().find(quest);
+    return twins == quest_twins().end() ? none : twins->second;
 }
 
 bool is_objective_met(const GuideQuestObjective& objective, const GuideCompanionLive& live) {
@@ -116,11 +123,17 @@ QuestIds sorted_quest_ids(QuestIds ids) {
 }
 
 bool is_completed(const GuideCompanionLive& live, std::uint32_t quest) {
-    return std::ranges::binary_search(live.completedQuestIds, quest);
+    const auto isDone = [&](std::uint32_t id) {
+        return std::ranges::binary_search(live.completedQuestIds, id);
+    };
+    return isDone(quest) || std::ranges::any_of(twins_of(quest), isDone);
 }
 
 const GuideActiveQuestLive* find_active_quest(const GuideCompanionLive& live, std::uint32_t quest) {
-    const auto found = std::ranges::find(live.activeQuests, quest, &GuideActiveQuestLive::questId);
+    const auto isMeant = [&](const GuideActiveQuestLive& logged) {
+        return logged.questId == quest || is_among(twins_of(quest), logged.questId);
+    };
+    const auto found = std::ranges::find_if(live.activeQuests, isMeant);
     return found == live.activeQuests.end() ? nullptr : &*found;
 }
 

@@ -11,6 +11,7 @@ namespace tallowick {
 // Each quest once, ascending, without the 0 that stands for none.
 std::vector<std::uint32_t> sorted_quest_ids(std::vector<std::uint32_t> ids);
 
+// Also for those who have the same errand from somebody else.
 bool is_completed(const GuideCompanionLive& live, std::uint32_t quest);
 const GuideActiveQuestLive* find_active_quest(const GuideCompanionLive& live, std::uint32_t quest);
 

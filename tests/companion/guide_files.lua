@@ -41,6 +41,7 @@ function guideFiles.data(steps, classes, paths, chains)
         "  allQuests = {" .. questIds(steps) .. "},",
         "  questsBefore = {" .. (chains or "") .. "},",
         "  questsClosing = {},",
+        "  questTwins = " .. bundled("quest_twins.json"):gsub('"(%d+)"', "%1") .. ",",
         "  playable = " .. bundled("playable.json") .. ",",
         "  zones = " .. bundled("zones.json") .. ",",
         "  classGuides = {},",

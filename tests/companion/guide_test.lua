@@ -496,6 +496,32 @@ test("the world moves the route, one step an event", function()
     expect(8, "PLAYER_LEVEL_UP", 11)
 end)
 
+test("an inn that comes much later is still to be seen", function()
+    local game = play {
+        'cat="travel",sec="A",txt="Set your hearthstone to Brill.",lvl=12',
+        'cat="accept",sec="A",txt="Accept Teeth from X.",lvl=12,qids={788}',
+        'cat="travel",sec="A",txt="Set your hearthstone to Brill.",lvl=13',
+    }
+    game.world.bindLocation, game.world.player.level = "Brill", 10
+    game:login(11509):advance(3)
+    same("s1 done", statuses(game))
+end)
+
+test("nobody goes to a place and back for what is left out", function()
+    local game = play {
+        'cat="accept",sec="A",txt="Accept Teeth from X.",lvl=10,qids={788}',
+        'cat="travel",sec="A",txt="Travel into the Barrens.",lvl=10',
+        'cat="objectives",sec="A",txt="Hunt boars.",lvl=10,qids={788}',
+        'cat="travel",sec="A",txt="Return to Razor Hill.",lvl=10',
+        'cat="travel",sec="A",txt="Travel to Orgrimmar.",lvl=10',
+    }
+    game.world.zone, game.world.subZone = "Durotar", "Razor Hill"
+    game:login(16001)
+    sees(game, "#1 · Lv 10 · A")
+    game:click("Skip")
+    sees(game, "#5 · Lv 10 · A")
+end)
+
 test("whoever lands has flown, by whatever means", function()
     for text, town in pairs { ["Fly to Camp Taurajo; Tal has the wind riders ready."] = "Camp Taurajo",
         ["Talk to Zarise and fly to the Sepulcher."] = "The Sepulcher",
@@ -608,6 +634,22 @@ test("whoever leaves a quest out is not asked to do it, unless it is taken after
     game:fire("QUEST_REMOVED", 788)
     game:advance(2)
     sees(game, "#4 · Lv 10 · A")
+end)
+
+test("whoever has an errand from somebody else is led on with it", function()
+    local game = play {
+        'cat="accept",sec="A",txt="Accept Call of Fire from Xanis.",lvl=10,qids={1523}',
+        'cat="turn-in",sec="A",txt="Turn in Call of Fire to Kranal.",lvl=10,qids={1523}',
+        'cat="note",sec="A",txt="A note.",lvl=10',
+    }
+    game.world.questLog, game.world.quests[2984] = { 2984 }, { title = "Call of Fire" }
+    game:login(16001)
+    sees(game, "#2 · Lv 10 · A")
+    game.world.questLog, game.world.quests[2984] = {}, nil
+    game.world.completedQuests[2984] = true
+    game:fire("QUEST_TURNED_IN", 2984, 100, 0)
+    game:advance(2)
+    sees(game, "#3 · Lv 10 · A")
 end)
 
 test("whoever was not given a quest is not sent to those that follow it", function()

@@ -52,6 +52,7 @@ TallowickGuideData = {
   allQuests = {7,8,9},
   questsBefore = {},
   questsClosing = {},
+  questTwins = {},
   classGuides = {},
   steps = {},
 }
@@ -63,7 +64,7 @@ S[1]={id="a",cat="objectives",sec="note",txt="note",lvl=5,aud={races={}},qids={9
 end)(TallowickGuideData.steps);
 )");
     dataset.steps.resize(121, dataset.steps[0]);
-    EXPECT_EQ(std::ranges::count(guide_of(dataset), '\n') + 1, 17 + 121 + 4 + 1);
+    EXPECT_EQ(std::ranges::count(guide_of(dataset), '\n') + 1, 18 + 121 + 4 + 1);
 }
 
 TEST(GuideLua, HoldsWhatCharactersHaveDone) {

@@ -160,6 +160,10 @@ end
 
 deeds["turn-in"] = function(self, id)
     local world = self.game.world
+    -- Somebody else may have given the same errand.
+    for _, twin in ipairs(self.game.env.TallowickGuideData.questTwins[id] or {}) do
+        id = world.quests[twin] and twin or id
+    end
     local quest = world.quests[id]
     if not quest or not quest.complete and self.work[id] then return false end
     removeFromLog(world, id)

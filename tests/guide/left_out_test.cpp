@@ -66,6 +66,20 @@ TEST(LeftOut, TakesTheTurnInAndWhatFollowsAlong) {
     }
 }
 
+// 1523 "Call of Fire" is the errand that other shamans give out as 2984; 6543 ends the offer of 6542.
+TEST(LeftOut, KnowsAnErrandThatSomebodyElseHasGiven) {
+    std::vector<GuideStep> steps;
+    add_quest(steps, 1523, "Call of Fire");
+    add_quest(steps, 6542, "Report to Kadrak");
+    const auto route = build_character_route(orc, steps);
+    const auto left = [&](const GuideCompanionLive& live) {
+        return join(LeftOut(route, orc, {}, &live).steps(), " ");
+    };
+    EXPECT_EQ(left(in_log(2984, false)), "");
+    EXPECT_EQ(left(in_log(6541, false)), "");
+    EXPECT_EQ(left(in_log(6543, false)), "a6542 o6542 t6542");
+}
+
 TEST(LeftOut, TakesAWholeDungeonAlongBeforeItsEntrance) {
     const std::string path = "'path':'cave','category':",
                       enter = path + "'travel','noteLabel':'Form a group'";

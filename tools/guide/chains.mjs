@@ -1,5 +1,5 @@
 // What opens a quest and what closes it, for the program: whoever leaves a quest out is not sent to those behind it.
-import { quests } from "./quests.mjs";
+import { hasWork, quests } from "./quests.mjs";
 
 const table = (listOf) =>
   Object.fromEntries(
@@ -15,6 +15,12 @@ export const questClosings = () =>
   table((quest) => [
     ...new Set([...quest.next.filter((id) => !needs(quests.get(id), quest.id)), ...quest.excludes]),
   ]);
+
+// An errand that several people have, of which only one can be done: whoever has another one has the guide's.
+export const questTwins = () =>
+  table((quest) => quest.excludes.filter((id) => isTwin(quest, quests.get(id))));
+const isTwin = (one, other) =>
+  other?.name === one.name && other.ender === one.ender && !hasWork(one) && !hasWork(other);
 
 // The level from which a quest is offered, where a player may come to it earlier: the window looks two levels ahead.
 export const questLevels = (steps) =>

@@ -1,6 +1,6 @@
 // The guide's files, made from the tables beside this file and the kept order of the route.
 import { Book } from "./book.mjs";
-import { questChains, questClosings, questLevels } from "./chains.mjs";
+import { questChains, questClosings, questLevels, questTwins } from "./chains.mjs";
 import { markEntries } from "./entries.mjs";
 import { legs } from "./itinerary.mjs";
 import { crowd } from "./people.mjs";
@@ -42,6 +42,7 @@ export function makeGuide() {
     "quest_chains.json": questChains(),
     "quest_closings.json": questClosings(),
     "quest_levels.json": questLevels(book.steps),
+    "quest_twins.json": questTwins(),
   };
   const texts = Object.entries(files).map(([name, content]) => [name, `${textOf(content)}\n`]);
   return { parts, steps: book.steps, files: Object.fromEntries(texts) };

@@ -7,7 +7,8 @@ local isHere, isReadyToTurnIn = guide.isHere, guide.isReadyToTurnIn
 
 -- A quest without objectives is never complete in the log.
 local function canTurnIn(quests, id)
-    return isReadyToTurnIn(quests, id) or isLogged(quests, id) and not quests.active[id].lines[1]
+    local quest = guide.findLogged(quests, id)
+    return quest ~= nil and (quest.complete or not quest.lines[1])
 end
 
 -- Whether the character can do a pending step before those in front of it.

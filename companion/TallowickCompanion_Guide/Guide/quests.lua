@@ -2,6 +2,7 @@
 local _, guide = ...
 local core = TallowickCompanionCore
 local NONE, set, requirementsOf, straighten = guide.NONE, guide.set, guide.requirementsOf, guide.straighten
+local twins = (TallowickGuideData or NONE).questTwins or NONE
 
 -- What a character has done and has in its log: `active` maps a quest id to { id, complete, lines, title },
 -- `byTitle` a title to the same, and `turnedInTitles` one to the id of a quest of this session.
@@ -107,14 +108,25 @@ function guide.isPartialObjectiveSatisfied(objective, quest, askedSoFar)
     return satisfied
 end
 
-function guide.isCompleted(quests, id) return quests.completed.known[id] == true end
-function guide.isLogged(quests, id) return quests.active[id] ~= nil end
+-- What a list says of a quest, or of the same errand from somebody else.
+local function find(list, id)
+    local found = list[id]
+    for _, twin in ipairs(not found and twins[id] or NONE) do
+        found = found or list[twin]
+    end
+    return found
+end
+
+function guide.isCompleted(quests, id) return find(quests.completed.known, id) == true end
+function guide.findLogged(quests, id) return find(quests.active, id) end
+function guide.isLogged(quests, id) return guide.findLogged(quests, id) ~= nil end
 function guide.isReadyToTurnIn(quests, id)
-    return guide.isLogged(quests, id) and quests.active[id].complete
+    local quest = guide.findLogged(quests, id)
+    return quest ~= nil and quest.complete
 end
 function guide.isTaken(quests, id) return guide.isCompleted(quests, id) or guide.isLogged(quests, id) end
 function guide.isFulfilled(quests, id)
-    return guide.isCompleted(quests, id) or guide.isLogged(quests, id) and quests.active[id].complete
+    return guide.isCompleted(quests, id) or guide.isReadyToTurnIn(quests, id)
 end
 
 function guide.all(required, quests, test)

@@ -70,7 +70,7 @@ end
 local function addRequiredQuests(lines, step, required, shown)
     local category = readStep(step).category
     for _, id in ipairs(required) do
-        local quest = guide.live.active[id]
+        local quest = guide.findLogged(guide.live, id)
         local isMissing = not isTaken(guide.live, id) and (category == "turn-in" or category == "objectives")
         if isMissing then
             lines[#lines + 1] = AMBER .. "! Quest not currently in your quest log|r"
