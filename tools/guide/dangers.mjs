@@ -73,9 +73,16 @@ function besideWay(spot, from, to) {
 const isOnWay = ({ spot }, from, to, distance) =>
   from.zone === to.zone && spot.zone === to.zone && besideWay(spot, from, to) < distance;
 
+// Caves whose elites nobody meets who only goes by.
+const caves = [
+  { name: "Wailing Caverns", zone: "The Barrens", x: 47.5, y: 33.8, reach: 260 },
+  { name: "Maraudon", zone: "Desolace", x: 31.5, y: 61, reach: 290 },
+];
+const isInCave = ({ spot }) => caves.some((one) => one.zone === spot.zone && straight(one, spot) < one.reach);
+
 // Those beside the straight way between two places.
 export const elitesBetween = (from, to, distance, level) =>
-  elites.filter((one) => isOnWay(one, from, to, distance) && isDanger(one, level));
+  elites.filter((one) => isOnWay(one, from, to, distance) && isDanger(one, level) && !isInCave(one));
 
 // The towns of the Alliance in lands of both sides. Their guards are far above most travellers.
 const strongholds = [
@@ -90,7 +97,7 @@ const strongholds = [
   ["the Rebel Camp", "Stranglethorn Vale", 38, 3.3],
   ["Thalanaar", "Feralas", 89.5, 46],
   ["Feathermoon Stronghold", "Feralas", 31, 43.5],
-  ["Aerie Peak", "The Hinterlands", 12.5, 46],
+  ["Aerie Peak", "The Hinterlands", 14, 50],
   ["Talrendis Point", "Azshara", 12, 77.5],
   ["Nethergarde Keep", "Blasted Lands", 65.5, 20],
   ["Talonbranch Glade", "Felwood", 62, 24.5],

@@ -207,7 +207,7 @@ export const passes = [
     86,
     31,
     "The path begins in the northeast of Hillsbrad, behind Durnholde Keep.",
-    "Follow the road west, past Aerie Peak.",
+    "Follow the road west, well clear of the Alliance's Aerie Peak.",
   ],
   [
     "Alterac Mountains",

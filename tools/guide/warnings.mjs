@@ -45,7 +45,9 @@ const preyOf = ({ needs }) => needs.map(({ sources }) => sources[0]).filter((one
 // What to say where quests are done to those of a level, who come from the given places. Nothing where no elite is near.
 export function warnOfWork({ quests, place }, from, level) {
   const spots = quests.flatMap(({ needs }) => needs.map((need) => spotIn(need, place.zone)));
-  const around = [place, ...spots.filter(Boolean)].flatMap((spot) => elitesAround(spot, aroundWork, level));
+  const isVisit = quests.every(({ needs }) => needs.every(({ deed }) => deed === "talk"));
+  const distance = isVisit ? aroundPeople : aroundWork;
+  const around = [place, ...spots.filter(Boolean)].flatMap((spot) => elitesAround(spot, distance, level));
   const elites = [...new Set([...quests.flatMap(preyOf), ...around])];
   const way = onTheWay(from, place, level, elites);
   if (!quests.some(({ isElite }) => isElite))
