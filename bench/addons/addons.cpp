@@ -123,7 +123,7 @@ void measure_install(const fs::path& place) {
         update,
         bsdtar);
     const auto snapshot = best_of(5, [&] {
-        note_change(addons, {.snapshot = "snapshot.zip"});
+        put(addons / changeFile, write_json(ChangedAddons{.snapshot = "snapshot.zip"}));
         keep_taken(store, addons);
     });
     const auto zip1 = best_of(
