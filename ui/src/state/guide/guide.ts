@@ -100,7 +100,9 @@ async function askFor(client: WowClient, ask: Ask, expected?: GuideStatePayload)
     }
   });
   if ("refusal" in outcome!) throw outcome.refusal;
-  if (counts && outcome!.fresh.syncNote) showInfo(outcome!.fresh.syncNote);
+  // One for each character, on a line of its own.
+  const notes = counts ? (outcome!.fresh.syncNote?.split(" · ") ?? []) : [];
+  notes.forEach((note) => showInfo(note));
   return outcome!.fresh;
 }
 
