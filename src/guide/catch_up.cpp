@@ -5,6 +5,7 @@
 #include <limits>
 #include <set>
 
+#include "next_steps.h"
 #include "official_guide.h"
 #include "quest_chains.h"
 #include "quest_log.h"
@@ -55,8 +56,10 @@ private:
         return std::ranges::any_of(quests, [&](std::uint32_t id) { return find_active_quest(live_, id); });
     }
 
-    bool is_too_early(const GuideStep& step) const;
     bool is_on_offer(std::uint32_t quest, const std::set<std::uint32_t>& doable) const;
+    bool is_too_early(const GuideStep& step) const {
+        return unlock_level(step) > live_.level && !is_doable_here(step, live_);
+    }
     bool is_work_here(const GuideStep& step, const std::set<std::uint32_t>& doable) const;
     std::string_view training_priority(const GuideStep& step, std::uint32_t level) const;
     std::string_view personal_status(const GuideStep& step) const;
@@ -93,10 +96,9 @@ std::string_view Journey::personal_status(const GuideStep& step) const {
         return training_priority(step, live_.level) == "skip-visit" ? "skipped" : "";
     if (const auto level = reach_level_of_step(step)) return live_.level >= *level ? "done" : "";
     // What the hearthstone is set to now says nothing of an inn that comes much later.
-    constexpr std::uint32_t soon = 2;
     const auto inn = hearthstone_of_step(step);
     const bool isSet = !inn.empty() && contains(lower(live_.bindLocation.value_or("")), inn);
-    return isSet && step.targetLevel.value_or(0) <= live_.level + soon ? "done" : "";
+    return isSet && unlock_level(step) <= live_.level ? "done" : "";
 }
 
 void Journey::mark_proved_steps() {
@@ -185,14 +187,6 @@ void Journey::skip_outleveled_steps(std::uint32_t level, bool isAsked) {
             pass(step, "deferred");
         }
     }
-}
-
-bool Journey::is_too_early(const GuideStep& step) const {
-    return step.targetLevel.value_or(0) > live_.level + 2 ||
-           std::ranges::any_of(quests_of(step), [&](std::uint32_t id) {
-               const auto offered = quest_levels().find(id);
-               return offered != quest_levels().end() && offered->second > live_.level;
-           });
 }
 
 // Whether all is done that must be done before a quest, or is among the quests that the character can do.

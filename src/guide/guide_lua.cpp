@@ -163,7 +163,7 @@ void write_former_names(LuaWriter& lua, const GuideStep& step, const FormerGuide
 void write_step(LuaWriter& lua, const GuideStep& step, const FormerGuide* former) {
     lua.raw("{").member("id", step.id).member("cat", step.category).member("sec", step.section);
     lua.member("txt", step.text).present("lvl", step.targetLevel);
-    lua.present("min", offered_from(step));
+    lua.present("min", open_level(step));
     if (step.essential == true) lua.key("ess").raw("true");
     if (is_entry(step)) lua.key("entry").raw("true");
     if (former) write_former_names(lua, step, *former);

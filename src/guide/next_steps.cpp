@@ -16,14 +16,6 @@ namespace {
 using QuestId = std::uint32_t;
 using Places = std::vector<std::size_t>;  // on the route
 
-// The lowest level at which a step is not too early for a character, nor its quests.
-std::uint32_t unlock_level(const GuideStep& step) {
-    constexpr std::uint32_t early = 2;
-    const auto trained = step.category == "train" ? train_level_of_step(step) : std::nullopt;
-    const auto suited = std::max(step.targetLevel.value_or(0), early) - early;
-    return std::max({trained.value_or(0), suited, offered_from(step).value_or(0)});
-}
-
 void move_to_front(Places& places, std::size_t index) {
     std::rotate(places.begin(), places.begin() + index, places.begin() + index + 1);
 }
@@ -95,7 +87,7 @@ public:
     std::optional<std::uint32_t> next_level() const;  // that makes more steps possible
 
 private:
-    bool is_locked(std::size_t place) const { return unlock_level(*route_[place]) > live_.level; }
+    bool is_locked(std::size_t place) const;
     bool is_logged(QuestId id) const { return find_active_quest(live_, id); }
     bool is_taken(QuestId id) const { return is_completed(live_, id) || is_logged(id); }
     bool is_ready_to_turn_in(QuestId id) const {
@@ -126,6 +118,15 @@ private:
 
 bool Outlook::is_elsewhere(const GuideStep& step) const {
     return knowsZone_ && !each(step.locations).empty() && !is_here(step, live_);
+}
+
+// Where the character is, it does the quests that it has taken ahead of the route.
+bool Outlook::is_locked(std::size_t place) const {
+    const auto isTooEarly = [&](std::size_t it) { return unlock_level(*route_[it]) > live_.level; };
+    return isTooEarly(place) && !(is_doable_here(*route_[place], live_) &&
+                                    std::ranges::any_of(leftOut_.quests_of(place), [&](QuestId id) {
+                                        return is_logged(id) && isTooEarly(placesOfQuests_.at(id).front());
+                                    }));
 }
 
 // The next trainer on the way teaches all that was missed: none is worth a journey of its own, unless there
@@ -261,13 +262,21 @@ std::optional<std::uint32_t> Outlook::next_level() const {
 
 }  // namespace
 
-std::optional<std::uint32_t> offered_from(const GuideStep& step) {
-    std::optional<std::uint32_t> level;
-    for (const auto id : own_quest_ids(step)) {
-        const auto row = quest_levels().find(id);
-        if (row != quest_levels().end()) level = std::max(level.value_or(0), row->second);
-    }
-    return level;
+std::uint32_t unlock_level(const GuideStep& step) {
+    constexpr std::uint32_t early = 2;
+    const auto trained = step.category == "train" ? train_level_of_step(step) : std::nullopt;
+    const auto suited = std::max(step.targetLevel.value_or(0), early) - early;
+    return std::max({trained.value_or(0), suited, open_level(step).value_or(0)});
+}
+
+bool is_doable_here(const GuideStep& step, const GuideCompanionLive& live) {
+    const auto isReady = [&](QuestId id) {
+        const auto* logged = find_active_quest(live, id);
+        return logged && (logged->complete || step.category != "turn-in");
+    };
+    const auto open = open_level(step);
+    return open && *open <= live.level && is_here(step, live) &&
+           std::ranges::any_of(own_quest_ids(step), isReady);
 }
 
 const GuideLocation* find_trainer_here(const GuideStep& lesson, const GuideRoute& route,

@@ -8,8 +8,10 @@
 // What a character can do next. The companion in the game knows the same rules.
 namespace tallowick {
 
-// The level from which all quests of a step are offered, where one may come to it earlier.
-std::optional<std::uint32_t> offered_from(const GuideStep& step);
+// The lowest level at which a step is not too early for a character.
+std::uint32_t unlock_level(const GuideStep& step);
+// Whether a character is there, has its quests, and can do them, whatever the route has planned.
+bool is_doable_here(const GuideStep& step, const GuideCompanionLive& live);
 
 // Who teaches a lesson of the character's level where it is, when the route has it elsewhere and another one
 // there.

@@ -1,6 +1,7 @@
 #include "official_guide.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "build_settings.h"
@@ -76,24 +77,33 @@ Loaded<Guide> load_first_levels(const fs::path& folder) {
 }
 
 // What only the program's own steps say, apart from their record: packs are written in its form.
-struct Entry {
+struct OwnStep {
     std::string id;
     bool entry = false;
+    std::optional<std::uint32_t> openLevel;
 };
-constexpr auto describe(Type<Entry>) { return record(field<&Entry::id>, field<&Entry::entry>(or_default)); }
-struct Entries {
-    std::vector<Entry> steps;
+constexpr auto describe(Type<OwnStep>) {
+    return record(
+        field<&OwnStep::id>, field<&OwnStep::entry>(or_default), field<&OwnStep::openLevel>(left_out));
+}
+struct OwnSteps {
+    std::vector<OwnStep> steps;
 };
-constexpr auto describe(Type<Entries>) { return record(field<&Entries::steps>); }
+constexpr auto describe(Type<OwnSteps>) { return record(field<&OwnSteps::steps>); }
 
-std::unordered_set<std::string> read_entries() {
-    std::unordered_set<std::string> entries;
-    for (const auto file : {"forever_guide.json", "forever_guide_30_60.json"}) {
-        for (const auto& step : read_json<Entries>(bundled_guide_file(file)).steps) {
-            if (step.entry) entries.insert(step.id);
+const OwnStep& find_own(const GuideStep& step) {
+    static const auto steps = [] {
+        std::unordered_map<std::string, OwnStep> known;
+        for (const auto file : {"forever_guide.json", "forever_guide_30_60.json"}) {
+            for (auto& own : read_json<OwnSteps>(bundled_guide_file(file)).steps) {
+                if (own.entry || own.openLevel) known.emplace(own.id, own);
+            }
         }
-    }
-    return entries;
+        return known;
+    }();
+    static const OwnStep none;
+    const auto own = steps.find(step.id);
+    return own == steps.end() ? none : own->second;
 }
 
 std::string download_guide(HttpClient& http) {
@@ -129,10 +139,9 @@ std::string guide_host() {
 
 fs::path guide_cache_path(const fs::path& folder) { return folder / "forever_guide_cache.json"; }
 
-bool is_entry(const GuideStep& step) {
-    static const auto entries = read_entries();
-    return entries.contains(step.id);
-}
+bool is_entry(const GuideStep& step) { return find_own(step).entry; }
+
+std::optional<std::uint32_t> open_level(const GuideStep& step) { return find_own(step).openLevel; }
 
 OfficialGuide load_builtin_guide_dataset(const fs::path& folder) {
     auto loaded = load_first_levels<GuideDataset>(folder);

@@ -34,9 +34,4 @@ const std::unordered_map<std::uint32_t, std::vector<std::uint32_t>>& quest_twins
     return twins;
 }
 
-const std::unordered_map<std::uint32_t, std::uint32_t>& quest_levels() {
-    static const auto levels = read_by_quest<std::uint32_t>("quest_levels.json");
-    return levels;
-}
-
 }  // namespace tallowick

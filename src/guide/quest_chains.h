@@ -16,7 +16,4 @@ const std::unordered_map<std::uint32_t, std::vector<std::uint32_t>>& quest_closi
 // The same errands from other people, by the quest's id: only one of them can be done.
 const std::unordered_map<std::uint32_t, std::vector<std::uint32_t>>& quest_twins();
 
-// The level from which a quest is offered, for those to which a character may come earlier.
-const std::unordered_map<std::uint32_t, std::uint32_t>& quest_levels();
-
 }  // namespace tallowick

@@ -603,6 +603,22 @@ test("steps that are too early wait, and the card names the level", function()
     sees(game, "Now.")
 end)
 
+test("whoever is there with a quest does it as soon as that can be done", function()
+    local game = play {
+        'cat="objectives",sec="A",txt="Hunt boars.",lvl=14,min=10,qids={788},locs={{n="Den",z="Durotar"}}',
+        'cat="turn-in",sec="A",txt="Turn in Teeth to X.",lvl=14,min=10,qids={788},locs={{n="X",z="Durotar"}}',
+    }
+    game.world.zone, game.world.player.level = "Durotar", 10
+    game:login(16001)
+    sees(game, "Level to 12")
+    game.world.questLog = { 788 }
+    game.world.quests[788] = { title = "Teeth", objectives = { { text = "0/8" } } }
+    game:fire("QUEST_ACCEPTED", 788)
+    game:advance(1)
+    sees(game, "#1 · Lv 14 · A")
+    sees(game, "Turn in Teeth", true)
+end)
+
 test("what the guide skipped by itself comes back, what the player skipped does not", function()
     local game = play({
         'cat="note",sec="A",txt="By itself.",lvl=22',

@@ -6,7 +6,7 @@ package.path = "tests/guide/?.lua;" .. package.path
 local Player = require "guided_player"
 
 local folder, race, class, zone, start, manner, level = unpack(arg)
-local facts = dofile(folder .. "/facts.lua")
+local facts, tables = dofile(folder .. "/facts.lua"), require "quest_facts"
 
 local function say(...) print(table.concat({ ... }, "\t")) end
 
@@ -180,8 +180,25 @@ local function follow(step)
     if isDone and ways.after then ways:after(step, quests) end
 end
 
--- A player who comes in late wants a quest of their level at once, and not to be sent from inn to inn.
+-- Whether quests of the log are of the player's level and done right here, alone.
+local function hasWorkHere()
+    for _, step in ipairs(player.route) do
+        local isDeed = step.cat == "objectives" and not step.path and not isElite(step)
+        local isOpen = isDeed and player.guide.isHere(step)
+        for _, id in ipairs(isOpen and step.qids or {}) do
+            isOpen = isOpen and world.quests[id] and tables.quests[id].at <= world.player.level + 1
+        end
+        if isOpen and step.qids then return true end
+    end
+end
+
+-- A player who comes in late wants a quest of their level at once, and not to be sent from inn to inn, or
+-- away from what there is to do.
 local function lookAround()
+    local first = player.route[player:card()]
+    if first and not player.guide.isHere(first) and hasWorkHere() then
+        say("sent away", world.player.level, player.zone, first.txt)
+    end
     local homes, cards = 0, {}
     for _ = 1, 4 do
         local step = player.route[player:card()]

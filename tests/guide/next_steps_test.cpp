@@ -41,5 +41,26 @@ TEST(NextSteps, AreThoseThatTheLevelAllowsAndTheOneThatThePlayerChose) {
     EXPECT_EQ(look(17), "low end");
 }
 
+// The route comes to Khan Dez'hepah at 37, but the quest can be done at 34.
+TEST(NextSteps, LetWhoeverIsThereDoTheQuestsOfTheirLog) {
+    const std::vector<GuideStep> steps{sample_step("s1-3-o1365",
+        "'category':'objectives','questId':1365,'targetLevel':37,"
+        "'locations':[{'name':'','zone':'Desolace'}]")};
+    const GuideRouteSettings settings{"orc", "warrior", "durotar", "arms"};
+    const auto route = build_character_route(settings, steps);
+    const auto look = [&](std::uint32_t level, const std::string& zone, std::uint32_t quest) {
+        GuideCompanionLive live;
+        live.level = level;
+        live.zone = zone;
+        live.activeQuests = {{quest}};
+        return find_next_steps(route, settings, LeftOut(route, settings, {}, &live), live, {}).steps.size();
+    };
+    EXPECT_EQ(look(34, "Desolace", 1365), 1);
+    EXPECT_EQ(look(33, "Desolace", 1365), 0);
+    EXPECT_EQ(look(34, "Feralas", 1365), 0);
+    EXPECT_EQ(look(34, "Desolace", 1366), 0);
+    EXPECT_EQ(look(35, "Feralas", 1365), 1);
+}
+
 }  // namespace
 }  // namespace tallowick

@@ -38,6 +38,16 @@ const lateStarts = [
   ["Felwood", 55],
 ];
 
+const otherStarts = [
+  ["Hillsbrad Foothills", 22],
+  ["Thousand Needles", 26],
+  ["Stranglethorn Vale", 32],
+  ["Desolace", 34],
+  ["Tanaris", 42],
+  ["Azshara", 47],
+  ["Eastern Plaguelands", 54],
+];
+
 const playing = (manner, first) =>
   characters
     .filter((_, i) => process.env.EVERYBODY || (i + first) % Math.ceil(characters.length / some) === 0)
@@ -51,7 +61,11 @@ const playing = (manner, first) =>
 
 test("nobody is asked for what cannot be done, however they play", async () => {
   const complaints = [];
-  const late = lateStarts.map(([zone, level], i) => ({ ...playing("late", i)[0], zone, level }));
+  const late = [...lateStarts, ...otherStarts].map(([zone, level], i) => ({
+    ...playing("late", i)[0],
+    zone,
+    level,
+  }));
   const journeys = [...manners.flatMap((manner, i) => playing(manner, 5 * i)), ...late];
   for (const { race, class: name, manner, faults, level, skipped } of await playJourneys(journeys, 4)) {
     const complain = (text) => complaints.push(`${race} ${name}, ${manner}: ${text}`);

@@ -22,16 +22,23 @@ export const questTwins = () =>
 const isTwin = (one, other) =>
   other?.name === one.name && other.ender === one.ender && !hasWork(one) && !hasWork(other);
 
-// The level from which a quest is offered, where a player may come to it earlier: the window looks two levels ahead.
-export const questLevels = (steps) =>
-  Object.fromEntries(
-    steps
-      .flatMap(({ questIds, questId, targetLevel }) =>
-        (questIds ?? [questId]).map((id) => [id, quests.get(id)?.min, targetLevel]),
-      )
-      .filter(([, min, level]) => min > Math.max(1, level - 2))
-      .map(([id, min]) => [id, min]),
-  );
+// The level from which on one can do a step's quests, where that is not two before the one that it is planned for: they
+// are offered later, or easier than that for somebody who is there already.
+export function markOpenings(steps) {
+  const opened = new Map(); // the quests so far: what hangs on one is open no earlier
+  const openingOf = (either) => Math.min(...either.map((id) => opened.get(id) ?? Infinity));
+  for (const step of steps) {
+    const all = (step.questIds ?? [step.questId]).map((id) => quests.get(id)).filter(Boolean);
+    const planned = Math.max(1, step.targetLevel - 2);
+    for (const quest of all) {
+      const suited = !step.path && !quest.isElite ? Math.min(planned, quest.level - 1) : planned;
+      const earlier = [[quest.id], ...before(quest)].map(openingOf).filter(Number.isFinite);
+      opened.set(quest.id, Math.max(1, suited, quest.min, ...earlier));
+    }
+    const level = Math.max(...all.map(({ id }) => opened.get(id)));
+    if (all.length && level !== planned) step.openLevel = level;
+  }
+}
 
 const needs = (quest, id, met = new Set()) =>
   quest !== undefined &&

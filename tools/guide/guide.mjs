@@ -1,6 +1,6 @@
 // The guide's files, made from the tables beside this file and the kept order of the route.
 import { Book } from "./book.mjs";
-import { questChains, questClosings, questLevels, questTwins } from "./chains.mjs";
+import { markOpenings, questChains, questClosings, questTwins } from "./chains.mjs";
 import { markEntries } from "./entries.mjs";
 import { legs } from "./itinerary.mjs";
 import { crowd } from "./people.mjs";
@@ -31,6 +31,7 @@ export function makeGuide() {
   for (const part of parts) writeLeg(book, part);
   markEntries(book);
   markRivals(book.steps);
+  markOpenings(book.steps);
   const files = {
     "forever_guide.json": {
       id: "forever-session-1",
@@ -41,7 +42,6 @@ export function makeGuide() {
     "forever_class_guides.json": classPlans(),
     "quest_chains.json": questChains(),
     "quest_closings.json": questClosings(),
-    "quest_levels.json": questLevels(book.steps),
     "quest_twins.json": questTwins(),
   };
   const texts = Object.entries(files).map(([name, content]) => [name, `${textOf(content)}\n`]);

@@ -113,6 +113,26 @@ function Journey:findSkippedWith(position)
     return skipped
 end
 
+-- Whether a quest is in the log before the route has come to it.
+function Journey:isAhead(quest, level)
+    local first = self.steps[self.route.byQuest[quest][1]]
+    return guide.isLogged(self.quests, quest) and guide.unlockLevel(first) > level
+end
+
+-- Whether a step is too early. Where the character is, it does the quests that it has taken ahead of the
+-- route.
+function Journey:isLocked(position, level)
+    local step = self.steps[position]
+    if not level or guide.unlockLevel(step) <= level then return false end
+    local isThere = self.quests == guide.live and guide.isHere(step)
+    if not isThere or guide.unlockLevel(step, true) > level then return true end
+    for _, quest in ipairs(self.route.quests[position]) do
+        local isReady = step.cat ~= "turn-in" or guide.isReadyToTurnIn(self.quests, quest)
+        if isReady and self:isAhead(quest, level) then return false end
+    end
+    return true
+end
+
 -- The names of the quests in the log that are left out, and can be abandoned.
 function Journey:questsToAbandon()
     local names = {}
