@@ -112,7 +112,7 @@ void measure_install(const fs::path& place) {
         change_addon_folders(store, addons, {.archive = &archive, .plan = plan_install(archive.entries())});
     };
     const auto first = best_of(5, install, [&] { fs::remove_all(addons); });
-    const auto update = best_of(5, install);
+    const auto update = best_of(5, install, [&] { put(addons / "Addon0/Edited.lua", ""); });
     const auto bsdtar = best_of(
         5,
         [&] { run("bsdtar -xf " + zip.native() + " -C " + other.native()); },
