@@ -20,6 +20,7 @@
 //
 // What is a part stands in addon_parts.h. An update or a removal takes only what a record has, and a record
 // gains only what a file of CurseForge has. Of an add-on without a record, its number and its parts decide.
+// A record that does not know its file may have too much: for what it has, the other lines hold, too.
 namespace tallowick {
 
 // All that is known of a client's add-ons.

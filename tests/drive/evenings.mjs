@@ -220,6 +220,10 @@ class Evening {
       rows.find((one) => isOf(addon, one)) ?? rows.find(({ folders }) => folders.includes(addon.folders[0]));
     const { provider, externalId } = row;
     await this.call("rollback_addon", { provider, externalId });
+    return this.lastRollback();
+  }
+  /** The add-on that can be rolled back again. */
+  lastRollback() {
     const place = join(this.program.home, ".config/tallowick/rollback");
     const changed = (name) => statSync(join(place, name)).ctimeMs;
     const [newest] = readdirSync(place)
@@ -346,6 +350,23 @@ class Evening {
     return `${row.name} and back`;
   }
 
+  /** Some time later, perhaps over what the player has done since. */
+  async rollBackLate() {
+    const row = this.random.pick((await this.look()).filter(({ hasRollback }) => hasRollback));
+    if (!row) return;
+    const { provider, externalId } = row;
+    const before = this.read();
+    const isPartial = (error) => assert.match(error.message, /^Rolled back all but .*, which changed since/);
+    await this.call("rollback_addon", { provider, externalId }).catch(isPartial);
+    const back = this.lastRollback();
+    if (isLost(before, this.read())) {
+      await this.call("rollback_addon", back).catch(isPartial);
+      assertSame(this.read(), before, `${row.name} rolled back twice`);
+    }
+    await this.unpin();
+    return row.name;
+  }
+
   /** The program ends in the middle of a change. The next one finds the old or the new, and the way back. */
   async die() {
     const row = this.random.pick((await this.look()).filter(({ provider }) => provider !== "local"));
@@ -382,7 +403,7 @@ class Evening {
       "useOtherProgram",
       "makeModule",
     ];
-    const program = ["lookTwice", "updateAll", "install", "installZip", "uninstall", "die"];
+    const program = ["lookTwice", "updateAll", "install", "installZip", "uninstall", "rollBackLate", "die"];
     for (let step = 0; step < steps; ++step) {
       const deed = this.random.pick(step % 2 ? program : hand);
       this.story.push(deed);
