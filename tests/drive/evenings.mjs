@@ -356,11 +356,13 @@ class Evening {
     if (!row) return;
     const { provider, externalId } = row;
     const before = this.read();
-    const isPartial = (error) => assert.match(error.message, /^Rolled back all but .*, which changed since/);
-    await this.call("rollback_addon", { provider, externalId }).catch(isPartial);
-    const back = this.lastRollback();
-    if (isLost(before, this.read())) {
-      await this.call("rollback_addon", back).catch(isPartial);
+    const failure = await this.call("rollback_addon", { provider, externalId }).then(
+      () => {},
+      ({ message }) => message,
+    );
+    if (failure) assert.match(failure, /^Rolled back all but .*, which changed since/);
+    else if (isLost(before, this.read())) {
+      await this.call("rollback_addon", this.lastRollback());
       assertSame(this.read(), before, `${row.name} rolled back twice`);
     }
     await this.unpin();
