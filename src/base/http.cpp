@@ -149,7 +149,7 @@ void Transfer::prepare() {
     // After the machine has slept or changed its network, open connections are silent for ever. Only those of
     // HTTP/1.1 end with the request that meets the silence; one of HTTP/2 would spoil all later ones, too.
     set(CURLOPT_HTTP_VERSION, static_cast<long>(CURL_HTTP_VERSION_1_1));
-    set(CURLOPT_MAXAGE_CONN, 30L);
+    set(CURLOPT_MAXAGE_CONN, 15L);
     set(CURLOPT_CONNECTTIMEOUT, static_cast<long>(request_.connectLimit.count()));
     set(CURLOPT_LOW_SPEED_LIMIT, 100L);  // bytes a second, which the slowest line carries
     set(CURLOPT_LOW_SPEED_TIME, static_cast<long>(request_.silenceLimit.count()));
