@@ -271,6 +271,9 @@ it("enchants are proposed that the game has, for the role and for what is worn",
   expect(proposed("classic_anniversary", "Rogue", 16, "WEAPON")).toEqual(
     ["Mongoose", "Greater Agility (+20 Agility)", "Executioner"]); // prettier-ignore
   expect(proposed("classic_anniversary", "Rogue", 11), "enchanters only").toEqual([]);
+  expect([proposed("classic_anniversary", "Mage", 17), proposed("retail", "Mage", 17)], "only an orb").toEqual(
+    [[], []]); // prettier-ignore
+  expect(proposed("classic_anniversary", "Rogue", 17)).toContain("Mongoose");
   expect(proposed("classic", "Rogue", 7)).toEqual([
     "Shadowleather Leg Armor (+285 Agility, +165 Critical Strike)",
   ]);

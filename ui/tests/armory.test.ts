@@ -198,6 +198,9 @@ describe("gear", () => {
       ["Healing Spells +55", { healingPower: 55 }],
       ["Spell Damage +30", { spellPower: 30, healingPower: 30 }],
       ["+18 Healing and Spell Damage/+1% Spell Hit", { spellPower: 18, healingPower: 18, spellHitPct: 1 }],
+      ["Healing and Spell Damage +18/Spell Hit +1%", { spellPower: 18, healingPower: 18, spellHitPct: 1 }],
+      ["+9 Healing +3 Spell Damage and +4 Intellect", { healingPower: 9, spellPower: 3, intellect: 4 }],
+      ["+4 Intellect and +2 Mana every 5 seconds", { intellect: 4, mp5: 2 }],
       ["Chance on hit: Increases attack power by 60 for 10 sec.", {}],
     ]; // prettier-ignore
     for (const [line, told] of cases) expect(totalsOf(line), line).toEqual(gearTotals(told));

@@ -100,6 +100,11 @@ local GEAR = {
     DAMAGE_TEMPLATE = "%s - %s Damage",
     DPS_TEMPLATE = "(%s damage per second)",
     SHIELD_BLOCK_TEMPLATE = "%s Block",
+    EMPTY_SOCKET_BLUE = "Blue Socket",
+    EMPTY_SOCKET_META = "Meta Socket",
+    EMPTY_SOCKET_PRISMATIC = "Prismatic Socket",
+    EMPTY_SOCKET_RED = "Red Socket",
+    EMPTY_SOCKET_YELLOW = "Yellow Socket",
     ITEM_MOD_AGILITY = "%c%s Agility",
     ITEM_MOD_INTELLECT = "%c%s Intellect",
     ITEM_MOD_SPIRIT = "%c%s Spirit",
@@ -108,21 +113,32 @@ local GEAR = {
     ITEM_MOD_ATTACK_POWER = "Increases attack power by %s.",
     ITEM_MOD_BLOCK_RATING = "Increases your shield block by %s.",
     ITEM_MOD_CRIT_RATING = "Increases your critical strike by %s.",
+    ITEM_MOD_CRIT_SPELL_RATING = "Improves spell critical strike by %s.",
     ITEM_MOD_DEFENSE_SKILL_RATING = "Increases defense by %s.",
     ITEM_MOD_DODGE_RATING = "Increases your dodge by %s.",
     ITEM_MOD_EXPERTISE_RATING = "Increases your expertise by %s.",
+    ITEM_MOD_FERAL_ATTACK_POWER =
+        "Increases attack power by %s in Cat, Bear, Dire Bear, and Moonkin forms only.",
     ITEM_MOD_HASTE_RATING = "Increases your haste by %s.",
     ITEM_MOD_HIT_RATING = "Increases your hit by %s.",
+    ITEM_MOD_HIT_SPELL_RATING = "Improves spell hit by %s.",
     ITEM_MOD_MANA_REGENERATION = "Restores %s mana per 5 sec.",
     ITEM_MOD_MASTERY_RATING = "Increases your mastery by %s.",
     ITEM_MOD_PARRY_RATING = "Increases your parry by %s.",
+    ITEM_MOD_RANGED_ATTACK_POWER = "Increases ranged attack power by %s.",
     ITEM_MOD_SPELL_DAMAGE_DONE = "Increases damage done by magical spells and effects by up to %s.",
     ITEM_MOD_SPELL_HEALING_DONE = "Increases healing done by magical spells and effects by up to %s.",
     ITEM_MOD_SPELL_POWER = "Increases spell power by %s.",
 }
--- Enchantments of older clients have the number last: "Agility +15".
-local ATTRIBUTES = { AGILITY = "Agility", INTELLECT = "Intellect", SPIRIT = "Spirit", STAMINA = "Stamina",
-    STRENGTH = "Strength" }
+-- What else stands there is a number with one of these names: "+57 Haste". Some languages, and the
+-- enchantments of older clients, have the number last: "Agility +15".
+local NAMES = {
+    AGILITY_SHORT = "Agility", INTELLECT_SHORT = "Intellect", SPIRIT_SHORT = "Spirit", STAMINA_SHORT = "Stamina",
+    STRENGTH_SHORT = "Strength", ATTACK_POWER_SHORT = "Attack Power", SPELL_POWER_SHORT = "Spell Power",
+    CRIT_RATING_SHORT = "Critical Strike", HASTE_RATING_SHORT = "Haste", MASTERY_RATING_SHORT = "Mastery",
+    VERSATILITY = "Versatility", HIT_RATING_SHORT = "Hit", EXPERTISE_RATING_SHORT = "Expertise",
+    DODGE_RATING_SHORT = "Dodge", PARRY_RATING_SHORT = "Parry",
+}
 
 -- Before three digits a separator parts thousands, else it begins the decimals.
 local function inEnglish(number)
@@ -132,20 +148,24 @@ end
 
 -- The texts that differ from the English ones, as patterns for a whole line.
 local gear
+local SIGNED = "([+%%-]?" .. NUMBER .. ")"
 
 local function readGearTexts()
     gear = {}
     for name, english in pairs(GEAR) do
         local own = textOr(_G[name], english)
         if own ~= english then
-            local pattern = patternOf(own:gsub("%%%d?%$?c", ""), "([+%%-]?" .. NUMBER .. ")") .. "$"
+            local pattern = patternOf(own:gsub("%%%d?%$?c", ""), SIGNED) .. "$"
             gear[#gear + 1] = { pattern = pattern, english = english:gsub("%%c", "") }
         end
     end
-    for name, english in pairs(ATTRIBUTES) do
-        local own = textOr(_G["ITEM_MOD_" .. name .. "_SHORT"], english)
+    for name, english in pairs(NAMES) do
+        local own = textOr(_G["ITEM_MOD_" .. name], english)
         if own ~= english then
-            gear[#gear + 1] = { pattern = patternOf(own, "") .. " ([+]%d+)$", english = english .. " %s" }
+            -- Chinese has no blank between the two, and some equipment a full stop behind them.
+            local first = patternOf("%s " .. own, SIGNED):gsub(" ", " ?") .. "%.?$"
+            gear[#gear + 1] = { pattern = first, english = "%s " .. english }
+            gear[#gear + 1] = { pattern = patternOf(own .. " %s", SIGNED) .. "$", english = english .. " %s" }
         end
     end
 end
@@ -154,7 +174,7 @@ end
 -- does not know the player's language. Any other line stays as it is.
 function core.gearLine(line)
     if not gear then readGearTexts() end
-    if not gear[1] or not line:find("%d") then return line end
+    if not gear[1] then return line end
     local trigger = core.readLine(line, "ITEM_SPELL_TRIGGER_ONEQUIP")
     if trigger then
         local effect = line:sub(#trigger + 1):gsub("^%s+", "")
@@ -171,5 +191,8 @@ function core.gearLine(line)
             end))
         end
     end
-    return line
+    -- "+57 Haste (Reforged from Hit)"
+    local reforged = line:match("^([^(].-) ?%b()$") or line:match("^(.+)（.+）$")
+    local known = reforged and core.gearLine(reforged)
+    return known ~= reforged and known or line
 end

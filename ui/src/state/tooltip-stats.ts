@@ -112,7 +112,7 @@ const lineRules: [rule: RegExp, adds: Raises][] = [
   [rule("critical strike with all spells and attacks by #%"), anyCrit],
   [rule("critical strike with spells by #%", "^\\+#% Spell Critical"), ["spellCritPct"]],
   [rule("critical strike by #%", "^\\+#% Critical"), ["critPct"]],
-  [rule("Restores # mana per 5 sec", "\\+# MP5"), ["mp5"]],
+  [rule("(?:Restores |^\\+?)# mana (?:per|every) 5 sec", "\\+# MP5"), ["mp5"]],
   [rule("^#% Increased Critical (?:Damage|Effect)"), ["critDamagePct"]],
   [rule("Defense \\+#", "^\\+# Defense$"), ["defense"]],
   ...weaponSkills.map((skill): [RegExp, Raises] => [rule(`^Equip: Increased ${skill} \\+#`), [skill]]),
@@ -135,16 +135,16 @@ function addStatLine(totals: GearTotals, text: string, flavor: string): void {
 
 /** What helps healers gives a smaller part to damage, which is told in one breath. */
 const healing = /healing done by up to ([\d,]+) and damage done by up to ([\d,]+).*/i;
-const healingGem = /^(\+[\d,]+ Healing\W+(?:and )?\+?[\d,]+) Spell Damage/i;
-/** "+18 Spell Power & +1% Hit", "+12 Agility & 3% Increased Critical Damage". */
-const between = /\s*(?:&|\/|,|\band\b)\s*(?=\+)|\s*&\s*|\s+and\s+(?=\d+%)/;
+const healingGem = /^(\+[\d,]+ Healing)\W+(?:and )?\+?([\d,]+) Spell Damage/i;
+/** "+18 Spell Power & +1% Hit", "+12 Agility & 3% Increased Critical Damage", "Defense +7/Stamina +10". */
+const between = /\s*(?:&|\/|,|\band\b)\s*(?=\+)|\s*&\s*|\s+and\s+(?=\d+%)|(?<=\+\d+%?)\s*\/\s*/;
 
 /** One line may tell two things. Older games put the number behind: "Agility +15". */
 function thingsIn(line: string): string[] {
   return line
     .replace(/^Equip: Increases (?=healing done by up to)/, "")
     .replace(healing, "+$1 Healing & +$2 Damage Spells")
-    .replace(healingGem, "$1 Damage Spells")
+    .replace(healingGem, "$1 & +$2 Damage Spells")
     .replace(/^(\+[^(]+) \(.*\)$/, "$1") // "+409 Mastery (Reforged from Haste)"
     .replace(/^[^+(]+ \((\+.*)\)$/, "$1") // "Greater Agility (+12 Agility)"
     .split(between)

@@ -6,6 +6,8 @@ import { tableByGame } from "../../bridge/game-table";
 import type { StatSet } from "../item-stats";
 import { itemStatTotals } from "../tooltip-stats";
 import {
+  canCarryShield,
+  fightsWithPairs,
   isShot,
   isTwoHanded,
   isWeapon,
@@ -42,13 +44,17 @@ const bodyParts: Record<number, string> = {
   [rangedPlace]: "ranged",
 };
 
-/** What the table calls the things that are worn there. */
-function thingsFor(place: number, worn: Gear | undefined, flavor: string): string[] {
+/** What the table calls the things that are worn there, or could be. */
+function thingsFor(wearer: Wearer, place: number, worn: Gear | undefined): string[] {
   if (place !== mainHand && place !== offHand) return [bodyParts[place] ?? ""];
-  if (!worn) return place === mainHand ? ["weapon", "two-hand weapon"] : ["weapon", "shield", "off hand"];
+  if (!worn && place === mainHand) return ["weapon", "two-hand weapon"];
+  if (!worn) {
+    const shield = canCarryShield(wearer) ? ["shield"] : [];
+    return ["off hand", ...shield, ...(fightsWithPairs(wearer) ? ["weapon"] : [])];
+  }
   if (!isWeapon(worn)) return [kindOf(worn) === "Shield" ? "shield" : "off hand"];
   if (isShot(kindOf(worn))) return ["ranged", "weapon"];
-  return isTwoHanded(worn, flavor) ? ["weapon", "two-hand weapon"] : ["weapon"];
+  return isTwoHanded(worn, wearer.flavor) ? ["weapon", "two-hand weapon"] : ["weapon"];
 }
 
 // --- What ---
@@ -121,7 +127,7 @@ export function suggestionsFor(wearer: Wearer, weights: StatSet, place: number, 
   if (!enchantable(flavor).some(({ places }) => places.includes(place))) return [];
   const always = isFirstGame(flavor) ? enchantSuggestions[place] : undefined;
   if (always) return always.map((text) => ({ text, told: "" }));
-  const things = thingsFor(place, worn, flavor);
+  const things = thingsFor(wearer, place, worn);
   const role = roleOf(className, weights);
   return enchantsOf(flavor)
     .filter((one) => one.things.some((thing) => things.includes(thing)) && isOpenTo(one, className))
