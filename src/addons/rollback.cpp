@@ -24,11 +24,11 @@ void spare_unrecorded(std::vector<std::string>& folders, const WowClient& client
 // The records that come back with what a change took: first that of the add-on itself, or of what was in its
 // place.
 std::vector<TrackedAddon> returning_records(
-    const ChangedAddons& change, const TrackedAddon& own, const std::vector<TrackedAddon>& now) {
+    const ChangedAddons& change, const TrackedAddon& own, const std::vector<TrackedAddon>& changedSince) {
     const auto is_own = [&](const TrackedAddon& addon) { return addon.is(own.provider, own.externalId); };
     auto records = change.replaced;
     std::erase_if(records, [&](const TrackedAddon& addon) {
-        return !is_own(addon) && find_addon(now, addon.provider, addon.externalId) != nullptr;
+        return find_addon(changedSince, addon.provider, addon.externalId) != nullptr;
     });
     std::ranges::stable_partition(records, is_own);
     return records;
@@ -59,16 +59,18 @@ std::vector<std::string> rollback_addon(
         have_common(held.folders(), taken) || have_common(held.folders(), change.arriving);
 
     // Other add-ons that were changed since stay as they are, with the folders that they share.
-    std::vector<std::string> staying, changedSince;
-    const auto now = store.tracked_addons_for_client(client.addonsPath);
-    for (const auto& addon : now) {
-        if (addon.is(provider, externalId) || addon.change <= change.number) continue;
+    auto changedSince = store.tracked_addons_for_client(client.addonsPath);
+    std::erase_if(changedSince, [&](const TrackedAddon& addon) {
+        return addon.is(provider, externalId) || addon.change <= change.number;
+    });
+    std::vector<std::string> staying, incomplete;
+    for (const auto& addon : changedSince) {
         staying.insert(staying.end(), addon.folders.begin(), addon.folders.end());
-        if (have_common(addon.folders, taken)) changedSince.push_back(addon.name);
+        if (have_common(addon.folders, taken)) incomplete.push_back(addon.name);
     }
     const auto record = [&](PersistedState& state, ChangedAddons& rollback) {
         auto& list = client_list(state, client.addonsPath);
-        auto back = returning_records(change, own, now);
+        auto back = returning_records(change, own, changedSince);
         if (back.empty() && held.tracked()) {  // the player had unpacked it by hand
             back.push_back(own);
             back.front().folders = rollback.arriving;
@@ -76,7 +78,7 @@ std::vector<std::string> rollback_addon(
         }
         if (!back.empty()) back.front().pinned |= isReplaced;  // or the next update would undo it
         rollback.snapshot = snapshot_of(back.empty() ? own : back.front());
-        if (!changedSince.empty()) rollback.number = change.number;  // what waits is as old as it was
+        if (!incomplete.empty()) rollback.number = change.number;  // what waits is as old as it was
         std::erase_if(list, [&](const TrackedAddon& addon) { return addon.is(provider, externalId); });
         for (const auto& addon : back) upsert_tracked_addon(list, addon);
     };
@@ -89,8 +91,8 @@ std::vector<std::string> rollback_addon(
     const bool isExchanged = change_addon_folders(store,
         client.addonsPath,
         {.archive = &snapshot, .plan = plan, .leaving = without(leaving, staying), .record = record});
-    if (!changedSince.empty())
-        throw Failure("Rolled back all but " + join(changedSince, ", ") + ", which changed since.");
+    if (!incomplete.empty())
+        throw Failure("Rolled back all but " + join(incomplete, ", ") + ", which changed since.");
     if (!isExchanged) drop_rollback_snapshot(snapshot_of(own));  // there is no other version to go back to
     return plan.addons;
 }

@@ -265,6 +265,16 @@ TEST_F(Install, AnArchiveOfThePlayersOwnIsKnownByItsVersion) {
     EXPECT_EQ(store.tracked_addons_for_client(client.addonsPath).size(), 2u);
 }
 
+TEST_F(Install, ARollbackBringsBackTheRecordsOfAllThatChanged) {
+    install();
+    const auto before = record("other");
+    write_file(home.path() / "my.zip", archive({{"My/My.toc", ""}, {"Shared/Shared.toc", "## Version: 3"}}));
+    install_local_zip(store, client, home.path() / "my.zip");
+    EXPECT_EQ(record("other").installedVersion, "3");
+    rollback_addon(store, client, Provider::local, "My");
+    EXPECT_EQ(record("other"), before);
+}
+
 // What an archive of the player's took is kept by its folder, until a scan knows whose that is.
 TEST_F(Install, ARollbackBringsBackWhatTheLastChangeTook) {
     write_file(home.path() / "my.zip", archive({{"My/My.toc", "## Version: 1.5"}}));
