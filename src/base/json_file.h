@@ -76,8 +76,12 @@ private:
         const auto parts = readable_parts(damaged, read_json<JsonValue>(write_json(Content{})), reads);
         auto content = *parse(write_json(parts));
         if (has_members_of(parts, damaged)) return {std::move(text), std::move(content)};  // nothing is lost
-        text = write_pretty_json(content, protection());
-        error = replace_damaged_file(path_, text);
+        try {
+            text = write_pretty_json(content, protection());
+            error = replace_damaged_file(path_, text);
+        } catch (const std::system_error& failed) {  // no secret can be protected
+            error = failed.code();
+        }
         return {std::move(text), std::move(content)};
     }
 

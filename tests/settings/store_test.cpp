@@ -73,6 +73,11 @@ TEST_F(StoreTest, LosesNoMoreThanWhatItDoesNotKnow) {
         R"("preferredProvider":"new_forge","closeToTray":false,"customPacks":[)"
         R"({"id":"p","name":"Raid","tagline":"","flavor":"retail","addons":[)" +
             unknown + "," + addon + "]}]}");
+    const auto locked = folder.path() / "tallowick" / "secret.key";
+    fs::create_directories(locked);  // nothing can be protected, as on a full disk
+    EXPECT_EQ(store.read_config().curseforgeApiKey, "key");
+    EXPECT_THROW(store.update_config([](AppConfig&) {}), Failure);
+    fs::remove_all(locked);
     const auto config = store.read_config();
     EXPECT_EQ(config.curseforgeApiKey, "key");
     EXPECT_THAT(config.customPaths, ElementsAre("/games"));
