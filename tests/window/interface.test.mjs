@@ -312,11 +312,16 @@ test("a dialog opened with the keyboard, from a menu or the palette, gives the k
   );
 });
 
-test("what the keyboard reaches in a small window lies below no footer and no tabs", async () => {
+test("in a small window keys scroll the page, and what they reach lies below no footer and no tabs", async () => {
   const program = await openClient("Classic Era");
   const [window] = await program.windows();
   await desktop.run("xdotool", "windowsize", window, "780", "520");
   await until("the small window", () => program.evaluate(() => innerWidth === 780));
+  await program.click(".nav-item", "Addons");
+  await desktop.press(window, "key", "Page_Down"); // which leaves the sidebar for the list
+  await until("the next rows", () =>
+    program.evaluate(() => document.querySelector(".stage-content").scrollTop > 0),
+  );
   const covered = () => {
     const reached = document.activeElement;
     const { x, y, width, height } = reached.getBoundingClientRect();

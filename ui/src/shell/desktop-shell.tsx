@@ -12,6 +12,7 @@ import { forgetPlace, keepKeyboardPlace, rememberPlace } from "./keyboard-place"
 import { Overlays } from "./overlays";
 import { ProfileBanner } from "./profile-banner";
 import { isShortcut } from "./shortcut";
+import { leadToScroller } from "./scroll-keys";
 import { Sidebar } from "./sidebar";
 import { Toast } from "./toast";
 import { UpdateBanner } from "./update-banner";
@@ -69,6 +70,7 @@ type Hearing = [event: string, listener: (event: any) => void, before?: boolean]
 const touches = ["pointermove", "pointerdown", "wheel", "keydown"];
 const listeners: Hearing[] = [
   ["keydown", onKeyDown],
+  ["keydown", leadToScroller],
   ["mousedown", closeMenuOutside],
   ["focusin", closeMenuOutside],
   ["mouseover", tellWholeText],
