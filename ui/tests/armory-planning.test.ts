@@ -257,6 +257,15 @@ it("equal gear makes no difference, in whichever language it was seen", () => {
   expect(changes).toEqual(["Intellect 10", "Spell Crit 0.2"]);
 });
 
+it("armor of Retail has the attribute of the plan's specialization, whoever saw it first", async () => {
+  const { toldTo } = await import("../src/state/armory/worth");
+  const item = { equipLoc: "INVTYPE_CHEST", tooltipLines: ["+1,212 Agility", "+345 Stamina"] };
+  const druid = { className: "Druid", level: 90, flavor: "retail" };
+  const [feral, balance] = weightPresetsFor("Druid").map(({ weights }) => toldTo(druid, weights, item));
+  expect(feral).toEqual(item);
+  expect(balance!.tooltipLines).toEqual(["+1,212 Intellect", "+345 Stamina"]);
+});
+
 it("enchants are proposed that the game has, for the role and for what is worn", async () => {
   const { enchantOf, suggestionsFor } = await import("../src/state/armory/enchants");
   const proposed = (flavor: string, className: string, place: number, equipLoc?: string) =>

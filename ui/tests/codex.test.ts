@@ -1,6 +1,7 @@
 import { effect } from "@preact/signals";
 import { expect, test, vi } from "vitest";
 import { chatText, itemLinkCommand } from "../src/format";
+import { tellingLines } from "../src/state/codex/compare";
 import { upgradeFor } from "../src/state/codex/upgrades";
 import { canWear, canWearIn } from "../src/state/wearing";
 import { atMost } from "../src/state/work";
@@ -247,6 +248,28 @@ test("an item is compared with the weaker of what a character wears there", () =
   };
   const powerFor = (className: string) => upgradeFor(claws, { ...hero, className }).changes.length;
   expect([powerFor("Druid"), powerFor("Warrior")]).toEqual([1, 0]);
+});
+
+test("items stand side by side with what tells them apart, thousands of armor and damage too", () => {
+  const telling = ["1,234 Armor", "1,012 - 1,890 Damage   Speed 3.60", "+212 Agility", "Equip: Sings."];
+  const tooltipLines = ["Binds when picked up", ...telling, "Durability 55 / 55"];
+  expect(tellingLines({ tooltipLines })).toEqual(telling);
+});
+
+test("armor of Retail is compared by the attribute of the character, whoever saw it first", () => {
+  const [flavor, equipLoc] = ["retail", "INVTYPE_CHEST"];
+  const druid = { name: "A", realm: "B", level: 90, className: "Druid", specName: "Balance" };
+  const robe = { slot: 5, itemId: 1, itemLevel: 250, name: "Robe", quality: 4, equipLoc };
+  const equipment = [{ ...robe, tooltipLines: ["+1,200 Intellect", "+345 Stamina"] }];
+  const ofARogue = {
+    id: 2,
+    flavor,
+    equipLoc,
+    itemLevel: 259,
+    tooltipLines: ["+1,212 Agility", "+345 Stamina"],
+  };
+  const { changes } = upgradeFor(ofARogue, { ...druid, equipment });
+  expect(changes.map(({ label, delta }) => `${label} ${delta}`)).toEqual(["Intellect 12"]);
 });
 
 test("a weapon is compared with the weapon of who fights with one, and with the weaker of two", () => {

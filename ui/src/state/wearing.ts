@@ -18,6 +18,8 @@ export interface Wearer {
   flavor: string;
 }
 
+const linesOf = ({ tooltipLines }: Gear): readonly string[] => tooltipLines ?? [];
+
 /** From which expansion on something holds. */
 const talentsForPairs = 2;
 const moreWeapons = 3;
@@ -73,6 +75,31 @@ export function placesOf(equipLoc: string | undefined, flavor: string): number[]
   if (!own.includes(rangedPlace) || hasRangedPlace(flavor)) return own;
   return word.startsWith("RANGED") ? [mainHand] : [];
 }
+
+/** Retail's armor has the attribute that its wearer needs. Other gear has the same one for everybody. */
+const suiting = [1, 3, 5, 6, 7, 8, 9, 10, 15];
+export const suitsItsWearer = ({ equipLoc }: Gear, flavor: string): boolean =>
+  flavor === "retail" && placesOf(equipLoc, flavor).some((place) => suiting.includes(place));
+
+const attribute = /(?<=^\+[\d,]+ )(?:Strength|Agility|Intellect)$/;
+
+/** An item as its tooltip reads for somebody who needs this attribute, and not for whoever saw it first. */
+export const withAttribute = <Item extends Gear>(
+  item: Item,
+  own: string | undefined,
+  flavor: string,
+): Item =>
+  own && suitsItsWearer(item, flavor)
+    ? { ...item, tooltipLines: linesOf(item).map((line) => line.replace(attribute, own)) }
+    : item;
+
+/** The one that a character's own gear tells. */
+export const attributeIn = (equipment: readonly Gear[], flavor: string): string | undefined =>
+  equipment
+    .filter((worn) => suitsItsWearer(worn, flavor))
+    .flatMap(linesOf)
+    .map((line) => attribute.exec(line)?.[0])
+    .find(Boolean);
 
 // --- Kinds ---
 

@@ -8,6 +8,7 @@ import { suggestionsFor } from "../../state/armory/enchants";
 import { gearSlot, type GearSlot } from "../../state/armory/gear";
 import { findGear, itemFor, rankGear, type Candidate, type Ranked } from "../../state/armory/picking";
 import * as planner from "../../state/armory/planner";
+import { toldTo } from "../../state/armory/worth";
 import { tenths, type StatSet } from "../../state/item-stats";
 import {
   firstPresetFor,
@@ -222,7 +223,7 @@ function Search({ meta, enchant, weighing }: SearchProps) {
   const equip = async (candidate: Ranked) => {
     const read = () => itemFor(candidate.place, flavor, candidate.result, enchant.value);
     if (!(await chosen.ask(read))) return;
-    planner.equip(chosen.value!);
+    planner.equip(toldTo(draft.value, weights, chosen.value!));
     close();
   };
   return (

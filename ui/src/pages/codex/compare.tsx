@@ -1,5 +1,5 @@
 import type { CodexItemDetail } from "../../bridge/codex";
-import { clearCompared, compared, isOpen, toggleCompared } from "../../state/codex/compare";
+import { clearCompared, compared, isOpen, tellingLines, toggleCompared } from "../../state/codex/compare";
 import { priceOf } from "../../state/market/price-of";
 import { CopperPrice } from "../../widgets/game/price";
 import { ThingLink } from "./links";
@@ -27,14 +27,10 @@ export const CompareDrawer = () => (
   </section>
 );
 
-/** What tells two items apart. */
-const telling = /^(\+|equip:|use:|\d* ?armor|speed|\d+\s*-\s*\d+ damage)/i;
-
 function ComparedItem({ item }: { item: CodexItemDetail }) {
   const { id, name, icon, typeLabel, subtypeLabel, itemLevel, reqLevel, market, sellCopper } = item;
   const drop = item.droppedBy?.[0];
   const copper = priceOf(id, market?.latestCopper);
-  const lines = (item.tooltipLines ?? []).map((line) => line.trim()).filter((line) => telling.test(line));
   return (
     <article>
       <header>
@@ -54,7 +50,7 @@ function ComparedItem({ item }: { item: CodexItemDetail }) {
             : "—",
         }}
       />
-      {lines.slice(0, 6).map((line) => (
+      {tellingLines(item).map((line) => (
         <p key={line}>{line}</p>
       ))}
     </article>

@@ -5,6 +5,7 @@ import { itemCachePut } from "../codex/entries";
 import { sourceOf } from "../codex/source";
 import { statDeltas, type StatDelta } from "../item-stats";
 import { gemsFor, itemStatTotals, socketsOf } from "../tooltip-stats";
+import { attributeIn, withAttribute } from "../wearing";
 import { gearSlots, type GearSlot } from "./gear";
 import type { Sheet } from "./sheet";
 import { estimateCharacterStats } from "./stats";
@@ -82,7 +83,10 @@ function withGems(item: EquippedItem, worn: readonly EquippedItem[], flavor: str
  * same item is read once, as the character's tooltips may be in another language.
  */
 export function gearDeltas({ className, level, flavor, equipment }: Sheet, wanted: Sheet): StatDelta[] {
-  const filled = wanted.equipment.map((item) => withGems(item, equipment, flavor));
+  const attribute = attributeIn(equipment, flavor);
+  const filled = wanted.equipment.map((item) =>
+    withGems(withAttribute(item, attribute, flavor), equipment, flavor),
+  );
   const linesOf = new Map(filled.map(({ itemId, tooltipLines }) => [itemId, tooltipLines]));
   const worn = equipment.map((item) => ({
     ...item,

@@ -12,7 +12,8 @@ import {
   kindOf,
   mainHand,
   offHand,
-  placesOf,
+  suitsItsWearer,
+  withAttribute,
   type Gear,
   type Wearer,
 } from "../wearing";
@@ -24,17 +25,13 @@ import { damageShare, skillGain, type Worn } from "./weapons";
 /** From this expansion on a class lives from one attribute, which gives what several gave before. */
 const oneAttribute = 4;
 
-/** The places of armor, which shows each wearer his own attribute. Other gear shows everybody the same one. */
-const changing = [1, 3, 5, 6, 7, 8, 9, 10, 15];
-
 const mainAttributes = ["strength", "agility", "intellect"] as const;
 type Attribute = (typeof mainAttributes)[number];
 
-/** Retail's armor has the attribute that its wearer needs, whichever the tooltip showed to somebody else. */
+/** With each attribute that its wearer may need. */
 export function gearOf(item: Gear & { enchantText?: string }, flavor: string): GearTotals {
   const totals = itemStatTotals(item, flavor);
-  const changes = placesOf(item.equipLoc, flavor).some((place) => changing.includes(place));
-  if (flavor !== "retail" || !changes) return totals;
+  if (!suitsItsWearer(item, flavor)) return totals;
   const attribute = Math.max(totals.strength, totals.agility, totals.intellect);
   return { ...totals, strength: attribute, agility: attribute, intellect: attribute };
 }
@@ -56,6 +53,12 @@ function attributeOf({ className, flavor }: Wearer, weights: StatSet): Attribute
   if (isCaster(weights)) return "intellect";
   return armorOf(className) === "Plate" ? "strength" : "agility";
 }
+
+/** An item as its tooltip reads for this wearer. */
+export const toldTo = <Item extends Gear>(wearer: Wearer, weights: StatSet, item: Item): Item => {
+  const own = attributeOf(wearer, weights);
+  return withAttribute(item, statKeys.find(([key]) => key === own)?.[1], wearer.flavor);
+};
 
 /** The item has the attribute of other classes, and not of this one. */
 export function isForOthers(wearer: Wearer, weights: StatSet, totals: GearTotals): boolean {

@@ -11,6 +11,15 @@ const isOfThisGame = ({ flavor }: CodexItemDetail): boolean => flavor === servic
 export const compared = computed(() => pinned.value.filter(isOfThisGame));
 export const isOpen = signal(false);
 
+const telling = /^(\+|equip:|use:|[\d,]* ?armor|speed|[\d,]+\s*-\s*[\d,]+ damage)/i;
+
+/** What tells two items apart. */
+export const tellingLines = ({ tooltipLines }: Pick<CodexItemDetail, "tooltipLines">): string[] =>
+  (tooltipLines ?? [])
+    .map((line) => line.trim())
+    .filter((line) => telling.test(line))
+    .slice(0, 6);
+
 const change = (items: readonly CodexItemDetail[]): void =>
   void (pinned.value = [...pinned.value.filter((item) => !isOfThisGame(item)), ...items]);
 

@@ -6,7 +6,16 @@ import { serviceFlavor as flavor } from "../clients";
 import { forClass, statDeltas, type StatDelta } from "../item-stats";
 import { byKey } from "../keyed";
 import { gemsFor, itemStatTotals, socketsOf, withoutEnchant } from "../tooltip-stats";
-import { isWeapon, mainHand, offHand, placesOf, shirtAndTabard, type Gear } from "../wearing";
+import {
+  attributeIn,
+  isWeapon,
+  mainHand,
+  offHand,
+  placesOf,
+  shirtAndTabard,
+  withAttribute,
+  type Gear,
+} from "../wearing";
 
 // What an item would change for the player's own characters.
 
@@ -100,7 +109,8 @@ export function upgradeFor(item: Wearable, { className, equipment = [] }: OwnCha
 
   const totalsOf = (tooltipLines: Gear["tooltipLines"]) =>
     forClass(className, itemStatTotals({ tooltipLines }, item.flavor));
-  const { own, count } = socketsOf(item, item.flavor);
+  const seen = withAttribute(item, attributeIn(equipment, item.flavor), item.flavor);
+  const { own, count } = socketsOf(seen, item.flavor);
   const { gems } = socketsOf(worn ?? {}, item.flavor);
   const changes = statDeltas(totalsOf(worn?.tooltipLines), totalsOf([...own, ...gemsFor(count, gems)])).slice(
     0,
