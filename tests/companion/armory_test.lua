@@ -32,6 +32,15 @@ test("reputations are listed once, hidden ones too, and kept when none are found
     end
 end)
 
+test("what fills the bar of a class of Retail has its name", function()
+    for power, name in pairs { [0] = "Mana", "Rage", [8] = "Astral Power", [17] = "Fury" } do
+        local game = Game.new()
+        game.world.player.powerType = power
+        game:login(120105):advance(5)
+        same(name, armory(game).stats.powerType)
+    end
+end)
+
 test("a burst of events is answered by one capture, and factions may come late", function()
     local game, captures = Game.new():login(11509), 0
     game:advance(5)

@@ -6,6 +6,7 @@ local captureEquipment, captureTalents = core.captureEquipment, core.captureTale
 
 local powerTypes = {
     [1] = "Rage", [2] = "Focus", [3] = "Energy", [6] = "Runic Power",
+    [8] = "Astral Power", [11] = "Maelstrom", [13] = "Insanity", [17] = "Fury",
     RAGE = "Rage", FOCUS = "Focus", ENERGY = "Energy", RUNIC_POWER = "Runic Power",
 }
 local attributes = { "strength", "agility", "stamina", "intellect", "spirit" }

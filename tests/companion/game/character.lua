@@ -34,7 +34,8 @@ return function(game, world, client)
         UnitArmor = function() return 100, player.armor or 100 end,
         UnitAttackPower = function() return player.attackPower or 50, 10, -5 end,
         UnitPowerType = function()
-            return player.powerType or 1, player.powerType == 0 and "MANA" or "RAGE"
+            local power = player.powerType or 1
+            return power, ({ [0] = "MANA", "RAGE", [8] = "LUNAR_POWER", [17] = "FURY" })[power]
         end,
         UnitPowerMax = stat("power", 100),
         GetSpellBonusDamage = function(school) return (player.spellDamage or {})[school] or 0 end,

@@ -92,7 +92,12 @@ function SlotCard({ meta, item, flavor, onSelect }: SlotCardProps) {
 
 // --- The middle ---
 
-const powerColors: Record<string, string> = { Rage: "#ef4444", Energy: "#e2b80f", "Runic Power": "#38bdf8" };
+const powerColors: Record<string, string> = {
+  Rage: "#ef4444",
+  Energy: "#e2b80f",
+  "Runic Power": "#38bdf8",
+  Fury: "#c942fd",
+};
 
 const whole = (value: number | undefined): string => (value ? formatNumber(value) : "—");
 const percent = (value: number, digits = 2): string => `${value.toFixed(digits)}%`;
@@ -137,6 +142,7 @@ export function CenterPanel({ sheet, renderUrl, avatarUrl, professions }: Center
   const { flavor, className, level, race, averageLevel, stats, isEstimate } = sheet;
   const powerType = stats.powerType || "Mana";
   const isGearAlone = isEstimate && !hasFormulas(flavor);
+  const isTold = (value: number | undefined) => some(value) || !isGearAlone;
   return (
     <div class="gear-center" style={{ "--accent": classColor(className) }}>
       <div class="gear-stage">
@@ -151,12 +157,16 @@ export function CenterPanel({ sheet, renderUrl, avatarUrl, professions }: Center
         <small>Average Item Level: {averageLevel || "—"}</small>
       </div>
       <div class="gear-bars">
-        <span class="gear-power">
-          Health <b>{whole(stats.health)}</b>
-        </span>
-        <span class="gear-power" style={{ "--power": powerColors[powerType] ?? "#3b82f6" }}>
-          {powerType} <b>{whole(stats.power)}</b>
-        </span>
+        {isTold(stats.health) && (
+          <span class="gear-power">
+            Health <b>{whole(stats.health)}</b>
+          </span>
+        )}
+        {isTold(stats.power) && (
+          <span class="gear-power" style={{ "--power": powerColors[powerType] ?? "#3b82f6" }}>
+            {powerType} <b>{whole(stats.power)}</b>
+          </span>
+        )}
       </div>
       <h3>
         Character Attributes{" "}

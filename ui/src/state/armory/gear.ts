@@ -92,7 +92,7 @@ const powerTypes: Record<string, string> = {
   Druid: "Mana",
   "Death Knight": "Runic Power",
   Monk: "Energy",
-  "Demon Hunter": "Rage",
+  "Demon Hunter": "Fury",
   Evoker: "Mana",
 };
 export const armoryClasses: readonly ClassInfo[] = Object.entries(powerTypes).map(([name, powerType]) => ({

@@ -63,7 +63,7 @@ const otherBase: ClassBase = [90, 90, 95, 85, 80, 1500, 1400];
 
 const strongClasses = ["Warrior", "Paladin", "Shaman", "Druid"];
 const agileClasses = ["Rogue", "Hunter"];
-const fullBars = ["Rage", "Energy", "Runic Power"];
+const fullBars = ["Rage", "Energy", "Runic Power", "Fury"];
 
 /** What attributes make of a character is known for the first game alone. */
 export const hasFormulas = isFirstGame;
