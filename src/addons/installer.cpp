@@ -242,7 +242,7 @@ private:
 
 bool change_addon_folders(AppStore& store, const fs::path& addonsFolder, const FolderChange& change) {
     const auto& [archive, plan, leaving, record] = change;
-    if (!plan.addons.empty() && create_addons_folder(addonsFolder))
+    if (create_addons_folder(addonsFolder))
         throw Failure("Could not access your World of Warcraft AddOns folder.");
     finish_interrupted_installs(store, addonsFolder);
     if (archive != nullptr && !archive->fits_into(addonsFolder))

@@ -129,6 +129,8 @@ TEST_F(Installer, MakesFoldersThatWereDeletedButNoGameWhoseDiskIsAway) {
     write_file(game / "Wow.exe", "");
     install(newVersion, there);
     EXPECT_TRUE(fs::exists(there / "My"));
+    fs::remove_all(there);
+    EXPECT_FALSE(change_addon_folders(store, there, {.leaving = {"My"}}));
 }
 
 TEST_F(Installer, ReplacesAFolderThatDiffersInLetterCase) {

@@ -217,7 +217,7 @@ class Evening {
   async rollBack(addon) {
     const rows = (await this.look()).filter(({ hasRollback }) => hasRollback);
     const row =
-      rows.find((one) => isOf(addon, one)) ?? rows.find(({ folders }) => folders.includes(addon.folders[0]));
+      rows.find(({ folders }) => folders.includes(addon.folders[0])) ?? rows.find((one) => isOf(addon, one));
     const { provider, externalId } = row;
     await this.call("rollback_addon", { provider, externalId });
     return this.lastRollback();
