@@ -253,6 +253,11 @@ it("equal gear makes no difference, in whichever language it was seen", () => {
   expect(gearDeltas(gemmed, bare), "with the gems that are there").toMatchObject([
     { label: "Stamina", delta: 8 },
   ]);
+  const retail = (...lines: string[]) => ({ ...legs(...lines), flavor: "retail" });
+  expect(gearDeltas(retail("+46 Mastery"), retail("+92 Mastery", "+54 Versatility"))).toMatchObject([
+    { label: "Mastery", delta: 1 },
+    { label: "Versatility", delta: 1 },
+  ]);
   const changes = gearDeltas(sheet("+12 Ausdauer"), wanted).map(({ label, delta }) => `${label} ${delta}`);
   expect(changes).toEqual(["Intellect 10", "Spell Crit 0.2"]);
 });

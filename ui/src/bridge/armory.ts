@@ -74,6 +74,9 @@ export interface StatBlock {
   dodgePct: number;
   parryPct: number;
   blockPct: number;
+  /** What gear of later games gives. The server keeps neither. */
+  masteryPct?: number;
+  versatilityPct?: number;
 }
 
 /** What characters and builds tell alike. Old ones, and those that an add-on brought, lack some of it. */

@@ -82,7 +82,7 @@ export type GearTotals = StatSet & Record<(typeof unweighed)[number], number>;
 export const gearTotals = (given: Partial<GearTotals> = {}): GearTotals =>
   ({ ...statSet(), ...Object.fromEntries(unweighed.map((key) => [key, 0])), ...given }) as GearTotals;
 
-/** What no character sheet has. */
+/** What no character sheet of the first games has. */
 const onlyWeighed = ["weaponSkill", "masteryPct", "versatilityPct"] as const;
 type SheetStats = Omit<StatSet, (typeof onlyWeighed)[number]>;
 export const statsIn = (totals: GearTotals): SheetStats =>

@@ -122,6 +122,8 @@ function attributeRows(stats: Partial<StatBlock>, isGearAlone: boolean): [label:
     ["Spell Crit", stats.spellCritPct, percent],
     ["+Hit Bonus", stats.hitPct, (hit) => `+${percent(hit, 1)}`, true],
     ["Haste", stats.hastePct, percent, true],
+    ["Mastery", stats.masteryPct, percent, true],
+    ["Versatility", stats.versatilityPct, percent, true],
     ["Mana / 5s", stats.mp5, formatNumber, true],
     ["Defense", stats.defense, formatNumber, true],
     ["Dodge", stats.dodgePct, percent, true],

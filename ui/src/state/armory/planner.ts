@@ -164,13 +164,14 @@ export const problem = computed(() => (isOfThis() ? answered.problem.value : "")
 
 function buildToSave(): ArmoryBuildSave {
   const { title, notes, link, ...build } = draft.value;
+  const { masteryPct, versatilityPct, ...told } = stats.value;
   return {
     code: link.value,
     ...build,
     title: title.trim(),
     notes: notes.trim(),
     talents: talents.value,
-    stats: stats.value,
+    stats: told,
   };
 }
 

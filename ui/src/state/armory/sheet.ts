@@ -48,12 +48,13 @@ export interface Sheet {
 
 const some = (value: number | null | undefined): boolean => (value ?? 0) > 0;
 
-function sheetOf(given: GearSheet): Sheet {
+function sheetOf(given: GearSheet, isBuild: boolean): Sheet {
   const className = given.className?.trim() || "Warrior";
   const level = given.level || maxLevelFor(given.flavor);
   const equipment = (given.equipment ?? []).map((item) => withoutEnchant({ ...unknownItem, ...item }));
   const stats = given.stats ?? {};
-  const isTold = some(stats.health) || some(stats.stamina) || some(stats.armor);
+  // What a plan's gear gives is read anew where nobody knows what a character makes of it.
+  const isTold = some(stats.health) || (!isBuild && (some(stats.stamina) || some(stats.armor)));
   return {
     flavor: normalizeFlavor(given.flavor),
     className,
@@ -92,8 +93,8 @@ export interface Shown<Record> {
   sheet: Sheet;
 }
 
-function shown<Record extends GearSheet>(record: Record): Shown<Record> {
-  const sheet = sheetOf(record);
+function shown<Record extends GearSheet>(record: Record, isBuild = false): Shown<Record> {
+  const sheet = sheetOf(record, isBuild);
   keepTooltips(sheet);
   return { record, sheet };
 }
@@ -101,7 +102,7 @@ function shown<Record extends GearSheet>(record: Record): Shown<Record> {
 export const readCharacter = async (realm: string, name: string, flavor: string) =>
   shown(await webApi.getArmoryCharacter<ArmoryCharacter>(realm, name, flavor));
 
-export const readBuild = async (code: string) => shown(await webApi.getArmoryBuild<ArmoryBuild>(code));
+export const readBuild = async (code: string) => shown(await webApi.getArmoryBuild<ArmoryBuild>(code), true);
 
 /** How long ago a character was brought here. */
 export function syncedAgo(seconds: number | null | undefined): string {

@@ -76,9 +76,9 @@ function statsOfGear(
 ): StatBlock {
   const totals = gearTotals();
   for (const item of equipment) addItem(totals, item, flavor);
-  const { health, mana } = totals;
+  const { health, mana, masteryPct, versatilityPct } = totals;
   const power = fullBars.includes(powerType) ? 100 : mana;
-  return { ...statsIn(forClass(name, totals)), health, power, powerType };
+  return { ...statsIn(forClass(name, totals)), masteryPct, versatilityPct, health, power, powerType };
 }
 
 export function estimateCharacterStats(
