@@ -188,6 +188,8 @@ test("what gear gives is recorded in English, so that everybody's gear can be co
             ["151 Rüstung"] = "151 Armor",
             ["+1.234 Intelligenz"] = "+1234 Intellect", ["+1.163 Kritischer Trefferwert"] = "+1163 Critical Strike",
             ["+409 Tempo (Umgeschmiedet aus Trefferwert)"] = "+409 Haste", ["Roter Sockel"] = "Red Socket",
+            ["Einzigartig"] = "Unique", ["Klassen: Jäger, Todesritter"] = "Classes: Hunter, Death Knight",
+            ["Klassen: Barde"] = "Klassen: Barde",
             ["Anlegen: Erhöht den Zaubertrefferwert um 12."] = "Equip: Improves spell hit by 12.",
             ["(41,5 Schaden pro Sekunde)"] = "(41.5 damage per second)",
             ["Anlegen: Erhöht die Zaubermacht um 23."] = "Equip: Increases spell power by 23." },

@@ -8,6 +8,7 @@ local ENGLISH = {
     DEFENSE = "Defense",
     ENCHANTED_TOOLTIP_LINE = "Enchanted: %s",
     ENERGY_COST = "%s Energy",
+    ITEM_CLASSES_ALLOWED = "Classes: %s",
     ITEM_CREATED_BY = "<Made by %s>",
     ITEM_SET_BONUS = "Set: %s",
     ITEM_SET_BONUS_GRAY = "(%d) Set: %s",
@@ -105,6 +106,8 @@ local GEAR = {
     EMPTY_SOCKET_PRISMATIC = "Prismatic Socket",
     EMPTY_SOCKET_RED = "Red Socket",
     EMPTY_SOCKET_YELLOW = "Yellow Socket",
+    ITEM_UNIQUE = "Unique",
+    ITEM_UNIQUE_EQUIPPABLE = "Unique-Equipped",
     ITEM_MOD_AGILITY = "%c%s Agility",
     ITEM_MOD_INTELLECT = "%c%s Intellect",
     ITEM_MOD_SPIRIT = "%c%s Spirit",
@@ -170,8 +173,23 @@ local function readGearTexts()
     end
 end
 
--- A line of an item's tooltip that tells what the item gives, in English: whoever compares gear reads it, and
--- does not know the player's language. Any other line stays as it is.
+local LONG_NAMES = { DEATHKNIGHT = "Death Knight", DEMONHUNTER = "Demon Hunter" }
+
+-- "Hunter, Rogue" in English; nothing where the client does not know one of them.
+local function classesInEnglish(names)
+    local classes, isKnown = {}, true
+    for token, name in pairs(LOCALIZED_CLASS_NAMES_MALE or {}) do
+        classes[name] = LONG_NAMES[token] or token:sub(1, 1) .. token:sub(2):lower()
+    end
+    local english = names:gsub("[^,%s][^,]*", function(name)
+        isKnown = isKnown and classes[name]
+        return classes[name]
+    end)
+    return isKnown and english
+end
+
+-- A line of an item's tooltip that tells what the item gives, and to whom, in English: whoever compares gear
+-- reads it, and does not know the player's language. Any other line stays as it is.
 function core.gearLine(line)
     if not gear then readGearTexts() end
     if not gear[1] then return line end
@@ -181,6 +199,9 @@ function core.gearLine(line)
         local known = core.gearLine(effect)
         return known ~= effect and ENGLISH.ITEM_SPELL_TRIGGER_ONEQUIP .. " " .. known or line
     end
+    local allowed = core.readLine(line, "ITEM_CLASSES_ALLOWED")
+    allowed = allowed and classesInEnglish(allowed)
+    if allowed then return (ENGLISH.ITEM_CLASSES_ALLOWED:gsub("%%s", allowed)) end
     for _, text in ipairs(gear) do
         local values = { line:match(text.pattern) }
         if values[1] then

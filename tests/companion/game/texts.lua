@@ -31,6 +31,13 @@ local texts = {
         "к критическому удару" },
     ITEM_MOD_HIT_SPELL_RATING = { "Improves spell hit by %s.", "Erhöht den Zaubertrefferwert um %s.",
         "주문 적중이 %s만큼 증가합니다.", "Меткость заклинаний +%s." },
+    ITEM_UNIQUE = { "Unique", "Einzigartig", "고유 아이템", "Уникальный" },
+    ITEM_CLASSES_ALLOWED = { "Classes: %s", "Klassen: %s", "직업: %s", "Классы: %s" },
+    LOCALIZED_CLASS_NAMES_MALE = {
+        { DEATHKNIGHT = "Death Knight", HUNTER = "Hunter" }, { DEATHKNIGHT = "Todesritter", HUNTER = "Jäger" },
+        { DEATHKNIGHT = "죽음의 기사", HUNTER = "사냥꾼" },
+        { DEATHKNIGHT = "Рыцарь смерти", HUNTER = "Охотник" },
+    },
     EMPTY_SOCKET_RED = { "Red Socket", "Roter Sockel", "붉은색 보석 홈", "красное гнездо" },
     ITEM_MOD_SPELL_POWER = { "Increases spell power by %s.", "Erhöht die Zaubermacht um %s.",
         "주문력이 %s만큼 증가합니다.", "Повышает силу заклинаний на %s." },
