@@ -747,6 +747,19 @@ test("a published build stays when another one begins, and the checklist waits w
   await program.click(".nav-item", "Armory");
   await program.click("button", "Gear & Talent Planner");
   await program.click(".gear-slot", "Head");
+  const weights = await program.find(".picker-weights select");
+  await program.evaluate((choice) => {
+    choice.value = "warrior_prot";
+    choice.dispatchEvent(new Event("change", { bubbles: true }));
+  }, weights);
+  await program.click(".picker-results button", "Equip");
+  await program.click(".gear-slot", "Chest");
+  const next = await program.find(".picker-weights select");
+  assert.equal(
+    await program.evaluate(({ value }) => value, next),
+    "warrior_prot",
+    "a tank is one everywhere",
+  );
   await program.click(".picker-results button", "Equip");
   await program.click("button", "Publish & Copy");
   await program.sees("Public Shareable Armory Link Ready");

@@ -8,6 +8,7 @@ import { suggestionsFor } from "../../state/armory/enchants";
 import { gearSlot, type GearSlot } from "../../state/armory/gear";
 import { findGear, itemFor, rankGear, type Candidate, type Ranked } from "../../state/armory/picking";
 import * as planner from "../../state/armory/planner";
+import { keptHere } from "../../state/armory/route";
 import { toldTo } from "../../state/armory/worth";
 import { tenths, type StatSet } from "../../state/item-stats";
 import {
@@ -118,10 +119,11 @@ function Enchant({ meta, worn, text, weighing }: EnchantProps) {
 
 // --- Weights ---
 
-/** The weights of the chosen specialisation, as the player has left them. */
+/** The weights of the chosen specialisation, as the player has left them. The choice holds for the next place, too. */
 function useWeights(className: string) {
   const presets = weightPresetsFor(className);
-  const preset = useSignal(firstPresetFor(className, planner.talents.value.specName));
+  const { specName } = planner.talents.value;
+  const preset = keptHere(`weights ${className} ${specName}`, firstPresetFor(className, specName));
   const weights = useSignal<StatSet>(loadStatWeights(preset.value.id) ?? preset.value.weights);
   return {
     presets,
