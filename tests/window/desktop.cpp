@@ -45,6 +45,13 @@ constexpr struct {
             <method name="SaveFile"><arg type="s"/><arg type="s"/><arg type="a{sv}"/><arg type="o" direction="out"/></method>
             <property name="version" type="u" access="read"/>
         </interface></node>)"},
+    {"org.freedesktop.portal.Desktop",
+        "/org/freedesktop/portal/desktop",
+        R"(<node><interface name="org.freedesktop.portal.NetworkMonitor">
+            <method name="GetStatus"><arg type="a{sv}" direction="out"/></method>
+            <method name="ChangeNetwork"/>
+            <property name="version" type="u" access="read"/>
+        </interface></node>)"},
 };
 
 void collect_texts(GVariant* value, std::vector<std::string>& texts) {
@@ -116,12 +123,28 @@ GVariant* version(GDBusConnection*, const char*, const char*, const char*, const
     return g_variant_new_uint32(3);
 }
 
-void answer(GDBusConnection* bus, const char* caller, const char*, const char*, const char* method,
-    GVariant* arguments, GDBusMethodInvocation* call, gpointer) {
+// Each time it is another one.
+GVariant* network_status() {
+    static bool isMetered = false;
+    isMetered = !isMetered;
+    GVariantBuilder status;
+    g_variant_builder_init(&status, G_VARIANT_TYPE_VARDICT);
+    g_variant_builder_add(&status, "{sv}", "available", g_variant_new_boolean(true));
+    g_variant_builder_add(&status, "{sv}", "metered", g_variant_new_boolean(isMetered));
+    g_variant_builder_add(&status, "{sv}", "connectivity", g_variant_new_uint32(4));
+    return g_variant_new("(a{sv})", &status);
+}
+
+void answer(GDBusConnection* bus, const char* caller, const char* path, const char* interface,
+    const char* method, GVariant* arguments, GDBusMethodInvocation* call, gpointer) {
     std::vector<std::string> line{method};
     collect_texts(arguments, line);
     std::cout << tallowick::write_json(line) << std::endl;
     if (std::string_view(method).ends_with("File")) return open_dialog(bus, caller, arguments, call);
+    if (std::string_view(method) == "GetStatus")
+        return g_dbus_method_invocation_return_value(call, network_status());
+    if (std::string_view(method) == "ChangeNetwork")
+        g_dbus_connection_emit_signal(bus, nullptr, path, interface, "changed", nullptr, nullptr);
     const bool numbered = std::string_view(method) == "Notify";
     g_dbus_method_invocation_return_value(call, numbered ? g_variant_new("(u)", 1) : nullptr);
 }

@@ -96,7 +96,7 @@ export async function startDesktop() {
     XDG_RUNTIME_DIR: folder,
     GTK_USE_PORTAL: "1", // file dialogs are asked for over the bus, and nothing else is
     GIO_USE_PROXY_RESOLVER: "libproxy",
-    GIO_USE_NETWORK_MONITOR: "base",
+    GIO_USE_NETWORK_MONITOR: "portal",
     NO_AT_BRIDGE: "1",
     GDK_BACKEND: "x11",
   };

@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
+import { createServer } from "node:http";
 import { after, afterEach, before, test } from "node:test";
 import { pathToFileURL } from "node:url";
 
@@ -267,6 +268,34 @@ test("long answers arrive as they are, and a page that crashed comes back", asyn
   const before = await page();
   process.kill(before, "SIGKILL");
   await until("a new page", async () => ![before, undefined].includes(await page()));
+});
+
+test("the page goes on loading after the network has changed", async () => {
+  const program = await startProgram(desktop);
+  const connections = new Set();
+  const lost = new Set(); // nothing gets through these any more, and nobody says so
+  const server = createServer(({ socket }, response) => {
+    if (lost.has(socket)) return;
+    connections.add(socket);
+    response.setHeader("Access-Control-Allow-Origin", "*");
+    response.end("a picture");
+  });
+  await new Promise((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const load = (address) => fetch(address, { cache: "no-store" }).then((answer) => answer.text());
+  const loads = () => program.evaluate(load, `http://127.0.0.1:${server.address().port}/`);
+  assert.equal(await loads(), "a picture");
+  connections.forEach((socket) => lost.add(socket));
+  const portal = [
+    "--dest",
+    "org.freedesktop.portal.Desktop",
+    "--object-path",
+    "/org/freedesktop/portal/desktop",
+  ];
+  const change = ["--method", "org.freedesktop.portal.NetworkMonitor.ChangeNetwork"];
+  await desktop.run("gdbus", "call", "--session", ...portal, ...change);
+  await until("the page's connections", () => loads().catch(() => false));
+  server.closeAllConnections();
+  server.close();
 });
 
 test("a restart gives a fresh window that later starts find", async () => {

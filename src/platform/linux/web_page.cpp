@@ -61,6 +61,13 @@ constexpr const char* bridge = R"js((() => {
 
 bool automated() { return std::getenv("TALLOWICK_AUTOMATION") != nullptr; }
 
+// Connections that were open before a change of the network are silent for ever, and pictures would wait for
+// them. Another proxy closes all.
+void close_connections(GNetworkMonitor*, gboolean, WebKitWebsiteDataManager* storage) {
+    for (const auto mode : {WEBKIT_NETWORK_PROXY_MODE_NO_PROXY, WEBKIT_NETWORK_PROXY_MODE_DEFAULT})
+        webkit_website_data_manager_set_network_proxy_settings(storage, mode, nullptr);
+}
+
 WebKitWebContext* make_context() {
     const fs::path data = data_home() / "tallowick" / "page";
     const fs::path cache = fs::path(g_get_user_cache_dir()) / "tallowick";
@@ -69,6 +76,12 @@ WebKitWebContext* make_context() {
     auto* context = webkit_web_context_new_with_website_data_manager(storage);
     webkit_web_context_set_cache_model(context, WEBKIT_CACHE_MODEL_DOCUMENT_BROWSER);
     webkit_web_context_set_automation_allowed(context, automated());
+
+    // The page need not wait until the system has found its monitor.
+    on_window_thread([storage = webkit_web_context_get_website_data_manager(context)] {
+        g_signal_connect(
+            g_network_monitor_get_default(), "network-changed", G_CALLBACK(close_connections), storage);
+    });
 
     auto* security = webkit_web_context_get_security_manager(context);
     webkit_security_manager_register_uri_scheme_as_secure(security, pageScheme.data());
