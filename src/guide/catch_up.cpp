@@ -57,9 +57,6 @@ private:
     }
 
     bool is_on_offer(std::uint32_t quest, const std::set<std::uint32_t>& doable) const;
-    bool is_too_early(const GuideStep& step) const {
-        return unlock_level(step) > live_.level && !is_doable_here(step, live_);
-    }
     bool is_work_here(const GuideStep& step, const std::set<std::uint32_t>& doable) const;
     std::string_view training_priority(const GuideStep& step, std::uint32_t level) const;
     std::string_view personal_status(const GuideStep& step) const;
@@ -96,9 +93,10 @@ std::string_view Journey::personal_status(const GuideStep& step) const {
         return training_priority(step, live_.level) == "skip-visit" ? "skipped" : "";
     if (const auto level = reach_level_of_step(step)) return live_.level >= *level ? "done" : "";
     // What the hearthstone is set to now says nothing of an inn that comes much later.
+    constexpr std::uint32_t soon = 2;
     const auto inn = hearthstone_of_step(step);
     const bool isSet = !inn.empty() && contains(lower(live_.bindLocation.value_or("")), inn);
-    return isSet && unlock_level(step) <= live_.level ? "done" : "";
+    return isSet && step.targetLevel.value_or(0) <= live_.level + soon ? "done" : "";
 }
 
 void Journey::mark_proved_steps() {
@@ -207,7 +205,7 @@ bool Journey::is_on_offer(std::uint32_t quest, const std::set<std::uint32_t>& do
 
 // Whether a step gives a quest that the character can begin with where it is, or goes on with one of its log.
 bool Journey::is_work_here(const GuideStep& step, const std::set<std::uint32_t>& doable) const {
-    if (is_too_early(step) || !is_worth_staying(step, live_)) return false;
+    if (unlock_level(step) > live_.level || !is_worth_staying(step, live_)) return false;
     const auto quests = quests_of(step);
     if (step.category != "accept") {
         return std::ranges::any_of(quests, [&](std::uint32_t id) {
@@ -231,7 +229,7 @@ std::optional<std::size_t> Journey::find_entry() const {
         const int apart = level - static_cast<int>(step.targetLevel.value_or(0));
         const bool isNear = is_work_here(step, {});
         const int detour = std::abs(apart) + (isNear ? 0 : elsewhere + (apart > 1 ? outgrown : 0));
-        if (detour >= least || (!isNear && !is_entry(step)) || is_too_early(step)) continue;
+        if (detour >= least || (!isNear && !is_entry(step)) || unlock_level(step) > live_.level) continue;
         best = place;
         least = detour;
     }

@@ -85,9 +85,10 @@ public:
     void put_best_first(Places& pending) const;
     bool waits_for_level(std::size_t place) const;
     std::optional<std::uint32_t> next_level() const;  // that makes more steps possible
+    std::optional<std::size_t> find_ahead(const GuideCompanionLive& told) const;
 
 private:
-    bool is_locked(std::size_t place) const;
+    bool is_locked(std::size_t place) const { return unlock_level(*route_[place]) > live_.level; }
     bool is_logged(QuestId id) const { return find_active_quest(live_, id); }
     bool is_taken(QuestId id) const { return is_completed(live_, id) || is_logged(id); }
     bool is_ready_to_turn_in(QuestId id) const {
@@ -118,15 +119,6 @@ private:
 
 bool Outlook::is_elsewhere(const GuideStep& step) const {
     return knowsZone_ && !each(step.locations).empty() && !is_here(step, live_);
-}
-
-// Where the character is, it does the quests that it has taken ahead of the route.
-bool Outlook::is_locked(std::size_t place) const {
-    const auto isTooEarly = [&](std::size_t it) { return unlock_level(*route_[it]) > live_.level; };
-    return isTooEarly(place) && !(is_doable_here(*route_[place], live_) &&
-                                    std::ranges::any_of(leftOut_.quests_of(place), [&](QuestId id) {
-                                        return is_logged(id) && isTooEarly(placesOfQuests_.at(id).front());
-                                    }));
 }
 
 // The next trainer on the way teaches all that was missed: none is worth a journey of its own, unless there
@@ -250,6 +242,26 @@ void Outlook::put_best_first(Places& pending) const {
     move_to_front(pending, best);
 }
 
+// The first step that can be done where the game last saw the character, for a quest that it has taken before
+// the route came to it.
+std::optional<std::size_t> Outlook::find_ahead(const GuideCompanionLive& told) const {
+    for (std::size_t place = 0; place != route_.size(); ++place) {
+        const auto& step = *route_[place];
+        const auto open = open_level(step);
+        if (!open || *open > live_.level || !leftOut_.is_open(place) || !is_locked(place)) continue;
+        if (step.path || step.category == "accept" || !is_here(step, told)) continue;
+        const auto isAhead = [&](QuestId id) {
+            return is_logged(id) && is_locked(placesOfQuests_.at(id).front());
+        };
+        const auto isReady = [&](QuestId id) {
+            return step.category == "turn-in" ? is_ready_to_turn_in(id) : is_taken(id);
+        };
+        const auto quests = leftOut_.wanted_quests(place);
+        if (std::ranges::any_of(quests, isAhead) && std::ranges::all_of(quests, isReady)) return place;
+    }
+    return std::nullopt;
+}
+
 std::optional<std::uint32_t> Outlook::next_level() const {
     std::optional<std::uint32_t> lowest;
     for (std::size_t place = 0; place != route_.size(); ++place) {
@@ -267,16 +279,6 @@ std::uint32_t unlock_level(const GuideStep& step) {
     const auto trained = step.category == "train" ? train_level_of_step(step) : std::nullopt;
     const auto suited = std::max(step.targetLevel.value_or(0), early) - early;
     return std::max({trained.value_or(0), suited, open_level(step).value_or(0)});
-}
-
-bool is_doable_here(const GuideStep& step, const GuideCompanionLive& live) {
-    const auto isReady = [&](QuestId id) {
-        const auto* logged = find_active_quest(live, id);
-        return logged && (logged->complete || step.category != "turn-in");
-    };
-    const auto open = open_level(step);
-    return open && *open <= live.level && is_here(step, live) &&
-           std::ranges::any_of(own_quest_ids(step), isReady);
 }
 
 const GuideLocation* find_trainer_here(const GuideStep& lesson, const GuideRoute& route,
@@ -305,6 +307,10 @@ GuideUpNext find_next_steps(const GuideRoute& route, const GuideRouteSettings& s
     } else {
         if (!pending.empty()) outlook.put_best_first(pending);
         if (!pending.empty() && outlook.waits_for_level(pending[0])) pending.clear();
+        // Before the route leads away, or waits, all is done here that was taken ahead of it.
+        const bool leadsAway = pending.empty() || !is_here(*route[pending[0]], live);
+        if (const auto ahead = leadsAway ? outlook.find_ahead(live) : std::nullopt)
+            pending.insert(pending.begin(), *ahead);
     }
     GuideUpNext next;
     for (const auto place : pending) next.steps.push_back(route[place]->id);

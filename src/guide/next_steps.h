@@ -10,8 +10,6 @@ namespace tallowick {
 
 // The lowest level at which a step is not too early for a character.
 std::uint32_t unlock_level(const GuideStep& step);
-// Whether a character is there, has its quests, and can do them, whatever the route has planned.
-bool is_doable_here(const GuideStep& step, const GuideCompanionLive& live);
 
 // Who teaches a lesson of the character's level where it is, when the route has it elsewhere and another one
 // there.

@@ -138,12 +138,13 @@ local function takeRewards(step, quests, completed)
 end
 
 local refused, stayed = 0, 0
-local function settle(step, isDone)
+local function settle(step, isDone, levelBefore)
     if player.guide.getStepStatus(player.record.guide.progress, step) then return end
     if not isDone then
         refused = refused + 1
         say("refused", step.id, world.player.level, step.txt)
-    elseif step.cat ~= "note" then
+    elseif step.cat ~= "note" and (step.cat ~= "travel" or world.player.level == levelBefore) then
+        -- A level that is reached on the way may bring another card.
         stayed = stayed + 1
         say("stayed", step.id, world.player.level, step.txt)
     end
@@ -171,11 +172,12 @@ local function follow(step)
     local completed = {}
     for quest in pairs(world.completedQuests) do completed[quest] = true end
     isCounted = false
+    local levelBefore = world.player.level
     local isDone = player:follow(step)
     if step.txt:find "flight path" then say("flight", step.locs[1].z, step.locs[1].x, step.locs[1].y) end
     local quests = player.guide.getStepRequiredQuests(step, player.settings)
     if isDone then takeRewards(step, quests, completed) end
-    settle(step, isDone)
+    settle(step, isDone, levelBefore)
     if ways.isAhead and world.player.level % 12 == 0 then fight(world.player.level + 2) end
     if isDone and ways.after then ways:after(step, quests) end
 end

@@ -1,7 +1,7 @@
 -- Where somebody begins who has played without the guide. The desktop knows the same rules.
 local _, guide = ...
 local core = TallowickCompanionCore
-local set, readStep, any = guide.set, guide.readStep, guide.any
+local set, readStep, any, isLocked = guide.set, guide.readStep, guide.any, guide.isLocked
 local isLogged, isCompleted, isTaken = guide.isLogged, guide.isCompleted, guide.isTaken
 local Journey = guide.Journey
 
@@ -23,7 +23,7 @@ end
 -- Whether a step gives a quest that the character can begin with where it is, or goes on with one of its log.
 function Journey:isWorkHere(position, level, doable)
     local step, required = self.steps[position], self.route.quests[position]
-    if self:isLocked(position, level) or not self:isWorthStaying(position, level) then return false end
+    if isLocked(step, level) or not self:isWorthStaying(position, level) then return false end
     local category = readStep(step).category
     if category ~= "accept" then
         return any(required, self.quests, category == "turn-in" and guide.isReadyToTurnIn or isLogged)
@@ -43,7 +43,7 @@ function Journey:findEntry(level)
         local isNear = self:isWorkHere(position, level, guide.NONE)
         local detour = math.abs(apart) + (isNear and 0 or ELSEWHERE)
             + (apart > 1 and not isNear and OUTGROWN or 0)
-        if (isNear or step.entry) and detour < least and not self:isLocked(position, level) then
+        if (isNear or step.entry) and detour < least and not isLocked(step, level) then
             best, least = position, detour
         end
     end

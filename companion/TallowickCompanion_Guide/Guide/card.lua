@@ -2,7 +2,7 @@
 local _, guide = ...
 local core = TallowickCompanionCore
 local guideData, NONE, plural, say = guide.guideData, guide.NONE, guide.plural, guide.say
-local getJourney = guide.getJourney
+local isLocked, getJourney = guide.isLocked, guide.getJourney
 local markChanged, setManually, distanceTo = guide.markChanged, guide.setManually, guide.distanceTo
 local readPlace, styleOf, splitColour = guide.readPlace, guide.styleOf, guide.splitColour
 local colours, widgets, window = guide.colours, guide.widgets, guide.window
@@ -51,7 +51,7 @@ function guide.describeEnding(journey, record)
     local locked, lowest = 0, math.huge
     for position in journey:openSteps() do
         local step = journey.steps[position]
-        if journey:isLocked(position, record.level) then
+        if isLocked(step, record.level) then
             locked, lowest = locked + 1, math.min(lowest, guide.unlockLevel(step))
         end
     end

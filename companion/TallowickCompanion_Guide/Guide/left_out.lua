@@ -113,24 +113,25 @@ function Journey:findSkippedWith(position)
     return skipped
 end
 
--- Whether a quest is in the log before the route has come to it.
-function Journey:isAhead(quest, level)
-    local first = self.steps[self.route.byQuest[quest][1]]
-    return guide.isLogged(self.quests, quest) and guide.unlockLevel(first) > level
+-- Whether a step can be done here, for a quest that the character has taken before the route came to it.
+function Journey:isAhead(position, quest, level)
+    local step, first = self.steps[position], self.steps[self.route.byQuest[quest][1]]
+    local isReady = step.cat == "turn-in" and guide.isReadyToTurnIn or isTaken
+    return guide.isLocked(step, level) and guide.isLocked(first, level) and not step.path
+        and step.cat ~= "accept" and step.min ~= nil and step.min <= level and guide.isHere(step)
+        and guide.all(self:wantedQuests(position), self.quests, isReady)
 end
 
--- Whether a step is too early. Where the character is, it does the quests that it has taken ahead of the
--- route.
-function Journey:isLocked(position, level)
-    local step = self.steps[position]
-    if not level or guide.unlockLevel(step) <= level then return false end
-    local isThere = self.quests == guide.live and guide.isHere(step)
-    if not isThere or guide.unlockLevel(step, true) > level then return true end
-    for _, quest in ipairs(self.route.quests[position]) do
-        local isReady = step.cat ~= "turn-in" or guide.isReadyToTurnIn(self.quests, quest)
-        if isReady and self:isAhead(quest, level) then return false end
+-- The first such step.
+function Journey:findAhead(level)
+    local best
+    for quest in pairs(self.quests.active) do
+        for _, position in ipairs(self.route.byQuest[quest] or NONE) do
+            local isOpen = not self.statuses[position] and position < (best or math.huge)
+            if isOpen and self:isAhead(position, quest, level) then best = position end
+        end
     end
-    return true
+    return best
 end
 
 -- The names of the quests in the log that are left out, and can be abandoned.

@@ -1,6 +1,6 @@
 -- Which step the window shows first.
 local _, guide = ...
-local NONE, readStep = guide.NONE, guide.readStep
+local NONE, readStep, isLocked = guide.NONE, guide.readStep, guide.isLocked
 local isLogged, isTaken, all, isCompleted = guide.isLogged, guide.isTaken, guide.all, guide.isCompleted
 local any, Journey, markChanged, isStillDue = guide.any, guide.Journey, guide.markChanged, guide.isStillDue
 local isHere, isReadyToTurnIn = guide.isHere, guide.isReadyToTurnIn
@@ -84,7 +84,7 @@ end
 
 function Journey:hasLockedStep(quest, level)
     for _, position in ipairs(self.route.byQuest[quest] or NONE) do
-        if not self.statuses[position] and self:isLocked(position, level) then return true end
+        if not self.statuses[position] and isLocked(self.steps[position], level) then return true end
     end
     return false
 end
@@ -137,7 +137,7 @@ function Journey:listPending(record)
     for position in self:openSteps() do
         if #pending == 20 then break end
         local step = self.steps[position]
-        if self:isLocked(position, level) then
+        if isLocked(step, level) then
             isWaiting = true
             if self.route.unlocked[position] > level then break end
         else
@@ -154,6 +154,10 @@ function Journey:listPending(record)
         self:putBestFirst(pending, level or -math.huge)
     end
     if level and pending[1] and self:waitsForLevel(pending[1], level) then pending = {} end
+    -- Before the route leads away, or waits, all is done here that was taken ahead of it.
+    local leadsAway = level and not chosen and not (pending[1] and isHere(self.steps[pending[1]]))
+    local ahead = leadsAway and record == guide.me and self:findAhead(level)
+    if ahead then table.insert(pending, 1, ahead) end
     self.shown = pending[1]
     return pending
 end

@@ -68,7 +68,7 @@ function Journey:findPersonalStatus(position, record)
     if reading.category == "accept" or reading.category == "turn-in" then return nil end
     if reading.reachLevel and reading.reachLevel <= level then return "done" end
     -- What the hearthstone is set to now says nothing of an inn that comes much later.
-    local isLater = self:isLocked(position, level)
+    local isLater = guide.isLocked(self.steps[position], level)
     return reading.hearthstone and not isLater and guide.isHome(reading.hearthstone, record) and "done" or nil
 end
 

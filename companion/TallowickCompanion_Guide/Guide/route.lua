@@ -126,14 +126,13 @@ local function findSuccessors(route)
     end
 end
 
--- The lowest level at which a step is not too early for a character; for one who is there and has its quests,
--- the lowest at which these can be done.
-function guide.unlockLevel(step, isThere)
+-- The lowest level at which a step is not too early for a character, nor its quests.
+function guide.unlockLevel(step)
     local trainLevel = step.cat == "train" and readStep(step).trainLevel or 0
-    local suited = (step.lvl or 0) - 2
-    local open = step.min or suited
-    return math.max(trainLevel, isThere and open or math.max(open, suited))
+    return math.max(trainLevel, (step.lvl or 0) - 2, step.min or 0)
 end
+
+function guide.isLocked(step, level) return level ~= nil and guide.unlockLevel(step) > level end
 
 local function buildRoute(settings)
     local route = { steps = orderSteps(settings), settings = settings, quests = {}, objectives = {},
@@ -150,7 +149,7 @@ local function buildRoute(settings)
     -- unlocked[p]: the lowest level that unlocks anything from position p on.
     local lowest = math.huge
     for position = #route.steps, 1, -1 do
-        lowest = math.min(lowest, guide.unlockLevel(route.steps[position], true))
+        lowest = math.min(lowest, guide.unlockLevel(route.steps[position]))
         route.unlocked[position] = lowest
     end
     return route
