@@ -43,6 +43,7 @@ const withProgram = (version, script) =>
   zip({
     [`tallowick-${version}/tallowick`]: starter,
     [`tallowick-${version}/program/tallowick`]: `#!/bin/sh\n${script}\n`,
+    [`tallowick-${version}/NOTICES.txt`]: `licences of ${version}`,
   });
 
 /** Unpacks a release as a player does, beside a file of their own, and starts it. */
@@ -53,6 +54,7 @@ async function startRelease() {
   copyFileSync(join(build, "starter"), join(folder, "tallowick"));
   copyFileSync(join(build, "tallowick-of-tests"), join(folder, "program/tallowick"));
   copyFileSync(join(build, "starter"), join(folder, "notes.txt"));
+  writeFileSync(join(folder, "NOTICES.txt"), "licences");
   const program = await startProgram(desktop, { home, program: join(folder, "tallowick") });
   return { program, home, folder };
 }
@@ -65,7 +67,7 @@ async function update(program) {
 }
 
 const lines = (path) => (existsSync(path) ? readFileSync(path, "utf8").trim().split("\n") : []);
-const files = ["notes.txt", "program", "tallowick"];
+const files = ["NOTICES.txt", "notes.txt", "program", "tallowick"];
 
 test("a signed release takes the program's place as soon as its window has drawn", async () => {
   const { program, home, folder } = await startRelease();
@@ -91,6 +93,7 @@ test("a signed release takes the program's place as soon as its window has drawn
   );
   await until("the end of the update", () => readdirSync(folder).length === files.length);
   assert.deepEqual(readdirSync(folder), files);
+  assert.deepEqual(lines(join(folder, "NOTICES.txt")), ["licences of 999.0.0"]);
   assert.deepEqual(lines(join(home, "ran")), [join(folder, "update/program/tallowick")]);
   assert.equal((await program.windows()).length, 1);
 });

@@ -63,6 +63,7 @@ void keep(const fs::path& update, const fs::path& folder) {
     fs::rename(update / "tallowick", folder / "tallowick", error);
     if (error) return;  // the next start runs it from there again
     replace_folder(folder / "program", update / "program");
+    fs::rename(update / "NOTICES.txt", folder / "NOTICES.txt", error);
     remove_whole(update);
 }
 
