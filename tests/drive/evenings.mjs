@@ -216,8 +216,11 @@ class Evening {
   /** By its row. Gives whose row offers the way back: the add-on may not have been there before. */
   async rollBack(addon) {
     const rows = (await this.look()).filter(({ hasRollback }) => hasRollback);
+    const hasMain = ({ folders }) => folders.includes(addon.folders[0]);
     const row =
-      rows.find(({ folders }) => folders.includes(addon.folders[0])) ?? rows.find((one) => isOf(addon, one));
+      rows.find((one) => hasMain(one) && (isOf(addon, one) || one.provider === "local")) ??
+      rows.find((one) => isOf(addon, one)) ??
+      rows.find(hasMain);
     const { provider, externalId } = row;
     await this.call("rollback_addon", { provider, externalId });
     return this.lastRollback();
@@ -406,6 +409,7 @@ class Evening {
       "makeModule",
     ];
     const program = ["lookTwice", "updateAll", "install", "installZip", "uninstall", "rollBackLate", "die"];
+    await this.look(); // as the program does when it is opened
     for (let step = 0; step < steps; ++step) {
       const deed = this.random.pick(step % 2 ? program : hand);
       this.story.push(deed);
