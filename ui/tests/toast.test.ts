@@ -25,8 +25,8 @@ test("what comes almost at once is told together, and what comes later alone", a
   const { toast } = await freshStores();
   vi.useFakeTimers();
   for (const news of ["Signed in", "Sent 3 scans", "Sent 3 scans"]) toast.showInfo(news);
+  vi.advanceTimersByTime(5500); // a single line is gone by then
   expect(toast.lines.value).toEqual(["Signed in", "Sent 3 scans"]);
-  vi.advanceTimersByTime(1000);
   toast.showInfo("Removed OmniCC");
   expect(toast.lines.value).toEqual(["Removed OmniCC"]);
 

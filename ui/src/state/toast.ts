@@ -1,6 +1,8 @@
 import { computed, signal } from "@preact/signals";
 
 const infoLifetimeMs = 4500;
+/** What is told together takes longer to read. */
+const eachLineMoreMs = 1500;
 /** Long enough to finish the sentence that one reads elsewhere. */
 const linkLifetimeMs = 20_000;
 
@@ -40,7 +42,8 @@ export function showInfo(text: string, link: ToastLink | null = null): void {
   clearTimeout(fading);
   info.value = text;
   infoLink.value = link ?? offered;
-  fading = setTimeout(() => (info.value = ""), infoLink.value ? linkLifetimeMs : infoLifetimeMs);
+  const readingMs = infoLifetimeMs + toldBefore.value.length * eachLineMoreMs;
+  fading = setTimeout(() => (info.value = ""), infoLink.value ? linkLifetimeMs : readingMs);
 }
 
 export function showError(problem: unknown): void {
