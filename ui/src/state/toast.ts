@@ -42,7 +42,7 @@ export function showInfo(text: string, link: ToastLink | null = null): void {
   clearTimeout(fading);
   info.value = text;
   infoLink.value = link ?? offered;
-  const readingMs = infoLifetimeMs + toldBefore.value.length * eachLineMoreMs;
+  const readingMs = infoLifetimeMs + (lines.value.length - 1) * eachLineMoreMs;
   fading = setTimeout(() => (info.value = ""), infoLink.value ? linkLifetimeMs : readingMs);
 }
 
