@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <set>
+#include <tuple>
 
 #include "advanced_logging.h"
 #include "client_folders.h"
@@ -37,7 +38,10 @@ std::vector<File> files_in(const fs::path& folder, bool (*wanted)(std::string_vi
             static_cast<std::uint64_t>(status.st_size),
             static_cast<std::uint64_t>(std::max<std::int64_t>(status.st_mtime, 0))});
     }
-    std::ranges::stable_sort(files, std::ranges::greater(), &File::modifiedUnix);
+    // The game names a log after the time of the login.
+    std::ranges::sort(files, std::ranges::greater(), [](const File& file) {
+        return std::tuple(file.modifiedUnix, std::string_view(file.fileName));
+    });
     if (files.size() > most) files.resize(most);
     return files;
 }

@@ -95,6 +95,20 @@ TEST_F(LogFilesTest, AreListedWithTheNewestFirst) {
     EXPECT_THAT(inspect_local_combat_logs(client).files, IsEmpty());
 }
 
+TEST_F(LogFilesTest, AreInTheOrderOfTheirNamesWithinASecond) {
+    const auto second = fs::file_time_type::clock::now();
+    std::string names;
+    for (const char login : {'2', '4', '1', '3'}) {
+        const auto path = logs / (std::string("WoWCombatLog-010127_20000") + login + ".txt");
+        write_file(path, "x");
+        fs::last_write_time(path, second);
+    }
+    fs::remove(log);
+    for (const auto& file : inspect_local_combat_logs(client).files)
+        names += file.fileName[file.fileName.size() - 5];
+    EXPECT_EQ(names, "4321");
+}
+
 TEST_F(LogFilesTest, AreDeletedInTheLogsFolderOnly) {
     const auto attempt = [&](const fs::path& path) {
         return failure_of([&] { delete_local_combat_log_file(client, path); });
