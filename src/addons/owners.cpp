@@ -67,8 +67,13 @@ Owners owners_of_rest(const ScanFacts& facts) {
         if (addon == nullptr && match != nullptr && main != nullptr &&
             has_ignoring_case(match->folders, main->folder))
             addon = findings.addon_with(*main);
-        // Only its file tells that a folder is a tracked add-on's: anybody can copy what it says of itself.
-        if (addon != nullptr && match != nullptr) {
+        // Only its file tells that a folder is a tracked add-on's, or that parts wait for it: anybody can
+        // copy what it says of itself.
+        const auto isWaiting = [&](const TocInfo* part) {
+            return parts.main_of(*part) == folder && parts.came_along(*part);
+        };
+        if (addon != nullptr &&
+            (match != nullptr || std::ranges::any_of(findings.folders_called(addon->folders), isWaiting))) {
             owners.tracked[addon].push_back(folder);
         } else {
             const AddonId local{Provider::local, parts.missing_main_of(naming).value_or(naming.folder)};

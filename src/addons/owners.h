@@ -13,14 +13,16 @@
 //   a record has it                                           that add-on's
 //   its `.toc` file has another name: put aside, or copied    the player's
 //   a file of CurseForge has it                               that file's add-on's
+//   it is the main folder of parts that a record has          that add-on's
 //   the file of its main folder is known, and lacks it        the player's
 //   it is a part of a main folder                             whose that one is
 //   it is the first that names the number of an add-on        that add-on's
 //   none of these                                             the player's
 //
 // What is a part stands in addon_parts.h. An update or a removal takes only what a record has, and a record
-// gains only what a file of CurseForge has. Of an add-on without a record, its number and its parts decide.
-// A record that does not know its file may have too much: for what it has, the other lines hold, too.
+// gains only what a file of CurseForge has or what its own parts wait for. Of an add-on without a record, its
+// number and its parts decide. A record that does not know its file may have too much: for what it has, the
+// other lines hold, too.
 namespace tallowick {
 
 // All that is known of a client's add-ons.

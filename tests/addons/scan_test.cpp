@@ -105,6 +105,12 @@ TEST(Scan, FoldersOfATrackedProjectJoinItsRow) {
         answers);
     EXPECT_EQ(lists.rows, "CurseForge:7 unknown A,A_Data\nGitHub:me/b unknown B,B_Data\n");
     EXPECT_THAT(lists.recognised, IsEmpty());
+
+    auto gui = folder("DBM-GUI");  // whose main folder is unpacked again
+    gui.needs = {"DBM-Core"};
+    EXPECT_EQ(
+        list({folder("DBM-Core", 3358), gui}, {tracked(Provider::curse_forge, "3358", {"DBM-GUI"})}).rows,
+        "CurseForge:3358 unknown DBM-GUI,DBM-Core\n");
 }
 
 TEST(Scan, APluginWithAnIdentifierOfItsOwnIsNotTrackedWithTheAddon) {
