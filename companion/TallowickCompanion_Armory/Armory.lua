@@ -153,8 +153,7 @@ end
 local function captureKnownTradeSkillRecipes()
     local open, recipes, openSkill = core.getOpenProfession()
     if open then return captureLearnedRecipes(open, recipes, openSkill) end
-    local profession, skill = ask(GetTradeSkillLine)
-    if profession == "UNKNOWN" then return end
+    local profession, skill = core.getListedProfession(GetTradeSkillLine)
     captureRecipes(profession, skill, ask(GetNumTradeSkills), function(index)
         local name, kind = ask(GetTradeSkillInfo, index)
         if kind ~= "header" and kind ~= "subheader" then return name, ask(GetTradeSkillItemLink, index) end
@@ -162,7 +161,7 @@ local function captureKnownTradeSkillRecipes()
 end
 
 local function captureKnownCraftRecipes()
-    local profession, skill = ask(GetCraftDisplaySkillLine)
+    local profession, skill = core.getListedProfession(GetCraftDisplaySkillLine)
     captureRecipes(profession, skill, ask(GetNumCrafts), function(index)
         local name, _, kind = ask(GetCraftInfo, index)
         if kind ~= "header" then return name end

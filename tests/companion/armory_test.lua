@@ -113,6 +113,33 @@ test("recipe books are replaced one at a time, and never by nothing", function()
     same({ { name = "Manatrank", itemId = 0 } }, armory(game).recipes.Alchimie.items)
 end)
 
+test("professions and specializations have their English names in every language", function()
+    for interface, specialization in pairs { [11509] = "Protection", [50504] = "Arms", [120105] = "Arms" } do
+        local game = Game.new()
+        game.locale = "deDE"
+        local world, player = game.world, game.world.player
+        player.talents = { { name = "Waffen", points = 1 }, { name = "Furor" },
+            { name = "Schutz", points = 5 } }
+        player.specialization, player.professions = "Waffen", { 1 }
+        player.skills = { { name = "Schneiderei", rank = 300, max = 300, main = true } }
+        local function open(recipe)
+            world.profession = { name = "Schneiderei", rank = 300, recipes = { recipe } }
+            game:login(interface):advance(5)
+            game:fire(interface > 100000 and "TRADE_SKILL_LIST_UPDATE" or "TRADE_SKILL_SHOW")
+            game:advance(2)
+            return armory(game)
+        end
+        -- An older companion went by the player's own word.
+        same("Schneiderei", (next(open({ name = "Robe", spell = 1 }).recipes)), interface)
+        world.professionNames = { [197] = "Schneiderei" }
+        local known = open({ name = "Tasche", spell = 2 })
+        same({ "Tailoring", specialization }, { known.professions[1].name, known.talents.specName },
+            interface)
+        same(2, #known.recipes.Tailoring.items, interface)
+        same(nil, known.recipes.Schneiderei, interface)
+    end
+end)
+
 test("somebody else's profession is looked at and forgotten", function()
     for interface in pairs(Game.clients) do
         local game = Game.new()

@@ -22,7 +22,13 @@ function core.getOpenProfession()
     if #recipes == 0 then return nil end
     local base, _, lineName = ask(window.GetBaseProfessionInfo), ask(window.GetTradeSkillLine)
     local name = textOr(base and base.professionName) or textOr(lineName, "Trade Skill")
-    return name, recipes, numberOr(base and base.skillLevel, 0)
+    return core.professionInEnglish(name), recipes, numberOr(base and base.skillLevel, 0)
+end
+
+-- Of older clients: its profession, and the player's skill. Enchanters have another function for it.
+function core.getListedProfession(read)
+    local name, skill = ask(read)
+    if textOr(name) and name ~= "UNKNOWN" then return core.professionInEnglish(name), skill end
 end
 
 -- The names of learned recipes, and false for others, until the window shows anew: the game builds a large

@@ -71,6 +71,9 @@ local function professionNumber(name)
     return professionNumbers[name]
 end
 
+-- Everybody reads which professions a character has, whatever language the game speaks.
+function core.professionInEnglish(name) return PROFESSIONS[professionNumber(name)] or name end
+
 -- The game lists no skill under a folded header. Calls visit with what it tells of each.
 local function visitSkills(visit)
     local folded, index = {}, 0
@@ -94,6 +97,7 @@ local function skillLineProfessions(stats)
     local professions = {}
     visitSkills(function(name, rank, most, canBeUnlearned)
         if canBeUnlearned or professionNumber(name) then
+            name = core.professionInEnglish(name)
             professions[#professions + 1] = { name = name, rank = rank, maxRank = most }
         elseif name == core.gameText("DEFENSE") and stats.defense == 0 then
             stats.defense = rank
@@ -108,7 +112,7 @@ local function listedProfessions()
     local function add(index)
         local name, _, rank, maxRank = ask(index and GetProfessionInfo, index)
         if not textOr(name) then return end
-        rank, maxRank = numberOr(rank, 0), numberOr(maxRank, 0)
+        name, rank, maxRank = core.professionInEnglish(name), numberOr(rank, 0), numberOr(maxRank, 0)
         professions[#professions + 1] = { name = name, rank = rank, maxRank = maxRank }
     end
     add(first)
@@ -149,11 +153,16 @@ function core.lacksProfession(name)
         and not ownProfessions[UNKNOWN]
 end
 
--- With a profession go its recipes and cooldowns.
+-- With a profession go its recipes and cooldowns. Older companions called it by the player's own word.
 local function forgetDroppedProfessions(record)
-    for profession in pairs(record.armory.recipes or {}) do
-        if core.lacksProfession(profession) then record.armory.recipes[profession] = nil end
+    local books = {}
+    for profession, book in pairs(record.armory.recipes or {}) do
+        local name = core.professionInEnglish(profession)
+        local known = books[name]
+        local isOlder = known and numberOr(book.updatedAt, 0) < numberOr(known.updatedAt, 0)
+        if not isOlder and not core.lacksProfession(name) then books[name] = book end
     end
+    record.armory.recipes = record.armory.recipes and books
     for key, cooldown in pairs(record.cooldowns) do
         if core.lacksProfession(cooldown.profession) then record.cooldowns[key] = nil end
     end

@@ -6,11 +6,42 @@ local normalizeIcon = core.normalizeIcon
 
 local specialization = C_SpecializationInfo or {}
 
+-- From Mists of Pandaria on a character has a specialization, and the old functions tell the same talents for
+-- every tab.
+local FIRST_WITH_SPECIALIZATIONS = 50000
+local hasSpecializations = core.getClientTocVersion() >= FIRST_WITH_SPECIALIZATIONS
+
+-- The specializations and talent tabs of each class, in the game's order.
+local SPECIALIZATIONS = {
+    DEATHKNIGHT = { "Blood", "Frost", "Unholy" },
+    DEMONHUNTER = { "Havoc", "Vengeance", "Devourer" },
+    DRUID = hasSpecializations and { "Balance", "Feral", "Guardian", "Restoration" }
+        or { "Balance", "Feral Combat", "Restoration" },
+    EVOKER = { "Devastation", "Preservation", "Augmentation" },
+    HUNTER = { "Beast Mastery", "Marksmanship", "Survival" },
+    MAGE = { "Arcane", "Fire", "Frost" },
+    MONK = { "Brewmaster", "Mistweaver", "Windwalker" },
+    PALADIN = { "Holy", "Protection", "Retribution" },
+    PRIEST = { "Discipline", "Holy", "Shadow" },
+    ROGUE = { "Assassination", core.getFlavor() == "retail" and "Outlaw" or "Combat", "Subtlety" },
+    SHAMAN = { "Elemental", "Enhancement", "Restoration" },
+    WARLOCK = { "Affliction", "Demonology", "Destruction" },
+    WARRIOR = { "Arms", "Fury", "Protection" },
+}
+
+-- The name of a specialization in English: whoever weighs gear goes by it.
+local function inEnglish(index, name)
+    local _, class = ask(UnitClass, "player")
+    local isEnglish = textOr(ask(GetLocale), "en"):find("^en") ~= nil
+    return name and not isEnglish and (SPECIALIZATIONS[textOr(class)] or {})[index] or name
+end
+
 local function currentSpecialization()
     local index = ask(specialization.GetSpecialization or GetSpecialization)
     if not core.isSafeNumber(index) then return nil end
     local _, name, _, icon = ask(specialization.GetSpecializationInfo or GetSpecializationInfo, index)
-    return textOr(name), normalizeIcon(icon)
+    name = textOr(name)
+    return hasSpecializations and inEnglish(index, name) or name, normalizeIcon(icon)
 end
 
 -- Name, icon and points of a talent tab. The newer function is there where the player has switched off those
@@ -46,16 +77,13 @@ local function talentTab(tab)
         end
     end
     points = max(numberOr(points, 0), sum)
-    return { name = textOr(name, ""), icon = normalizeIcon(icon), points = points, ranks = ranks }
+    name = inEnglish(tab, textOr(name, ""))
+    return { name = name, icon = normalizeIcon(icon), points = points, ranks = ranks }
 end
-
--- From Mists of Pandaria on a character has a specialization, and the old functions tell the same talents for
--- every tab.
-local FIRST_WITH_SPECIALIZATIONS = 50000
 
 local function talentTabs()
     local trees = {}
-    if core.getClientTocVersion() >= FIRST_WITH_SPECIALIZATIONS then return trees end
+    if hasSpecializations then return trees end
     for tab = 1, numberOr(ask(GetNumTalentTabs), 0) do trees[tab] = talentTab(tab) end
     return trees
 end

@@ -57,8 +57,8 @@ local function scanTradeSkill()
     local open, recipes = core.getOpenProfession()
     if open then return scanLearnedRecipes(open, recipes) end
     if not isDue("professions", 1.5) then return end
-    local profession = textOr((ask(GetTradeSkillLine)))
-    if not profession or profession == "UNKNOWN" then return end
+    local profession = core.getListedProfession(GetTradeSkillLine)
+    if not profession then return end
     for index = 1, min(400, numberOr(ask(GetNumTradeSkills), 0)) do
         local name, kind = ask(GetTradeSkillInfo, index)
         local id = linkId(ask(GetTradeSkillRecipeLink, index), "enchant", "spell")
@@ -80,7 +80,7 @@ end
 scanRecipesLater = core.postpone(scanTradeSkill)
 
 local function scanCraft()
-    local profession = textOr((ask(GetCraftDisplaySkillLine)))
+    local profession = core.getListedProfession(GetCraftDisplaySkillLine)
     if not profession then return end
     for index = 1, min(400, numberOr(ask(GetNumCrafts), 0)) do
         local name, _, kind = ask(GetCraftInfo, index)

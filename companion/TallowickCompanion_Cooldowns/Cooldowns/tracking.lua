@@ -183,8 +183,8 @@ local function scanModernWindow(cooldowns, now)
 end
 
 local function scanClassicWindow(cooldowns, now)
-    local count, profession = numberOr(ask(GetNumTradeSkills), 0), textOr((ask(GetTradeSkillLine)))
-    if count == 0 or not profession or profession == "UNKNOWN" then return end
+    local count, profession = numberOr(ask(GetNumTradeSkills), 0), core.getListedProfession(GetTradeSkillLine)
+    if count == 0 or not profession then return end
     for index = 1, count do
         local name, kind = ask(GetTradeSkillInfo, index)
         if textOr(name) and kind ~= "header" and kind ~= "subheader" then
