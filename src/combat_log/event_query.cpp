@@ -228,8 +228,8 @@ EventPage join_pages(std::vector<EventPage> pages) {
 }  // namespace
 
 EventPage query_combat_log_events(LogLines& lines, const EventQuery& query) {
-    const FoldedSearch text(ascii_lower(trim(query.text)));
-    const auto wantedActor = ascii_lower(trim(query.actor));
+    const FoldedSearch text(trim(query.text));
+    const auto wantedActor = trim(query.actor);
     const FoldedSearch actor(wantedActor);
     const bool withRealm = contains(wantedActor, "-");
     const FoldedSearch actorsFirstName(wantedActor.substr(0, wantedActor.find(' ')));

@@ -4,17 +4,37 @@
 #include <bit>
 
 #include "byte_marks.h"
+#include "letters.h"
 #include "text.h"
 
 namespace tallowick {
 
+FoldedSearch::FoldedSearch(std::string_view text) {
+    for (const auto character : characters_of(text)) {
+        const auto small = lower(character), capital = upper(character);
+        lower_ += small;
+        upper_ += capital.size() == small.size() ? capital : small;
+    }
+}
+
+bool FoldedSearch::stands_at(const char* place) const {
+    bool isSmall = true, isCapital = true;  // the bytes of one character
+    for (std::size_t i = 0; i != lower_.size(); ++i) {
+        if ((lower_[i] & 0xC0) != 0x80) isSmall = isCapital = true;
+        isSmall = isSmall && place[i] == lower_[i];
+        isCapital = isCapital && place[i] == upper_[i];
+        if (!isSmall && !isCapital) return false;
+    }
+    return true;
+}
+
 bool FoldedSearch::found_in(std::string_view text) const {
-    if (text.size() < wanted_.size()) return false;
-    if (hasWideBytes && wanted_.size() + 63 <= text.size()) return found_wide(text);
-    const auto same = [](char one, char lowerCase) {
-        return (one >= 'A' && one <= 'Z' ? one + ('a' - 'A') : one) == lowerCase;
-    };
-    return std::search(text.begin(), text.end(), wanted_.begin(), wanted_.end(), same) != text.end();
+    if (text.size() < lower_.size()) return false;
+    if (hasWideBytes && lower_.size() + 63 <= text.size()) return found_wide(text);
+    for (std::size_t place = 0; place + lower_.size() <= text.size(); ++place) {
+        if (stands_at(text.data() + place)) return true;
+    }
+    return false;
 }
 
 #ifdef TALLOWICK_WIDE
@@ -22,18 +42,18 @@ bool FoldedSearch::found_in(std::string_view text) const {
 // A place is compared only where the first and the last character of the wanted text both fit. The last step
 // goes back to end with the text.
 TALLOWICK_WIDE bool FoldedSearch::found_wide(std::string_view text) const {
-    // The bit that tells the two cases of a letter apart.
-    const auto fold = [](char character) { return character >= 'a' && character <= 'z' ? 0x20 : 0; };
-    const auto first = _mm256_set1_epi8(wanted_.front()), foldFirst = _mm256_set1_epi8(fold(wanted_.front()));
-    const auto last = _mm256_set1_epi8(wanted_.back()), foldLast = _mm256_set1_epi8(fold(wanted_.back()));
-    const auto lastStep = text.size() - wanted_.size() - 63;
+    // The bits that tell the two cases of a letter apart.
+    const char foldsFirst = lower_.front() ^ upper_.front(), foldsLast = lower_.back() ^ upper_.back();
+    const auto first = _mm256_set1_epi8(lower_.front() | foldsFirst),
+               foldFirst = _mm256_set1_epi8(foldsFirst);
+    const auto last = _mm256_set1_epi8(lower_.back() | foldsLast), foldLast = _mm256_set1_epi8(foldsLast);
+    const auto lastStep = text.size() - lower_.size() - 63;
     for (std::size_t begin = 0;; begin = std::min(begin + 64, lastStep)) {
         const char* at = text.data() + begin;
         auto marks =
-            Bytes64(at).marks(first, foldFirst) & Bytes64(at + wanted_.size() - 1).marks(last, foldLast);
+            Bytes64(at).marks(first, foldFirst) & Bytes64(at + lower_.size() - 1).marks(last, foldLast);
         for (; marks != 0; marks &= marks - 1) {
-            const auto place = begin + std::countr_zero(marks);
-            if (equal_ignoring_case(text.substr(place, wanted_.size()), wanted_)) return true;
+            if (stands_at(at + std::countr_zero(marks))) return true;
         }
         if (begin == lastStep) return false;
     }

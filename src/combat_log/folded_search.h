@@ -5,18 +5,19 @@
 
 namespace tallowick {
 
-// Looks for a text whatever the case of its ASCII letters, fast enough for every line of a log.
+// Looks for a text whatever the case of its letters, fast enough for every line of a log.
 class FoldedSearch {
 public:
-    explicit FoldedSearch(std::string lowerCaseText) : wanted_(std::move(lowerCaseText)) {}
+    explicit FoldedSearch(std::string_view text);
 
-    bool is_empty() const { return wanted_.empty(); }
+    bool is_empty() const { return lower_.empty(); }
     bool found_in(std::string_view text) const;
 
 private:
+    bool stands_at(const char* place) const;
     bool found_wide(std::string_view text) const;
 
-    std::string wanted_;
+    std::string lower_, upper_;  // of the same size
 };
 
 }  // namespace tallowick

@@ -48,7 +48,9 @@ std::string plain_code(std::string_view code) {
     return plain;
 }
 
-std::string character_key(std::string_view name) { return replace_all(ascii_lower(trim(name)), "-", " "); }
+std::string character_key(std::string_view name) {
+    return replace_all(replace_all(lower(name), "-", ""), " ", "");
+}
 
 bool is_same_character(std::string_view one, std::string_view other) {
     return character_key(one) == character_key(other);

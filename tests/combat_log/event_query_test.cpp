@@ -71,16 +71,17 @@ TEST(EventQuery, KeepsWhatTheFiltersAskFor) {
                      spell("SPELL_HEAL", "331,\"Heal\",0x10,50,0") +
                      spell("SPELL_CAST_START", "116,\"Frostbolt\",0x10") +
                      spell("SPELL_AURA_REMOVED", "116,\"Chilled\",0x10,DEBUFF") + spell("PARTY_KILL", "0") +
-                     spell("SPELL_STOLEN", "1,\"Steal\",0x10") + swing(2, boar, bert, 5);
+                     spell("SPELL_STOLEN", "1,\"Steal\",0x10") + swing(2, boar, bert, 5) +
+                     spell("SPELL_CAST_START", "133,\"Огненный шар\",0x10");
     struct {
         std::string type, actor, q;
         std::vector<std::uint64_t> lines;
     } cases[] = {
-        {"all", "", "", {2, 3, 4, 6, 7, 8, 9, 10, 11}},
-        {"swing", "", "", {2, 3, 4, 6, 7, 8, 9, 10, 11}},
+        {"all", "", "", {2, 3, 4, 6, 7, 8, 9, 10, 11, 12}},
+        {"swing", "", "", {2, 3, 4, 6, 7, 8, 9, 10, 11, 12}},
         {" DAMAGE ", "", "", {3, 4, 11}},
         {"heal", "", "", {6}},
-        {"cast", "", "", {7}},
+        {"cast", "", "", {7, 12}},
         {"aura", "", "", {8}},
         {"death", "", "", {2, 9}},
         {"interrupt", "", "", {10}},
@@ -92,6 +93,7 @@ TEST(EventQuery, KeepsWhatTheFiltersAskFor) {
         {"damage", "anna", "miss", {4}},
         {"", "", "FROSTbolt\",0X10", {7}},
         {"", "", "00.002  swing", {11}},
+        {"", "", "огненный ШАР", {12}},
     };
     for (const auto& [type, actor, q, lines] : cases) {
         const auto page = ask(log, {.eventType = type, .actor = actor, .text = q});

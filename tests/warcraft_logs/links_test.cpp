@@ -77,6 +77,12 @@ TEST(WclText, WritesRealmsLikeTheService) {
     for (const auto& [realm, slug] : cases) EXPECT_EQ(wcl_slug(realm), slug);
 }
 
+TEST(WclText, KnowsACharacterHoweverItIsWritten) {
+    for (const auto& [one, other] :
+        {std::pair("Жанна", " жанна"), {"Alda Storm", "Alda-Storm"}, {"Zoe-Area 52", "Zoe-Area52"}})
+        EXPECT_TRUE(is_same_character(one, other)) << one;
+}
+
 TEST(WclText, NothingLeavesTheQuotesOfAQuery) {
     EXPECT_EQ(plain_name("Beast Mastery\") { x }"), "Beast Mastery  x ");
     EXPECT_EQ(plain_code("a:Ab12\"){x}"), "a:Ab12x");

@@ -97,9 +97,9 @@ TEST(RaidReport, KnowsThePlayersAndWhoIsMeant) {
 TEST(RaidReport, TellsPlayersOfOneNameApart) {
     const auto raid = read_raid_report(R"({"reportData": {"report": {
         "masterData": {"actors": [
-            {"id": 1, "name": "Zoe", "subType": "Mage", "server": "Area 52"},
+            {"id": 1, "name": "Zoe", "subType": "Mage", "server": "Area52"},
             {"id": 2, "name": "Zoe", "subType": "Priest", "server": "Kel'Thuzad"},
-            {"id": 3, "name": "Bert", "subType": "Rogue", "server": "Area 52"}]},
+            {"id": 3, "name": "Bert", "subType": "Rogue", "server": "Area52"}]},
         "fights": [{"id": 1, "encounterID": 9, "startTime": 0, "endTime": 90000}],
         "rankings": {"data": [{"fightID": 1, "roles": {"dps": {"characters": [
             {"id": 71, "name": "Zoe", "class": "Mage", "spec": "Frost", "rankPercent": 90,
