@@ -186,7 +186,8 @@ test("what gear gives is recorded in English, so that everybody's gear can be co
     local cases = {
         deDE = { ["+15 Ausdauer"] = "+15 Stamina", ["Ausdauer +9"] = "Stamina +9",
             ["151 Rüstung"] = "151 Armor",
-            ["+1.234 Intelligenz"] = "+1234 Intellect", ["+1.163 Kritischer Trefferwert"] = "+1163 Critical Strike",
+            ["+1.234 Intelligenz"] = "+1234 Intellect",
+            ["+1.163 Kritischer Trefferwert"] = "+1163 Critical Strike",
             ["+409 Tempo (Umgeschmiedet aus Trefferwert)"] = "+409 Haste", ["Roter Sockel"] = "Red Socket",
             ["Einzigartig"] = "Unique", ["Klassen: Jäger, Todesritter"] = "Classes: Hunter, Death Knight",
             ["Klassen: Barde"] = "Klassen: Barde",

@@ -34,7 +34,8 @@ local texts = {
     ITEM_UNIQUE = { "Unique", "Einzigartig", "고유 아이템", "Уникальный" },
     ITEM_CLASSES_ALLOWED = { "Classes: %s", "Klassen: %s", "직업: %s", "Классы: %s" },
     LOCALIZED_CLASS_NAMES_MALE = {
-        { DEATHKNIGHT = "Death Knight", HUNTER = "Hunter" }, { DEATHKNIGHT = "Todesritter", HUNTER = "Jäger" },
+        { DEATHKNIGHT = "Death Knight", HUNTER = "Hunter" },
+        { DEATHKNIGHT = "Todesritter", HUNTER = "Jäger" },
         { DEATHKNIGHT = "죽음의 기사", HUNTER = "사냥꾼" },
         { DEATHKNIGHT = "Рыцарь смерти", HUNTER = "Охотник" },
     },
