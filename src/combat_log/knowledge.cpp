@@ -21,6 +21,12 @@ Description describe_player(std::optional<Game> game, const Combatant& combatant
 // By the last digit but one of a unit's flags. Curses call enemies out of players.
 bool is_enemy(std::string_view flags) { return flags.size() > 1 && flags[flags.size() - 2] == '4'; }
 
+// Whether a name is the first one of a player, or the first with a realm: as long as the client has not
+// loaded the name, it writes a word of its language instead.
+bool tells_more(const UnitInfo& player, std::string_view realm) {
+    return player.name.empty() || (player.realm.empty() && !realm.empty());
+}
+
 }  // namespace
 
 std::optional<UnitEvent> Knowledge::read(LogEvent& event, const EventName& name) {
@@ -67,7 +73,7 @@ UnitEvent Knowledge::meet(LogEvent& line, const EventName& name, const UnitBlock
     return event;
 }
 
-// The unit that two fields name. The first mention tells who a player is.
+// The unit that two fields name.
 const UnitMention& Knowledge::find_unit(std::string_view guidAndName) {
     auto& mention = names->mentions[guidAndName];
     if (mention.unit != nullptr) return mention;
@@ -78,7 +84,7 @@ const UnitMention& Knowledge::find_unit(std::string_view guidAndName) {
 
     if (realm_.empty()) realm_ = mention.realm;
     auto& info = info_of(unit);
-    if (info.name.empty()) info.name = mention.name, info.realm = mention.realm;
+    if (tells_more(info, mention.realm)) info.name = mention.name, info.realm = mention.realm;
     return mention;
 }
 
@@ -136,7 +142,8 @@ void Knowledge::note_buff(Unit& player, const BuffNews& buff) {
 // What a later part of the log tells.
 void Knowledge::learn_more(UnitInfo& player, const UnitInfo& later) {
     auto& store = names->store;
-    if (player.name.empty()) player.name = store.keep(later.name), player.realm = store.keep(later.realm);
+    if (tells_more(player, later.realm))
+        player.name = store.keep(later.name), player.realm = store.keep(later.realm);
     if (later.described) player.described = later.described;
     if (later.casts != nullptr) player.casts = later.casts;
 }

@@ -589,6 +589,15 @@ TEST(Fights, TellPlayersOfOneNameApart) {
         EXPECT_EQ(sample.className, sample.x < 2 ? "Mage" : "Warrior") << sample.actorName;
 }
 
+// As long as the client has not loaded somebody's name, it writes a word of its language instead.
+TEST(Fights, CallPlayersByTheNamesThatAreToldLater) {
+    const std::string stranger = "Player-1-0A,\"Неизвестно\",0x512,0x0";
+    const auto log = analyze(start(0) + swing(0, stranger, ragnaros, 90) + death(500, stranger) +
+                             swing(1'000, anna, ragnaros, 10) + end(9'000));
+    EXPECT_EQ(player(log.fights.at(0), "Anna").damageDone, 100u);
+    EXPECT_EQ(log.fights[0].deaths.at(0).playerName, "Anna");
+}
+
 TEST(Fights, HealNothingOnALineThatWasCut) {
     const auto heal = [](const std::string& state) {
         return spell(1'000, "SPELL_HEAL", bert, anna, "10917,\"Flash Heal\",0x2," + state);
