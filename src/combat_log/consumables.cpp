@@ -120,7 +120,7 @@ const Consumable* find_consumable(std::optional<Game> game, std::uint32_t spellI
 
 std::string_view name_of_consumable(std::optional<Game> game, std::uint32_t spellId, std::string_view name) {
     const auto* known = find_consumable(game, spellId);
-    const bool tellsMore = known && known->hidesItem && known->name == name && !known->item.empty();
+    const bool tellsMore = known && known->hidesItem && !known->item.empty();
     return tellsMore ? known->item : name;
 }
 

@@ -51,7 +51,7 @@ TEST(GameTables, TellWhatIsMoreThanASpell) {
 
 TEST(GameTables, CallConsumablesSoThatOneCanBuyThem) {
     EXPECT_EQ(name_of_consumable(Game::era, 17534, "Healing Potion"), "Major Healing Potion");
-    EXPECT_EQ(name_of_consumable(Game::era, 17534, "Heiltrank"), "Heiltrank");
+    EXPECT_EQ(name_of_consumable(Game::era, 17531, "Mana wiederherstellen"), "Major Mana Potion");
     EXPECT_EQ(name_of_consumable(Game::era, 17628, "Supreme Power"), "Supreme Power");
     EXPECT_EQ(name_of_consumable(Game::era, 18192, "Increased Agility"), "Grilled Squid");
     EXPECT_EQ(name_of_consumable(Game::era, 24799, "Well Fed"), "Smoked Desert Dumplings");
