@@ -191,6 +191,7 @@ test("what gear gives is recorded in English, so that everybody's gear can be co
             ["+409 Tempo (Umgeschmiedet aus Trefferwert)"] = "+409 Haste", ["Roter Sockel"] = "Red Socket",
             ["Einzigartig"] = "Unique", ["Klassen: Jäger, Todesritter"] = "Classes: Hunter, Death Knight",
             ["Klassen: Barde"] = "Klassen: Barde",
+            ["Verzaubert: +12 Intelligenz"] = "Enchanted: +12 Intellect",
             ["Anlegen: Erhöht den Zaubertrefferwert um 12."] = "Equip: Improves spell hit by 12.",
             ["(41,5 Schaden pro Sekunde)"] = "(41.5 damage per second)",
             ["Anlegen: Erhöht die Zaubermacht um 23."] = "Equip: Increases spell power by 23." },

@@ -200,6 +200,8 @@ function core.gearLine(line)
         local known = core.gearLine(effect)
         return known ~= effect and ENGLISH.ITEM_SPELL_TRIGGER_ONEQUIP .. " " .. known or line
     end
+    local enchantment = core.readLine(line, "ENCHANTED_TOOLTIP_LINE")
+    if enchantment then return ENGLISH.ENCHANTED_TOOLTIP_LINE:format(core.gearLine(enchantment)) end
     local allowed = core.readLine(line, "ITEM_CLASSES_ALLOWED")
     allowed = allowed and classesInEnglish(allowed)
     if allowed then return (ENGLISH.ITEM_CLASSES_ALLOWED:gsub("%%s", allowed)) end
