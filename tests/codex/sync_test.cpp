@@ -510,12 +510,15 @@ TEST_F(CodexSync, TellsZonesInEnglish) {
     sign_out();
     write_file(saved(),
         "TallowickCompanionDB = { codex = { npcs = { " + boar(1, "Brachland") + boar(2, "Todesminen") +
-            "}, zoneMaps = { [\"1413\"] = { id = 1413, zone = \"Brachland\", tiles = { 7 } } } } }\n");
+            boar(3, "Zangarmarschen") +
+            "}, zoneMaps = { [\"1413\"] = { id = 1413, zone = \"Brachland\", tiles = { 7 } }, "
+            "[\"1946\"] = { id = 1946, zone = \"Zangarmarschen\", tiles = { 8 } } } } }\n");
     sync();
     const auto spool = read_file(folder.path() / "app/codex_local_spool.json").value();
     EXPECT_THAT(spool, HasSubstr("The Barrens"));
     EXPECT_THAT(spool, HasSubstr("Todesminen"));
-    EXPECT_THAT(spool, Not(HasSubstr("Brachland")));
+    EXPECT_THAT(spool, HasSubstr("Zangarmarsh\""));
+    EXPECT_THAT(spool, Not(AnyOf(HasSubstr("Brachland"), HasSubstr("marschen"))));
 }
 
 TEST_F(CodexSync, KeepsBothFilesOrNeitherWhenTheDiskIsFull) {
