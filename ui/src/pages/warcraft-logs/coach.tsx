@@ -80,7 +80,7 @@ function chooseCharacter(character: WtfCharacter): void {
   coach.playerName.value = name;
   const { webUrl, players = [] } = coach.analysis.value ?? {};
   // Namesakes are told with their realms, and the services join names in different ways.
-  const plain = (text: string) => text.toLowerCase().replaceAll("-", " ");
+  const plain = (text: string) => text.toLowerCase().replace(/[\s-]/g, "");
   const names = [name, `${name}-${realm}`].map(plain);
   const wasThere = players.some((player) => names.includes(plain(player.name)));
   if (webUrl && wasThere) void coach.analyzeReport(webUrl, name);
