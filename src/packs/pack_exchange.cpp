@@ -150,11 +150,17 @@ CustomAddonPack pull_community_addon_pack(
 
     store.update_config([&](AppConfig& config) {
         auto& packs = config.customPacks;
-        const auto linked = std::ranges::find(packs, pack.serverId, &CustomAddonPack::serverId);
-        pack.id = linked == packs.end() ? "community-" + published.id : linked->id;
-        auto older = std::ranges::find(packs, pack.id, &CustomAddonPack::id);
-        if (older == packs.end()) older = packs.emplace(packs.begin());
-        *older = pack;
+        auto linked = std::ranges::find(packs, pack.serverId, &CustomAddonPack::serverId);
+        if (linked != packs.end()) {
+            pack.id = linked->id;
+        } else {
+            pack.id = "community-" + published.id;
+            // What was pulled once and then published anew is the player's own.
+            while (std::ranges::find(packs, pack.id, &CustomAddonPack::id) != packs.end())
+                pack.id += "-again";
+            linked = packs.emplace(packs.begin());
+        }
+        *linked = pack;
     });
     return pack;
 }

@@ -58,11 +58,23 @@ test("a pack of add-ons is published, found and pulled by another player, renewe
     /not a Leveling Pack/,
   );
 
+  // Whoever publishes a changed copy has both then.
+  await signIn(friend);
+  const copy = { ...told, name: "Sunday raid", localPackId: pulled.id, serverPackId: null, addons };
+  const changed = await friend.call("publish_addon_pack_to_server", copy);
+  await friend.call("pull_community_addon_pack", { serverPackId: published.id });
+  const { customPacks } = await friend.call("get_config");
+  assert.deepEqual(
+    customPacks.map(({ serverId }) => serverId),
+    [published.id, changed.id],
+  );
+  assert.notEqual(customPacks[0].id, customPacks[1].id);
+
   await assert.rejects(leader.call("delete_community_pack", { serverPackId: ".." }), /Invalid pack ID/);
   await leader.call("delete_community_pack", { serverPackId: published.id });
   assert.equal((await friend.call("search_community_packs", search)).total, 0);
   await assert.rejects(friend.call("pull_community_addon_pack", { serverPackId: published.id }), /^Error: /);
-  assert.equal((await friend.call("get_config")).customPacks.length, 1);
+  assert.equal((await friend.call("get_config")).customPacks.length, 2);
   await friend.end();
   await leader.end();
 });
