@@ -8,6 +8,7 @@
 #include "letters.h"
 #include "running.h"
 #include "settings_backups.h"
+#include "sort.h"
 #include "text.h"
 
 namespace tallowick {
@@ -37,7 +38,8 @@ std::string scope_of(const fs::path& below) {
 // The accounts may lie elsewhere and be linked into the settings.
 bool is_among_settings(const WowClient& client, const fs::path& file, const fs::path& settings) {
     const auto isIt = [&](const fs::path& other) { return canonical_or_same(other) == file; };
-    return path_is_inside(file, settings) || std::ranges::any_of(files_of_accounts(client, deepest), isIt);
+    return path_is_inside(file, settings) ||
+           std::ranges::any_of(files_of_accounts(client, deepest, is_saved_variables), isIt);
 }
 
 }  // namespace
@@ -45,10 +47,9 @@ bool is_among_settings(const WowClient& client, const fs::path& file, const fs::
 std::vector<SavedVariablesFile> list_saved_variable_files(const WowClient& client) {
     std::vector<SavedVariablesFile> files;
     const auto accounts = accounts_folder(client);
-    for (const auto& path : files_of_accounts(client, deepest)) {
-        const auto name = path.filename().string();
-        if (!is_saved_variables(name)) continue;
+    for (const auto& path : files_of_accounts(client, deepest, is_saved_variables)) {
         if (!equal_ignoring_case(path.parent_path().filename().native(), "SavedVariables")) continue;
+        const auto name = path.filename().string();
         std::error_code unreadable;
         auto size = fs::file_size(path, unreadable);
         if (unreadable) size = 0;
@@ -59,11 +60,8 @@ std::vector<SavedVariablesFile> list_saved_variable_files(const WowClient& clien
             size,
             size >= bloatedSize});
     }
-    std::stable_sort(
-        files.begin(), files.end(), [](const SavedVariablesFile& one, const SavedVariablesFile& other) {
-            if (one.sizeBytes != other.sizeBytes) return one.sizeBytes > other.sizeBytes;
-            return folded(one.addonName) < folded(other.addonName);
-        });
+    sort_by(files,
+        [](const SavedVariablesFile& file) { return std::pair(~file.sizeBytes, folded(file.addonName)); });
     return files;
 }
 

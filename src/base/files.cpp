@@ -1,5 +1,6 @@
 #include "files.h"
 
+#include <dirent.h>
 #include <fcntl.h>
 #include <mntent.h>
 #include <sys/file.h>
@@ -54,6 +55,12 @@ std::optional<fs::path> find_ignoring_case(const fs::path& folder, std::string_v
         if (equal_ignoring_case(entry->path().filename().native(), name)) return entry->path();
     }
     return std::nullopt;
+}
+
+void sort_by_name(std::vector<fs::directory_entry>& entries) {
+    std::ranges::sort(entries, {}, [](const fs::directory_entry& entry) -> const std::string& {
+        return entry.path().native();
+    });
 }
 
 }  // namespace
@@ -169,16 +176,26 @@ std::vector<fs::directory_entry> entries_of(const fs::path& folder, std::error_c
         entries.push_back(*entry);
     }
     if (error) entries.clear();
-    std::sort(
-        entries.begin(), entries.end(), [](const fs::directory_entry& one, const fs::directory_entry& other) {
-            return one.path().native() < other.path().native();
-        });
+    sort_by_name(entries);
     return entries;
 }
 
 std::vector<fs::directory_entry> entries_of(const fs::path& folder) {
     std::error_code error;
     return entries_of(folder, error);
+}
+
+std::vector<fs::directory_entry> entries_of(const fs::path& folder, IsWanted is_wanted) {
+    std::vector<fs::directory_entry> entries;
+    const std::unique_ptr<DIR, int (*)(DIR*)> list(::opendir(folder.c_str()), ::closedir);
+    while (const auto* entry = list ? ::readdir(list.get()) : nullptr) {
+        const std::string_view name = entry->d_name;
+        std::error_code ignored;
+        const bool isLeftOut = name == "." || name == ".." || (entry->d_type == DT_REG && !is_wanted(name));
+        if (!isLeftOut) entries.emplace_back(folder / name, ignored);
+    }
+    sort_by_name(entries);
+    return entries;
 }
 
 fs::path canonical_or_same(const fs::path& path) {

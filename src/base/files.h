@@ -64,6 +64,11 @@ std::error_code rename_for_good(const fs::path& file, const fs::path& target);
 std::vector<fs::directory_entry> entries_of(const fs::path& folder, std::error_code& error);
 std::vector<fs::directory_entry> entries_of(const fs::path& folder);
 
+// The same without the files whose name is not wanted, so that one of tens of thousands is found ten times as
+// fast. Some disks do not tell files from folders in their lists, and links may lead to either: those stay.
+using IsWanted = bool (*)(std::string_view fileName);
+std::vector<fs::directory_entry> entries_of(const fs::path& folder, IsWanted is_wanted);
+
 // Without links and detours, or as it is when that cannot be told.
 fs::path canonical_or_same(const fs::path& path);
 

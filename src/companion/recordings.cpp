@@ -13,15 +13,17 @@ namespace {
 // <account>/SavedVariables/<file>; what characters keep for themselves lies deeper.
 constexpr int deepestLevel = 4;
 
+bool is_of_companion(std::string_view fileName) {
+    return equal_ignoring_case(fileName, "TallowickCompanion.lua");
+}
+
 }  // namespace
 
 std::vector<CompanionSavedVariables> find_companion_saved_variables(const WowClient& client) {
     std::vector<CompanionSavedVariables> found;
     const auto accounts = accounts_folder(client);
-    for (const auto& file : files_of_accounts(client, deepestLevel)) {
-        if (equal_ignoring_case(file.filename().native(), "TallowickCompanion.lua"))
-            found.push_back({file, *file.lexically_relative(accounts).begin()});
-    }
+    for (const auto& file : files_of_accounts(client, deepestLevel, is_of_companion))
+        found.push_back({file, *file.lexically_relative(accounts).begin()});
     return found;
 }
 

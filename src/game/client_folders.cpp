@@ -67,7 +67,7 @@ std::vector<fs::path> account_folders(const WowClient& client) {
     return accounts;
 }
 
-std::vector<fs::path> files_of_accounts(const WowClient& client, int levels) {
+std::vector<fs::path> files_of_accounts(const WowClient& client, int levels, IsWanted is_wanted) {
     struct Folder {
         fs::path path;
         int levels;
@@ -80,16 +80,17 @@ std::vector<fs::path> files_of_accounts(const WowClient& client, int levels) {
         const auto folder = std::move(ahead.front());
         ahead.pop_front();
         if (silent.hold(folder.path) || !met.insert(canonical_or_same(folder.path)).second) continue;
-        for (const auto& entry : entries_of(folder.path)) {
+        for (const auto& entry : entries_of(folder.path, is_wanted)) {
             std::error_code error;
             const bool isLink = entry.is_symlink(error);
             if (isLink && silent.hold(entry)) continue;
-            if (entry.is_regular_file(error)) files.push_back(entry);
+            if (is_wanted(entry.path().filename().native()) && entry.is_regular_file(error))
+                files.push_back(entry);
             if (folder.levels == 1 || !entry.is_directory(error)) continue;
             ahead.insert(isLink ? ahead.end() : ahead.begin(), Folder{entry, folder.levels - 1});
         }
     }
-    std::ranges::sort(files);
+    std::ranges::sort(files, {}, &fs::path::native);
     return files;
 }
 

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "clients.h"
+#include "files.h"
 
 // What the game keeps beside a client's add-ons. A client that was added by its add-ons' folder has it all,
 // too.
@@ -28,9 +29,9 @@ std::filesystem::path settings_folder(const WowClient& client);
 std::filesystem::path accounts_folder(const WowClient& client);  // in the settings
 std::vector<std::filesystem::path> account_folders(const WowClient& client);
 
-// The files below the accounts, down to this many names, by path. Players keep accounts in a synced folder,
-// or let two share one: links are followed, and each folder counts once, under its own name where it has one
-// here.
-std::vector<std::filesystem::path> files_of_accounts(const WowClient& client, int levels);
+// The files below the accounts with a wanted name, down to this many names, by path. Players keep accounts in
+// a synced folder, or let two share one: links are followed, and each folder counts once, under its own name
+// where it has one here.
+std::vector<std::filesystem::path> files_of_accounts(const WowClient& client, int levels, IsWanted is_wanted);
 
 }  // namespace tallowick

@@ -22,12 +22,14 @@ constexpr std::uint64_t smallestFile = 32;
 constexpr std::string_view fileNames[] = {
     "Auctionator.lua", "Auc-Stat-Simple.lua", "Auc-Stat-StdDev.lua", "Auctioneer_Stats_OverTime.lua"};
 
-std::optional<AuctionSourceKind> kind_of(const fs::path& file) {
-    const auto found = std::ranges::find_if(fileNames,
-        [&](std::string_view name) { return equal_ignoring_case(file.filename().native(), name); });
+std::optional<AuctionSourceKind> kind_of(std::string_view fileName) {
+    const auto found = std::ranges::find_if(
+        fileNames, [&](std::string_view name) { return equal_ignoring_case(fileName, name); });
     if (found == std::end(fileNames)) return std::nullopt;
     return static_cast<AuctionSourceKind>(found - fileNames);
 }
+
+bool is_of_auctions(std::string_view fileName) { return kind_of(fileName).has_value(); }
 
 std::uint64_t unix_seconds(fs::file_time_type time) {
     const auto since = std::chrono::file_clock::to_sys(time).time_since_epoch();
@@ -67,8 +69,9 @@ bool is_realm(const fs::directory_entry& entry) {
 
 std::vector<AuctionSourceFile> find_auction_addon_files(const WowClient& client) {
     std::vector<AuctionSourceFile> sources;
-    for (const auto& file : files_of_accounts(client, deepestLevel)) {
-        if (auto source = read_source(file, kind_of(file))) sources.push_back(std::move(*source));
+    for (const auto& file : files_of_accounts(client, deepestLevel, is_of_auctions)) {
+        if (auto source = read_source(file, kind_of(file.filename().native())))
+            sources.push_back(std::move(*source));
     }
     sort_by(sources, [](const AuctionSourceFile& source) { return std::pair(source.mtime, source.size); });
     return sources;

@@ -186,6 +186,21 @@ TEST_F(Discovery, DoesNotWaitForANetworkMountThatIsSilent) {
     }
 }
 
+// Some files are links, and some disks do not tell in their lists what is a file.
+TEST_F(Discovery, FindsTheWantedFilesOfAccounts) {
+    WowClient client;
+    client.path = home.path() / "_retail_";
+    const auto saved = home.path() / "_retail_/WTF/Account/ME/SavedVariables";
+    for (const auto* name : {"Details.lua", "Questie.lua"}) write_file(saved / name, "");
+    fs::create_symlink("Details.lua", saved / "Linked.lua");
+    fs::create_symlink("Details.lua", saved / "Linked.txt");
+    const auto found =
+        files_of_accounts(client, 3, [](std::string_view name) { return !name.ends_with(".txt"); });
+    EXPECT_THAT(found, ElementsAre(saved / "Details.lua", saved / "Linked.lua", saved / "Questie.lua"));
+    EXPECT_THAT(files_of_accounts(client, 3, [](std::string_view name) { return name == "Questie.lua"; }),
+        ElementsAre(saved / "Questie.lua"));
+}
+
 // All settings may be linked there, or one account.
 TEST_F(Discovery, ReadsTheSettingsThatAnswer) {
     WowClient client;
@@ -197,7 +212,8 @@ TEST_F(Discovery, ReadsTheSettingsThatAnswer) {
     if (!mount.isThere) GTEST_SKIP() << "mounting is not allowed";
     fs::create_directory_symlink(nas / "OTHER", accounts / "OTHER");
     EXPECT_THAT(account_folders(client), ElementsAre(accounts / "ME"));
-    EXPECT_THAT(files_of_accounts(client, 5), ElementsAre(accounts / "ME/SavedVariables/Details.lua"));
+    EXPECT_THAT(files_of_accounts(client, 5, [](std::string_view) { return true; }),
+        ElementsAre(accounts / "ME/SavedVariables/Details.lua"));
 
     fs::remove_all(home.path() / "_retail_/WTF");
     fs::create_directory_symlink(nas / "WTF", home.path() / "_retail_/WTF");
