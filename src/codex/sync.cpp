@@ -186,7 +186,9 @@ CodexSyncStatus sync_codex(
         if (reading.has_changes()) reading.spool_into(files.spool());
         const bool isClosed = session && close();
         const bool isNamed = name_ledger(client, files.ledger());
-        if (reading.has_changes() || isClosed || isNamed) files.save();
+        // Older versions did not count what waits.
+        const bool isCounted = files.ledger().pending || files.ledger().files.empty();
+        if (reading.has_changes() || isClosed || isNamed || !isCounted) files.save();
     }
     write_codex_ledger_name(client, files.ledger());
     const auto server = server_base_url(config);

@@ -90,12 +90,32 @@ constexpr auto describe(Type<FileSyncCursor>) {
         field<&FileSyncCursor::armoryCharHashes>(or_default));
 }
 
+// How much waits in the spool.
+struct PendingRecords {
+    std::uint64_t pendingItems = 0;
+    std::uint64_t pendingQuests = 0;
+    std::uint64_t pendingNpcs = 0;
+    std::uint64_t pendingObjects = 0;
+    std::uint64_t pendingSpells = 0;
+    std::int64_t pendingDropSamples = 0;
+};
+
+constexpr auto describe(Type<PendingRecords>) {
+    return record(field<&PendingRecords::pendingItems>,
+        field<&PendingRecords::pendingQuests>,
+        field<&PendingRecords::pendingNpcs>,
+        field<&PendingRecords::pendingObjects>,
+        field<&PendingRecords::pendingSpells>,
+        field<&PendingRecords::pendingDropSamples>);
+}
+
 struct CodexSyncLedger {
     Known<FileSyncCursor> files;         // by their path
     KnownTexts lastUploadedBatchSha256;  // by the flavor's key, as the next one
     KnownTimes lastUploadedAt;
     Known<KnownTimes> characterTimes;  // when the newest state was recorded of each character of a flavor
     std::string id;                    // names it to the companion, once that is there
+    std::optional<PendingRecords> pending;  // in the spool, which can have hundreds of megabytes
 };
 
 constexpr auto describe(Type<CodexSyncLedger>) {
@@ -103,7 +123,8 @@ constexpr auto describe(Type<CodexSyncLedger>) {
         field<&CodexSyncLedger::lastUploadedBatchSha256>(or_default),
         field<&CodexSyncLedger::lastUploadedAt>(or_default),
         field<&CodexSyncLedger::characterTimes>(or_default),
-        field<&CodexSyncLedger::id>(whenFilled));
+        field<&CodexSyncLedger::id>(whenFilled),
+        field<&CodexSyncLedger::pending>(whenKnown));
 }
 
 // The records of one flavor that wait for the server.
@@ -147,16 +168,6 @@ constexpr auto describe(Type<CodexLocalSpool>) {
         field<&CodexLocalSpool::sent>(or_default),
         field<&CodexLocalSpool::armoryByFlavor>(or_default));
 }
-
-// How much waits in the spool.
-struct PendingRecords {
-    std::uint64_t pendingItems = 0;
-    std::uint64_t pendingQuests = 0;
-    std::uint64_t pendingNpcs = 0;
-    std::uint64_t pendingObjects = 0;
-    std::uint64_t pendingSpells = 0;
-    std::int64_t pendingDropSamples = 0;
-};
 
 // What the page shows of a run.
 struct CodexSyncStatus : PendingRecords {

@@ -2,7 +2,6 @@
 
 #include "damaged_files.h"
 #include "failure.h"
-#include "file_stamps.h"
 #include "new_file.h"
 #include "spool.h"
 
@@ -66,15 +65,15 @@ CodexLocalSpool& SyncStore::spool() {
     return spool_->content;
 }
 
-PendingRecords SyncStore::pending() {
-    static MadeOfFiles<PendingRecords> known;
-    return known.get(folder_ / spoolName, [this] { return count_pending(spool()); });
+PendingRecords SyncStore::pending() const {
+    return spool_ ? count_pending(spool_->content) : ledger_.content.pending.value_or(PendingRecords());
 }
 
 void SyncStore::save() {
     std::error_code error;
     fs::create_directories(folder_, error);
     if (error) throw Failure("Failed creating Codex spool dir: " + error.message());
+    ledger_.content.pending = count_pending(spool());
     try {
         NewFile newSpool(folder_ / nextSpoolName), newLedger(folder_ / nextLedgerName);
         write(newSpool, spool());

@@ -21,7 +21,7 @@ public:
     CodexSyncLedger& ledger() { return ledger_.content; }
     // The spool is read when it is first asked for: it can have a hundred megabytes.
     CodexLocalSpool& spool();
-    PendingRecords pending();
+    PendingRecords pending() const;
 
 private:
     template <class Content>

@@ -44,16 +44,18 @@ OpenedLog::Kept OpenedLog::keep(CombatLogPreview preview) {
         const std::lock_guard guard(lock_);
         kept_ = log;
     }
-    std::thread(&OpenedLog::pack, this, log).detach();
+    std::thread(&OpenedLog::pack, this, std::weak_ptr(log)).detach();
     return log;
 }
 
-// Waits a moment and then goes behind all else: the page draws the first fight at this very time.
-void OpenedLog::pack(Kept log) {
+// Waits a moment and then goes behind all else: the page draws the first fight at this very time. By then the
+// player may have opened another log.
+void OpenedLog::pack(std::weak_ptr<const Log> log) {
     yield_to_other_programs();
     std::this_thread::sleep_for(std::chrono::seconds(1));
     const ReturnsFreeMemory afterwards;
-    const auto whole = std::move(log);
+    const auto whole = log.lock();
+    if (!whole) return;
     const auto packed = std::make_shared<Log>();
     packed->preview.sourcePath = whole->preview.sourcePath;
     packed->preview.places = whole->preview.places;

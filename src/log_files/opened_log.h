@@ -37,7 +37,7 @@ private:
 
     Kept kept(const std::string& logPath);
     Kept keep(CombatLogPreview preview);
-    void pack(Kept log);
+    void pack(std::weak_ptr<const Log> log);
 
     std::mutex lock_;
     Kept kept_;

@@ -555,6 +555,18 @@ TEST_F(CodexSync, KeepsADamagedFileBesideTheNewOne) {
     EXPECT_EQ(failure_of([&] { sync(); }), "Failed reading Codex sync ledger: Is a directory");
 }
 
+// Signed out, it can have hundreds of megabytes.
+TEST_F(CodexSync, TellsWhatWaitsWithoutReadingIt) {
+    sign_out();
+    write_file(saved(), "TallowickCompanionDB = { codex = { items = { [5] = { name = \"Cloth\" } } } }\n");
+    EXPECT_EQ(sync().pendingItems, 1u);
+    const auto ledger = folder.path() / "app/codex_sync_ledger.json";
+    write_file(ledger, replace_all(read_file(ledger).value(), "\"pending\"", "\"older\""));
+    EXPECT_EQ(sync().pendingItems, 1u);
+    write_file(folder.path() / "app/codex_local_spool.json", "not read");
+    EXPECT_EQ(sync().pendingItems, 1u);
+}
+
 TEST_F(CodexSync, AddsUpWhatADamagedFileSays) {
     sign_out();
     write_file(saved(),
