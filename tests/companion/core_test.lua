@@ -205,6 +205,19 @@ test("the modules are described in the words of each game", function()
     end
 end)
 
+test("a renamed character stays one character, with all that is known of it", function()
+    local game = Game.new():login()
+    game:fire("PLAYER_LOGOUT")
+    local thrall = game.env.TallowickCompanionDB.characters["Everlook - Thrall"]
+    thrall.cooldowns["cd:mooncloth"] = { name = "Mooncloth", readyAt = game:time() + 9 }
+    game:logout()
+    game.world.player.name = "Goel"
+    local characters = game:login():logout().TallowickCompanionDB.characters
+    same({ "Goel", "Mooncloth" }, { characters["Everlook - Goel"].name,
+        (characters["Everlook - Goel"].cooldowns["cd:mooncloth"] or {}).name })
+    same(nil, characters["Everlook - Thrall"])
+end)
+
 test("a new character does not inherit the life of a deleted one", function()
     for _, guid in ipairs { "Player-70-0000C0DE", false } do
         local game = Game.new()

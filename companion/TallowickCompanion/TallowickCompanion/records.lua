@@ -120,14 +120,26 @@ local function isOfAnother(record, guid, level)
     return hasOtherClass or level < numberOr(record.level, 0)
 end
 
+-- Takes out the record that a character had under another name.
+local function takeRenamed(characters, guid)
+    for key, record in pairs(characters) do
+        if type(record) == "table" and record.guid == guid then
+            characters[key] = nil
+            return record
+        end
+    end
+end
+
 -- The record under a key, which begins anew with each character. `since` is when it last did so: what the
 -- desktop knows from before is of the former one.
 local function findRecord(characters, key, now)
     local record = ensureTable(characters, key)
     local guid, level = textOr(ask(UnitGUID, "player")), numberOr(ask(UnitLevel, "player"), 0)
     if not guid or level == 0 then return record end
-    if next(record) and isOfAnother(record, guid, level) then
-        record = { since = now }
+    local isNew = next(record) == nil
+    if isNew or isOfAnother(record, guid, level) then
+        record = takeRenamed(characters, guid) or {}
+        record.since = not isNew and now or record.since
         characters[key] = record
     end
     record.guid = guid
