@@ -46,19 +46,45 @@ end
 
 local function isLootManager() return not ask(IsInGroup) or isLeading("player") end
 
--- The unit and name of the group member who sent a message; nothing for anybody else.
+-- The unit and name of the group member who sent a message, and what the council calls them: whoever came
+-- from another realm and has a namesake here keeps the realm. Nothing for anybody else.
 local function findMember(sender)
     local kind = ask(IsInRaid) and "raid" or "party"
+    local others = { [ownName() or ""] = true }
+    local unit, name, realm
     for index = 1, numberOr(ask(GetNumGroupMembers), 0) do
-        local unit = kind .. index
-        local name, realm = core.getUnitName(unit)
-        if name and fullName(name, realm) == sender then return unit, name end
+        local otherName, otherRealm = core.getUnitName(kind .. index)
+        if otherName and fullName(otherName, otherRealm) == sender then
+            unit, name, realm = kind .. index, otherName, otherRealm
+        elseif otherName then
+            others[otherName] = true
+        end
+    end
+    return unit, name, realm and others[name] and sender or name
+end
+
+-- The game's answers to too many messages at once, of one kind or in all, and to those during a boss fight of
+-- the newest clients.
+local REFUSALS = { [3] = true, [8] = true, [11] = true }
+
+-- What the game refuses now waits in its order.
+local outbox = {}
+local sendLater
+
+local function sendWaiting()
+    while outbox[1] do
+        local channel = ask(IsInRaid) and "RAID" or ask(IsInGroup) and "PARTY"
+        local result = channel and ask(C_ChatInfo.SendAddonMessage, MESSAGE_PREFIX, outbox[1], channel)
+        if REFUSALS[result] then return sendLater(1) end
+        table.remove(outbox, 1)
     end
 end
 
+sendLater = core.postpone(sendWaiting)
+
 local function send(pattern, ...)
-    local channel = ask(IsInRaid) and "RAID" or ask(IsInGroup) and "PARTY"
-    if channel then ask(C_ChatInfo.SendAddonMessage, MESSAGE_PREFIX, pattern:format(...), channel) end
+    outbox[#outbox + 1] = pattern:format(...)
+    sendWaiting()
 end
 
 ------------------------------------------------------------------------------------------------------------
@@ -67,11 +93,13 @@ end
 -- The id in a text of digits; 0 for anything else, also for numbers that no item has.
 local function readItemId(text) return text and #text < 10 and tonumber(text:match("^%d+$")) or 0 end
 
-local function newSession(itemId, itemName, bossName)
-    local name, _, quality, _, _, _, _, _, _, icon = core.getItemInfo(itemId)
+-- The link tells more than the id: of which kind a ring "of the Bear" is.
+local function newSession(itemId, itemName, bossName, itemLink)
+    local name, _, quality, _, _, _, _, _, _, icon = core.getItemInfo(itemLink or itemId)
     return {
         itemId = itemId, itemName = textOr(itemName) or textOr(name) or "Item #" .. itemId, icon = icon,
         quality = numberOr(quality, MIN_QUALITY), bossName = bossName or "", startedAt = time(), votes = {},
+        itemLink = itemLink,
     }
 end
 
@@ -111,8 +139,7 @@ end
 local function startSessionForLink(link, bossName)
     local itemId = readItemId(textOr(link, ""):match("item:(%d+)"))
     if not core.isModuleActive("lootcouncil") or itemId == 0 then return end
-    local session = newSession(itemId, nil, bossName)
-    session.itemLink = link
+    local session = newSession(itemId, nil, bossName, link)
     if activeSession then
         waitingSessions[#waitingSessions + 1] = session
     else
@@ -195,18 +222,23 @@ local reactions = {
         -- Two leaders who have opened one corpse come to an item at the same time: each keeps its session.
         local isOwn = activeSession and activeSession.itemLink and activeSession.itemId == itemId
         if itemId == 0 or isOwn then return end
+        -- One's own that is under way goes on after the other leader's, with its votes.
+        if activeSession and activeSession.itemLink and isLootManager() then
+            table.insert(waitingSessions, 1, activeSession)
+        end
         activeSession = newSession(itemId, itemName, bossName)
         showWindow()
     end,
-    V = function(name, itemId, voter, response, note)
+    V = function(name, itemId, voter, response, note, calledName)
         if not activeSession or itemId ~= activeSession.itemId then return end
         if voter ~= "" and voter ~= name then return end
         -- After a "|" the game would draw pictures and links.
-        activeSession.votes[name] = { response = response, note = note:gsub("|", ""), ts = time() }
+        activeSession.votes[calledName] = { response = response, note = note:gsub("|", ""), ts = time() }
         refresh()
     end,
     A = function(_, itemId)
-        if activeSession and itemId == activeSession.itemId then endSession() end
+        if activeSession and itemId == activeSession.itemId then return endSession() end
+        dropWaiting(itemId)
     end,
 }
 local leadersOnly = { S = true, A = true }
@@ -217,9 +249,9 @@ local function receive(prefix, text, _, sender)
     local kind, itemId, second, third, fourth = text:match("^([^|]+)|([^|]*)|([^|]*)|([^|]*)|?(.*)$")
     sender = fullName(sender)
     if not reactions[kind] or sender == fullName(ownName() or "") then return end
-    local member, name = findMember(sender)
+    local member, name, calledName = findMember(sender)
     if not member or leadersOnly[kind] and not isLeading(member) then return end
-    reactions[kind](name, readItemId(itemId), second, third, fourth)
+    reactions[kind](name, readItemId(itemId), second, third, fourth, calledName)
 end
 
 ------------------------------------------------------------------------------------------------------------
@@ -345,7 +377,13 @@ core.registerModule("lootcouncil", {
 ask(C_ChatInfo and C_ChatInfo.RegisterAddonMessagePrefix, MESSAGE_PREFIX)
 
 local events = { LOOT_OPENED = openLoot, CHAT_MSG_ADDON = receive }
-function events.GROUP_LEFT() savedCouncil().isCalled = nil end
+function events.GROUP_ROSTER_UPDATE() refresh() end -- whoever leads now may award
+-- The loot of the next group would wait behind what is still open.
+function events.GROUP_LEFT()
+    savedCouncil().isCalled = nil
+    activeSession, waitingSessions = nil, {}
+    refresh()
+end
 function events.PLAYER_ENTERING_WORLD(isLogin)
     if isLogin then savedCouncil().isCalled = nil end
 end

@@ -113,6 +113,110 @@ test("two leaders who have both opened loot take turns", function()
     same("Brutality Blade", game.env.TallowickLootCouncilFrame.title:GetText())
 end)
 
+-- A raid whose members all have the companion, wired to each other. The first leads, the second assists.
+local function gather(members, interface)
+    local raid = {}
+    for index, own in ipairs(members) do
+        local game = play(nil, interface)
+        game.world.player.name, game.world.realm, game.world.raid = own.name, own.realm, true
+        for place, other in ipairs(members) do
+            local realm = other.realm ~= own.realm and other.realm or nil
+            game.world.group[place] = { name = other.name, realm = realm, leader = place == 1,
+                assistant = place == 2 }
+        end
+        game:reload()
+        raid[index] = game
+    end
+    -- Lets time pass, and everybody hear what was said.
+    function raid.talk(seconds)
+        for _, game in ipairs(raid) do game:advance(seconds or 0) end
+        for index, speaker in ipairs(raid) do
+            local said = speaker.sent
+            speaker.sent = {}
+            local name = members[index].name .. "-" .. members[index].realm
+            for _, text in ipairs(said) do
+                for _, game in ipairs(raid) do receive(game, text:match("TWLC1 RAID (.*)"), name) end
+            end
+        end
+    end
+    return raid
+end
+
+-- What somebody sees of the council: the item, then who wants it how much, with a star where they may award.
+local function council(game)
+    local window, seen = game.env.TallowickLootCouncilFrame, {}
+    for _, row in ipairs(window.rows) do
+        if row:IsShown() then
+            seen[#seen + 1] = row.name:GetText() .. " " .. row.response:GetText()
+                .. (row.award:IsShown() and "*" or "")
+        end
+    end
+    return window.title:GetText() .. ": " .. table.concat(seen, ", ")
+end
+
+local everlook = { { name = "Thrall", realm = "Everlook" }, { name = "Jaina", realm = "Everlook" },
+    { name = "Jaina", realm = "Firemaw" }, { name = "Rexxar", realm = "Firemaw" } }
+
+test("namesakes of two realms have a vote each", function()
+    local raid = gather(everlook)
+    raid[1]:type("/twlc add " .. raid[1].world.link(18832))
+    raid.talk()
+    raid[3]:click("OS")
+    raid.talk()
+    same("Brutality Blade: Jaina-Firemaw OS*", council(raid[1]))
+    raid[2]:click("BiS")
+    raid.talk()
+    same("Brutality Blade: Jaina BiS*, Jaina-Firemaw OS*", council(raid[1]))
+    same("Brutality Blade: Jaina-Everlook BiS, Jaina OS", council(raid[3]))
+end)
+
+test("an item that another leader's interrupts comes back with its votes", function()
+    local raid = gather(everlook)
+    raid[1]:type("/twlc add " .. raid[1].world.link(18832))
+    raid.talk()
+    raid[4]:click("BiS")
+    raid.talk()
+    raid[2]:reload() -- and knows nothing of the blade
+    raid[2]:type("/twlc add " .. raid[2].world.link(17063))
+    raid.talk()
+    same("Band of Accuria: ", council(raid[1]))
+    raid[2]:click("Major")
+    raid[2]:click("Award")
+    raid.talk()
+    raid.talk(3)
+    same("Brutality Blade: Rexxar BiS*", council(raid[1]))
+    same("Brutality Blade: ", council(raid[4]))
+end)
+
+test("only whoever leads now awards, and the council ends with the group", function()
+    local raid = gather(everlook)
+    raid[1]:type("/twlc add " .. raid[1].world.link(18832))
+    raid.talk()
+    raid[4]:click("BiS")
+    raid.talk()
+    for _, game in ipairs(raid) do
+        game.world.group[1].leader, game.world.group[4].leader = false, true
+        game:fire("GROUP_ROSTER_UPDATE")
+    end
+    same("Brutality Blade: Rexxar BiS", council(raid[1]))
+    same("Brutality Blade: Rexxar BiS*", council(raid[4]))
+    raid[4].world.group = {}
+    raid[4]:fire("GROUP_LEFT", 1, "Party-1")
+    same("Tallowick Loot Council: ", council(raid[4]))
+end)
+
+test("what the game refuses to send now is sent later", function()
+    local raid = gather(everlook, 120105)
+    raid[1]:type("/twlc add " .. raid[1].world.link(18832))
+    raid.talk()
+    raid[4].world.bossFight = true
+    raid[4]:click("BiS")
+    raid.talk(5)
+    raid[4].world.bossFight = false
+    raid.talk(1)
+    same("Brutality Blade: Rexxar BiS*", council(raid[1]))
+end)
+
 test("members follow the leader and nobody else", function()
     local game = play("member")
     game.world.loot = { { item = 18832 } }
@@ -171,6 +275,13 @@ test("only the group is heard, and nothing it sends does harm", function()
         receive(game, "V|18832||BIS|", group[#group].name .. "-Everlook")
     end
     same("VoterH", window.rows[8].name:GetText())
+end)
+
+test("items of one id are told apart by what they are of", function()
+    local game = play()
+    game.world.items[12059] = { name = "Swift Ring", suffixes = { [1180] = " of the Bear" } }
+    game:type("/twlc add |cff0070dd|Hitem:12059:0:0:0:0:0:1180:0|h[Swift Ring of the Bear]|h|r")
+    same("Swift Ring of the Bear", game.env.TallowickLootCouncilFrame.title:GetText())
 end)
 
 test("alone, the player tries it out without a message", function()

@@ -1,5 +1,5 @@
 -- The party or raid, and add-on messages. world.group lists the members: the player is one of them.
-return function(game, world)
+return function(game, world, client)
     local function member(unit)
         if unit == "player" then
             for _, found in ipairs(world.group) do
@@ -11,6 +11,17 @@ return function(game, world)
     for index, found in ipairs(world.group) do
         world.units["raid" .. index], world.units["party" .. index] = found, found
     end
+    -- Ten messages at once, then one a second. The newest clients send none during a boss fight.
+    local SUCCESS, THROTTLED, LOCKED = 0, 3, 11
+    local allowance, countedAt = 10, game.uptime
+    local function sendMessage(prefix, text, channel)
+        allowance, countedAt = math.min(10, allowance + game.uptime - countedAt), game.uptime
+        if client.secrets and world.bossFight then return LOCKED end
+        if allowance < 1 then return THROTTLED end
+        allowance = allowance - 1
+        game.sent[#game.sent + 1] = prefix .. " " .. channel .. " " .. text
+        return SUCCESS
+    end
     return {
         IsInGroup = function() return #world.group > 0 end,
         IsInRaid = function() return world.raid end,
@@ -19,9 +30,7 @@ return function(game, world)
         UnitIsGroupAssistant = function(unit) return member(unit).assistant == true end,
         C_ChatInfo = {
             RegisterAddonMessagePrefix = function() return true end,
-            SendAddonMessage = function(prefix, text, channel)
-                game.sent[#game.sent + 1] = prefix .. " " .. channel .. " " .. text
-            end,
+            SendAddonMessage = sendMessage,
         },
     }
 end

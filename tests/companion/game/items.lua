@@ -1,6 +1,6 @@
 -- Items and where the player keeps them. world.items[id] = { name, quality, level, required, type, subType,
 -- equipLoc, icon, sell, class, subclass, tooltip }; one with `unknown` has not been loaded yet. `upgraded` is
--- the level that the player's own piece has reached.
+-- the level that the player's own piece has reached, `suffixes` are what random enchantments add to its name.
 return function(_, world)
     local function find(item)
         local id = tonumber(item) or tonumber(tostring(item):match("item:(%d+)"))
@@ -11,7 +11,9 @@ return function(_, world)
     local function info(item)
         local id, found = find(item)
         if not found or found.unknown then return nil end
-        return found.name, link(id), found.quality or 1, found.level or 1, found.required or 0,
+        local suffix = tonumber(tostring(item):match("item:%d+:%d*:%d*:%d*:%d*:%d*:(%d+)"))
+        local name = found.name .. (found.suffixes and found.suffixes[suffix] or "")
+        return name, link(id), found.quality or 1, found.level or 1, found.required or 0,
             found.type or "Misc", found.subType or "Junk", found.stack or 1, found.equipLoc or "",
             found.icon or 134400, found.sell or 0, found.class or 15, found.subclass or 0
     end
