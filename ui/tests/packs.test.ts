@@ -138,3 +138,26 @@ test("a pulled pack goes into the game in which it was asked for", async () => {
   await community.pull({ id: "s1", name: "Friday" } as never, true);
   expect(core.called("install_addon").map(({ client }) => client.flavor)).toEqual(["retail", "retail"]);
 });
+
+test("of several packs that are pulled at once, each is installed", async () => {
+  const { core } = await withPacks();
+  const community = await import("../src/state/packs/community");
+  const packOf = (name: string) =>
+    pack({ id: name, name, addons: [{ provider: "curse_forge", externalId: name, name }] });
+  core.answers.pull_community_addon_pack = ({ serverPackId }) => packOf(serverPackId);
+  const names = ["One", "Two", "Three"];
+  await Promise.all(names.map((name) => community.pull({ id: name, name } as never, true)));
+  expect(core.called("install_addon").map(({ externalId }) => externalId)).toEqual(names);
+});
+
+test("who signs out looks for everybody's packs again", async () => {
+  const { account, core } = await withPacks();
+  const { directory } = await import("../src/state/packs/community");
+  const asked = async (loggedIn: boolean) => {
+    account.status.set({ loggedIn } as never);
+    await directory.search();
+    return core.called("search_community_packs").at(-1)!.mineOnly;
+  };
+  directory.mineOnly.value = true;
+  expect([await asked(true), await asked(false)]).toEqual([true, false]);
+});

@@ -203,7 +203,7 @@ function Results() {
     );
   }
   if (browse.problem.value && !isSearching) {
-    return <EmptyCard title="A catalogue is out of reach" text={browse.problem.value} />;
+    return <EmptyCard title="No addons to show" text={browse.problem.value} />;
   }
   if (results.length === 0) {
     return (

@@ -1,6 +1,7 @@
-import { signal } from "@preact/signals";
+import { effect, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { CommunityPackListPayload, CommunityPackSummary } from "../../bridge/records";
+import { loggedIn } from "../account";
 import { answer, askAloud } from "../answer";
 import { selected } from "../clients";
 import { keyed } from "../keyed";
@@ -17,6 +18,9 @@ export function directoryOf(kind: "addon" | "leveling", flavorOf = (flavor: stri
   const faction = signal("all");
   const order = signal<Order>("popular");
   const mineOnly = signal(false);
+  effect(() => {
+    if (!loggedIn.value) mineOnly.value = false; // nobody could switch it off any more
+  });
   const found = answer<CommunityPackListPayload>({ total: 0, packs: [] });
   /** A pack that is being pulled or deleted. */
   const busy = keyed(false);

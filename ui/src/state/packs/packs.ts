@@ -10,7 +10,7 @@ import { copyAloud } from "../clipboard";
 import { changeConfig, config } from "../config";
 import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
-import { uninterrupted } from "../work";
+import { atMost, during, uninterrupted } from "../work";
 import { starterPacksFor, type PackAddon, type StarterPack } from "./starters";
 
 /** A pack as its card shows it: one of the player's own, one that Tallowick suggests, or one just pulled. */
@@ -61,12 +61,16 @@ export function check(pack: PackCard, addon: ExportedAddonEntry, isWanted: boole
 
 /** The one pack that is being installed. */
 export const installing = signal("");
+const oneAtATime = atMost(1);
 
-export async function installPack(pack: PackCard, client: WowClient | null = selected.value): Promise<void> {
+/** Packs that are wanted meanwhile wait for their turn. */
+export const installPack = (pack: PackCard, client = selected.value): Promise<boolean> =>
+  attempt(() => uninterrupted(() => oneAtATime(() => installNow(pack, client))));
+
+async function installNow(pack: PackCard, client: WowClient | null): Promise<void> {
   const chosen = checkedOf(pack, client);
   const wanted = chosen.map(latestOf);
-  if (!client || wanted.length === 0 || installing.value) return;
-  installing.value = pack.id;
+  if (!client || wanted.length === 0) return;
   const words = {
     snapshot: "pre-pack",
     doing: "Installing",
@@ -74,8 +78,7 @@ export async function installPack(pack: PackCard, client: WowClient | null = sel
     done: "Installed",
     where: ` from ${pack.name}`,
   };
-  await attempt(() => uninterrupted(() => installSetup(client, wanted, false, words)));
-  installing.value = "";
+  await during(installing, pack.id, () => installSetup(client, wanted, false, words));
   const done = chosen.map((addon) => choiceKey(client, pack, addon));
   choices.value = Object.fromEntries(Object.entries(choices.value).filter(([key]) => !done.includes(key)));
 }
