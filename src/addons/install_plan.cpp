@@ -100,6 +100,12 @@ InstallPlan plan_of(const std::vector<Entry>& entries, std::size_t wrappers) {
 
 InstallPlan plan_install(const std::vector<ArchiveEntry>& sources) {
     auto entries = checked_entries(sources);
+    // Players also pack the game's own folders, with their settings beside the add-ons.
+    constexpr std::string_view place[] = {"Interface", "AddOns"};
+    const auto isElsewhere = [&](const Entry& entry) {
+        return std::ranges::search(entry.path, place, equal_ignoring_case).empty();
+    };
+    if (!std::ranges::all_of(entries, isElsewhere)) std::erase_if(entries, isElsewhere);
     const auto wrappers = wrapper_depth(entries);
     name_addons_for_the_game(entries, wrappers);
     auto plan = plan_of(entries, wrappers);

@@ -36,6 +36,9 @@ TEST(InstallPlan, FindsTheAddonFolders) {
         {{"Pack-1.2/My/My.toc", "README.md"}, {"Pack-1.2"}},
         {{"My\\My.TOC", "My/Libs/"}, {"My"}},
         {{"My/My.toc", "Empty/", "loose.txt"}, {"Empty", "My"}},
+        // What a player sends to a friend: the settings are nobody else's.
+        {{"Interface/AddOns/A/A.toc", "Interface/AddOns/B/B.toc", "WTF/Config.wtf"}, {"A", "B"}},
+        {{"_retail_/interface/addons/A/A.toc", "_retail_/WTF/Account/ME/SavedVariables/A.lua"}, {"A"}},
         // What a Mac adds beside and inside a wrapper.
         {{"Pack/My/My.toc", "__MACOSX/Pack/My/._My.toc", "Pack/.git/x", "Pack/__MACOSX/x", ".DS_Store"},
             {"My"}},
