@@ -42,6 +42,19 @@ GuideCharacterRecord* find_linked(
     return found == characters.end() ? nullptr : &*found;
 }
 
+// A character who was renamed: the game knows it by its new name only.
+GuideCharacterRecord* find_renamed(GuidePersistedState& state, const CompanionGuideCharacter& one,
+    const std::vector<CompanionGuideCharacter>& seen, const ClientId& clientId) {
+    const auto renamed = std::ranges::find_if(state.characters, [&](const auto& it) {
+        const auto isIt = [&](const auto& other) { return other.live.charKey == it.charKey; };
+        return one.guid && it.guid == one.guid && it.clientId == clientId && std::ranges::none_of(seen, isIt);
+    });
+    if (renamed == state.characters.end()) return nullptr;
+    renamed->name = one.live.name;
+    renamed->charKey.reset();  // it gets the new one with its link
+    return &*renamed;
+}
+
 GuideCharacterRecord& add_seen_character(
     GuidePersistedState& state, const GuideCompanionLive& live, const ClientId& clientId) {
     const bool repeated = std::ranges::any_of(state.characters,
@@ -213,6 +226,7 @@ CompanionLink link_companion_characters(GuidePersistedState& state,
     result.changed = drop_unused_characters(state, seen);
     for (const auto& one : seen) {
         auto* known = find_linked(state, one.live, clientId);
+        if (!known) known = find_renamed(state, one, seen, clientId);
         if (known && is_former(*known, one)) known = &begin_anew(state, *known);
         const auto& charKey = one.live.charKey;
         if (!known && is_removed(state, charKey, clientId, one.live.lastSeen)) continue;

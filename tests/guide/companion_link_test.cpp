@@ -240,6 +240,24 @@ TEST_F(CompanionLinks, GiveANewCharacterNothingOfADeletedOneWithItsName) {
     }
 }
 
+TEST_F(CompanionLinks, FollowACharacterToItsNewName) {
+    seen[0].guid = "Player-70-1";
+    link();
+    state.characters[0].stepNotes = {{"a", "mine"}};
+    seen.push_back(seen[0]);
+    seen[0].live.charKey = "Everlook - Goel", seen[0].live.name = "Goel";
+    const auto both = state;
+    link();
+    EXPECT_EQ(state.characters.size(), 2) << "the game still tells of both";
+    state = both;
+    seen.pop_back();
+    EXPECT_TRUE(link().changed);
+    ASSERT_EQ(state.characters.size(), 1);
+    EXPECT_EQ(state.characters[0].name, "Goel");
+    EXPECT_EQ(state.characters[0].stepNotes.at("a"), "mine");
+    EXPECT_FALSE(link().changed);
+}
+
 TEST_F(CompanionLinks, LeaveNoUnusedCharactersBehind) {
     seen[0].live.classFile = "UNKNOWN";
     seen[0].live.raceKey.reset();
