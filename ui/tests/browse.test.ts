@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { addon, FakeCore } from "./fake-core";
-import { freshStores, later } from "./interface";
+import { freshStores, later, settled } from "./interface";
 
 const hits = (from: number, count: number) =>
   Array.from({ length: count }, (_, index) => ({
@@ -85,6 +85,19 @@ test("the drawer shows the details of the add-on that is open, however late othe
   slow.answer({ latestFileId: "a" });
   await late;
   expect(details.latestFileId.value).toBe("b");
+});
+
+test("after another file was chosen, the drawer tells what is the latest in its channel", async () => {
+  const { core } = await searching(() => []);
+  const details = await import("../src/state/addons/details");
+  const latest = () => core.called("install_addon").at(-1)?.fileId ?? "release";
+  core.answers.get_addon_details = () => ({ latestFileId: latest() });
+  core.answers.get_addon_changelog = ({ fileId }) => `News of the ${fileId}`;
+  await details.openAddonDetails(hits(0, 1)[0] as never);
+  details.chooseTab("changelog");
+  await details.installFile(details.opened.value!, { fileId: "beta" } as never);
+  await settled();
+  expect([details.latestFileId.value, details.changelog.value]).toEqual(["beta", "News of the beta"]);
 });
 
 test("the palette finds commands, goes round at its ends and always offers the catalogues", async () => {

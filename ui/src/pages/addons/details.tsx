@@ -115,9 +115,7 @@ const releasePills: Record<ReleaseChannel, [look: string, label: string]> = {
 };
 
 function FileRow({ file, addon }: { file: AddonFileEntry; addon: drawer.OpenAddon }) {
-  const { client, result } = addon;
-  const key = `${addonKey(result)}:${file.fileId}`;
-  const isBusy = busy(key).value;
+  const isBusy = busy(drawer.keyOfFile(addon, file)).value;
   const [look, label] = releasePills[file.releaseType] ?? releasePills.alpha;
   return (
     <li class="detail-file-row">
@@ -127,9 +125,9 @@ function FileRow({ file, addon }: { file: AddonFileEntry; addon: drawer.OpenAddo
         {file.gameVersion && <span class="pill">{file.gameVersion}</span>}
       </div>
       <button
-        disabled={isBusy || busy(addonKey(result)).value}
+        disabled={isBusy || busy(addonKey(addon.result)).value}
         aria-label={`Install ${file.displayName}`}
-        onClick={() => install({ ...result, fileId: file.fileId, key, isChoice: true }, client)}
+        onClick={() => drawer.installFile(addon, file)}
       >
         {isBusy ? "Installing..." : "Install"}
       </button>

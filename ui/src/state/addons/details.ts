@@ -1,11 +1,18 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { AddonDetails, AddonSearchResult, InstalledAddon, WowClient } from "../../bridge/records";
+import type {
+  AddonDetails,
+  AddonFileEntry,
+  AddonSearchResult,
+  InstalledAddon,
+  WowClient,
+} from "../../bridge/records";
 import { gameVersions } from "../../format";
 import { answer } from "../answer";
 import { selected } from "../clients";
 import * as overlays from "../overlays";
-import { isOfCatalogue } from "./rows";
+import { install } from "./installing";
+import { addonKey, isOfCatalogue } from "./rows";
 
 type DetailsTab = "description" | "gallery" | "files" | "changelog";
 
@@ -36,8 +43,23 @@ export async function openAddonDetails(
   galleryIndex.value = 0;
   overlays.open("addonDetails", () => (opened.value = null));
   chooseTab(firstTab);
-  // Without details the drawer still shows what the list knew.
-  await details.ask(() => desktopApi.getAddonDetails(client, result.provider, result.externalId));
+  await readDetails(opened.value);
+}
+
+/** Without details the drawer still shows what the list knew. */
+const readDetails = ({ client, result }: OpenAddon) =>
+  details.ask(() => desktopApi.getAddonDetails(client, result.provider, result.externalId));
+
+export const keyOfFile = ({ result }: OpenAddon, { fileId }: AddonFileEntry): string =>
+  `${addonKey(result)}:${fileId}`;
+
+/** The add-on follows the channel of this file from now on, in which another one may be the latest. */
+export async function installFile(addon: OpenAddon, file: AddonFileEntry): Promise<void> {
+  const key = keyOfFile(addon, file);
+  await install({ ...addon.result, fileId: file.fileId, key, isChoice: true }, addon.client);
+  if (opened.value !== addon || !(await readDetails(addon))) return;
+  changelog.forget();
+  chooseTab(tab.value);
 }
 
 export function chooseTab(chosen: DetailsTab): void {
