@@ -50,6 +50,27 @@ test("a ready cooldown keeps its time, and a doubtful reading does not end a run
     same(readyAt, cooldowns(game)["cd:transmute: arcanite"].readyAt)
 end)
 
+test("daily crafts are ready when the region's day ends, whenever they were made", function()
+    for _, isOpen in ipairs { false, true } do
+        local game = Game.new()
+        game.world.dailyReset = game.uptime + 5 * HOUR
+        game.world.spells[125557] = { name = "Imperial Silk" }
+        game.world.spells[47280] = { name = "Brilliant Glass" }
+        game.world.spellBook = { 125557, 47280 }
+        game.world.spellCooldowns[125557] = { start = game.uptime - HOUR, duration = 24 * HOUR }
+        game.world.spellCooldowns[47280] = { start = game.uptime - HOUR, duration = 20 * HOUR }
+        game:login(50504)
+        if isOpen then
+            game.world.profession = { name = "Tailoring", recipes = {
+                { name = "Imperial Silk", spell = 125557, cooldown = 23 * HOUR } } }
+            game:fire("TRADE_SKILL_SHOW")
+        end
+        local now, found = game:time(), cooldowns(game)
+        same({ 5 * HOUR, 19 * HOUR },
+            { found["cd:imperial silk"].readyAt - now, found["cd:brilliant glass"].readyAt - now })
+    end
+end)
+
 test("a cooldown that the client hides in combat is not taken for a ready one", function()
     local game = Game.new()
     game.world.spells[17187], game.world.spellBook = { name = "Transmute: Arcanite" }, { 17187 }

@@ -48,6 +48,15 @@ local function remainingTime(start, duration, enabled)
     return remaining
 end
 
+-- In Mists what lasts a day is free again when the region's day ends, whenever it was made. The game may
+-- count a whole day all the same.
+local function isDailyCraft(duration) return duration == DAY_SECONDS and core.getFlavor() == "classic" end
+
+local function untilReset(remaining)
+    local reset = numberOr(ask(C_DateAndTime and C_DateAndTime.GetSecondsUntilDailyReset), 0)
+    return reset > 0 and remaining <= DAY_SECONDS and math.min(remaining, reset) or remaining
+end
+
 local function entryKey(label) return "cd:" .. label:lower() end
 
 -- Gives a known craft its name in this client's language. It may have been noted under another one, or under
@@ -133,6 +142,7 @@ local function scanCraft(cooldowns, now, craft)
     -- In combat the newest clients may hide it: what is known so far stays.
     if isSecret(start) or isSecret(duration) or isSecret(enabled) then return end
     local remaining = remainingTime(start, duration, enabled)
+    if isDailyCraft(duration) then remaining = untilReset(remaining) end
     local isReadyItem = item and start == 0 and duration == 0 and enabled ~= 0 and enabled ~= false
     local entry = recordCooldown(cooldowns, now, label, craft.profession, remaining,
         remaining > 0 and duration or 0, isReadyItem)
@@ -163,6 +173,7 @@ local function scanRecipe(cooldowns, now, label, profession, cooldown, isDaily, 
         and (not hasCharges or numberOr(charges, 0) == 0)
     if isRunning and (cooldown >= MIN_SECONDS or isDaily == true or isWanted) then
         local duration = isDaily == true and max(cooldown, DAY_SECONDS) or cooldown
+        if isDaily == true then cooldown = untilReset(cooldown) end
         recordCooldown(cooldowns, now, label, profession, cooldown, duration, false)
     elseif isWanted and (hasCharges or cooldown <= 0) then
         recordCooldown(cooldowns, now, label, profession, 0, 0, true)
@@ -188,7 +199,9 @@ local function scanClassicWindow(cooldowns, now)
     for index = 1, count do
         local name, kind = ask(GetTradeSkillInfo, index)
         if textOr(name) and kind ~= "header" and kind ~= "subheader" then
-            scanRecipe(cooldowns, now, name, profession, (ask(GetTradeSkillCooldown, index)))
+            local tracked = cooldowns[entryKey(name)]
+            scanRecipe(cooldowns, now, name, profession, ask(GetTradeSkillCooldown, index),
+                isDailyCraft(tracked and tracked.duration))
         end
     end
 end

@@ -35,6 +35,9 @@ return function(game, world, client)
                 return { startTime = tell(start), duration = tell(duration), isEnabled = tell(true) }
             end,
         },
+        C_DateAndTime = {
+            GetSecondsUntilDailyReset = function() return (world.dailyReset - game.uptime) % 86400 end,
+        },
         C_SpellBook = {
             IsSpellKnown = isKnown,
             IsSpellInSpellBook = isKnown,

@@ -21,7 +21,7 @@ function World.new()
         equipment = {},      -- slot = item link
         bags = {},           -- bag = list of item ids
         itemCounts = {}, itemCooldowns = {}, requestedItems = {},
-        spellBook = {}, spellCooldowns = {},
+        spellBook = {}, spellCooldowns = {}, dailyReset = 90000, -- at this uptime
 
         loot = {},           -- { { item, from = { GUIDs } } }
         merchant = {},       -- { { item, price, stack, costs = { { item, quantity } } } }
