@@ -148,7 +148,13 @@ local function startSessionForLink(link, bossName)
     showWindow()
 end
 
-local function targetName() return textOr((ask(UnitName, "target")), "") end
+-- The boss, as far as anybody can tell: leaders also target those whom they talk about.
+local function targetName()
+    return ask(UnitIsPlayer, "target") == true and "" or textOr((ask(UnitName, "target")), "")
+end
+
+-- Badges of Justice: each raider takes one from the corpse.
+local BADGE = "item:29434:"
 
 -- How many pieces of an item a corpse has brought to the council: a loot window that opens again shows what
 -- is left, in other slots.
@@ -164,7 +170,7 @@ local function openLoot()
     for slot = 1, numberOr(ask(GetNumLootItems), 0) do
         local link = textOr((ask(GetLootSlotLink, slot)))
         local _, _, quality = core.getItemInfo(link)
-        if link and numberOr(quality, 0) >= MIN_QUALITY then
+        if link and numberOr(quality, 0) >= MIN_QUALITY and not link:find(BADGE, 1, true) then
             local source = textOr((ask(GetLootSourceInfo, slot)))
             local key = (source or "") .. link
             shownPieces[key] = (shownPieces[key] or 0) + 1

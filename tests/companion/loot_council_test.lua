@@ -76,6 +76,16 @@ test("loot opens the council only where its leader has called it", function()
     same(false, raid.env.TallowickLootCouncilFrame:IsShown())
 end)
 
+test("nobody votes on badges, and no raider is taken for the boss", function()
+    local game = play("leader", 20506)
+    game.world.items[29434] = { name = "Badge of Justice", quality = 4 }
+    game.world.units.target = game.world.group[4]
+    game.world.group[4].isPlayer = true
+    game.world.loot = { { item = 29434 }, { item = 18832 } }
+    game:fire("LOOT_OPENED")
+    same({ "TWLC1 RAID S|18832|Brutality Blade|" }, game.sent)
+end)
+
 test("a loot window that opens again brings nothing twice", function()
     local game = play("leader", 20506)
     local from = { "Creature-0-3783-1-43-11502-0000000001" }
