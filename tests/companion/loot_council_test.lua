@@ -219,6 +219,7 @@ test("what the game refuses to send now is sent later", function()
     local raid = gather(everlook, 120105)
     raid[1]:type("/twlc add " .. raid[1].world.link(18832))
     raid.talk()
+    for _, game in ipairs(raid) do game.world.instance = "raid" end
     raid[4].world.bossFight = true
     raid[4]:click("BiS")
     raid.talk(5)

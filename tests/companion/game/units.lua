@@ -1,5 +1,5 @@
 -- The player and the units around: names, levels, combat. Restricted clients hide what they tell of other
--- units in combat and in instances.
+-- units in combat and in instances, unless they belong to the group.
 return function(game, world, client)
     -- The game takes the names of the player and the group for units too.
     local function unit(token)
@@ -10,8 +10,15 @@ return function(game, world, client)
         return world.units[token]
     end
 
+    local function isOfGroup(token)
+        for _, member in ipairs(world.group) do
+            if member == unit(token) then return true end
+        end
+        return token == "player"
+    end
+
     local function tell(token, value)
-        local hidden = client.secrets and token ~= "player" and (world.combat or world.instance)
+        local hidden = client.secrets and (world.combat or world.instance) and not isOfGroup(token)
         if hidden and value ~= nil then return game:secret(value) end
         return value
     end
