@@ -116,7 +116,7 @@ std::pair<CfMod, CfFile> find_file(
         if (id) return *id;
         const auto* file = pick_file_index_for_flavor(
             mod.latestFilesIndexes, version_type(source), source.client.flavor, channel);
-        if (file == nullptr) throw Failure(no_build(mod.name, source.client.flavor));
+        if (file == nullptr) throw Failure(no_build(mod.name, source.client.flavor), Failure::Kind::missing);
         return file->fileId;
     };
     const auto checked = source.catalogues.curseforgeProjects.find(project);

@@ -107,7 +107,8 @@ std::optional<std::string> choose_by_manifest(
     }
     const std::string label(traits_of(flavor).label);
     throw NoGithubRelease(
-        "'" + repository + "' does not include a build for " + label + " in its latest release.",
+        Failure("'" + repository + "' does not include a build for " + label + " in its latest release.",
+            Failure::Kind::missing),
         no_build_notice(flavor));
 }
 
@@ -254,7 +255,7 @@ GithubAnswer GithubAnswers::get(HttpClient& http, const std::string& repository,
 GithubReleaseAsset github_release_asset(HttpClient& http, GithubAnswers& answers,
     const std::string& repository, Flavor flavor, const std::string& tag) {
     const auto answer = answers.get(http, repository, tag);
-    if (!answer.release) throw NoGithubRelease(no_release(repository), "No longer at GitHub");
+    if (!answer.release) throw NoGithubRelease(Failure(no_release(repository)), "No longer at GitHub");
     const auto& release = *answer.release;
     const auto manifest = try_read_json<PackagerReleaseJson>(answer.manifest);
     const auto named = choose_by_manifest(manifest.value_or(PackagerReleaseJson()), repository, flavor);

@@ -55,8 +55,8 @@ struct GithubReleaseAsset {
 
 // There is nothing to install. The list of add-ons tells it in a few words.
 struct NoGithubRelease : Failure {
-    NoGithubRelease(const std::string& sentence, std::string notice)
-        : Failure(sentence), notice(std::move(notice)) {}
+    NoGithubRelease(const Failure& failure, std::string notice)
+        : Failure(failure), notice(std::move(notice)) {}
     std::string notice;
 };
 

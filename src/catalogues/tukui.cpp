@@ -128,7 +128,7 @@ const Catalogue tukuiCatalogue = {
     .release =
         [](Catalogues& catalogues, Flavor flavor, const std::string& externalId, const std::string&) {
             const auto entry = fetch_tukui_addon(catalogues.http, externalId);
-            if (!suits(entry, flavor)) throw Failure(no_build(entry.name, flavor));
+            if (!suits(entry, flavor)) throw Failure(no_build(entry.name, flavor), Failure::Kind::missing);
             return DownloadableRelease{tukui_addon(externalId, entry), entry.name, {entry.url}};
         },
 };

@@ -392,6 +392,12 @@ test("only an archive for the client's own game takes a place there", async () =
   await assert.rejects(forever.install("elvui", "tuk_ui"), {
     message: "ElvUI does not have a compatible release for WoW Forever yet.",
   });
+  for (const [client, id, catalogue] of [
+    [forever, "elvui", "tuk_ui"],
+    [era, "700006", "curse_forge"],
+    [newClient(), "Questie/Questie", "git_hub"],
+  ])
+    await assert.rejects(client.install(id, catalogue), { kind: "missing" }, catalogue);
   forever.write("ElvUI/ElvUI.toc", "## Version: 14.06\n");
   assert.equal((await forever.row("ElvUI")).notice, "No build for WoW Forever");
 });

@@ -350,6 +350,26 @@ test("a clean clone installs all that the source has, and only then removes the 
   expect(core.called("undo_uninstall").map(({ externalId }) => externalId)).toEqual(["skada", "omen"]);
 });
 
+test("a clean install is done when only what was made for other games is missing", async () => {
+  const { core, toast } = await withAddons(addon("Bagnon"));
+  const sharing = await import("../src/state/addons/sharing");
+  const problem = Object.assign(new Error("ElvUI has no build."), { kind: "missing" });
+  const install = core.answers.install_addon!;
+  core.answers.install_addon = (args) =>
+    args.externalId === "elvui" ? Promise.reject(problem) : install(args);
+  core.answers.remove_other_addons = () => [addon("Bagnon")];
+  sharing.cleanFirst.value = true;
+  const importing = async (...wanted: string[]) => {
+    core.answers.parse_addon_pack = () => ({ addons: wanted.map((name) => addon(name)) });
+    await sharing.importList();
+    return core.called("remove_other_addons").length;
+  };
+  expect(await importing("ElvUI")).toBe(0);
+  expect(await importing("ElvUI", "Questie")).toBe(1);
+  expect(toast.lines.value).toEqual(["Imported 1 addon. ElvUI failed: ElvUI has no build."]);
+  expect(toast.link.value?.label).toBe("Bring Back the Others");
+});
+
 test("a clean install that reaches no catalogue removes nothing", async () => {
   const { core, toast } = await withAddons(addon("Bagnon"));
   const sharing = await import("../src/state/addons/sharing");

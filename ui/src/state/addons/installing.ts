@@ -172,8 +172,9 @@ function reportRun(
     failures.length > 1
       ? `${countLabel(failures.length, "addon")} failed, among them ${name}`
       : `${name} failed`;
-  const trouble = `${who}: ${friendlyError(first.problem)}`;
-  showToast(sentences(success, trouble, unsaved), true);
+  const news = sentences(success, `${who}: ${friendlyError(first.problem)}`, unsaved);
+  if (link) showInfo(news, link);
+  else showToast(news, true);
 }
 
 // --- Updates ---
@@ -317,14 +318,16 @@ export async function installSetup(
     tell(words.start);
     const unsaved = isClean ? await snapshotBefore(client, words.snapshot) : "";
     const failures = await installCounting(client, wanted, tell, words.doing, "installed");
+    // What there is for other games only will never be installed.
+    const isWhole =
+      failures.length < wanted.length && failures.every(({ problem }) => kindOf(problem) === "missing");
     let others: InstalledAddon[] = [];
-    if (isClean && failures.length === 0) {
+    if (isClean && isWhole) {
       tell("Removing the other addons…");
       const kept = wanted.map(({ provider, externalId, name }) => ({ provider, externalId, name }));
       others = await uninterrupted(() => desktopApi.removeOtherAddons(client, kept));
     }
-    const stays =
-      isClean && failures.length > 0 ? "The other addons stay until all of these are installed" : "";
+    const stays = isClean && !isWhole ? "The other addons stay until all of these are installed" : "";
     const undo = { label: "Bring Back the Others", open: () => void bringBack(client, others) };
     const link = others.length > 0 ? undo : null;
     reportRun(words.done, wanted.length, failures, sentences(stays, unsaved), words.where, link);
