@@ -59,7 +59,11 @@ test("a pack of add-ons is published, found and pulled by another player, renewe
   );
 
   // Whoever publishes a changed copy has both then.
-  await signIn(friend);
+  await signIn(friend, "friend");
+  await assert.rejects(
+    friend.call("delete_community_pack", { serverPackId: published.id }),
+    /another player/,
+  );
   const copy = { ...told, name: "Sunday raid", localPackId: pulled.id, serverPackId: null, addons };
   const changed = await friend.call("publish_addon_pack_to_server", copy);
   await friend.call("pull_community_addon_pack", { serverPackId: published.id });

@@ -1,17 +1,18 @@
 import assert from "node:assert/strict";
 
 /** What a player does in the browser: reads the page and allows the sign-in. */
-async function allow(authorizeUrl) {
+async function allow(authorizeUrl, who) {
   const page = await (await fetch(authorizeUrl)).text();
   const [, link] = /href="(\?[^"]+)">Allow/.exec(page);
-  return await fetch(new URL(link.replaceAll("&amp;", "&"), authorizeUrl), { redirect: "follow" });
+  return await fetch(new URL(`${link.replaceAll("&amp;", "&")}&as=${who}`, authorizeUrl));
 }
 
-export async function signIn(program) {
+/** Signs in the player, or the "friend". */
+export async function signIn(program, who = "player") {
   const start = await program.call("start_bnet_oauth_login");
   assert.equal(
     (await program.call("poll_bnet_oauth_login", { pollToken: start.pollToken })).status,
     "pending",
   );
-  assert.match(await (await allow(start.authorizeUrl)).text(), /Signed in as Tallow#1234/);
+  assert.match(await (await allow(start.authorizeUrl, who)).text(), /Signed in as (Tallow#1234|Wick#5678)/);
 }

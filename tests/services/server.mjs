@@ -12,23 +12,26 @@ import { market } from "./market.mjs";
 import { Reply, redirect } from "./reply.mjs";
 
 const player = { id: 1, bnetSub: "sub-1", battletag: "Tallow#1234", createdAt: 1700000000 };
+/** Who has an address of the sign-in page with "as=friend" behind it. */
+const friend = { id: 2, bnetSub: "sub-2", battletag: "Wick#5678", createdAt: 1710000000 };
 const now = () => Math.floor(Date.now() / 1000);
 const refused = (status, error) => new Reply(status, { error }, { "Content-Type": "application/json" });
 
-const codes = new Set(); // each signs in once
-const sessions = new Set();
+const codes = new Map(); // to the player whom each signs in once
+const sessions = new Map(); // token to player
 const backups = new Map(); // id to { summary, bytes }
 const packs = new Map(); // id to { pack, payload }
 
-const isSignedIn = ({ headers }) => sessions.has(headers.authorization?.replace(/^Bearer /, ""));
+const playerOf = ({ headers }) => sessions.get(headers.authorization?.replace(/^Bearer /, ""));
+const isSignedIn = (request) => playerOf(request) !== undefined;
 
 /** A handler that only answers players who are signed in. */
 const forPlayers = (handle) => (request) =>
   isSignedIn(request) ? handle(request) : refused(401, "Please sign in again.");
 
-function newCode() {
+function newCode(who) {
   const code = randomUUID();
-  codes.add(code);
+  codes.set(code, who);
   return code;
 }
 
@@ -38,7 +41,8 @@ function loginPage({ query }) {
     `${query.get("app_callback")}?${new URLSearchParams({ state: query.get("state") ?? "", ...values })}`;
   if (!/^http:\/\/127\.0\.0\.1:\d+\//.test(query.get("app_callback") ?? ""))
     return refused(400, "Unknown application.");
-  if (query.has("allow")) return redirect(back({ code: newCode() }));
+  if (query.has("allow"))
+    return redirect(back({ code: newCode(query.get("as") === "friend" ? friend : player) }));
   const allow = `?${new URLSearchParams([...query, ["allow", "1"]])}`;
   return `<!doctype html><meta charset="utf-8"><title>Sign in</title>
 <style>body{font:16px sans-serif;display:grid;place-items:center;min-height:100vh;margin:0;background:#0c0f15;color:#eee}
@@ -49,11 +53,12 @@ a{display:inline-block;margin:8px;padding:10px 18px;border-radius:8px;background
 }
 
 function exchange({ body }) {
-  if (!codes.delete(JSON.parse(body).code))
-    return refused(400, "This sign-in code was used already or is unknown.");
+  const { code } = JSON.parse(body);
+  const user = codes.get(code);
+  if (!codes.delete(code)) return refused(400, "This sign-in code was used already or is unknown.");
   const token = randomUUID();
-  sessions.add(token);
-  return { token, user: player };
+  sessions.set(token, user);
+  return { token, user };
 }
 
 function storeBackup({ query, body }) {
@@ -94,14 +99,17 @@ function listBackups({ query }) {
   };
 }
 
-function publishPack({ body }) {
-  const { id, payload, ...told } = JSON.parse(body);
+/** Authors are named without the number of their BattleTag. */
+function publishPack(request) {
+  const { id, payload, ...told } = JSON.parse(request.body);
+  const author = playerOf(request);
   const earlier = packs.get(id)?.pack;
+  if (earlier && earlier.authorUserId !== author.id) return refused(403, "That is another player's pack.");
   const pack = {
     id: id ?? randomUUID(),
     slug: told.name.toLowerCase().replace(/[^a-z0-9]+/g, "-"),
-    authorUserId: player.id,
-    authorName: player.battletag,
+    authorUserId: author.id,
+    authorName: author.battletag.split("#")[0],
     itemCount: payload.addons?.length ?? payload.dataset?.steps.length ?? 0,
     downloads: earlier?.downloads ?? 0,
     createdAt: earlier?.createdAt ?? now(),
@@ -112,14 +120,19 @@ function publishPack({ body }) {
   return { ...pack, isOwner: true };
 }
 
+const isOwner = (request, { authorUserId }) => playerOf(request)?.id === authorUserId;
+
 function searchPacks(request) {
   const { query } = request;
-  const isOwner = isSignedIn(request);
   const wanted = ({ pack }) =>
     ["kind", "flavor", "faction"].every(
       (key) => !query.has(key) || [query.get(key), "all"].includes(pack[key]),
-    ) && pack.name.toLowerCase().includes((query.get("q") ?? "").toLowerCase());
-  const found = [...packs.values()].filter(wanted).map(({ pack }) => ({ ...pack, isOwner }));
+    ) &&
+    pack.name.toLowerCase().includes((query.get("q") ?? "").toLowerCase()) &&
+    (!query.has("mine") || isOwner(request, pack));
+  const found = [...packs.values()]
+    .filter(wanted)
+    .map(({ pack }) => ({ ...pack, isOwner: isOwner(request, pack) }));
   return { total: found.length, packs: found.slice(0, Number(query.get("limit") ?? 60)) };
 }
 
@@ -127,7 +140,13 @@ function fetchPack(request) {
   const found = packs.get(request.params.id);
   if (!found) return refused(404, "That pack is gone.");
   if (!request.query.has("preview")) found.pack.downloads += 1;
-  return { pack: { ...found.pack, isOwner: isSignedIn(request) }, payload: found.payload };
+  return { pack: { ...found.pack, isOwner: isOwner(request, found.pack) }, payload: found.payload };
+}
+
+function removePack(request) {
+  const found = packs.get(request.params.id);
+  if (found && !isOwner(request, found.pack)) return refused(403, "That is another player's pack.");
+  return removed(packs, request.params.id);
 }
 
 const removed = (table, id) => (table.delete(id) ? { ok: true } : refused(404, "That is gone already."));
@@ -145,11 +164,11 @@ export default {
     callbackUrl: address("server", "/api/v1/auth/bnet/callback"),
   }),
   "POST /api/v1/auth/exchange": exchange,
-  "GET /api/v1/auth/me": forPlayers(() => player),
+  "GET /api/v1/auth/me": forPlayers(playerOf),
   "POST /api/v1/auth/logout": ({ headers }) => ({
     ok: sessions.delete(headers.authorization?.slice("Bearer ".length)),
   }),
-  "POST /api/v1/auth/web-handoff": forPlayers(() => ({ code: newCode() })),
+  "POST /api/v1/auth/web-handoff": forPlayers((request) => ({ code: newCode(playerOf(request)) })),
 
   "GET /api/v1/wtf-backups": forPlayers(listBackups),
   "POST /api/v1/wtf-backups/upload": forPlayers(storeBackup),
@@ -159,7 +178,7 @@ export default {
   "GET /api/v1/packs": searchPacks,
   "GET /api/v1/packs/:id": fetchPack,
   "POST /api/v1/packs": forPlayers(publishPack),
-  "DELETE /api/v1/packs/:id": forPlayers(({ params }) => removed(packs, params.id)),
+  "DELETE /api/v1/packs/:id": forPlayers(removePack),
 
   ...combatLogs({ forPlayers, isSignedIn, player }),
   ...market({ forPlayers }),
