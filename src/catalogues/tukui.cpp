@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <future>
 
+#include "addon_names.h"
 #include "catalogue.h"
 #include "catalogue_answer.h"
 #include "flavors.h"
@@ -50,7 +51,8 @@ std::string fetch_tukui_changelog(HttpClient& http, std::string_view slug) {
 }
 
 std::vector<AddonSearchResult> tukui_catalog(HttpClient& http, const AddonSearch& search) {
-    const std::string wanted = ascii_lower(trim(search.query));
+    const auto key = addon_name_key(search.query);
+    const std::string_view wanted = key.empty() ? trim(search.query) : key;
     std::vector<std::pair<std::string_view, std::future<TukuiEntry>>> requests;
     for (const auto slug : tukuiAddons) {
         if (!contains(slug, wanted) && !contains(wanted, slug)) continue;

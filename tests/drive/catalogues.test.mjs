@@ -42,7 +42,8 @@ test("every catalogue finds, describes and tells what is new", async () => {
 
 test("one search asks all catalogues and shows each add-on once", async () => {
   assert.deepEqual(await search("all", "dbm"), ["curse_forge Deadly Boss Mods (DBM)"]);
-  assert.deepEqual(await search("all", "elvui"), ["tuk_ui ElvUI"]);
+  for (const query of ["elvui", "Elv UI", "my elvui setup"])
+    assert.deepEqual(await search("all", query), ["tuk_ui ElvUI"], query);
   assert.deepEqual(await search("all", "quest herald"), ["wow_interface Quest Herald"]);
   assert.deepEqual(await search("all", "rested ledger", { sortField: 2 }), ["wow_interface Rested Ledger"]);
   assert.deepEqual(await search("all", "https://github.com/DeadlyBossMods/DBM-Retail"), [
