@@ -70,9 +70,9 @@ std::optional<CachedMarketItem> candles_to_market_item(
 }
 
 std::vector<OhlcCandle> candles_of(const CachedMarketItem& item, std::uint32_t days, std::uint64_t time) {
-    auto known = item.ranges;
+    auto known = item.ranges.list();
     if (known.empty()) {
-        for (const auto& [day, copper] : item.days) known.push_back({day, copper, copper});
+        for (const auto& [day, copper] : item.days.list()) known.push_back({day, copper, copper});
     }
     std::vector<OhlcCandle> candles;
     for (const auto& [day, low, high] : std::span(known).last(std::min<std::size_t>(days, known.size()))) {

@@ -1,6 +1,7 @@
 #include "market_cache.h"
 
 #include <algorithm>
+#include <chrono>
 #include <span>
 
 #include "auction_files.h"
@@ -19,9 +20,24 @@
 namespace tallowick {
 namespace {
 
+constexpr std::string_view beginningOfName = "market-cache-";
+
 // Client ids are paths: one client has one file in whatever letter case it is found.
 fs::path file_name(const WowClient& client) {
-    return "market-cache-" + fnv1a_hex(ascii_lower(client.id)) + ".json";
+    return std::string(beginningOfName) + fnv1a_hex(ascii_lower(client.id)) + ".json";
+}
+
+// Players move their game, and what was kept of the former place has up to a hundred megabytes. After so long
+// no price in it counts.
+void remove_forgotten_markets(const fs::path& folder) {
+    constexpr std::chrono::hours longest(90 * 24);
+    const auto now = fs::file_time_type::clock::now();
+    for (const auto& file : entries_of(folder)) {
+        if (!file.path().filename().native().starts_with(beginningOfName)) continue;
+        std::error_code error;
+        const auto written = fs::last_write_time(file, error);
+        if (!error && now - written > longest) fs::remove(file, error);
+    }
 }
 
 // Tells whether a kept market still holds.
@@ -186,6 +202,7 @@ LocalMarket MarketCaches::load_market_cache(
     const auto before = kept->market ? kept->market : read_market_before(client, sources);
     const auto market = read_sources(client, sources, signature, digest, before.get());
     if (!market) return nullptr;
+    remove_forgotten_markets(folder_);
     kept->writing = write_later(file, market, std::move(kept->writing));
     return kept->market = market;
 }

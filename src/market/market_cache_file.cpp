@@ -30,9 +30,7 @@ struct Piece {
                 realms.emplace_back(read_json<std::string>(take(text, text.find(":["))), MarketItems());
                 continue;
             }
-            // As a copy, its lists take no more memory than they need.
-            const auto item = read_json<CachedMarketItem>(take(text, text.find('}') + 1));
-            realms.back().second.push_back(item);
+            realms.back().second.push_back(read_json<CachedMarketItem>(take(text, text.find('}') + 1)));
         }
     }
 };

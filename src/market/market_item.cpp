@@ -45,8 +45,8 @@ std::span<const Day> newest(const std::vector<Day>& days, std::size_t count) {
 ItemObservation observation_of(const CachedMarketItem& item) {
     ItemObservation observation{item.price, item.quantity, {}, item.seen};
     observation.days.reserve(item.ranges.size());
-    for (const auto& [day, low, high] : item.ranges) observation.add_day({day, low, low, high});
-    for (const auto& [day, copper] : item.days) observation.add_day({day, copper, copper, copper});
+    for (const auto& [day, low, high] : item.ranges.list()) observation.add_day({day, low, low, high});
+    for (const auto& [day, copper] : item.days.list()) observation.add_day({day, copper, copper, copper});
     return observation;
 }
 
@@ -69,20 +69,26 @@ void write_value(JsonWriter& writer, const DayRange& value) {
 CachedMarketItem compute_market_item(std::uint32_t id, const ItemObservation& observation) {
     CachedMarketItem item{
         .id = id, .price = observation.current, .quantity = observation.quantity, .seen = observation.seen};
-    const auto newestDays = newest(observation.days, meanDays);
-    item.days.reserve(newestDays.size());
-    for (const auto& day : newestDays) item.days.push_back({day.day, day.price});
-    const auto rangeDays = newest(observation.days, keptDays);
-    item.ranges.reserve(rangeDays.size());
-    for (const auto& day : rangeDays) item.ranges.push_back({day.day, day.low, day.high});
+    const auto newestDays = newest(observation.days, meanDays),
+               rangeDays = newest(observation.days, keptDays);
+    std::vector<DayPrice> days(newestDays.size());
+    std::vector<DayRange> ranges(rangeDays.size());
+    std::ranges::transform(newestDays, days.begin(), [](const MarketDay& day) {
+        return DayPrice{day.day, day.price};
+    });
+    std::ranges::transform(rangeDays, ranges.begin(), [](const MarketDay& day) {
+        return DayRange{day.day, day.low, day.high};
+    });
+    item.days = days;
+    item.ranges = ranges;
 
-    if (item.days.empty()) {
+    if (days.empty()) {
         item.weekMean = item.monthMean = item.lowest = item.highest = item.price;
     } else {
-        if (item.price == 0) item.price = item.days.back().copper;
-        item.monthMean = usual_price(item.days);
-        item.weekMean = usual_price(newest(item.days, shortMeanDays));
-        const auto [least, most] = std::ranges::minmax(item.days, {}, &DayPrice::copper);
+        if (item.price == 0) item.price = days.back().copper;
+        item.monthMean = usual_price(days);
+        item.weekMean = usual_price(newest(days, shortMeanDays));
+        const auto [least, most] = std::ranges::minmax(days, {}, &DayPrice::copper);
         item.lowest = least.copper;
         item.highest = most.copper;
     }
@@ -137,8 +143,9 @@ std::string hash_realm_snapshot(const MarketItems& items) {
         append(bytes, item->id);
         append(bytes, item->price);
         append(bytes, item->quantity.value_or(0xFFFFFFFF));
-        append(bytes, static_cast<std::uint32_t>(item->ranges.size()));
-        for (const auto& [day, low, high] : item->ranges)
+        const auto ranges = item->ranges.list();
+        append(bytes, static_cast<std::uint32_t>(ranges.size()));
+        for (const auto& [day, low, high] : ranges)
             append(bytes, day), append(bytes, low), append(bytes, high);
         digest.update(bytes);
     }

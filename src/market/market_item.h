@@ -3,9 +3,11 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "item_observation.h"
+#include "packed_days.h"
 #include "record.h"
 
 namespace tallowick {
@@ -25,11 +27,16 @@ void read_day(JsonReader& reader, Values&... values) {
 struct DayPrice {
     std::uint32_t day = 0;
     std::uint64_t copper = 0;
+
+    auto numbers() { return std::tie(day, copper); }
+    auto numbers() const { return std::tie(day, copper); }
 };
 struct DayRange {
     std::uint32_t day = 0;
     std::uint64_t low = 0, high = 0;
 
+    auto numbers() { return std::tie(day, low, high); }
+    auto numbers() const { return std::tie(day, low, high); }
     bool operator==(const DayRange&) const = default;
 };
 void read_value(JsonReader& reader, DayPrice& value);
@@ -46,8 +53,8 @@ struct CachedMarketItem {
     double change = 0;                          // how far the price now is from their mean, in percent
     std::string signal;                         // "buy", "fair" or "sell"
     std::optional<std::uint32_t> quantity;      // for sale at the last scan
-    std::vector<DayPrice> days;
-    std::vector<DayRange> ranges;
+    PackedDays<DayPrice> days;
+    PackedDays<DayRange> ranges;
     std::optional<std::uint64_t> seen;  // when it cost that; what does not tell is older than all that does
 };
 

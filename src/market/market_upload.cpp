@@ -128,7 +128,7 @@ MarketSyncResult post_market_upload(Market& market, const Sender& sender, const 
         scannedAt};
     payload.items.reserve(items.size());
     for (const auto* item : items)
-        payload.items.push_back({item->id, item->price, item->quantity, item->ranges});
+        payload.items.push_back({item->id, item->price, item->quantity, item->ranges.list()});
 
     return read_answer<MarketSyncResult>(uploading, [&] {
         auto answer = market.http.send({.method = "POST",

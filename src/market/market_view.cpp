@@ -164,7 +164,7 @@ MarketTrendItem make_market_trend_item(
         .pctVsAvg = item.change,
         .signal = item.signal,
         .availableQty = item.quantity};
-    for (const auto& [day, copper] : item.days) trend.history.push_back({day, copper});
+    for (const auto& [day, copper] : item.days.list()) trend.history.push_back({day, copper});
     return trend;
 }
 

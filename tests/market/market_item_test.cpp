@@ -58,7 +58,7 @@ TEST(MarketItem, LooksAtTheNewestDaysOnly) {
     EXPECT_EQ(item.days.size(), 30u);
     EXPECT_EQ(item.ranges.size(), 90u);
     EXPECT_EQ(item.monthMean, 100u);
-    EXPECT_EQ(item.ranges.front().day, 31u);
+    EXPECT_EQ(item.ranges.list().front().day, 31u);
 }
 
 TEST(MarketItem, ANewerSourceHoldsWhileLowsAndHighsWiden) {
@@ -87,6 +87,17 @@ TEST(MarketItem, OfTwoPricesTheOneThatWasSeenLaterHolds) {
     // What does not tell its time is the oldest, and its days are guesses.
     EXPECT_EQ(prices, "20x20/2 10x10/2 20x20/2 10x10/1 20x20/1 ");
     EXPECT_EQ(newest_time(own), 51u);
+}
+
+TEST(PackedDays, KeepWhateverStandsThere) {
+    constexpr std::uint64_t most = ~std::uint64_t(0);
+    const std::vector<DayRange> days = {
+        {2500, 0, most}, {2501, most, 0}, {3, 1ULL << 63, 127}, {0xFFFFFFFF, 128, 64}};
+    const PackedDays<DayRange> packed(days);
+    EXPECT_EQ(packed.list(), days);
+    EXPECT_EQ(packed.size(), days.size());
+    EXPECT_EQ(packed.back(), days.back());
+    EXPECT_TRUE(PackedDays<DayRange>().list().empty());
 }
 
 TEST(RealmKey, IsTheSameHoweverTheFactionIsWritten) {

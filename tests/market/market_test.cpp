@@ -339,8 +339,10 @@ TEST_F(MarketTest, DrawsTheServersCandlesElseThoseOfTheScans) {
 }
 
 TEST(Candles, FollowFromTheDaysOfAnItem) {
-    CachedMarketItem item{
-        .id = 1, .price = 1100, .quantity = 4, .ranges = {{1580, 800, 1000}, {1581, 0, 1200}}};
+    CachedMarketItem item{.id = 1,
+        .price = 1100,
+        .quantity = 4,
+        .ranges = std::vector<DayRange>{{1580, 800, 1000}, {1581, 0, 1200}}};
     EXPECT_EQ(write_json(candles_of(item, 30, 0)),
         R"([{"day":"2024-04-29","open":800,"high":1000,"low":800,"close":900,"qty":null,"samples":1},)"
         R"({"day":"2024-04-30","open":1200,"high":1200,"low":1100,"close":1100,"qty":4,"samples":1}])");
@@ -476,6 +478,21 @@ TEST_F(MarketTest, WhoScansInTheEveningAndLogsOutAfterMidnightHasPricesOfThatEve
         EXPECT_EQ(view.items->front().price, 600u) << hours;
         EXPECT_EQ(view.lastScannedAt, timeOf(24)) << hours;  // old prices stay old
     }
+}
+
+TEST_F(MarketTest, ForgetsTheMarketsOfGamesThatAreGone) {
+    const TemporaryFolder caches;
+    const auto kept_for = [&](int days) {
+        return caches.path() / ("market-cache-" + std::to_string(days) + ".json");
+    };
+    for (const int days : {10, 91}) {
+        write_file(kept_for(days), "");
+        fs::last_write_time(kept_for(days), fs::file_time_type::clock::now() - std::chrono::hours(24 * days));
+    }
+    scan({{"Firemaw Alliance", {{5, 100}}}});
+    MarketCaches(caches.path()).load_market_cache(client);
+    EXPECT_TRUE(fs::exists(kept_for(10)));
+    EXPECT_FALSE(fs::exists(kept_for(91)));
 }
 
 TEST_F(MarketTest, OnTheFirstStartTheFileBeforeTellsWhatIsNew) {
