@@ -356,7 +356,7 @@ test("a clean install is done when only what was made for other games is missing
   const problem = Object.assign(new Error("ElvUI has no build."), { kind: "missing" });
   const install = core.answers.install_addon!;
   core.answers.install_addon = (args) =>
-    args.externalId === "elvui" ? Promise.reject(problem) : install(args);
+    ["elvui", "bagnon"].includes(args.externalId) ? Promise.reject(problem) : install(args);
   core.answers.remove_other_addons = () => [addon("Bagnon")];
   sharing.cleanFirst.value = true;
   const importing = async (...wanted: string[]) => {
@@ -365,6 +365,7 @@ test("a clean install is done when only what was made for other games is missing
     return core.called("remove_other_addons").length;
   };
   expect(await importing("ElvUI")).toBe(0);
+  expect(await importing("Bagnon", "Questie"), "Bagnon is here from elsewhere").toBe(0);
   expect(await importing("ElvUI", "Questie")).toBe(1);
   expect(toast.lines.value).toEqual(["Imported 1 addon. ElvUI failed: ElvUI has no build."]);
   expect(toast.link.value?.label).toBe("Bring Back the Others");

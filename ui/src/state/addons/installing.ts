@@ -18,7 +18,7 @@ import {
   type ToastLink,
 } from "../toast";
 import { during, runWithConcurrency, uninterrupted } from "../work";
-import { change, isPending, open, refresh, rows, settledRows } from "./installed";
+import { change, isAddonInstalled, isPending, open, refresh, rows, settledRows } from "./installed";
 import { addonKey, identity, isOfCatalogue, isSame, withFactsOf } from "./rows";
 
 // The same add-on may be installed in two clients, so what runs is kept by client and key. It shows wherever the add-on
@@ -318,9 +318,10 @@ export async function installSetup(
     tell(words.start);
     const unsaved = isClean ? await snapshotBefore(client, words.snapshot) : "";
     const failures = await installCounting(client, wanted, tell, words.doing, "installed");
-    // What there is for other games only will never be installed.
-    const isWhole =
-      failures.length < wanted.length && failures.every(({ problem }) => kindOf(problem) === "missing");
+    // What there is for other games only will never be installed. It may be here from another catalogue.
+    const isSettled = ({ addon, problem }: Failure) =>
+      kindOf(problem) === "missing" && !isAddonInstalled(addon, client);
+    const isWhole = failures.length < wanted.length && failures.every(isSettled);
     let others: InstalledAddon[] = [];
     if (isClean && isWhole) {
       tell("Removing the other addons…");
