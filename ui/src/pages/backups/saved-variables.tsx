@@ -14,6 +14,7 @@ function Summary({ files }: { files: SavedVariablesFile[] }) {
       <span>
         Found <b>{formatNumber(files.length)}</b> SavedVariables {files.length === 1 ? "file" : "files"}{" "}
         totaling <b>{formatBytes(total)}</b>
+        {files.length > listedAtMost && `. The ${listedAtMost} largest:`}
       </span>
       {bloated > 0 ? (
         <span class="pill warn">{countLabel(bloated, "file")} ≥ 5 MB (may slow WoW load screens)</span>

@@ -10,6 +10,9 @@ import { FilePath } from "../../widgets/stage";
 import { DataTable } from "../../widgets/views";
 import { Time } from "./parts";
 
+/** The core lists no more. */
+const listedAtMost = 40;
+
 /** The logs that were packed away, and what can still be done with them. */
 export function Archives({ logs: { archives, archiveDir } }: { logs: CombatLogsOverview }) {
   const isBusy = preview.loading.value || uploading.value;
@@ -18,7 +21,10 @@ export function Archives({ logs: { archives, archiveDir } }: { logs: CombatLogsO
   return (
     <div class="logs-archives">
       <header class="logs-line">
-        <h3>Local Compressed Archives ({archives.length})</h3>
+        <h3>
+          Local Compressed Archives ({archives.length < listedAtMost ? "" : "the newest "}
+          {archives.length})
+        </h3>
         <FilePath path={archiveDir} />
         <button onClick={() => showInFileManager(archiveDir)}>Reveal Archive Folder</button>
         <button onClick={() => rescan()}>Rescan</button>
