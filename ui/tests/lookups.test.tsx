@@ -50,6 +50,19 @@ test("who looks for something while the server is away is not told that there is
   expect(await textOf(<Hub />)).toMatch(/The server is awayTry again$/);
 });
 
+test("a client that cannot be read is not called one without add-ons", async () => {
+  const core = new FakeCore();
+  const { overlays } = await freshStores(core);
+  const { CloneSetupModal } = await import("../src/pages/addons/clone-setup");
+  const { openCloneSetup } = await import("../src/state/addons/cloning");
+  core.answers.scan_installed_addons = () => Promise.reject("The disk is away.");
+  vi.useFakeTimers();
+  openCloneSetup();
+  expect(overlays.isOpen("cloneSetup")).toBe(true);
+  await textOf(<CloneSetupModal />);
+  expect(document.body.textContent).toContain("Remote addons found (0)The disk is away.");
+});
+
 test("an entry that makes no sense is told, and leaves the way back", async () => {
   let answer: unknown = null;
   const { EntityPane } = await open(() => answer);

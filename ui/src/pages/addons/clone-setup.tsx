@@ -11,7 +11,8 @@ function SourceAddons() {
   const addons = cloning.addons.value;
   if (cloning.addons.loading.value) return <p class="detail-empty-tab">Scanning source client...</p>;
   if (addons.length === 0) {
-    return <p class="detail-empty-tab">No tracked remote addons found in that WoW client.</p>;
+    const problem = cloning.addons.problem.value;
+    return <p class="detail-empty-tab">{problem || "No tracked remote addons found in that WoW client."}</p>;
   }
   return (
     <ul class="pack-addon-list">
