@@ -323,6 +323,19 @@ test("a share code without add-ons installs nothing and leaves the dialog open",
   expect(core.called("install_addon")).toHaveLength(0);
 });
 
+test("a clone also has what only the catalogues know", async () => {
+  const { core, classic } = await withAddons();
+  const catalogues = later<unknown>();
+  core.answers.scan_installed_addons = ({ checkRemote }) =>
+    checkRemote ? catalogues.promise : [addon("Omen")];
+  const cloning = await import("../src/state/addons/cloning");
+  const loaded = cloning.loadSource(classic.id);
+  await vi.waitFor(() => expect(names(cloning.checked.value)).toEqual(["Omen"]));
+  catalogues.answer([addon("Auctionator"), addon("Omen")]);
+  await loaded;
+  expect(names(cloning.checked.value)).toEqual(["Auctionator", "Omen"]);
+});
+
 test("a clean clone installs all that the source has, and only then removes the rest", async () => {
   const { core, classic, toast } = await withAddons(addon("Bagnon"), addon("Omen"));
   core.addons[classic.id] = [addon("Bagnon"), addon("Questie")];

@@ -7,13 +7,16 @@ import * as overlays from "../../state/overlays";
 import { CheckRow, Choice } from "../../widgets/field";
 import { Modal } from "../../widgets/modal";
 
+function SourceNote() {
+  const { value, loading, problem } = cloning.addons;
+  const nothing = value.length === 0 && "No tracked remote addons found in that WoW client.";
+  const note = loading.value ? "Scanning source client..." : problem.value || nothing;
+  return note ? <p class="detail-empty-tab">{note}</p> : null;
+}
+
 function SourceAddons() {
   const addons = cloning.addons.value;
-  if (cloning.addons.loading.value) return <p class="detail-empty-tab">Scanning source client...</p>;
-  if (addons.length === 0) {
-    const problem = cloning.addons.problem.value;
-    return <p class="detail-empty-tab">{problem || "No tracked remote addons found in that WoW client."}</p>;
-  }
+  if (addons.length === 0) return null;
   return (
     <ul class="pack-addon-list">
       {addons.map((addon) => (
@@ -46,6 +49,7 @@ export function CloneSetupModal() {
       <div class="field">
         <span>Remote addons found ({cloning.addons.value.length})</span>
         <SourceAddons />
+        <SourceNote />
       </div>
       <CheckRow checked={cleanFirst.value} onChange={(wanted) => (cleanFirst.value = wanted)}>
         Clean install: afterwards remove the other addons in {name}

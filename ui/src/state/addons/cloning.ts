@@ -1,7 +1,7 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import { countLabel } from "../../format";
-import { answer, askAloud } from "../answer";
+import { answer, askAloud, ownFirst } from "../answer";
 import { list, selected } from "../clients";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
@@ -40,9 +40,10 @@ export async function loadSource(id: string): Promise<void> {
   addons.forget();
   choices.value = {};
   if (!source) return;
-  await askAloud(addons, async () =>
-    (await desktopApi.scanInstalledAddons(source, false)).filter(isOfCatalogue),
-  );
+  // Some add-ons are known by their content alone, which only the catalogues can tell.
+  const read = async (atOnce: boolean) =>
+    (await desktopApi.scanInstalledAddons(source, !atOnce)).filter(isOfCatalogue);
+  await askAloud(addons, ownFirst(read));
 }
 
 export async function clone(): Promise<void> {
