@@ -323,6 +323,20 @@ test("a share code without add-ons installs nothing and leaves the dialog open",
   expect(core.called("install_addon")).toHaveLength(0);
 });
 
+test("a share code has what the catalogues recognise while it is shown", async () => {
+  const { core, installed, retail } = await withAddons();
+  const catalogues = later<unknown>();
+  core.answers.scan_installed_addons = ({ checkRemote }) => (checkRemote ? catalogues.promise : []);
+  core.answers.export_addon_list = () => `TW1:${core.called("export_addon_list").length}`;
+  const sharing = await import("../src/state/addons/sharing");
+  const scan = installed.open(retail);
+  const opened = sharing.openShareList();
+  await vi.waitFor(() => expect(sharing.exportCode.value).toBe("TW1:1"));
+  catalogues.answer([]);
+  await Promise.all([scan, opened]);
+  expect(sharing.exportCode.value).toBe("TW1:2");
+});
+
 test("a clone also has what only the catalogues know", async () => {
   const { core, classic } = await withAddons();
   const catalogues = later<unknown>();

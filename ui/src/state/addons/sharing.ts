@@ -2,12 +2,13 @@ import { signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { WowClient } from "../../bridge/records";
 import { countLabel } from "../../format";
-import { answer, askAloud } from "../answer";
+import { answer, askAloud, ownFirst } from "../answer";
 import { selected } from "../clients";
 import { copyAloud } from "../clipboard";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
 import { during, uninterrupted } from "../work";
+import { settledRows } from "./installed";
 import { installSetup, latestOf } from "./installing";
 
 export const exportCode = answer("");
@@ -22,7 +23,12 @@ export async function openShareList(): Promise<void> {
   importText.value = "";
   cleanFirst.value = false;
   overlays.open("shareList");
-  await askAloud(exportCode, () => desktopApi.exportAddonList(client));
+  // The catalogues may be recognising some of the add-ons just now.
+  const read = async (atOnce: boolean) => {
+    if (!atOnce) await settledRows(client);
+    return desktopApi.exportAddonList(client);
+  };
+  await askAloud(exportCode, ownFirst(read));
 }
 
 export const copyCode = () => copyAloud(exportCode.value, "Copied share code to clipboard!");
