@@ -93,7 +93,7 @@ test("who turns away from signing in publishes nothing at a later sign-in", asyn
 });
 
 test("an update sends what the player chooses now, under the same pack", async () => {
-  const own = pack({ serverId: "s1", author: "Chromie#1" });
+  const own = pack({ serverId: "s1", author: "Chromie#1", tagline: "Our loadout (3 addons)" });
   const { account, core, packs, publishing, creating } = await withPacks(own);
   core.answers.start_bnet_oauth_login = () => new Promise(() => {});
   core.answers.search_community_packs = () => ({
@@ -116,7 +116,12 @@ test("an update sends what the player chooses now, under the same pack", async (
   await creating.renew(own);
   await vi.advanceTimersByTimeAsync(0);
   expect(packs.customPacks.value.map(({ id, addons }) => [id, addons.length])).toEqual([["custom-1", 2]]);
-  expect(publishing.form.value).toMatchObject({ localPackId: "custom-1", serverPackId: "s1" });
+  expect(packs.customPacks.value[0]!.tagline).toBe("Our loadout (2 addons)");
+  expect(publishing.form.value).toMatchObject({
+    localPackId: "custom-1",
+    serverPackId: "s1",
+    tagline: "Our loadout (2 addons)",
+  });
   expect(publishing.form.value!.addons.map(({ name }) => name)).toEqual(["Details", "Questie"]);
 });
 

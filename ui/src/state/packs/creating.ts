@@ -10,7 +10,7 @@ import { changeConfig } from "../config";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
 import { cardOf, codeOf, keep, type PackCard } from "./packs";
-import { canRenew, openPublishForm, whenSignedIn } from "./publishing";
+import { canRenew, openPublishForm, recounted, whenSignedIn } from "./publishing";
 
 // --- From what is installed ---
 
@@ -82,7 +82,8 @@ export const create = (next: AfterCreation) =>
 /** The same pack with other add-ons, here and then on the server. */
 export const renew = (pack: CustomAddonPack) =>
   attempt(async () => {
-    const renewed = { ...pack, addons: chosen() };
+    const addons = chosen();
+    const renewed = { ...pack, addons, tagline: recounted(pack.tagline, addons) };
     await changeConfig(({ customPacks }) => ({
       customPacks: customPacks.map((other) => (other.id === pack.id ? renewed : other)),
     }));

@@ -68,6 +68,10 @@ export function whenSignedIn(next: () => void): void {
   openAccountModal(next);
 }
 
+/** A tagline that ends with the number of add-ons, as those of new packs do, says how many there are now. */
+export const recounted = (tagline: string, addons: ExportedAddonEntry[]): string =>
+  tagline.replace(/\(\d+ addons?\)$/, `(${countLabel(addons.length, "addon")})`);
+
 export function openPublishForm({ id, own, name, tagline, addons }: PackCard): void {
   const flavor = selected.value!.flavor;
   const values: PublishForm = {
@@ -84,7 +88,8 @@ export function openPublishForm({ id, own, name, tagline, addons }: PackCard): v
   const open = () =>
     during(opening, id, () =>
       attempt(async () => {
-        form.value = { ...values, ...(await publishedBefore(own)) };
+        const before = { ...values, ...(await publishedBefore(own)) };
+        form.value = { ...before, tagline: recounted(before.tagline, addons) };
         overlays.open("publishPack");
       }),
     );
