@@ -12,6 +12,7 @@
 #include "digest.h"
 #include "failure.h"
 #include "file_stamps.h"
+#include "large_pages.h"
 #include "linked_settings.h"
 #include "text.h"
 
@@ -112,6 +113,7 @@ std::uint32_t time_of_change(const fs::path& file) {
 
 // False when something was written meanwhile, so that the copy may have half of it.
 bool pack_settings(const fs::path& settings, const fs::path& target) {
+    const ReturnsFreeMemory afterwards;  // some players have tens of thousands of files
     auto items = items_below(settings);
     // Neither the game nor a restore could open them, and the restore would refuse the whole backup.
     std::erase_if(items, [](const ArchiveItem& item) { return !safe_path({.name = item.name}); });

@@ -91,8 +91,12 @@ void lock_like(const fs::path& replaced, const fs::path& file) {
 void extract_backup_zip(
     const Archive& archive, SettingsStaging& staging, const fs::path& settings, std::uint64_t madeAt) {
     const auto files = plan_extraction(archive, staging);
-    in_parallel(files.size(), [&](std::size_t i) {
-        const auto& [name, target, entry] = files[i];
+    // A folder takes one new file at a time, so the threads begin far from each other.
+    const auto parts = worker_threads(), size = (files.size() + parts - 1) / parts;
+    in_parallel(size * parts, [&](std::size_t turn) {
+        const auto at = turn % parts * size + turn / parts;
+        if (at >= files.size()) return;
+        const auto& [name, target, entry] = files[at];
         try {
             archive.extract(*entry, target);
             set_time(target, entry->modified != 0 ? entry->modified : madeAt);
