@@ -67,7 +67,6 @@ public:
         ask_planned();
         plan_titles();
         ask_planned();
-        mark_foreign_releases();
         plan([this] { ask_for_mods(); });
         ask_planned();
         take_matches();
@@ -275,6 +274,9 @@ private:
             if (catalogue->newest == nullptr) continue;
             const auto ask = [this, catalogue](const std::string& id) {
                 auto release = catalogue->newest(catalogues_, client_.flavor, id);
+                const auto known = foreign_.find(foreign_release(client_.flavor, catalogue->provider, id));
+                if (known != foreign_.end() && known->second == release.version)
+                    release.notice = no_build_notice(client_.flavor);
                 const std::lock_guard guard(lock_);
                 answers_.newest[{catalogue->provider, id}] = std::move(release);
             };
@@ -284,16 +286,6 @@ private:
             } else {
                 for (const auto& id : ids) plan([id, ask] { ask(id); });
             }
-        }
-    }
-
-    // What was downloaded in vain is not offered again.
-    void mark_foreign_releases() {
-        const auto foreign = catalogues_.store.read_state().foreignReleases;
-        for (auto& [addon, release] : answers_.newest) {
-            const auto known = foreign.find(foreign_release(client_.flavor, addon.first, addon.second));
-            if (known != foreign.end() && known->second == release.version)
-                release.notice = no_build_notice(client_.flavor);
         }
     }
 
@@ -350,6 +342,8 @@ private:
     KnownFingerprints& known_;
     const WowClient& client_;
     const Findings& findings_;
+    // What was downloaded in vain is not offered again.
+    const std::map<std::string, std::string> foreign_ = catalogues_.store.read_state().foreignReleases;
 
     std::vector<std::uint32_t> fingerprints_;                                   // each once
     std::unordered_map<std::uint32_t, std::vector<const TocInfo*>> foldersOf_;  // by their fingerprint

@@ -129,9 +129,9 @@ void take_news(std::vector<TrackedAddon>& records, const std::vector<TrackedAddo
         news ? void(*record = *news) : void(records.erase(record));
     }
     std::vector<TrackedAddon> added;
-    std::ranges::copy_if(now, std::back_inserter(added), [&](const TrackedAddon& addon) {
-        return !find_addon(before, addon.provider, addon.externalId);
-    });
+    for (const auto& addon : now) {
+        if (!find_addon(before, addon.provider, addon.externalId)) added.push_back(addon);
+    }
     adopt_recognised(records, added);
 }
 
