@@ -16,6 +16,8 @@ struct LevelingPackMeta {
     std::string author;
     std::optional<std::string> serverId;  // on the community server, once it is there
     std::uint64_t updatedAt = 0;
+    // What `updatedAt` is in the player's files of this very pack. Whoever edits one of them means this pack.
+    std::vector<std::uint64_t> files;
 };
 
 constexpr auto describe(Type<LevelingPackMeta>) {
@@ -29,7 +31,8 @@ constexpr auto describe(Type<LevelingPackMeta>) {
         field<&LevelingPackMeta::tags>(or_default),
         field<&LevelingPackMeta::author>(or_default),
         field<&LevelingPackMeta::serverId>(left_out),
-        field<&LevelingPackMeta::updatedAt>(or_default));
+        field<&LevelingPackMeta::updatedAt>(or_default),
+        field<&LevelingPackMeta::files>(or_default | left_out));
 }
 
 struct LevelingPackFile {

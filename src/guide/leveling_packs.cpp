@@ -112,16 +112,25 @@ LevelingPackFile LevelingPacks::read(std::string_view id) const {
     }
 }
 
-// A pack of the server stays the same pack when it is pulled again. Any other is a new one, whatever it calls
-// itself: all that begin as the official guide have the same id.
-std::string LevelingPacks::choose_id(const LevelingPackMeta& pack, const Index& listed) const {
-    const auto serverId = pack.serverId.value_or("");
-    const bool isPublished = !trim(serverId).empty();
-    if (isPublished) {
-        const auto known = std::ranges::find(listed, pack.serverId, &LevelingPackSummary::serverId);
-        if (known != listed.end()) return known->id;
+// A pack of the server stays the same pack when it is pulled again, and the player's own when its file is
+// edited. Any other is a new one, whatever it calls itself: all that begin as the official guide have the
+// same id.
+std::optional<LevelingPackMeta> LevelingPacks::find_renewed(
+    const LevelingPackMeta& pack, const Index& listed) const {
+    const bool isPublished = !trim(pack.serverId.value_or("")).empty();
+    for (const auto& one : listed) {
+        if (isPublished ? one.serverId != pack.serverId : one.name != trim(pack.name)) continue;
+        const auto file = try_read_json<LevelingPackFile>(read_file(file_of(one.id)).value_or(""));
+        auto known = file ? file->pack : LevelingPackMeta{.serverId = one.serverId};
+        known.id = one.id;
+        if (isPublished || std::ranges::count(known.files, pack.updatedAt)) return known;
     }
-    auto id = make_pack_id(isPublished ? serverId : pack.id);
+    return std::nullopt;
+}
+
+std::string LevelingPacks::choose_id(const LevelingPackMeta& pack) const {
+    const auto serverId = pack.serverId.value_or("");
+    auto id = make_pack_id(trim(serverId).empty() ? pack.id : serverId);
     if (id.empty()) id = "custom-" + std::to_string(unix_time_secs());
     const auto isTaken = [&](const std::string& candidate) {
         std::error_code error;
@@ -143,14 +152,25 @@ LevelingPackSummary LevelingPacks::store(LevelingPackFile& file) {
 
     auto& pack = file.pack;
     const auto listed = list();
-    pack.id = choose_id(pack, listed);
-    pack.updatedAt = unix_time_secs();
+    const auto renewed = find_renewed(pack, listed);
+    pack.id = renewed ? renewed->id : choose_id(pack);
+    const auto now = unix_time_secs();
+    // What was only pulled is the server's to renew: an edited file of it becomes the player's own.
+    const bool isOwn = !pack.serverId || (renewed && !renewed->files.empty());
+    pack.files.clear();
+    if (isOwn && pack.updatedAt) pack.files.push_back(pack.updatedAt);
+    if (isOwn) pack.files.push_back(now);
+    pack.updatedAt = now;
     if (trim(pack.name).empty()) pack.name = "Custom Leveling Pack";
     const auto isTaken = [&](const std::string& name) {
         return std::ranges::find(listed, name, &LevelingPackSummary::name) != listed.end();
     };
-    if (!pack.serverId)
+    if (renewed && !pack.serverId) {
+        pack.serverId = renewed->serverId;
+        pack.author = renewed->author;
+    } else if (!pack.serverId) {
         pack.name = first_free(pack.name, isTaken, [](const auto& number) { return " (" + number + ")"; });
+    }
     if (trim(pack.tagline).empty()) pack.tagline = std::to_string(file.dataset.steps.size()) + " steps";
     save(file);
 
@@ -165,9 +185,12 @@ LevelingPackSummary LevelingPacks::store(LevelingPackFile& file) {
 
 void LevelingPacks::change_meta(std::string_view id, const LevelingPackMeta& meta) {
     auto file = read(id);
+    auto files = std::move(file.pack.files);
     file.pack = meta;
     file.pack.id = id;
     file.pack.updatedAt = unix_time_secs();
+    files.push_back(file.pack.updatedAt);
+    file.pack.files = std::move(files);
     save(file);
     change_index([&](Index& index) {
         const auto listed = std::ranges::find(index, id, &LevelingPackSummary::id);

@@ -28,8 +28,9 @@ public:
     // Throws a Failure when the pack is not there or does not read.
     LevelingPackFile read(std::string_view id) const;
 
-    // Puts the pack into the folder, in the place of the one with the same origin on the server, if there is
-    // one. Its id and the other fields that a pack needs are set as it is stored.
+    // Puts the pack into the folder, in the place of the one with the same origin on the server or the one
+    // whose file the player has edited, if there is one. Its id and the other fields that a pack needs are
+    // set as it is stored.
     LevelingPackSummary store(LevelingPackFile& file);
 
     // Writes a pack that is there already with other metadata.
@@ -56,7 +57,8 @@ private:
     void change_index(const std::function<void(Index&)>& change);
     void save(const LevelingPackFile& file);
     Index summarize_files_beside(const Index& listed) const;
-    std::string choose_id(const LevelingPackMeta& pack, const Index& listed) const;
+    std::optional<LevelingPackMeta> find_renewed(const LevelingPackMeta& pack, const Index& listed) const;
+    std::string choose_id(const LevelingPackMeta& pack) const;
 
     fs::path folder_;
     JsonFile<Index> index_;

@@ -61,6 +61,8 @@ LevelingPackFile read_bare_guide(const JsonValue& parsed) {
 
 }  // namespace
 
+bool is_share_code(std::string_view text) { return trim(text).starts_with(mark); }
+
 std::string encode_pack_share_code(const LevelingPackFile& file) {
     return std::string(mark) + to_base64(to_gzip(write_json(file), 9));
 }
@@ -68,8 +70,7 @@ std::string encode_pack_share_code(const LevelingPackFile& file) {
 LevelingPackFile parse_leveling_pack_input(std::string_view text) {
     text = trim(text);
     if (text.empty()) throw Failure("Paste a Leveling Pack JSON or TWG1: share code first.");
-    const bool isCode = text.starts_with(mark);
-    const auto json = isCode ? decode_share_code(text.substr(mark.size())) : std::string(text);
+    const auto json = is_share_code(text) ? decode_share_code(text.substr(mark.size())) : std::string(text);
     if (json.size() > largestPack) throw Failure("That leveling pack is too large: 16 MB are the most.");
     const auto parsed = read_as<JsonValue>(
         "Invalid JSON in leveling pack (check for trailing commas or syntax errors)", json);

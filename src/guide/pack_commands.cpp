@@ -103,7 +103,10 @@ LevelingPackFile build_leveling_pack_file(GuideStore& guide, const std::optional
     const std::lock_guard guard(guide.lock);
     const auto given = packId.value_or("");
     const auto id = trim(given).empty() ? guide.active()->packId : std::string(trim(given));
-    return id == builtInPack ? fork_official_guide(guide) : guide.packs.read(id);
+    if (id == builtInPack) return fork_official_guide(guide);
+    auto file = guide.packs.read(id);
+    file.pack.files.clear();
+    return file;
 }
 
 std::string export_leveling_pack_json(GuideStore& guide, const std::optional<std::string>& packId) {
@@ -116,9 +119,10 @@ std::string encode_leveling_pack_share_code(GuideStore& guide, const std::option
 
 LevelingPackSummary import_leveling_pack_input(
     GuideStore& guide, const ChosenClient& client, const std::string& rawInput, bool activate) {
-    // A friend's copy of a pack that the player has, too, is another one: only the server renews.
+    // A friend's copy of a pack that the player has, too, is another one. Nobody edits a share code.
     auto file = parse_leveling_pack_input(rawInput);
     file.pack.serverId.reset();
+    if (is_share_code(rawInput)) file.pack.updatedAt = 0;
     return store_leveling_pack(guide, client, std::move(file), activate);
 }
 

@@ -122,3 +122,56 @@ test("a leveling pack keeps its link to the server, and pulling it twice leaves 
   await friend.end();
   await author.end();
 });
+
+test("an edited file renews the player's pack, which keeps its progress and its link to the server", async () => {
+  const author = await startProgram();
+  const friend = await startProgram({ outside: author.outside });
+  await signIn(author);
+  const step = (id) => ({ id, text: id, section: "Here", category: "note" });
+  const file = {
+    pack: { id: "custom-forever-pack", name: "My way", updatedAt: 1700000000 },
+    dataset: { id: "d", title: "D", steps: [step("a"), step("b")] },
+  };
+  const bring = (pack, activate = false) =>
+    author.call("import_leveling_pack_input", { client: null, rawInput: JSON.stringify(pack), activate });
+  const exported = async (packId) => JSON.parse(await author.call("export_leveling_pack_json", { packId }));
+  const publish = (localPackId) =>
+    author.call("publish_leveling_pack_to_server", {
+      localPackId,
+      ...told,
+      faction: "horde",
+      name: "My way",
+    });
+
+  const { id } = await bring(file, true);
+  const { lastCharacterId: characterId } = await author.call("add_guide_character", { name: "Thrall" });
+  await author.call("set_guide_step_status", { characterId, stepId: "a", status: "done" });
+  const first = await publish(id);
+  file.dataset.steps.push(step("c"));
+  const { name, stepCount, isActive, ...renewed } = await bring(file);
+  assert.deepEqual([renewed.id, renewed.serverId], [id, first.id]);
+  assert.deepEqual([name, stepCount, isActive], ["My way", 3, true]);
+  const { characters } = await author.call("get_guide_state");
+  assert.deepEqual(characters[0].progress, { a: "done" });
+
+  const edited = await exported(id);
+  edited.dataset.steps.push(step("d"));
+  assert.equal((await bring(edited)).id, id);
+  assert.equal((await publish(id)).id, first.id);
+  const pull = { client: null, serverPackId: first.id, activate: false };
+  const pulled = await friend.call("pull_community_leveling_pack", pull);
+  assert.equal(pulled.stepCount, 4);
+
+  // A file from before the last edit, one with another name and a share code are packs of their own.
+  const code = await author.call("encode_leveling_pack_share_code", { packId: id });
+  const renamed = await exported(id);
+  renamed.pack.name = "Healers";
+  const others = [await bring(file), await bring(renamed)];
+  others.push(
+    await author.call("import_leveling_pack_input", { client: null, rawInput: code, activate: false }),
+  );
+  assert.equal(new Set([id, ...others.map((pack) => pack.id)]).size, 4);
+  assert.equal((await exported(id)).dataset.steps.length, 4);
+  await friend.end();
+  await author.end();
+});

@@ -295,3 +295,17 @@ test("the guide is read again for whom it is another one, and only then", async 
   await guide.change(async () => stateOf("b", character("a", 1), character("b", 1)));
   expect([asked, guide.dataset.value?.steps[0]?.id]).toEqual([["b"], "b"]);
 });
+
+test("an edited file that renews the guide which is followed shows its steps at once", async () => {
+  const { core, guide } = await openGuide(stateOf("a", character("a", 1)));
+  const packs = await import("../src/state/guide/packs");
+  core.answers.get_character_guide = () => ({
+    paths: [],
+    chapters: [],
+    classGuides: [],
+    steps: [step("new")],
+  });
+  core.answers.import_leveling_pack_input = () => ({ name: "Mine", stepCount: 1, isActive: true });
+  await packs.importText("{}", false);
+  expect(guide.dataset.value?.steps.map(({ id }) => id)).toEqual(["new"]);
+});

@@ -92,9 +92,9 @@ export const importText = (text: string, isActivated: boolean) =>
   whileBusy("import", async () => {
     const pack = await desktopApi.importLevelingPackInput(selected.value, text, isActivated);
     pasted.value = null;
-    if (!(await load(isActivated))) return;
+    if (!(await load(pack.isActive))) return; // also when it renews the one that is followed
     showInfo(
-      isActivated
+      pack.isActive
         ? `Imported & activated ${withSteps(pack)} — synced to Companion!`
         : `Imported ${withSteps(pack)} to your pack library.`,
     );

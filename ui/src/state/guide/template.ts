@@ -53,6 +53,7 @@ export function packTemplate({ name, flavor: clientFlavor }: WowClient): object 
       version: "1.0.0",
       tags: [flavor, "custom", "1-60"],
       author: "",
+      updatedAt: Math.floor(Date.now() / 1000), // tells this file from others when it is imported again
     },
     dataset: {
       id: `custom-${flavor}-pack`,
