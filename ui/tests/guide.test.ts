@@ -296,8 +296,9 @@ test("the guide is read again for whom it is another one, and only then", async 
   expect([asked, guide.dataset.value?.steps[0]?.id]).toEqual([["b"], "b"]);
 });
 
-test("an edited file that renews the guide which is followed shows its steps at once", async () => {
-  const { core, guide } = await openGuide(stateOf("a", character("a", 1)));
+test("an edited file that renews the guide which is followed shows its steps at once, and tells no sync without a companion", async () => {
+  const state = { ...stateOf("a", character("a", 1)), companionGuideReady: false };
+  const { core, guide, toast } = await openGuide(state);
   const packs = await import("../src/state/guide/packs");
   core.answers.get_character_guide = () => ({
     paths: [],
@@ -308,4 +309,5 @@ test("an edited file that renews the guide which is followed shows its steps at 
   core.answers.import_leveling_pack_input = () => ({ name: "Mine", stepCount: 1, isActive: true });
   await packs.importText("{}", false);
   expect(guide.dataset.value?.steps.map(({ id }) => id)).toEqual(["new"]);
+  expect(toast.info.value).toBe('Imported & activated "Mine" (1 step)!');
 });

@@ -148,7 +148,7 @@ function LocalPack({ pack }: { pack: LevelingPackSummary }) {
       <header>
         <h2>{pack.name}</h2>
         <span class="pill">v{pack.version}</span>
-        {isActive && <span class="pill ok">● Active & Synced</span>}
+        {isActive && <span class="pill ok">● Active{packs.inGame(" & Synced")}</span>}
         {pack.isBuiltin && <span class="pill">Official Built-in</span>}
         {pack.serverId && <span class="pill gold">Server Linked</span>}
         <span class="pill">{raceLabel(pack.faction)}</span>

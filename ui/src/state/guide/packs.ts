@@ -11,7 +11,7 @@ import { canRenew, tagsIn } from "../packs/publishing";
 import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
 import { during } from "../work";
-import { faction, load, loadPacks } from "./guide";
+import { faction, load, loadPacks, state } from "./guide";
 import { packFlavorOf, packTemplate } from "./template";
 
 // Guides that players make and share. One of them is the route of every character.
@@ -28,10 +28,14 @@ const quoted = ({ name }: { name: string }): string => `"${name}"`;
 const withSteps = (pack: LevelingPackSummary): string =>
   `${quoted(pack)} (${countLabel(pack.stepCount, "step")})`;
 
+/** What is told of the game, where the guide is in it. */
+export const inGame = (told: string): string => (state.value?.companionGuideReady ? told : "");
+
 export const activate = (pack: LevelingPackSummary) =>
   whileBusy(`activate:${pack.id}`, async () => {
     await desktopApi.activateLevelingPack(selected.value, pack.id);
-    if (await load(true)) showInfo(`Activated ${withSteps(pack)} & synced to Tallowick Companion.`);
+    if (await load(true))
+      showInfo(`Activated ${withSteps(pack)}${inGame(" & synced to Tallowick Companion")}.`);
   });
 
 export function fileNameOf({ name, version }: Pick<LevelingPackSummary, "name" | "version">): string {
@@ -95,7 +99,7 @@ export const importText = (text: string, isActivated: boolean) =>
     if (!(await load(pack.isActive))) return; // also when it renews the one that is followed
     showInfo(
       pack.isActive
-        ? `Imported & activated ${withSteps(pack)} — synced to Companion!`
+        ? `Imported & activated ${withSteps(pack)}${inGame(" — synced to Companion")}!`
         : `Imported ${withSteps(pack)} to your pack library.`,
     );
   });
@@ -115,7 +119,7 @@ export const pull = (pack: CommunityPackSummary, isActivated: boolean) =>
     if (!(await load(true))) return;
     showInfo(
       isActivated
-        ? `Pulled & activated ${quoted(pack)} — synced to Tallowick Companion!`
+        ? `Pulled & activated ${quoted(pack)}${inGame(" — synced to Tallowick Companion")}!`
         : `Pulled ${quoted(pack)} to My Packs.`,
     );
   });
