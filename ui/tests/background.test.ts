@@ -58,6 +58,15 @@ test("while the game runs the updates are only announced, once for each set of v
   expect(core.called("install_addon")).toHaveLength(0);
 });
 
+test("who switches updates off while they are looked for gets none", async () => {
+  const { core, settings, notes, run } = await withUpdates([outdated("A")]);
+  const running = run();
+  await settings.patchConfig({ autoUpdateInBackground: false });
+  await running;
+  expect(core.called("install_addon")).toHaveLength(0);
+  expect(notes).toHaveLength(1);
+});
+
 test("an installation that runs already is left alone", async () => {
   const { core, run } = await withUpdates([outdated("A")]);
   const { uninterrupted } = await import("../src/state/work");

@@ -61,6 +61,14 @@ test("further pages are added without repeats, as long as the answers are full",
   expect(browse.hasMore.value).toBe(false);
 });
 
+test("another release channel has other files, so what was found for the last one is asked for anew", async () => {
+  const { browse, settings } = await searching(() => hits(0, 3));
+  await browse.search();
+  await settings.patchConfig({ defaultChannel: "beta" });
+  browse.searchSoon();
+  expect(browse.searching.value).toBe(true);
+});
+
 test("each category asks for its ids at both catalogues", async () => {
   const { browse } = await freshStores();
   expect(browse.categoryIds([0, 10])).toEqual([1014, 26, 1001]);

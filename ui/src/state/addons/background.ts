@@ -50,8 +50,8 @@ export async function updateInBackground(
   gameRuns: () => Promise<boolean>,
   wording: (count: string, client: string) => string,
 ): Promise<void> {
-  const [client, settings] = [selected.value, config.value];
-  if (!client || !settings || scanning.value || mustNotBeInterrupted.value) return;
+  const client = selected.value;
+  if (!client || !config.value || scanning.value || mustNotBeInterrupted.value) return;
   const work = async () => {
     await refresh(client, true, ignore);
     // While the player is at another window, what is new may come to the top.
@@ -61,7 +61,7 @@ export async function updateInBackground(
     const installable = ready.filter(
       (addon) => !addon.manualDownloadUrl && !failedVersions.has(versionOf(addon)),
     );
-    const mayInstall = settings.autoUpdateInBackground && installable.length > 0;
+    const mayInstall = config.value?.autoUpdateInBackground && installable.length > 0;
     if (mayInstall && !(await gameRuns().catch(() => true))) {
       await installQuietly(client, installable, (count) => wording(count, client.name));
     } else if (ready.length > 0) {

@@ -3,6 +3,7 @@ import { desktopApi } from "../../bridge/desktop";
 import type { AddonSearchResult, WowClient } from "../../bridge/records";
 import { afterPause, askAloud } from "../answer";
 import { perClient, selected, selectedId } from "../clients";
+import { config } from "../config";
 import { isClosed } from "../curseforge";
 import * as installed from "./installed";
 import { foreign } from "./installing";
@@ -44,10 +45,11 @@ const awaited = signal("");
 export const chosenCategories = signal<readonly number[]>([]);
 export const view = signal<"grid" | "list">("grid");
 
-/** What is searched for, and where. */
-export const question = computed(() =>
-  JSON.stringify([selectedId.value, query.value, sortField.value, chosenCategories.value, isClosed.value]),
-);
+/** What is searched for, and where. Each release channel has other files. */
+export const question = computed(() => {
+  const words = [selectedId.value, query.value, sortField.value, chosenCategories.value];
+  return JSON.stringify([...words, isClosed.value, config.value?.defaultChannel]);
+});
 
 interface Found {
   /** What the results answer. */
