@@ -155,8 +155,9 @@ LevelingPackSummary LevelingPacks::store(LevelingPackFile& file) {
     const auto renewed = find_renewed(pack, listed);
     pack.id = renewed ? renewed->id : choose_id(pack);
     const auto now = unix_time_secs();
-    // What was only pulled is the server's to renew: an edited file of it becomes the player's own.
-    const bool isOwn = !pack.serverId || (renewed && !renewed->files.empty());
+    // What somebody else has published is theirs to renew: an edited file of it becomes the player's own
+    // pack.
+    const bool isOwn = !pack.serverId || !pack.files.empty() || (renewed && !renewed->files.empty());
     pack.files.clear();
     if (isOwn && pack.updatedAt) pack.files.push_back(pack.updatedAt);
     if (isOwn) pack.files.push_back(now);

@@ -207,6 +207,8 @@ LevelingPackSummary pull_community_leveling_pack(const AppStore& store, HttpClie
     auto file = parse_leveling_pack_input(write_json(payload));
     file.pack = described_by(published, file.pack);
     file.pack.id = published.id;
+    file.pack.files.clear();
+    if (published.isOwner) file.pack.files.push_back(file.pack.updatedAt);
     return store_leveling_pack(guide, client, std::move(file), activate);
 }
 

@@ -162,6 +162,24 @@ test("an edited file renews the player's pack, which keeps its progress and its 
   const pulled = await friend.call("pull_community_leveling_pack", pull);
   assert.equal(pulled.stepCount, 4);
 
+  // The player goes on writing on another machine; somebody else's copy becomes a pack of its own.
+  const laptop = await startProgram({ outside: author.outside, machine: "laptop" });
+  await signIn(laptop);
+  await laptop.call("pull_community_leveling_pack", pull);
+  for (const [program, isSame] of [
+    [laptop, true],
+    [friend, false],
+  ]) {
+    const rawInput = await program.call("export_leveling_pack_json", { packId: pulled.id });
+    const again = await program.call("import_leveling_pack_input", {
+      client: null,
+      rawInput,
+      activate: false,
+    });
+    assert.deepEqual([again.id === pulled.id, again.serverId === first.id], [isSame, isSame]);
+  }
+  await laptop.end();
+
   // A file from before the last edit, one with another name and a share code are packs of their own.
   const code = await author.call("encode_leveling_pack_share_code", { packId: id });
   const renamed = await exported(id);
