@@ -18,6 +18,7 @@ struct LevelingPackMeta {
     std::uint64_t updatedAt = 0;
     // What `updatedAt` is in the player's files of this very pack. Whoever edits one of them means this pack.
     std::vector<std::uint64_t> files;
+    std::optional<bool> isUnpublished;  // the player has changed it since the server had it
 };
 
 constexpr auto describe(Type<LevelingPackMeta>) {
@@ -32,7 +33,8 @@ constexpr auto describe(Type<LevelingPackMeta>) {
         field<&LevelingPackMeta::author>(or_default),
         field<&LevelingPackMeta::serverId>(left_out),
         field<&LevelingPackMeta::updatedAt>(or_default),
-        field<&LevelingPackMeta::files>(or_default | left_out));
+        field<&LevelingPackMeta::files>(or_default | left_out),
+        field<&LevelingPackMeta::isUnpublished>(left_out));
 }
 
 struct LevelingPackFile {

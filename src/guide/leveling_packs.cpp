@@ -123,7 +123,8 @@ std::optional<LevelingPackMeta> LevelingPacks::find_renewed(
         const auto file = try_read_json<LevelingPackFile>(read_file(file_of(one.id)).value_or(""));
         auto known = file ? file->pack : LevelingPackMeta{.serverId = one.serverId};
         known.id = one.id;
-        if (isPublished || std::ranges::count(known.files, pack.updatedAt)) return known;
+        if (isPublished ? !known.isUnpublished : std::ranges::count(known.files, pack.updatedAt) != 0)
+            return known;
     }
     return std::nullopt;
 }
@@ -162,6 +163,7 @@ LevelingPackSummary LevelingPacks::store(LevelingPackFile& file) {
     if (isOwn && pack.updatedAt) pack.files.push_back(pack.updatedAt);
     if (isOwn) pack.files.push_back(now);
     pack.updatedAt = now;
+    pack.isUnpublished.reset();
     if (trim(pack.name).empty()) pack.name = "Custom Leveling Pack";
     const auto isTaken = [&](const std::string& name) {
         return std::ranges::find(listed, name, &LevelingPackSummary::name) != listed.end();
@@ -169,6 +171,7 @@ LevelingPackSummary LevelingPacks::store(LevelingPackFile& file) {
     if (renewed && !pack.serverId) {
         pack.serverId = renewed->serverId;
         pack.author = renewed->author;
+        if (pack.serverId) pack.isUnpublished = true;
     } else if (!pack.serverId) {
         pack.name = first_free(pack.name, isTaken, [](const auto& number) { return " (" + number + ")"; });
     }

@@ -106,6 +106,7 @@ LevelingPackFile build_leveling_pack_file(GuideStore& guide, const std::optional
     if (id == builtInPack) return fork_official_guide(guide);
     auto file = guide.packs.read(id);
     file.pack.files.clear();
+    file.pack.isUnpublished.reset();
     return file;
 }
 

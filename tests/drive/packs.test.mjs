@@ -157,15 +157,18 @@ test("an edited file renews the player's pack, which keeps its progress and its 
   const edited = await exported(id);
   edited.dataset.steps.push(step("d"));
   assert.equal((await bring(edited)).id, id);
+  const published = { client: null, serverPackId: first.id, activate: false };
+  const { id: copy } = await author.call("pull_community_leveling_pack", published);
+  assert.notEqual(copy, id, "what is not published yet stays");
+  assert.equal((await author.call("pull_community_leveling_pack", published)).id, copy);
   assert.equal((await publish(id)).id, first.id);
-  const pull = { client: null, serverPackId: first.id, activate: false };
-  const pulled = await friend.call("pull_community_leveling_pack", pull);
+  const pulled = await friend.call("pull_community_leveling_pack", published);
   assert.equal(pulled.stepCount, 4);
 
   // The player goes on writing on another machine; somebody else's copy becomes a pack of its own.
   const laptop = await startProgram({ outside: author.outside, machine: "laptop" });
   await signIn(laptop);
-  await laptop.call("pull_community_leveling_pack", pull);
+  await laptop.call("pull_community_leveling_pack", published);
   for (const [program, isSame] of [
     [laptop, true],
     [friend, false],
