@@ -19,6 +19,18 @@ const TocInfo* main_of(const TocInfo& folder, const ScanFacts& facts) {
     return main == nullptr || names_another_project(folder, *main) ? nullptr : main;
 }
 
+// What the catalogue calls an add-on stands in one of its folders, and the others of the same file go with
+// that.
+std::optional<std::string> identifier_in_file(
+    const Catalogue& catalogue, const CatalogueAnswers::Match& file, const ScanFacts& facts) {
+    for (const auto* folder : facts.findings.folders_called(file.folders)) {
+        const auto* match = match_of(*folder, facts);
+        if (match == nullptr || match->projectId != file.projectId) continue;
+        if (auto id = catalogue.identifier(*folder)) return id;
+    }
+    return std::nullopt;
+}
+
 // What its file is of, or which add-on it names itself. The catalogue that the player prefers comes first,
 // then CurseForge.
 std::optional<AddonId> id_of(const TocInfo& folder, const ScanFacts& facts) {
@@ -33,7 +45,8 @@ std::optional<AddonId> id_of(const TocInfo& folder, const ScanFacts& facts) {
     for (const auto* catalogue : catalogues) {
         if (match != nullptr && catalogue->provider == Provider::curse_forge)
             return AddonId{Provider::curse_forge, std::to_string(match->projectId)};
-        const auto id = catalogue->identifier(main == nullptr ? folder : *main);
+        auto id = catalogue->identifier(main == nullptr ? folder : *main);
+        if (!id && match != nullptr) id = identifier_in_file(*catalogue, *match, facts);
         if (id) return AddonId{catalogue->provider, *id};
     }
     return std::nullopt;

@@ -201,6 +201,19 @@ TEST(Scan, KnowsElvUIByNameAndWoWInterfaceFoldersByTheirNumber) {
     EXPECT_THAT(lists.recognised, IsEmpty());
 }
 
+TEST(Scan, TheFoldersOfOneFileGoTogetherToThePreferredCatalogue) {
+    auto bags = folder("Bags", 7);
+    bags.wowiId = "55";
+    CatalogueAnswers answers;
+    for (const auto* name : {"bags", "library"})
+        answers.matches[name] = {7, 4712, "Bags 1.0", 1, {"Bags", "Library"}};
+    answers.matches["other"] = {8, 4713, "Other 1.0", 1, {"Other", "Library"}};
+    AppConfig config;
+    config.preferredProvider = Provider::wow_interface;
+    EXPECT_EQ(list({bags, folder("Library"), folder("Other")}, {}, answers, config).rows,
+        "wowi:55 unknown Bags,Library\ncf:8 unknown Other\n");
+}
+
 TEST(Scan, ComparesWithTheNewestFileOfCurseForge) {
     CatalogueAnswers answers;
     answers.versionType = 517;
