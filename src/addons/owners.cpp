@@ -32,22 +32,30 @@ std::optional<std::string> identifier_in_file(
 }
 
 // What its file is of, or which add-on it names itself. The catalogue that the player prefers comes first,
-// then CurseForge.
+// unless it has nothing for this game, then CurseForge.
 std::optional<AddonId> id_of(const TocInfo& folder, const ScanFacts& facts) {
     const auto* match = match_of(folder, facts);
     const auto* main = match == nullptr ? nullptr : main_of(folder, facts);
+    const auto id_at = [&](const Catalogue& catalogue) {
+        auto id = catalogue.identifier(main == nullptr ? folder : *main);
+        return id || match == nullptr ? id : identifier_in_file(catalogue, *match, facts);
+    };
+    const auto is_preferred = [&](const Catalogue& catalogue) {
+        if (catalogue.provider != facts.config.preferredProvider || !catalogue.newest) return false;
+        const auto release = facts.answers.newest.find({catalogue.provider, id_at(catalogue).value_or("")});
+        return release == facts.answers.newest.end() || release->second.notice.empty();
+    };
     const auto rank = [&](const Catalogue* catalogue) {
-        const bool isPreferred = catalogue->provider == facts.config.preferredProvider && catalogue->newest;
-        return isPreferred ? -2 : catalogue->provider == Provider::curse_forge ? -1 : catalogue->rank;
+        return is_preferred(*catalogue)                       ? -2
+               : catalogue->provider == Provider::curse_forge ? -1
+                                                              : catalogue->rank;
     };
     auto catalogues = all_catalogues();
     std::ranges::sort(catalogues, {}, rank);
     for (const auto* catalogue : catalogues) {
         if (match != nullptr && catalogue->provider == Provider::curse_forge)
             return AddonId{Provider::curse_forge, std::to_string(match->projectId)};
-        auto id = catalogue->identifier(main == nullptr ? folder : *main);
-        if (!id && match != nullptr) id = identifier_in_file(*catalogue, *match, facts);
-        if (id) return AddonId{catalogue->provider, *id};
+        if (const auto id = id_at(*catalogue)) return AddonId{catalogue->provider, *id};
     }
     return std::nullopt;
 }

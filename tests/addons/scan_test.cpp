@@ -212,6 +212,9 @@ TEST(Scan, TheFoldersOfOneFileGoTogetherToThePreferredCatalogue) {
     config.preferredProvider = Provider::wow_interface;
     EXPECT_EQ(list({bags, folder("Library"), folder("Other")}, {}, answers, config).rows,
         "wowi:55 unknown Bags,Library\ncf:8 unknown Other\n");
+    answers.newest[{Provider::wow_interface, "55"}] = {.notice = "No build for this game"};
+    EXPECT_EQ(list({bags, folder("Library"), folder("Other")}, {}, answers, config).rows,
+        "cf:7 unknown Bags,Library\ncf:8 unknown Other\n");
 }
 
 TEST(Scan, ComparesWithTheNewestFileOfCurseForge) {
