@@ -16,8 +16,8 @@ struct LevelingPackMeta {
     std::string author;
     std::optional<std::string> serverId;  // on the community server, once it is there
     std::uint64_t updatedAt = 0;
-    // What `updatedAt` is in the player's files of this very pack. Whoever edits one of them means this pack.
-    std::vector<std::uint64_t> files;
+    // The marks of the player's files of this very pack. Whoever edits one of them means this pack.
+    std::vector<std::string> files;
     std::optional<bool> isUnpublished;  // the player has changed it since the server had it
 };
 

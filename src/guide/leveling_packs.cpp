@@ -57,6 +57,11 @@ std::string make_pack_id(std::string_view seed) {
     return names_a_pack(id) ? id : std::string();
 }
 
+// Tells a file of a pack from others. Who makes two guides of one file gives them two names.
+std::string mark_of(const LevelingPackMeta& pack) {
+    return std::to_string(pack.updatedAt) + " " + std::string(trim(pack.name));
+}
+
 // The text, or the first of its numbered forms that is free: `number` makes " (2)" or "-2" of a 2.
 std::string first_free(const std::string& text, auto isTaken, auto number) {
     auto candidate = text;
@@ -119,11 +124,11 @@ std::optional<LevelingPackMeta> LevelingPacks::find_renewed(
     const LevelingPackMeta& pack, const Index& listed) const {
     const bool isPublished = !trim(pack.serverId.value_or("")).empty();
     for (const auto& one : listed) {
-        if (isPublished ? one.serverId != pack.serverId : one.name != trim(pack.name)) continue;
+        if (isPublished ? one.serverId != pack.serverId : pack.updatedAt == 0) continue;
         const auto file = try_read_json<LevelingPackFile>(read_file(file_of(one.id)).value_or(""));
         auto known = file ? file->pack : LevelingPackMeta{.serverId = one.serverId};
         known.id = one.id;
-        if (isPublished ? !known.isUnpublished : std::ranges::count(known.files, pack.updatedAt) != 0)
+        if (isPublished ? !known.isUnpublished : std::ranges::count(known.files, mark_of(pack)) != 0)
             return known;
     }
     return std::nullopt;
@@ -155,20 +160,18 @@ LevelingPackSummary LevelingPacks::store(LevelingPackFile& file) {
     const auto listed = list();
     const auto renewed = find_renewed(pack, listed);
     pack.id = renewed ? renewed->id : choose_id(pack);
-    const auto now = unix_time_secs();
-    // What somebody else has published is theirs to renew: an edited file of it becomes the player's own
-    // pack.
+    // What others have published is theirs to renew: an edited file of it becomes the player's own pack.
     const bool isOwn = !pack.serverId || !pack.files.empty() || (renewed && !renewed->files.empty());
     pack.files.clear();
-    if (isOwn && pack.updatedAt) pack.files.push_back(pack.updatedAt);
-    if (isOwn) pack.files.push_back(now);
-    pack.updatedAt = now;
+    if (isOwn && pack.updatedAt) pack.files.push_back(mark_of(pack));
+    pack.updatedAt = unix_time_secs();
     pack.isUnpublished.reset();
     if (trim(pack.name).empty()) pack.name = "Custom Leveling Pack";
     const auto isTaken = [&](const std::string& name) {
         return std::ranges::find(listed, name, &LevelingPackSummary::name) != listed.end();
     };
     if (renewed && !pack.serverId) {
+        pack.name = renewed->name;
         pack.serverId = renewed->serverId;
         pack.author = renewed->author;
         if (pack.serverId) pack.isUnpublished = true;
@@ -176,6 +179,7 @@ LevelingPackSummary LevelingPacks::store(LevelingPackFile& file) {
         pack.name = first_free(pack.name, isTaken, [](const auto& number) { return " (" + number + ")"; });
     }
     if (trim(pack.tagline).empty()) pack.tagline = std::to_string(file.dataset.steps.size()) + " steps";
+    if (isOwn) pack.files.push_back(mark_of(pack));
     save(file);
 
     const auto summary = summarize(file);
@@ -193,7 +197,7 @@ void LevelingPacks::change_meta(std::string_view id, const LevelingPackMeta& met
     file.pack = meta;
     file.pack.id = id;
     file.pack.updatedAt = unix_time_secs();
-    files.push_back(file.pack.updatedAt);
+    files.push_back(mark_of(file.pack));
     file.pack.files = std::move(files);
     save(file);
     change_index([&](Index& index) {

@@ -208,7 +208,7 @@ LevelingPackSummary pull_community_leveling_pack(const AppStore& store, HttpClie
     file.pack = described_by(published, file.pack);
     file.pack.id = published.id;
     file.pack.files.clear();
-    if (published.isOwner) file.pack.files.push_back(file.pack.updatedAt);
+    if (published.isOwner) file.pack.files.push_back(published.id);
     return store_leveling_pack(guide, client, std::move(file), activate);
 }
 

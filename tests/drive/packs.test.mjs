@@ -135,12 +135,12 @@ test("an edited file renews the player's pack, which keeps its progress and its 
   const bring = (pack, activate = false) =>
     author.call("import_leveling_pack_input", { client: null, rawInput: JSON.stringify(pack), activate });
   const exported = async (packId) => JSON.parse(await author.call("export_leveling_pack_json", { packId }));
-  const publish = (localPackId) =>
+  const publish = (localPackId, name = "My way") =>
     author.call("publish_leveling_pack_to_server", {
       localPackId,
       ...told,
       faction: "horde",
-      name: "My way",
+      name,
     });
 
   const { id } = await bring(file, true);
@@ -153,6 +153,10 @@ test("an edited file renews the player's pack, which keeps its progress and its 
   assert.deepEqual([name, stepCount, isActive], ["My way", 3, true]);
   const { characters } = await author.call("get_guide_state");
   assert.deepEqual(characters[0].progress, { a: "done" });
+
+  // The form of the publication may have given it another name than the file has.
+  await publish(id, "My better way");
+  assert.equal((await bring(file)).name, "My better way");
 
   const edited = await exported(id);
   edited.dataset.steps.push(step("d"));
