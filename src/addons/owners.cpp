@@ -19,45 +19,27 @@ const TocInfo* main_of(const TocInfo& folder, const ScanFacts& facts) {
     return main == nullptr || names_another_project(folder, *main) ? nullptr : main;
 }
 
-// What the catalogue calls an add-on stands in one of its folders, and the others of the same file go with
-// that.
-std::optional<std::string> identifier_in_file(
-    const Catalogue& catalogue, const CatalogueAnswers::Match& file, const ScanFacts& facts) {
-    for (const auto* folder : facts.findings.folders_called(file.folders)) {
-        const auto* match = match_of(*folder, facts);
-        if (match == nullptr || match->projectId != file.projectId) continue;
-        if (auto id = catalogue.identifier(*folder)) return id;
-    }
-    return std::nullopt;
-}
-
 // What its file is of, or which add-on it names itself. The catalogue that the player prefers comes first,
 // unless it has nothing for this game, then CurseForge.
 std::optional<AddonId> id_of(const TocInfo& folder, const ScanFacts& facts) {
     const auto* match = match_of(folder, facts);
-    const auto* main = match == nullptr ? nullptr : main_of(folder, facts);
-    const auto id_at = [&](const Catalogue& catalogue) {
-        auto id = catalogue.identifier(main == nullptr ? folder : *main);
-        return id || match == nullptr ? id : identifier_in_file(catalogue, *match, facts);
-    };
-    const auto is_preferred = [&](const Catalogue& catalogue) {
-        if (catalogue.provider != facts.config.preferredProvider || !catalogue.newest) return false;
-        const auto release = facts.answers.newest.find({catalogue.provider, id_at(catalogue).value_or("")});
-        return release == facts.answers.newest.end() || release->second.notice.empty();
-    };
-    const auto rank = [&](const Catalogue* catalogue) {
-        return is_preferred(*catalogue)                       ? -2
-               : catalogue->provider == Provider::curse_forge ? -1
-                                                              : catalogue->rank;
-    };
-    auto catalogues = all_catalogues();
-    std::ranges::sort(catalogues, {}, rank);
-    for (const auto* catalogue : catalogues) {
-        if (match != nullptr && catalogue->provider == Provider::curse_forge)
-            return AddonId{Provider::curse_forge, std::to_string(match->projectId)};
-        if (const auto id = id_at(*catalogue)) return AddonId{catalogue->provider, *id};
+    const auto inFile = facts.findings.folders_called(match ? match->folders : std::vector<std::string>());
+    std::map<int, AddonId> ids;  // by rank
+    for (const auto* catalogue : all_catalogues()) {
+        const auto provider = catalogue->provider;
+        const bool isOfCurseForge = provider == Provider::curse_forge;
+        auto id = match && isOfCurseForge ? std::to_string(match->projectId) : catalogue->identifier(folder);
+        for (const auto* other : inFile) {  // one of them says it for all
+            const auto* same = match_of(*other, facts);
+            if (!id && same && same->projectId == match->projectId) id = catalogue->identifier(*other);
+        }
+        if (!id) continue;
+        const auto release = facts.answers.newest.find({provider, *id});
+        const bool isForGame = release == facts.answers.newest.end() || release->second.notice.empty();
+        const bool isPreferred = provider == facts.config.preferredProvider && catalogue->newest && isForGame;
+        ids.emplace(isPreferred ? -2 : isOfCurseForge ? -1 : catalogue->rank, AddonId{provider, *id});
     }
-    return std::nullopt;
+    return ids.empty() ? std::nullopt : std::optional(ids.begin()->second);
 }
 
 // Whether the project is there in other folders, and no file of it has such a one.
