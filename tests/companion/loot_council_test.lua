@@ -123,7 +123,8 @@ test("two leaders who have both opened loot take turns", function()
     same("Brutality Blade", game.env.TallowickLootCouncilFrame.title:GetText())
 end)
 
--- A raid whose members all have the companion, wired to each other. The first leads, the second assists.
+-- A raid whose members all have the companion, wired to each other, with the Brutality Blade up for votes. The
+-- first leads, the second assists.
 local function gather(members, interface)
     local raid = {}
     for index, own in ipairs(members) do
@@ -149,6 +150,8 @@ local function gather(members, interface)
             end
         end
     end
+    raid[1]:type("/twlc add " .. raid[1].world.link(18832))
+    raid.talk()
     return raid
 end
 
@@ -169,8 +172,6 @@ local everlook = { { name = "Thrall", realm = "Everlook" }, { name = "Jaina", re
 
 test("namesakes of two realms have a vote each", function()
     local raid = gather(everlook)
-    raid[1]:type("/twlc add " .. raid[1].world.link(18832))
-    raid.talk()
     raid[3]:click("OS")
     raid.talk()
     same("Brutality Blade: Jaina-Firemaw OS*", council(raid[1]))
@@ -182,8 +183,6 @@ end)
 
 test("an item that another leader's interrupts comes back with its votes", function()
     local raid = gather(everlook)
-    raid[1]:type("/twlc add " .. raid[1].world.link(18832))
-    raid.talk()
     raid[4]:click("BiS")
     raid.talk()
     raid[2]:reload() -- and knows nothing of the blade
@@ -200,8 +199,6 @@ end)
 
 test("only whoever leads now awards, and the council ends with the group", function()
     local raid = gather(everlook)
-    raid[1]:type("/twlc add " .. raid[1].world.link(18832))
-    raid.talk()
     raid[4]:click("BiS")
     raid.talk()
     for _, game in ipairs(raid) do
@@ -217,8 +214,6 @@ end)
 
 test("what the game refuses to send now is sent later", function()
     local raid = gather(everlook, 120105)
-    raid[1]:type("/twlc add " .. raid[1].world.link(18832))
-    raid.talk()
     for _, game in ipairs(raid) do game.world.instance = "raid" end
     raid[4].world.bossFight = true
     raid[4]:click("BiS")

@@ -137,8 +137,8 @@ local GEAR = {
 -- enchantments of older clients, have the number last: "Agility +15".
 local NAMES = {
     AGILITY_SHORT = "Agility", INTELLECT_SHORT = "Intellect", SPIRIT_SHORT = "Spirit",
-    STAMINA_SHORT = "Stamina",
-    STRENGTH_SHORT = "Strength", ATTACK_POWER_SHORT = "Attack Power", SPELL_POWER_SHORT = "Spell Power",
+    STAMINA_SHORT = "Stamina", STRENGTH_SHORT = "Strength",
+    ATTACK_POWER_SHORT = "Attack Power", SPELL_POWER_SHORT = "Spell Power",
     CRIT_RATING_SHORT = "Critical Strike", HASTE_RATING_SHORT = "Haste", MASTERY_RATING_SHORT = "Mastery",
     VERSATILITY = "Versatility", HIT_RATING_SHORT = "Hit", EXPERTISE_RATING_SHORT = "Expertise",
     DODGE_RATING_SHORT = "Dodge", PARRY_RATING_SHORT = "Parry",
