@@ -123,8 +123,8 @@ test("two leaders who have both opened loot take turns", function()
     same("Brutality Blade", game.env.TallowickLootCouncilFrame.title:GetText())
 end)
 
--- A raid whose members all have the companion, wired to each other, with the Brutality Blade up for votes. The
--- first leads, the second assists.
+-- A raid whose members all have the companion, wired to each other, with the Brutality Blade up for votes.
+-- The first leads, the second assists.
 local function gather(members, interface)
     local raid = {}
     for index, own in ipairs(members) do
