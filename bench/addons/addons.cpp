@@ -220,8 +220,7 @@ void measure_update_all(Outside& outside, const fs::path& home) {
     const auto update = [&](std::size_t i) {
         install_addon(store, *catalogues, events, clients[i], {Provider::curse_forge, "7", "9"});
     };
-    const auto ours = best_of(
-        3, [&] { in_parallel(count, update, 8); }, check);
+    const auto ours = best_of(3, [&] { in_parallel(count, update, 8); }, check);
     const auto fetch = [&](const char* path) {
         run("cd " + home.native() + " && curl -s -Z --parallel-immediate --parallel-max 8 -o '#1.zip' '" +
             outside.address(path) + "?[1-100]' 2>/dev/null");

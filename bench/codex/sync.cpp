@@ -129,9 +129,8 @@ int main() {
         });
         all.measure(sync);
         nothing.measure(sync);
-        store.update_config([&](AppConfig& config) {
-            config.authSession = {"token", {1, "sub", "Player#1234", 0}, 5};
-        });
+        store.update_config(
+            [&](AppConfig& config) { config.authSession = {"token", {1, "sub", "Player#1234", 0}, 5}; });
         sending.measure(sync);
         for (const auto* file : {"codex_sync_ledger.json", "codex_local_spool.json"}) fs::remove(app / file);
         first.measure(sync);

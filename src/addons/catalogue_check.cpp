@@ -92,8 +92,7 @@ private:
 
     void ask_planned() {
         constexpr std::size_t mostAtOnce = 8;
-        in_parallel(
-            questions_.size(), [this](std::size_t i) { questions_[i](); }, mostAtOnce);
+        in_parallel(questions_.size(), [this](std::size_t i) { questions_[i](); }, mostAtOnce);
         questions_.clear();
     }
 
@@ -409,7 +408,7 @@ bool names_version(std::string_view installedVersion, std::string_view fileName)
         return is_digit(first) || (first == '.' && is_digit(second));
     };
     for (auto at = file.find(version); !version.empty() && at != std::string::npos;
-         at = file.find(version, at + 1)) {
+        at = file.find(version, at + 1)) {
         const auto end = at + version.size();
         if (!isNumber(file[at - 1], '0') && !isNumber(file[end], file[std::min(end + 1, file.size() - 1)]))
             return true;

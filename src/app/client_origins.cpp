@@ -37,7 +37,7 @@ bool may_be_of_kind(const WowClient& client, const Place& place) {
 
 // In nanoseconds since 1970.
 std::uint64_t birth_of(const fs::path& folder) {
-    struct statx about {};
+    struct statx about{};
     const bool isKnown =
         ::statx(AT_FDCWD, folder.c_str(), 0, STATX_BTIME, &about) == 0 && (about.stx_mask & STATX_BTIME) != 0;
     return isKnown ? about.stx_btime.tv_sec * 1'000'000'000ULL + about.stx_btime.tv_nsec : 0;

@@ -107,7 +107,7 @@ void remove_oldest(
 
 // The age of prices and recordings is that of their files.
 std::uint32_t time_of_change(const fs::path& file) {
-    struct stat status {};
+    struct stat status{};
     return !file.empty() && ::stat(file.c_str(), &status) == 0 ? status.st_mtime : 0;
 }
 

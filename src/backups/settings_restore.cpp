@@ -82,7 +82,7 @@ void set_time(const fs::path& file, std::uint64_t seconds) {
 
 // Players lock settings that the game shall not change. The archive does not say which.
 void lock_like(const fs::path& replaced, const fs::path& file) {
-    struct stat status {};
+    struct stat status{};
     constexpr mode_t writing = S_IWUSR | S_IWGRP | S_IWOTH;
     if (::stat(replaced.c_str(), &status) == 0 && (status.st_mode & writing) == 0)
         ::chmod(file.c_str(), status.st_mode);

@@ -69,7 +69,7 @@ struct Directory {
 // The record at the very end, which only a comment may follow.
 Directory find_directory(std::string_view tail, std::uint64_t tailOffset) {
     for (auto at = tail.rfind("PK\x05\x06"); at != tail.npos;
-         at = at == 0 ? tail.npos : tail.rfind("PK\x05\x06", at - 1)) {
+        at = at == 0 ? tail.npos : tail.rfind("PK\x05\x06", at - 1)) {
         if (tail.size() - at < endSize) continue;
         Fields fields(tail.substr(at + 10));
         const std::uint64_t count = fields.take<std::uint16_t>();
@@ -157,7 +157,7 @@ std::optional<std::vector<std::string>> safe_path(const ArchiveEntry& entry) {
 Archive Archive::open(const fs::path& file) {
     Archive archive;
     archive.file_ = ::open(file.c_str(), O_RDONLY | O_CLOEXEC);
-    struct stat status {};
+    struct stat status{};
     if (archive.file_ < 0 || ::fstat(archive.file_, &status) != 0)
         throw FileFailure(Step::read, file, last_error());
     archive.size_ = static_cast<std::uint64_t>(status.st_size);

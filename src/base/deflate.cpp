@@ -98,7 +98,7 @@ std::vector<Batch> batches_of(const std::vector<fs::path>& files, std::uint64_t 
         held += piece.size;
     };
     for (std::size_t file = 0; file < files.size(); ++file) {
-        struct stat status {};
+        struct stat status{};
         if (!files[file].empty() && ::stat(files[file].c_str(), &status) != 0)
             throw FileFailure(Step::read, files[file], last_error());
         const auto size = std::min(static_cast<std::uint64_t>(status.st_size), most);
@@ -125,7 +125,7 @@ std::string_view read_piece(const fs::path& path, const Piece& piece) {
     }
     if (count < 0) throw FileFailure(Step::read, path, last_error());
     // Pieces of the file that was there before and of the one that took its place would make neither.
-    struct stat status {};
+    struct stat status{};
     const bool replaced = ::fstat(file.number, &status) != 0 || status.st_ino != piece.identity;
     if (replaced || done < piece.size)
         throw FileFailure(Step::read, path, std::make_error_code(std::errc::text_file_busy));
@@ -155,7 +155,7 @@ public:
         if (stopped_) return;
         waiting_.emplace(index, std::move(batch));
         for (auto ready = waiting_.begin(); ready != waiting_.end() && ready->first == next_;
-             ready = waiting_.erase(ready), ++next_)
+            ready = waiting_.erase(ready), ++next_)
             std::for_each(ready->second.begin(), ready->second.end(), take_);
         changed_.notify_all();
     }

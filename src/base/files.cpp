@@ -24,7 +24,7 @@ std::size_t read_whole(const fs::path& path, std::string& room, std::error_code&
     error.clear();
     const OpenFile file(path, O_RDONLY);
     if (file.number < 0) return error = last_error(), 0;
-    struct stat status {};
+    struct stat status{};
     ::fstat(file.number, &status);
     const auto tooLarge = std::make_error_code(std::errc::file_too_large);
     if (static_cast<std::size_t>(status.st_size) > most) return error = tooLarge, 0;
@@ -144,7 +144,7 @@ void remove_whole(const fs::path& path) {
     };
     unlock(path);
     for (fs::recursive_directory_iterator entry(path, locked), end; !locked && entry != end;
-         entry.increment(locked))
+        entry.increment(locked))
         if (entry->symlink_status(ignored).type() == fs::file_type::directory) unlock(entry->path());
     fs::remove_all(path, ignored);
 }

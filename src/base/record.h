@@ -142,9 +142,7 @@ constexpr Choices<Enumeration, sizeof...(Texts)> choices(Texts... texts) {
 }
 
 template <class T>
-concept Described = requires {
-    describe(Type<T>{});
-};
+concept Described = requires { describe(Type<T>{}); };
 
 namespace records {
 
@@ -165,7 +163,8 @@ constexpr auto keys_of = records::find_keys(describe(Type<T>{}));
 
 // The text that stands for an enumeration's value in JSON.
 template <class Enumeration>
-requires std::is_enum_v<Enumeration> std::string_view text_of(Enumeration value) {
+    requires std::is_enum_v<Enumeration>
+std::string_view text_of(Enumeration value) {
     return describe(Type<Enumeration>{}).texts[static_cast<std::size_t>(value)];
 }
 
@@ -258,7 +257,7 @@ void read_value(JsonReader& reader, std::set<T, Order>& set) {
 }
 
 template <class Map>
-requires requires { typename Map::mapped_type; }
+    requires requires { typename Map::mapped_type; }
 void read_value(JsonReader& reader, Map& map) {
     map.clear();
     if (!reader.begin_object()) reader.fail_type("a map");
@@ -281,7 +280,8 @@ inline void write_value(JsonWriter& writer, const std::filesystem::path& value) 
 inline void write_value(JsonWriter& writer, std::nullptr_t) { writer.null(); }
 
 template <std::integral T>
-requires(!std::same_as<T, bool>) void write_value(JsonWriter& writer, T value) {
+    requires(!std::same_as<T, bool>)
+void write_value(JsonWriter& writer, T value) {
     if constexpr (std::is_signed_v<T>) {
         writer.negative(value);
     } else {
@@ -315,7 +315,7 @@ void write_value(JsonWriter& writer, const std::set<T, Order>& set) {
 }
 
 template <class Map>
-requires requires { typename Map::mapped_type; }
+    requires requires { typename Map::mapped_type; }
 void write_value(JsonWriter& writer, const Map& map) {
     writer.begin_object();
     for (const auto& [key, value] : map) writer.key(key), write_value(writer, value);

@@ -121,7 +121,7 @@ struct Identity {
 
 void add_items(const fs::path& folder, const std::string& prefix, const SilentDisks& silent,
     std::vector<Identity>& above, std::vector<ArchiveItem>& items) {
-    struct stat status {};
+    struct stat status{};
     std::error_code error;
     if (::stat(folder.c_str(), &status) != 0) error = last_error();
     const Identity identity{status.st_dev, status.st_ino};

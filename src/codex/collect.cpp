@@ -117,7 +117,7 @@ void collect_records(const LuaTable& entries, KnownTexts& hashes,
 
 struct Kind {
     std::string_view name;
-    KnownTimes FileSyncCursor::*times;
+    KnownTimes FileSyncCursor::* times;
 };
 constexpr Kind kinds[] = {{"items", &FileSyncCursor::itemTs},
     {"quests", &FileSyncCursor::questTs},

@@ -80,7 +80,7 @@ public:
     // Puts what the record has counted anew into its fields; tells whether that is anything.
     template <class Record>
     bool take_growth(const LuaValue& entry, std::string_view count, std::string_view questCount,
-        std::int64_t Record::*delta, std::int64_t Record::*questDelta, Record& record) {
+        std::int64_t Record::* delta, std::int64_t Record::* questDelta, Record& record) {
         const auto& table = entry.table();
         const Tally tally{lua_count(table.number(count)),
             lua_count(table.number(questCount)),

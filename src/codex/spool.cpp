@@ -14,7 +14,7 @@ void replace_if_known(std::optional<Value>& old, std::optional<Value>& news) {
     if (news) old = std::move(news);
 }
 template <class Filled>
-requires requires(Filled value) { value.empty(); }
+    requires requires(Filled value) { value.empty(); }
 void replace_if_known(Filled& old, Filled& news) {
     if (!news.empty()) old = std::move(news);
 }

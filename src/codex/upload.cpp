@@ -74,7 +74,7 @@ private:
 
     // The records in the order of the given member. An empty list is written only when it is always there.
     template <class Record, class Value>
-    void add_list(std::string_view key, const Known<Record>& records, Value Record::*order,
+    void add_list(std::string_view key, const Known<Record>& records, Value Record::* order,
         bool isAlwaysThere = false) {
         digest_.update(",");
         if (records.empty() && !isAlwaysThere) return digest_.update("[]");

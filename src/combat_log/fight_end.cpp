@@ -28,7 +28,7 @@ double share(std::uint64_t part, std::uint64_t whole) {
 }
 
 template <class Row, class Value>
-void keep_highest(std::vector<Row>& rows, Value Row::*value, std::size_t most) {
+void keep_highest(std::vector<Row>& rows, Value Row::* value, std::size_t most) {
     std::ranges::stable_sort(rows, std::ranges::greater(), value);
     if (rows.size() > most) rows.erase(rows.begin() + most, rows.end());
 }

@@ -12,8 +12,7 @@ constexpr std::size_t longestRegion = 8, longestRuleset = 24;
 
 std::string ruleset_slug(std::string_view text) {
     auto slug = scope_slug(text, longestRuleset);
-    std::replace_if(
-        slug.begin(), slug.end(), [](char c) { return c == ' ' || c == '_'; }, '-');
+    std::replace_if(slug.begin(), slug.end(), [](char c) { return c == ' ' || c == '_'; }, '-');
     return slug;
 }
 

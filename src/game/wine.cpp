@@ -45,7 +45,7 @@ std::optional<fs::path> proton_of(const fs::path& folder) {
     const auto lines = split(text, '\n');
     std::error_code error;
     for (fs::path inner = lines.size() > 1 ? lines[1] : ""; inner.has_relative_path();
-         inner = inner.parent_path()) {
+        inner = inner.parent_path()) {
         if (fs::is_regular_file(inner / "proton", error)) return inner;
     }
     return std::nullopt;

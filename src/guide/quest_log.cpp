@@ -76,8 +76,7 @@ std::vector<std::string> find_stems(std::string_view requirement) {
     constexpr std::size_t shortest = 4;
     std::vector<std::string> stems;
     auto text = replace_all(replace_all(requirement, "'", ""), "’", "");
-    std::ranges::replace_if(
-        text, [](char c) { return !is_ascii_letter(c); }, ' ');
+    std::ranges::replace_if(text, [](char c) { return !is_ascii_letter(c); }, ' ');
     for (const auto word : split_words(text)) {
         const auto stem = singular(word);
         const bool counts =
@@ -89,8 +88,7 @@ std::vector<std::string> find_stems(std::string_view requirement) {
 
 // "10/10" in a line of the quest log, the first such count in it.
 bool shows_full_count(std::string line) {
-    std::ranges::replace_if(
-        line, [](char c) { return c == '(' || c == ')' || c == ':'; }, ' ');
+    std::ranges::replace_if(line, [](char c) { return c == '(' || c == ')' || c == ':'; }, ' ');
     for (const auto word : split_words(line)) {
         const auto slash = word.find('/');
         if (slash == std::string_view::npos) continue;

@@ -41,7 +41,7 @@ void remove_abandoned_names(const fs::path& folder) {
 }  // namespace
 
 ReadLog::ReadLog(const std::string& log) : log_(log) {
-    struct stat status {};
+    struct stat status{};
     if (::stat(log.c_str(), &status) != 0 || !S_ISREG(status.st_mode))
         throw Failure("Combat log file not found: " + log);
     number_ = status.st_ino;
@@ -51,7 +51,7 @@ ReadLog::ReadLog(const std::string& log) : log_(log) {
 // The game may keep the log open for hours: whether anybody could still write is asked first, the size last.
 bool ReadLog::remove_if_complete(const WowClient& client) const {
     if (!path_is_inside(log_, logs_folder(client)) || is_open_for_writing(log_)) return false;
-    struct stat status {};
+    struct stat status{};
     const bool unchanged = ::stat(log_.c_str(), &status) == 0 && status.st_ino == number_ &&
                            static_cast<std::uint64_t>(status.st_size) == size;
     return unchanged && ::unlink(log_.c_str()) == 0;

@@ -29,7 +29,7 @@ std::vector<File> files_in(const fs::path& folder, bool (*wanted)(std::string_vi
     std::set<fs::path> met;  // a link and its target are one log
     for (const auto& entry : entries_of(folder)) {
         const auto name = to_utf8(entry.path().filename().native());
-        struct stat status {};
+        struct stat status{};
         if (!wanted(name) || ::stat(entry.path().c_str(), &status) != 0) continue;
         if (!S_ISREG(status.st_mode) || status.st_size == 0) continue;
         if (!met.insert(canonical_or_same(entry.path())).second) continue;

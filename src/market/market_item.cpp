@@ -73,12 +73,10 @@ CachedMarketItem compute_market_item(std::uint32_t id, const ItemObservation& ob
                rangeDays = newest(observation.days, keptDays);
     std::vector<DayPrice> days(newestDays.size());
     std::vector<DayRange> ranges(rangeDays.size());
-    std::ranges::transform(newestDays, days.begin(), [](const MarketDay& day) {
-        return DayPrice{day.day, day.price};
-    });
-    std::ranges::transform(rangeDays, ranges.begin(), [](const MarketDay& day) {
-        return DayRange{day.day, day.low, day.high};
-    });
+    std::ranges::transform(
+        newestDays, days.begin(), [](const MarketDay& day) { return DayPrice{day.day, day.price}; });
+    std::ranges::transform(
+        rangeDays, ranges.begin(), [](const MarketDay& day) { return DayRange{day.day, day.low, day.high}; });
     item.days = days;
     item.ranges = ranges;
 

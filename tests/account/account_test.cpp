@@ -36,9 +36,8 @@ protected:
     }
 
     void sign_in(const std::string& token) {
-        store.update_config([&](AppConfig& config) {
-            config.authSession = {token, {1, "old", "Old#1", 0}, 5};
-        });
+        store.update_config(
+            [&](AppConfig& config) { config.authSession = {token, {1, "old", "Old#1", 0}, 5}; });
     }
 
     TemporaryFolder folder;

@@ -272,9 +272,7 @@ TEST_F(Installer, RemovesFoldersButNeverWhatALinkNames) {
 
     trouble = Trouble::refused;
     stepsUntilTrouble = 1;  // the first has moved
-    EXPECT_EQ(failure_of([&] {
-        remove({"My_Old", "Other"});
-    }),
+    EXPECT_EQ(failure_of([&] { remove({"My_Old", "Other"}); }),
         "Could not delete 'Other' — close World of Warcraft if it is open and try again.");
     EXPECT_EQ(contents_of(addons), (Contents{{"My_Old/My_Old.toc", "1"}, {"Other/Other.toc", "1"}}));
 }

@@ -72,9 +72,7 @@ TEST_F(OtaUiTest, TakesTwoFilesFromTheArchiveAndNothingElse) {
         archive_of({{"dist/ui-bundle.js", "js"}, {"../../evil", "x"}, {"notes.txt", "x"}}), target);
     EXPECT_EQ(read_file(target / "ui-bundle.js"), "js");
     EXPECT_EQ(std::distance(fs::directory_iterator(target), {}), 1);
-    EXPECT_EQ(failure_of([&] {
-        unpack_ui_bundle(archive_of({{"UI-bundle.js", "js"}}), target);
-    }),
+    EXPECT_EQ(failure_of([&] { unpack_ui_bundle(archive_of({{"UI-bundle.js", "js"}}), target); }),
         "OTA UI bundle zip is missing ui-bundle.js");
     EXPECT_THAT(failure_of([&] { unpack_ui_bundle("no zip", target); }), StartsWith("Invalid OTA UI zip: "));
 }

@@ -125,7 +125,7 @@ TEST_F(BackupsTest, KeepsTheTimesOfFiles) {
         fs::path(backup.path).parent_path() / backup_name(client, 1'700'000'000, "older").text();
     write_archive(older, items_below(settings));
     restore_local_wtf_backup(store, client, older.filename());
-    struct stat status {};
+    struct stat status{};
     ASSERT_EQ(::stat(file.c_str(), &status), 0);
     EXPECT_EQ(status.st_mtime, 1'700'000'000);
 }
@@ -462,8 +462,8 @@ TEST_F(BackupsTest, TakesNoHalfOfAFileThatIsStillWritten) {
         std::jthread game([&] {
             std::ofstream file(saved);
             for (const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(200);
-                 std::chrono::steady_clock::now() < end;
-                 ++written)
+                std::chrono::steady_clock::now() < end;
+                ++written)
                 file << "x = 1\n" << std::flush;
             file << "end";
         });

@@ -12,7 +12,7 @@
 
 // As on a home folder in the network: who takes a file for himself must be able to write to it.
 extern "C" int flock(int file, int how) noexcept {
-    struct stat status {};
+    struct stat status{};
     const bool isFile = ::fstat(file, &status) == 0 && S_ISREG(status.st_mode);
     const bool onlyReads = (::fcntl(file, F_GETFL) & O_ACCMODE) == O_RDONLY;
     if (isFile && onlyReads && (how & LOCK_EX)) return errno = EBADF, -1;

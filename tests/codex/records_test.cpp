@@ -76,7 +76,7 @@ TEST(CodexRecords, OfACreatureTellOnlyWhatHasGrown) {
     collect(R"({ npcs = { ["7"] = { name = "Wolf", kills = 10, casts = { ["1"] = 1 } } } })", cursor);
     EXPECT_EQ(json_of(collect(
                   R"({ npcs = { ["7"] = { name = "Wolf", kills = 14, casts = { ["2"] = 1 } } } })", cursor)
-                          .npcs),
+                      .npcs),
         R"([{"id":7,"name":"Wolf","killDelta":4,"questKillDelta":0,"casts":[2]}])");
     // The companion began anew.
     EXPECT_EQ(collect(R"({ npcs = { ["7"] = { name = "Wolf", kills = 3 } } })", cursor).npcs[0].killDelta, 3);

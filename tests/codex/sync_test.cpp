@@ -51,9 +51,8 @@ protected:
     }
 
     void sign_in() {
-        store.update_config([](AppConfig& config) {
-            config.authSession = {"token", {1, "sub", "Player#1234", 0}, 5};
-        });
+        store.update_config(
+            [](AppConfig& config) { config.authSession = {"token", {1, "sub", "Player#1234", 0}, 5}; });
     }
     void sign_out() {
         store.update_config([](AppConfig& config) { config.authSession.reset(); });

@@ -36,9 +36,8 @@ protected:
     }
 
     void sign_in() {
-        store.update_config([&](AppConfig& config) {
-            config.authSession = {"t", {1, "sub", "Player#1", 0}, 5};
-        });
+        store.update_config(
+            [&](AppConfig& config) { config.authSession = {"t", {1, "sub", "Player#1", 0}, 5}; });
     }
 
     // Realms with prices by item, seen on a day of the world.

@@ -53,9 +53,7 @@ TEST(RaidReport, KeepsThePullsThatSaySomething) {
     EXPECT_THAT(kept({{9, 12, 3}, {9, 8, 3}}), ElementsAre(1, 2));
     EXPECT_THAT(kept({{9, 3, 20}}), ElementsAre(1));
     EXPECT_THAT(kept({{9, 300, 20}, {99, 9000, 20, R"("completeRaid": true)"}}), ElementsAre(1));
-    EXPECT_EQ(failure_of([] {
-        kept({{0, 60, 20}});
-    }),
+    EXPECT_EQ(failure_of([] { kept({{0, 60, 20}}); }),
         "This report doesn't contain any boss pulls (only trash or short stub fights).");
     EXPECT_EQ(
         failure_of([] { read_raid_report(R"({"reportData": {"report": null}})", Flavor::classic, {}); }),
