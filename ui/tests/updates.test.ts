@@ -74,13 +74,10 @@ test("an update found by itself is only offered while the window is used or hold
   const { core, overlays, updates } = await leftAlone(coreWith(bundle));
   const { touch } = await import("../src/state/work");
   const build = await import("../src/state/armory/draft");
-  const { commentThread } = await import("../src/state/codex/comments");
-  const { draft } = commentThread("item", 17);
   const field = document.body.appendChild(document.createElement("textarea"));
   const moments: [begin: () => void, end: () => void][] = [
     [touch, () => vi.spyOn(performance, "now").mockReturnValue(performance.now() + 3_600_000)],
     [() => overlays.open("shareList"), () => overlays.close("shareList")],
-    [() => (draft.text.value = "It drops"), () => (draft.text.value = "")],
     [() => (field.value = "A reply"), () => field.remove()],
     [() => build.change({ title: "Frost" }), () => {}],
   ];

@@ -35,6 +35,48 @@ const write = (selector: string, text: string) =>
 const press = (selector: string, key: string) =>
   act(async () => void find(selector)!.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true })));
 
+test("what is written outlasts its page and the program, and a late answer takes only what it was sent with", async () => {
+  await freshStores();
+  const note = async () => {
+    const { draftIn } = await import("../src/state/drafts");
+    return draftIn("note", { title: "Untitled", text: "" });
+  };
+  const restart = () => void vi.resetModules();
+  const draft = await note();
+  draft.write({ title: "Friday", text: "Bring potions" });
+  draft.write({ title: "Untitled" });
+  restart();
+  const restarted = await note();
+  expect(restarted.fields).toEqual({ title: "Untitled", text: "Bring potions" });
+
+  const isThere = later<boolean>();
+  const deliver = vi.fn(() => isThere.promise);
+  const sent = restarted.send(deliver);
+  expect(await (await note()).send(deliver), "it is on its way").toBe(false);
+  restarted.write({ title: "Sunday" });
+  isThere.answer(true);
+  expect([await sent, deliver.mock.calls]).toEqual([true, [[{ title: "Untitled", text: "Bring potions" }]]]);
+  expect(restarted.fields).toEqual({ title: "Sunday", text: "" });
+  expect(await restarted.send(async () => false)).toBe(false);
+  expect([restarted.isWritten, restarted.isSending]).toEqual([true, false]);
+  restarted.discard();
+  restart();
+  expect((await note()).isWritten).toBe(false);
+});
+
+test("only what the storage has no room for keeps an update waiting", async () => {
+  await freshStores();
+  const { draftIn } = await import("../src/state/drafts");
+  const { hasUnsaved } = await import("../src/state/work");
+  const draft = draftIn("aura", { text: "" });
+  draft.write({ text: "!WA:2!" });
+  expect(hasUnsaved()).toBe(false);
+  draft.write({ text: "x".repeat(12_000_000) });
+  expect(hasUnsaved()).toBe(true);
+  draft.discard();
+  expect(hasUnsaved()).toBe(false);
+});
+
 test("a reply and a change of one's own comment wait for who clicks the wrong button or looks elsewhere", async () => {
   const core = new FakeCore();
   const own = { id: 3, parentId: null, authorUserId: 1, authorName: "Chromie", body: "Near the well." };
@@ -68,12 +110,16 @@ test("a reply and a change of one's own comment wait for who clicks the wrong bu
   expect(find<HTMLTextAreaElement>(change)?.value).toBe("Near the well, at night.");
 
   await click("Cancel");
+  await click("Edit");
+  own.body = "Near the well, until patch 2.";
+  await lookElsewhere();
+  expect(find("article")!.textContent, "an edit without a change hides nothing").toContain("until patch 2");
   await click("Delete");
   expect([overlays.isOpen("question"), core.called("server_api_request")]).toEqual([true, []]);
 });
 
 test("a macro that is about to be shared waits for who looks at something else", async () => {
-  const { account } = await freshStores();
+  const { account, core } = await freshStores();
   account.status.set({ loggedIn: true, user } as never);
   const { CharacterExtras } = await import("../src/pages/armory/extras");
   const extras = <CharacterExtras flavor="retail" realm="sylvanas" name="Thokk" className="Warrior" />;
@@ -89,6 +135,20 @@ test("a macro that is about to be shared waits for who looks at something else",
   await click("Cancel");
   await click("+ Share String");
   expect(find<HTMLTextAreaElement>("textarea")?.value).toBe("");
+
+  const arrived = later<object>();
+  core.answers.server_api_request = ({ method }) => (method === "POST" ? arrived.promise : { strings: [] });
+  await write("textarea", "/cast Charge");
+  await write("[aria-label=Title]", "Charge");
+  await click("Publish String");
+  await open(null);
+  await open(extras);
+  await click("UI & Macros");
+  await click("Publish String");
+  expect(core.called("server_api_request").filter(({ method }) => method === "POST")).toHaveLength(1);
+  await act(async () => arrived.answer({ id: 1 }));
+  await act(settled);
+  expect(find("textarea"), "it is published").toBeUndefined();
 });
 
 test("each game has its own items side by side", async () => {

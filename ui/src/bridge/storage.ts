@@ -16,6 +16,14 @@ export function readStoredJson(key: string): unknown {
   }
 }
 
+export function forget(key: string): void {
+  try {
+    localStorage.removeItem(key);
+  } catch {
+    // Then nothing was kept.
+  }
+}
+
 /** Says whether it is kept now. */
 export function store(key: string, text: string): boolean {
   try {

@@ -1,10 +1,10 @@
 import { signal, type Signal } from "@preact/signals";
 
 /** One of a kind for each key, made when it is first asked for. */
-export function byKey<Kept>(make: () => Kept): (key: string) => Kept {
+export function byKey<Kept>(make: (key: string) => Kept): (key: string) => Kept {
   const kept = new Map<string, Kept>();
   return (key) => {
-    const known = kept.get(key) ?? make();
+    const known = kept.get(key) ?? make(key);
     kept.set(key, known);
     return known;
   };

@@ -3,7 +3,6 @@ import { useMemo } from "preact/hooks";
 import type { BossKills, BossParse, SharedString } from "../../bridge/armory";
 import { flavorSlug } from "../../bridge/flavors";
 import { countLabel, formatDay, formatDurationMs, formatNumber } from "../../format";
-import { answer } from "../../state/answer";
 import * as extras from "../../state/armory/extras";
 import type { CharacterPlace } from "../../state/armory/extras";
 import { openItem } from "../../state/armory/route";
@@ -164,31 +163,31 @@ interface StringsProps {
 }
 
 function Strings({ flavor, className }: StringsProps) {
-  const draft = extras.newStringFor(`${flavor} ${className}`);
-  const isSharing = useSignal(draft.bodyText.value !== "");
-  const published = useSignal(0);
+  const draft = extras.newStringFor(flavor, className);
+  const isBegun = useSignal(false);
+  const before = useMemo(() => extras.published.value, []);
+  const published = extras.published.value;
   const strings = useAnswer<SharedString[]>([], () => extras.readStrings(flavor, className), [
     flavor,
     className,
-    published.value,
+    published,
   ]);
-  const finish = () => {
-    isSharing.value = false;
-    published.value++;
-  };
+  const isSharing = isBegun.value || draft.isWritten;
   const toggle = () => {
-    if (isSharing.value) extras.discard(draft);
-    isSharing.value = !isSharing.value;
+    if (isSharing) draft.discard();
+    isBegun.value = !isSharing;
   };
   if (!strings.isKnown.value) return <Loading />;
   return (
     <div class="armory-lists">
       <p class="armory-actions">
-        <button onClick={toggle}>{isSharing.value ? "Cancel" : "+ Share String"}</button>
-        {published.value > 0 && !isSharing.value && <span class="armory-good">Published!</span>}
+        <button disabled={draft.isSending} onClick={toggle}>
+          {isSharing ? "Cancel" : "+ Share String"}
+        </button>
+        {published > before && !isSharing && <span class="armory-good">Published!</span>}
       </p>
-      {isSharing.value && (
-        <ShareForm draft={draft} flavor={flavor} className={className} onPublished={finish} />
+      {isSharing && (
+        <ShareForm flavor={flavor} className={className} onPublished={() => (isBegun.value = false)} />
       )}
       {strings.value.length === 0 && (
         <p class="armory-muted">No UI or macro strings shared for {className} yet.</p>
@@ -225,49 +224,38 @@ function StringRow({ string }: { string: SharedString }) {
   );
 }
 
-interface ShareFormProps extends StringsProps {
-  draft: extras.NewString;
-  onPublished: () => void;
-}
-
-function ShareForm({ draft, flavor, className, onPublished }: ShareFormProps) {
-  const { kind, title, bodyText } = draft;
-  const publishing = useMemo(() => answer(null), []);
+function ShareForm({ flavor, className, onPublished }: StringsProps & { onPublished: () => void }) {
+  const { fields, isSending, write } = extras.newStringFor(flavor, className);
+  const { kind, title, bodyText } = fields;
   const publish = async (event: Event) => {
     event.preventDefault();
-    const send = () => extras.publishString(flavor, className, draft).then(() => null);
-    const isPublished = await publishing.ask(send);
-    if (isPublished) onPublished();
+    if (await extras.publishString(flavor, className)) onPublished();
   };
   return (
     <form class="armory-share" onSubmit={publish}>
       <Choice
         label="Kind"
-        value={kind.value}
+        value={kind}
         options={extras.stringKinds}
-        onChange={(chosen) => (kind.value = chosen)}
+        onChange={(chosen) => write({ kind: chosen })}
       />
       <input
         type="text"
         aria-label="Title"
         placeholder={`Title (e.g. ${className} Mouseover Macro)`}
         value={title}
-        readOnly={publishing.loading.value}
-        onInput={(event) => (title.value = event.currentTarget.value)}
+        readOnly={isSending}
+        onInput={(event) => write({ title: event.currentTarget.value })}
       />
       <textarea
         rows={3}
         aria-label="String"
         placeholder="Paste macro, WeakAura, Plater, ElvUI, or MRT string…"
         value={bodyText}
-        readOnly={publishing.loading.value}
-        onInput={(event) => (bodyText.value = event.currentTarget.value)}
+        readOnly={isSending}
+        onInput={(event) => write({ bodyText: event.currentTarget.value })}
       />
-      {publishing.problem.value && <p class="armory-problem">{publishing.problem.value}</p>}
-      <button
-        class="primary"
-        disabled={publishing.loading.value || !title.value.trim() || !bodyText.value.trim()}
-      >
+      <button class="primary" disabled={isSending || !title.trim() || !bodyText.trim()}>
         Publish String
       </button>
     </form>

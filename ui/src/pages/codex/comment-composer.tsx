@@ -3,38 +3,41 @@ import { useLayoutEffect, useRef } from "preact/hooks";
 import { displayNameFromBattletag } from "../../bridge/web";
 import { battletag, openAccountModal } from "../../state/account";
 import { selectedId } from "../../state/clients";
-import { isTooShort, readPatch, type CommentThread, type Draft } from "../../state/codex/comments";
-import { during } from "../../state/work";
+import { isTooShort, readPatch, type CommentDraft, type CommentThread } from "../../state/codex/comments";
 import { UserIcon } from "../../widgets/icons";
 import { useAnswer } from "../../widgets/use-answer";
 
 interface EntryProps {
-  draft: Draft;
+  draft: CommentDraft;
   label: string;
   placeholder?: string;
   /** Says whether the text is where it belongs. */
-  send: () => Promise<boolean>;
+  deliver: (text: string) => Promise<boolean>;
   /** The button's words, and those while the text is under way. */
   words: [send: string, sending: string];
   hint?: ComponentChildren;
-  onCancel?: () => void;
-  /** What stood there before anything was written: Escape cancels nothing else. */
-  before?: string;
+  /** The text has arrived, or the player has given it up. Without this the field stays. */
+  onEnd?: () => void;
 }
 
-/** A text on its way to the server. It stays until it has arrived. */
-export function Entry({ draft, label, placeholder, send, words, hint, onCancel, before = "" }: EntryProps) {
-  const { text, sending } = draft;
+export function Entry({ draft, label, placeholder, deliver, words, hint, onEnd }: EntryProps) {
+  const { isSending, isWritten } = draft;
+  const { text } = draft.fields;
   const field = useRef<HTMLTextAreaElement>(null);
   useLayoutEffect(() => {
-    if (onCancel) field.current!.focus();
+    if (onEnd) field.current!.focus();
   }, []);
   const submit = async () => {
-    if (!isTooShort(text.value)) await during(sending, true, send);
+    if (isTooShort(text)) return;
+    if (await draft.send((sent) => deliver(sent.text))) onEnd?.();
+  };
+  const cancel = () => {
+    draft.discard();
+    onEnd?.();
   };
   const press = (event: KeyboardEvent) => {
     if (event.key === "Enter" && (event.ctrlKey || event.metaKey)) void submit();
-    else if (event.key === "Escape" && onCancel && text.value === before) onCancel();
+    else if (event.key === "Escape" && onEnd && !isWritten) onEnd();
     else return;
     event.preventDefault();
     event.stopPropagation();
@@ -47,23 +50,23 @@ export function Entry({ draft, label, placeholder, send, words, hint, onCancel, 
         aria-label={label}
         placeholder={placeholder}
         value={text}
-        readOnly={sending.value}
-        onInput={(event) => (text.value = event.currentTarget.value)}
+        readOnly={isSending}
+        onInput={(event) => draft.write({ text: event.currentTarget.value })}
         onKeyDown={press}
       />
       <div class="codex-line">
         <small>{hint}</small>
-        {onCancel && (
-          <button class="ghost codex-end" onClick={onCancel}>
+        {onEnd && (
+          <button class="ghost codex-end" disabled={isSending} onClick={cancel}>
             Cancel
           </button>
         )}
         <button
-          class={`primary ${onCancel ? "" : "codex-end"}`}
-          disabled={sending.value || isTooShort(text.value)}
+          class={`primary ${onEnd ? "" : "codex-end"}`}
+          disabled={isSending || isTooShort(text)}
           onClick={submit}
         >
-          {words[sending.value ? 1 : 0]}
+          {words[isSending ? 1 : 0]}
         </button>
       </div>
     </>
@@ -73,15 +76,9 @@ export function Entry({ draft, label, placeholder, send, words, hint, onCancel, 
 export function Composer({ thread, name }: { thread: CommentThread; name: string }) {
   const patch = useAnswer("", readPatch, [selectedId.value]);
   const { kind, id, draft } = thread;
-  const { text } = draft;
   const insert = (addition: string) => {
-    const before = text.value;
-    text.value = before + (before && !before.endsWith(" ") ? " " : "") + addition;
-  };
-  const send = async () => {
-    const isPosted = await thread.post(text.value, null);
-    if (isPosted) text.value = "";
-    return isPosted;
+    const { text } = draft.fields;
+    draft.write({ text: text + (text && !text.endsWith(" ") ? " " : "") + addition });
   };
   return (
     <div class="codex-composer">
@@ -112,7 +109,7 @@ export function Composer({ thread, name }: { thread: CommentThread; name: string
         draft={draft}
         label="Your comment"
         placeholder="Share verified drop locations, spawn coordinates (e.g. 42.5, 68.1), quest chain notes, or mechanics…"
-        send={send}
+        deliver={(text) => thread.post(text, null)}
         words={["Post Comment", "Posting…"]}
         hint={
           <>

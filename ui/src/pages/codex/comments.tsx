@@ -11,10 +11,10 @@ import {
   buildCommentTree,
   commentThread,
   posted,
+  type CommentDraft,
   type CommentNode,
   type CommentSort,
   type CommentThread,
-  type Draft,
 } from "../../state/codex/comments";
 import { Segmented } from "../../widgets/segmented";
 import { Composer, Entry, SignInOffer } from "./comment-composer";
@@ -87,31 +87,19 @@ interface CommentProps {
   depth: number;
 }
 
-/** A text about a comment. It is open from its beginning on, and as long as there is some of it. */
-function useText(draft: Draft, before = "") {
-  const { text } = draft;
+/** A text about a comment. It is open from its beginning on, and as long as something is written. */
+function useText(draft: CommentDraft) {
   const isBegun = useSignal(false);
-  const begin = () => {
-    isBegun.value = true;
-    text.value ||= before;
-  };
-  const end = () => {
-    isBegun.value = false;
-    text.value = "";
-  };
-  const send = async (deliver: (text: string) => Promise<boolean>) => {
-    const isThere = await deliver(text.value);
-    if (isThere) end();
-    return isThere;
-  };
-  return { draft, before, isOpen: isBegun.value || text.value !== "", begin, end, send };
+  const begin = () => void (isBegun.value = true);
+  const end = () => void (isBegun.value = false);
+  return { draft, isOpen: isBegun.value || draft.isWritten, begin, end };
 }
 
 function Comment({ node, thread, depth }: CommentProps) {
   const { comment, children, descendantCount } = node;
   const isCollapsed = useSignal(false);
   const reply = useText(thread.replyTo(comment));
-  const change = useText(thread.changeOf(comment), comment.body);
+  const change = useText(thread.changeOf(comment));
   const author = authorOf(comment);
   const isOwn = userId.value !== undefined && comment.authorUserId === userId.value;
 
@@ -136,11 +124,11 @@ function Comment({ node, thread, depth }: CommentProps) {
           <>
             {change.isOpen ? (
               <Entry
-                {...change}
+                draft={change.draft}
                 label="Your comment"
-                send={() => change.send((text) => thread.edit(comment, text))}
+                deliver={(text) => thread.edit(comment, text)}
                 words={["Save Changes", "Saving…"]}
-                onCancel={change.end}
+                onEnd={change.end}
               />
             ) : (
               <CommentText comment={comment} />
@@ -157,13 +145,13 @@ function Comment({ node, thread, depth }: CommentProps) {
             )}
             {reply.isOpen && (
               <Entry
-                {...reply}
+                draft={reply.draft}
                 label={`Reply to ${author}`}
                 placeholder={`Reply to ${author}… (coords like 42.5, 68.1 and [item=19019] auto-link)`}
-                send={() => reply.send((text) => thread.post(text, comment.id))}
+                deliver={(text) => thread.post(text, comment.id)}
                 words={["Post Reply", "Posting…"]}
                 hint="⌘/Ctrl + Enter to post"
-                onCancel={reply.end}
+                onEnd={reply.end}
               />
             )}
             <Replies

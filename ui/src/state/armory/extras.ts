@@ -4,8 +4,8 @@ import { getJson, send } from "../../bridge/http";
 import { getList, listOf, siteAddress, withQuery, type Listed } from "../../bridge/web";
 import { loggedIn } from "../account";
 import { copyText } from "../clipboard";
-import { byKey } from "../keyed";
-import { tellOfUnsaved } from "../work";
+import { draftIn, type Draft } from "../drafts";
+import { attempt } from "../toast";
 
 // What the server knows of a character beside its gear. What it cannot tell is shown as nothing.
 
@@ -61,27 +61,24 @@ export async function copyString({ id, bodyText }: SharedString): Promise<boolea
   return isCopied;
 }
 
-const newStrings = new Set<NewString>();
-tellOfUnsaved(() => [...newStrings].some(({ bodyText }) => bodyText.value !== ""));
-
-function newString() {
-  const string = { kind: signal<StringKind>("macro"), title: signal(""), bodyText: signal("") };
-  newStrings.add(string);
-  return string;
-}
-export type NewString = ReturnType<typeof newString>;
-
-/** What the player is about to share for a class. It stays until it is published, wherever he goes meanwhile. */
-export const newStringFor = byKey(newString);
-
-export function discard({ title, bodyText }: NewString): void {
-  title.value = bodyText.value = "";
+export interface NewString {
+  kind: StringKind;
+  title: string;
+  bodyText: string;
 }
 
-export async function publishString(flavor: string, className: string, string: NewString): Promise<void> {
-  if (!loggedIn.value) throw "Sign in with Battle.net to publish strings.";
-  const { kind, title, bodyText } = string;
-  const told = { flavor, className, kind: kind.value, title: title.value, bodyText: bodyText.value };
-  await send("POST", "/api/v1/strings", { ...told, visibility: "public" });
-  discard(string);
-}
+/** What the player is about to share for a class. */
+export const newStringFor = (flavor: string, className: string): Draft<NewString> =>
+  draftIn(`string ${flavor} ${className}`, { kind: "macro", title: "", bodyText: "" });
+
+/** How many were published. A page that was opened while one was on its way shows it, too. */
+export const published = signal(0);
+
+export const publishString = (flavor: string, className: string): Promise<boolean> =>
+  newStringFor(flavor, className).send((string) =>
+    attempt(async () => {
+      if (!loggedIn.value) throw "Sign in with Battle.net to publish strings.";
+      await send("POST", "/api/v1/strings", { flavor, className, ...string, visibility: "public" });
+      published.value++;
+    }),
+  );

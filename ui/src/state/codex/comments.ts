@@ -1,13 +1,13 @@
-import { computed, signal, type Signal } from "@preact/signals";
+import { computed, signal } from "@preact/signals";
 import type { CodexComment } from "../../bridge/codex";
 import { desktopApi } from "../../bridge/desktop";
 import { webApi } from "../../bridge/web";
 import { loggedIn, openAccountModal } from "../account";
 import { answer } from "../answer";
 import { selected, serviceFlavor as flavor } from "../clients";
+import { draftIn, type Draft } from "../drafts";
 import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
-import { tellOfUnsaved } from "../work";
 
 /** Shorter comments say nothing. */
 export const leastLetters = 3;
@@ -71,19 +71,7 @@ export function buildCommentTree(comments: readonly CodexComment[], sort: Commen
 
 // --- One thread ---
 
-/** What the player writes. It stays until it is posted, wherever he goes meanwhile. */
-export interface Draft {
-  text: Signal<string>;
-  sending: Signal<boolean>;
-}
-const drafts = new Map<string, Draft>();
-tellOfUnsaved(() => [...drafts.values()].some(({ text }) => text.value !== ""));
-
-function draftOf(place: string): Draft {
-  const draft = drafts.get(place) ?? { text: signal(""), sending: signal(false) };
-  drafts.set(place, draft);
-  return draft;
-}
+export type CommentDraft = Draft<{ text: string }>;
 
 /** How many texts were posted. A page that was opened while one was on its way shows it, too. */
 export const posted = signal(0);
@@ -176,10 +164,11 @@ export function commentThread(kind: string, id: number, known: CodexComment[] = 
     });
   }
 
-  const place = `${flavor.value}:${kind}:${id}`;
-  const draft = draftOf(place);
-  const replyTo = (comment: CodexComment) => draftOf(`${place}:${comment.id}`);
-  const changeOf = (comment: CodexComment) => draftOf(`${place}:${comment.id} changed`);
+  const place = `comment ${flavor.value}:${kind}:${id}`;
+  const draft: CommentDraft = draftIn(place, { text: "" });
+  const replyTo = (comment: CodexComment): CommentDraft => draftIn(`${place}:${comment.id}`, { text: "" });
+  const changeOf = (comment: CodexComment): CommentDraft =>
+    draftIn(`${place}:${comment.id} changed`, { text: comment.body });
   return {
     kind,
     id,
