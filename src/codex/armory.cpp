@@ -46,10 +46,10 @@ std::optional<OutgoingArmoryEquippedItem> read_equipped_item(const LuaTable& ent
     take(entry, "equipLoc", item.equipLoc);
     take(entry, "type", item.typeLabel);
     take(entry, "subType", item.subtypeLabel);
-    name_kind_in_english(item, whole_or(entry, "cls", 0), whole_or(entry, "sub", 0));
     take(entry, "enchantId", item.enchantId);
     take(entry, "enchantText", item.enchantText);
     take(entry, "lines", item.tooltipLines);
+    put_in_english(item, whole_or(entry, "cls", 0), whole_or(entry, "sub", 0));
     return item;
 }
 

@@ -26,11 +26,11 @@ std::optional<OutgoingIngestItem> read_item(const LuaValue& entry) {
     take(table, "sub", item.itemSubclass);
     take(table, "type", item.typeLabel);
     take(table, "subType", item.subtypeLabel);
-    name_kind_in_english(item, item.itemClass.value_or(0), item.itemSubclass.value_or(0));
     take(table, "equipLoc", item.equipLoc);
     take(table, "icon", item.icon);
     take(table, "sell", item.sellCopper);
     take(table, "lines", item.tooltipLines);
+    put_in_english(item, item.itemClass.value_or(0), item.itemSubclass.value_or(0));
     return item;
 }
 

@@ -106,4 +106,16 @@ std::optional<GearKind> gear_kind(std::int64_t itemClass, std::int64_t itemSubcl
     return itemClass == 4 ? kind("Armor", armor) : std::nullopt;
 }
 
+void mend_block_value(TextList& tooltipLines) {
+    constexpr std::string_view digits = "0123456789", block = " Block";
+    auto lines = read_json<std::vector<std::string>>(write_json(tooltipLines));
+    for (auto& line : lines) {
+        const auto first = line.find_first_of(digits);
+        if (!line.ends_with(block) || line.find('+') != line.npos || first == line.npos) continue;
+        const auto end = line.find_first_not_of(digits, first);
+        line = line.substr(first, end - first).append(block);
+    }
+    tooltipLines = TextList(std::vector<std::string_view>(lines.begin(), lines.end()));
+}
+
 }  // namespace tallowick

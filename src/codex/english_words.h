@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "text_list.h"
+
 // The server's codex and armory are in English. The words and numbers that the game uses itself, for classes,
 // races and kinds of items, are the same in every language.
 namespace tallowick {
@@ -21,10 +23,15 @@ struct GearKind {
 };
 std::optional<GearKind> gear_kind(std::int64_t itemClass, std::int64_t itemSubclass);
 
+// Older companions wrote the block value of a shield in two languages at once: "40 bloqueo Block".
+void mend_block_value(TextList& tooltipLines);
+
 template <class Item>
-void name_kind_in_english(Item& item, std::int64_t itemClass, std::int64_t itemSubclass) {
+void put_in_english(Item& item, std::int64_t itemClass, std::int64_t itemSubclass) {
     const auto kind = gear_kind(itemClass, itemSubclass);
-    if (!kind || item.typeLabel == kind->type) return;
+    if (!kind) return;
+    if (kind->subtype == "Shields") mend_block_value(item.tooltipLines);
+    if (item.typeLabel == kind->type) return;
     item.typeLabel = std::string(kind->type);
     item.subtypeLabel = std::string(kind->subtype);
 }

@@ -59,6 +59,19 @@ test("settings from another game bring nothing that was recorded there", functio
     same(origin, select(2, take(era, 20506)).origin)
 end)
 
+test("gear that an older companion has recorded is read again when it is seen", function()
+    local game = Game.new()
+    game.world.items[1168] = { name = "Skullflame Shield", icon = 3, equipLoc = "INVTYPE_SHIELD",
+        tooltip = { "40 Block" } }
+    game.world.bags[0] = { 1168 }
+    game:login():advance(5)
+    game:logout()
+    local saved = game.savedVariables
+    saved.TallowickCompanion = saved.TallowickCompanion:gsub("40 Block", "%0 Block"):gsub("gearSince", "x")
+    game:login():advance(5)
+    same({ "40 Block" }, codex(game).items["1168"].lines)
+end)
+
 test("what is played later looks newer, also when the clock has gone back", function()
     local game = play()
     game:fire("PLAYER_TARGET_CHANGED")

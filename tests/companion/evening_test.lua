@@ -199,9 +199,12 @@ test("what gear gives is recorded in English, so that everybody's gear can be co
             ["(초당 공격력 41.5)"] = "(41.5 damage per second)",
             ["착용 효과: 주문력이 23만큼 증가합니다."] = "Equip: Increases spell power by 23." },
         ruRU = { ["+1\194\160234 к интеллекту"] = "+1234 Intellect", ["+57 к скорости"] = "+57 Haste",
-            ["Броня: 151"] = "151 Armor",
+            ["Броня: 151"] = "151 Armor", ["Блокирование: 40"] = "40 Block",
             ["Если на персонаже: Повышает силу заклинаний на 23."] = "Equip: Increases spell power by 23." },
-        enUS = { ["+1,234 Stamina"] = "+1,234 Stamina" },
+        esES = { ["+7 Aguante"] = "+7 Stamina", ["40 bloqueo"] = "40 Block" },
+        zhCN = { ["+7 耐力"] = "+7 Stamina", ["40格挡"] = "40 Block" },
+        enUS = { ["+1,234 Stamina"] = "+1,234 Stamina", ["40 Block"] = "40 Block",
+            ["Equip: Improves hit rating by 18."] = "Equip: Improves hit rating by 18." },
     }
     for locale, lines in pairs(cases) do
         lines["Anlegen: Singt."] = "Anlegen: Singt."

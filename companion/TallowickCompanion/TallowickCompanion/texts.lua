@@ -1,6 +1,6 @@
 -- The game's own texts, which each client has in its language.
 local core = TallowickCompanionCore
-local textOr = core.textOr
+local ask, textOr = core.ask, core.textOr
 
 -- As English clients have them, and as they hold where a client lacks one.
 local ENGLISH = {
@@ -40,16 +40,21 @@ local ENGLISH = {
 
 function core.gameText(name) return textOr(_G[name], ENGLISH[name]) end
 
--- Thousands are parted by points, commas or one of two narrow blanks; a range can have two ends.
-local NUMBER = "[%%d.,%%-\194\160\226\128\175]+"
+-- A line without the narrow blanks that part thousands in some languages.
+local function joinThousands(line)
+    return (line:gsub("(%d)\194\160%f[%d]", "%1"):gsub("(%d)\226\128\175%f[%d]", "%1"))
+end
 
--- A text of the game as a pattern, with `value` in the places of "%s" and a number in those of "%.2g" or
+-- Thousands are parted by points or commas; a range can have two ends.
+local NUMBER = "[%%d.,%%-]+"
+
+-- A text of the game as a pattern, with `value` in the places of "%s" and `number` in those of "%.2g" or
 -- "%1$d". Between "|4" and ";" are the forms of a word that bends with its number.
-local function patternOf(text, value)
+local function patternOf(text, value, number)
     text = text:gsub("|%d.-;", "\1"):gsub("%%%d?%$?([%d.]*%a)", function(kind)
         return kind == "s" and "\2" or "\3"
     end)
-    text = text:gsub("%p", "%%%0"):gsub("\1", ".-"):gsub("\2", value):gsub("\3", NUMBER)
+    text = text:gsub("%p", "%%%0"):gsub("\1", ".-"):gsub("\2", value):gsub("\3", number or NUMBER)
     return "^" .. text
 end
 
@@ -65,6 +70,7 @@ end
 
 -- Whether a line is one of these texts with its numbers. Descriptions tell of mana and rage, too.
 function core.isLineOf(line, names)
+    line = joinThousands(line)
     for _, name in ipairs(names) do
         wholeLines[name] = wholeLines[name] or patternOf(core.gameText(name), NUMBER) .. "$"
         if line:find(wholeLines[name]) then return true end
@@ -109,12 +115,16 @@ local GEAR = {
     ITEM_UNIQUE = "Unique",
     ITEM_UNIQUE_EQUIPPABLE = "Unique-Equipped",
     ITEM_MOD_AGILITY = "%c%s Agility",
+    ITEM_MOD_HEALTH = "%c%s Health",
     ITEM_MOD_INTELLECT = "%c%s Intellect",
+    ITEM_MOD_MANA = "%c%s Mana",
     ITEM_MOD_SPIRIT = "%c%s Spirit",
     ITEM_MOD_STAMINA = "%c%s Stamina",
     ITEM_MOD_STRENGTH = "%c%s Strength",
+    ITEM_MOD_ARMOR_PENETRATION_RATING = "Increases your armor penetration by %s.",
     ITEM_MOD_ATTACK_POWER = "Increases attack power by %s.",
     ITEM_MOD_BLOCK_RATING = "Increases your shield block by %s.",
+    ITEM_MOD_BLOCK_VALUE = "Increases the block value of your shield by %s.",
     ITEM_MOD_CRIT_RATING = "Increases your critical strike by %s.",
     ITEM_MOD_CRIT_SPELL_RATING = "Improves spell critical strike by %s.",
     ITEM_MOD_DEFENSE_SKILL_RATING = "Increases defense by %s.",
@@ -123,14 +133,18 @@ local GEAR = {
     ITEM_MOD_FERAL_ATTACK_POWER =
         "Increases attack power by %s in Cat, Bear, Dire Bear, and Moonkin forms only.",
     ITEM_MOD_HASTE_RATING = "Increases your haste by %s.",
+    ITEM_MOD_HASTE_SPELL_RATING = "Improves spell haste by %s.",
+    ITEM_MOD_HEALTH_REGEN = "Restores %s health per 5 sec.",
     ITEM_MOD_HIT_RATING = "Increases your hit by %s.",
     ITEM_MOD_HIT_SPELL_RATING = "Improves spell hit by %s.",
     ITEM_MOD_MANA_REGENERATION = "Restores %s mana per 5 sec.",
     ITEM_MOD_MASTERY_RATING = "Increases your mastery by %s.",
     ITEM_MOD_PARRY_RATING = "Increases your parry by %s.",
     ITEM_MOD_RANGED_ATTACK_POWER = "Increases ranged attack power by %s.",
+    ITEM_MOD_RESILIENCE_RATING = "Increases your PvP resilience by %s.",
     ITEM_MOD_SPELL_DAMAGE_DONE = "Increases damage done by magical spells and effects by up to %s.",
     ITEM_MOD_SPELL_HEALING_DONE = "Increases healing done by magical spells and effects by up to %s.",
+    ITEM_MOD_SPELL_PENETRATION = "Increases spell penetration by %s.",
     ITEM_MOD_SPELL_POWER = "Increases spell power by %s.",
 }
 -- What else stands there is a number with one of these names: "+57 Haste". Some languages, and the
@@ -138,39 +152,40 @@ local GEAR = {
 local NAMES = {
     AGILITY_SHORT = "Agility", INTELLECT_SHORT = "Intellect", SPIRIT_SHORT = "Spirit",
     STAMINA_SHORT = "Stamina", STRENGTH_SHORT = "Strength",
-    ATTACK_POWER_SHORT = "Attack Power", SPELL_POWER_SHORT = "Spell Power",
+    AGILITY_OR_STRENGTH_SHORT = "Agility or Strength", HEALTH_SHORT = "Health", MANA_SHORT = "Mana",
+    ATTACK_POWER_SHORT = "Attack Power", RANGED_ATTACK_POWER_SHORT = "Ranged Attack Power",
+    SPELL_POWER_SHORT = "Spell Power", POWER_REGEN0_SHORT = "Mana per 5 sec.",
     CRIT_RATING_SHORT = "Critical Strike", HASTE_RATING_SHORT = "Haste", MASTERY_RATING_SHORT = "Mastery",
     VERSATILITY = "Versatility", HIT_RATING_SHORT = "Hit", EXPERTISE_RATING_SHORT = "Expertise",
-    DODGE_RATING_SHORT = "Dodge", PARRY_RATING_SHORT = "Parry",
+    DODGE_RATING_SHORT = "Dodge", PARRY_RATING_SHORT = "Parry", BLOCK_RATING_SHORT = "Block",
+    DEFENSE_SKILL_RATING_SHORT = "Defense",
 }
 
 -- Before three digits a separator parts thousands, else it begins the decimals.
 local function inEnglish(number)
-    number = number:gsub("[\194\160\226\128\175]+", ""):gsub("[.,](%d%d%d)%f[%D]", "%1")
+    number = number:gsub("[.,](%d%d%d)%f[%D]", "%1")
     return (number:gsub(",", "."))
 end
 
--- The texts that differ from the English ones, as patterns for a whole line.
+-- What another language has for these texts, as patterns for a whole line. An English client has none.
 local gear
 local SIGNED = "([+%%-]?" .. NUMBER .. ")"
 
 local function readGearTexts()
     gear = {}
+    if textOr(ask(GetLocale), ""):find("^en") then return end
+    local function add(pattern, english)
+        gear[#gear + 1] = { pattern = pattern .. "$", english = english }
+    end
     for name, english in pairs(GEAR) do
-        local own = textOr(_G[name], english)
-        if own ~= english then
-            local pattern = patternOf(own:gsub("%%%d?%$?c", ""), SIGNED) .. "$"
-            gear[#gear + 1] = { pattern = pattern, english = english:gsub("%%c", "") }
-        end
+        local own = textOr(_G[name], english):gsub("%%%d?%$?c", "")
+        add(patternOf(own, SIGNED, SIGNED), (english:gsub("%%c", "")))
     end
     for name, english in pairs(NAMES) do
         local own = textOr(_G["ITEM_MOD_" .. name], english)
-        if own ~= english then
-            -- Chinese has no blank between the two, and some equipment a full stop behind them.
-            local first = patternOf("%s " .. own, SIGNED):gsub(" ", " ?") .. "%.?$"
-            gear[#gear + 1] = { pattern = first, english = "%s " .. english }
-            gear[#gear + 1] = { pattern = patternOf(own .. " %s", SIGNED) .. "$", english = english .. " %s" }
-        end
+        -- Chinese has no blank between the two, and some equipment a full stop behind them.
+        add(patternOf("%s " .. own, SIGNED):gsub(" ", " ?") .. "%.?", "%s " .. english)
+        add(patternOf(own .. " %s", SIGNED), english .. " %s")
     end
 end
 
@@ -205,8 +220,9 @@ function core.gearLine(line)
     local allowed = core.readLine(line, "ITEM_CLASSES_ALLOWED")
     allowed = allowed and classesInEnglish(allowed)
     if allowed then return (ENGLISH.ITEM_CLASSES_ALLOWED:gsub("%%s", allowed)) end
+    local joined = joinThousands(line)
     for _, text in ipairs(gear) do
-        local values = { line:match(text.pattern) }
+        local values = { joined:match(text.pattern) }
         if values[1] then
             local place = 0
             return (text.english:gsub("%%s", function()

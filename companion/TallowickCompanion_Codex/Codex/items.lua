@@ -5,11 +5,18 @@ local textOr, numberOr = core.textOr, core.numberOr
 local isFilled, find, store = collector.isFilled, collector.find, collector.store
 local itemIdOf, readLines, openTooltip = collector.itemIdOf, collector.readLines, collector.openTooltip
 
+-- Older companions damaged some lines of gear: what they have recorded is read again.
+local function hasLines(record)
+    local isOutdated = isFilled(record.equipLoc)
+        and numberOr(record.ts, 0) < collector.ensureCodexStore().gearSince
+    return type(record.lines) == "table" and record.lines[1] ~= nil and not isOutdated
+end
+
 function collector.isItemComplete(id)
     if collector.completeItems[id] then return true end
     local record = find("items", id)
     collector.completeItems[id] = record and isFilled(record.name) and isFilled(record.icon)
-        and type(record.lines) == "table" and record.lines[1] ~= nil or nil
+        and hasLines(record) or nil
     return collector.completeItems[id] == true
 end
 
@@ -26,6 +33,8 @@ function collector.recordCodexItem(item)
         core.getItemInfoInstant(id)
     local previous = find("items", id) or {}
     icon = icon or instantIcon
+    local lines = readLines(openTooltip("GetItemByID", id, "item:" .. id), 24, id)
+    if previous.lines and not lines then return id, false end
     local record = {
         id = id, name = name,
         quality = numberOr(quality, previous.quality or 1),
@@ -38,10 +47,10 @@ function collector.recordCodexItem(item)
         sell = numberOr(sell, previous.sell or 0),
         cls = numberOr(class) or numberOr(instantClass, 0),
         sub = numberOr(subclass) or numberOr(instantSubclass, 0),
-        lines = readLines(openTooltip("GetItemByID", id, "item:" .. id), 24, id) or previous.lines,
+        lines = lines,
     }
     store("items", id, record)
-    return id, record.lines ~= nil
+    return id, lines ~= nil
 end
 
 -- A frame records only so many items itself, whatever was opened; the back-scan takes the others.

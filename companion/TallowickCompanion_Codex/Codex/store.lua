@@ -63,6 +63,7 @@ function collector.ensureCodexStore()
     openStore.origin = textOr(openStore.origin) or newOrigin(openStore)
     collector.forgetOwners(openStore)
     sessionStart = numberOr(openStore.updatedAt, 0) + 1
+    openStore.gearSince = openStore.gearSince or sessionStart
     return openStore
 end
 

@@ -1,5 +1,6 @@
--- The game's own texts, as clients of four languages have them.
-local order = { enUS = 1, deDE = 2, koKR = 3, ruRU = 4 }
+-- The game's own texts, as clients of four languages have them, and some that are odd in two more. Older
+-- clients have "%d" where newer ones have "%s": there is some of both.
+local order = { enUS = 1, deDE = 2, koKR = 3, ruRU = 4, esES = 5, zhCN = 6 }
 local texts = {
     UNKNOWNOBJECT = { "Unknown", "Unbekannt", "무엇인가", "Неизвестно" },
     RETRIEVING_ITEM_INFO = { "Retrieving item information", "Frage Gegenstandsinformationen ab",
@@ -23,8 +24,13 @@ local texts = {
     ARMOR_TEMPLATE = { "%s Armor", "%s Rüstung", "방어도 %s", "Броня: %s" },
     DPS_TEMPLATE = { "(%s damage per second)", "(%s Schaden pro Sekunde)", "(초당 공격력 %s)",
         "(%s ед. урона в секунду)" },
-    ITEM_MOD_STAMINA = { "%c%s Stamina", "%c%s Ausdauer", "체력 %c%s", "%c%s к выносливости" },
-    ITEM_MOD_STAMINA_SHORT = { "Stamina", "Ausdauer", "체력", "к выносливости" },
+    SHIELD_BLOCK_TEMPLATE = { "%d Block", "%d Blocken", "%d의 피해 방어", "Блокирование: %d", "%d bloqueo",
+        "%d格挡" },
+    ITEM_MOD_STAMINA = { "%c%d Stamina", "%c%d Ausdauer", "체력 %c%d", "%c%d к выносливости", "%c%d Aguante",
+        "%c%d 耐力" },
+    ITEM_MOD_STAMINA_SHORT = { "Stamina", "Ausdauer", "체력", "к выносливости", "aguante", "耐力" },
+    ITEM_MOD_HIT_RATING = { "Improves hit rating by %s.", "Erhöht Trefferwertung um %s.",
+        "적중도가 %s만큼 증가합니다.", "Повышает рейтинг меткости на %s." },
     ITEM_MOD_INTELLECT = { "%c%s Intellect", "%c%s Intelligenz", "지능 %c%s", "%c%s к интеллекту" },
     ITEM_MOD_HASTE_RATING_SHORT = { "Haste", "Tempo", "가속", "к скорости" },
     ITEM_MOD_CRIT_RATING_SHORT = { "Critical Strike", "Kritischer Trefferwert", "치명타 및 극대화",

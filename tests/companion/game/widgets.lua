@@ -58,12 +58,13 @@ end
 -- any other.
 local signs = {}
 for sign in ("– — ‘ ’ “ ” • …"):gmatch("%S+") do signs[sign] = true end
+local asianLetters = { koKR = "^[\234-\237]", zhCN = "^[\228-\233]" }
 
 function Widget:SetText(text)
     self.text = text == nil and "" or tostring(text)
+    local own = asianLetters[self.game.locale]
     for letter in self.text:gmatch("[\224-\244][\128-\191]+") do
-        local isOwn = self.game.locale == "koKR" and letter:find("^[\234-\237]")
-        if not isOwn and not signs[letter] then
+        if not (own and letter:find(own)) and not signs[letter] then
             error("the game's font has no " .. letter .. ": " .. self.text, 2)
         end
     end
