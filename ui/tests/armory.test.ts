@@ -209,6 +209,14 @@ describe("gear", () => {
   it("adds thousands whole, and ratings as the part of a percent that they are", () => {
     const cases: [flavor: string, line: string, told: Partial<GearTotals>][] = [
       ["classic", "+1,234 Stamina", { stamina: 1234 }],
+      ["forever", "Equip: Increases your hit by 20.", { hitPct: 2, spellHitPct: 2 }],
+      ["forever", "Equip: Increases your critical strike by 28.", { critPct: 2, spellCritPct: 2 }],
+      ["forever", "Equip: Increases your haste by 10.", { hastePct: 1 }],
+      ["forever", "Equip: Increases your dodge by 12.", { dodgePct: 1 }],
+      ["forever", "Equip: Increases your parry by 20.", { parryPct: 1 }],
+      ["forever", "Equip: Increases your shield block by 15.", { blockPct: 3 }],
+      ["forever", "Equip: Increases defense skill by 7.", { defense: 7 }],
+      ["forever", "Equip: Improves your chance to hit by 1.5%.", { hitPct: 1.5 }],
       ["classic", "+680 Hit", { hitPct: 2, spellHitPct: 2 }],
       ["classic", "+1,200 Critical Strike", { critPct: 2, spellCritPct: 2 }],
       ["retail", "+92 Mastery", { masteryPct: 2 }],

@@ -226,8 +226,8 @@ test("an item is compared with the weaker of what a character wears there", () =
     tooltipLines: ["+7 Stamina", "+4 Spirit", "Equip: Improves your chance to hit by 1%."],
   };
   const verdictFor = (...equipment: ReturnType<typeof ring>[]) => {
-    const { worn, verdict, changes } = upgradeFor(item, { ...hero, equipment });
-    return [worn?.itemId, verdict, changes.map(({ label, delta }) => `${label} ${delta}`)];
+    const { takenOff, verdict, changes } = upgradeFor(item, { ...hero, equipment });
+    return [takenOff[0]?.itemId, verdict, changes.map(({ label, delta }) => `${label} ${delta}`)];
   };
   expect(verdictFor(ring(11, 1, 60), ring(12, 2, 45), ring(13, 3, 10))).toEqual([
     2,
@@ -288,4 +288,21 @@ test("a weapon is compared with the weapon of who fights with one, and with the 
   const main = held(16, 65, "INVTYPE_WEAPONMAINHAND", "Daggers");
   expect(verdictFor(main, held(17, 56, "INVTYPE_HOLDABLE", "Miscellaneous"))).toBe("-3 ilvl");
   expect(verdictFor(main, held(17, 56, "INVTYPE_WEAPON", "Daggers"))).toBe("+6 ilvl");
+});
+
+test("a staff is compared with both hands, and an orb with the staff that it takes away", () => {
+  const thing = (slot: number, itemLevel: number, equipLoc: string, power: number) => {
+    const tooltipLines = [`+${power} Spell Power`];
+    return { id: slot, flavor: "classic_era", slot, itemId: slot, itemLevel, equipLoc, name: equipLoc, quality: 3, tooltipLines }; // prettier-ignore
+  };
+  const sword = thing(16, 60, "INVTYPE_WEAPON", 20);
+  const orb = thing(17, 63, "INVTYPE_HOLDABLE", 15);
+  const staff = { ...thing(16, 62, "INVTYPE_2HWEAPON", 30), itemId: 1, id: 1 };
+  const compare = (item: typeof orb, ...equipment: (typeof orb)[]) => {
+    const mage = { name: "A", realm: "B", level: 60, className: "Mage", specName: "", equipment };
+    const { takenOff, verdict, changes } = upgradeFor(item, mage);
+    return [takenOff.map(({ name }) => name), verdict, changes[0]?.delta];
+  };
+  expect(compare(staff, sword, orb)).toEqual([["INVTYPE_WEAPON", "INVTYPE_HOLDABLE"], "-1 ilvl", -5]);
+  expect(compare(orb, staff)).toEqual([["INVTYPE_2HWEAPON"], "+1 ilvl", -15]);
 });

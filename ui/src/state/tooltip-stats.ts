@@ -9,10 +9,18 @@ type Raises = (keyof GearTotals)[];
 const anyHit: Raises = ["hitPct", "spellHitPct"];
 const anyCrit: Raises = ["critPct", "spellCritPct"];
 
-/** From Burning Crusade on gear has points in place of percents: so many make one, at the highest level. */
+/** All games but the first have points in place of percents on gear: so many make one, at the highest level. */
 const ratings: ByGame<Record<string, [points: number, raises: Raises]>> = {
   classic_era: {},
-  forever: {},
+  forever: {
+    hit: [10, anyHit],
+    "critical strike": [14, anyCrit],
+    haste: [10, ["hastePct"]],
+    defense: [1, ["defense"]],
+    dodge: [12, ["dodgePct"]],
+    parry: [20, ["parryPct"]],
+    block: [5, ["blockPct"]],
+  },
   classic_anniversary: {
     hit: [15.77, ["hitPct"]],
     "spell hit": [12.62, ["spellHitPct"]],
@@ -48,7 +56,7 @@ const ratingNames = [...new Set(Object.values(ratings).flatMap(Object.keys))].jo
 /** "Equip: Improves hit rating by 18.", "+18 Hit Rating", and only "+512 Hit" since nothing else is meant. */
 const ratingRule = new RegExp(
   `^(?:Equip: )?(?:\\+(?<before>[\\d,]+) |(?:Improves|Increases) (?:your )?(?:shield )?)(?<name>${ratingNames})` +
-    `(?: rating)?(?: by (?<behind>[\\d,]+))?\\.?$`,
+    `(?: rating| skill)?(?: by (?<behind>[\\d,]+))?\\.?$`,
   "i",
 );
 

@@ -1,3 +1,4 @@
+import { Fragment } from "preact";
 import { useEffect } from "preact/hooks";
 import type { CodexItemDetail } from "../../bridge/codex";
 import { loggedIn } from "../../state/account";
@@ -52,7 +53,7 @@ function Upgrades({ item }: { item: CodexItemDetail }) {
 
 function UpgradeRow({ character, upgrade }: { character: OwnCharacter; upgrade: Upgrade }) {
   const { name, level, specName, className } = character;
-  const { worn, verdict, look, changes } = upgrade;
+  const { takenOff, verdict, look, changes } = upgrade;
   return (
     <li>
       <span>
@@ -62,14 +63,13 @@ function UpgradeRow({ character, upgrade }: { character: OwnCharacter; upgrade: 
         </small>
       </span>
       <span>
-        {worn ? (
-          <>
-            vs. <b style={{ color: qualityColor(worn.quality) }}>{worn.name}</b> (iLvl {worn.itemLevel || "?"}
-            )
-          </>
-        ) : (
-          "No item currently equipped in this slot"
-        )}
+        {takenOff.length === 0 && "No item currently equipped in this slot"}
+        {takenOff.map(({ slot, name, quality, itemLevel }, index) => (
+          <Fragment key={slot}>
+            {index === 0 ? "vs. " : " and "}
+            <b style={{ color: qualityColor(quality) }}>{name}</b> (iLvl {itemLevel || "?"})
+          </Fragment>
+        ))}
       </span>
       <b class={`codex-verdict ${look}`}>{verdict}</b>
       {changes.map(({ label, delta, suffix }) => (

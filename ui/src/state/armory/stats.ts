@@ -121,7 +121,6 @@ export function estimateCharacterStats(
     spellCritPct: hundredths(stats.spellCritPct + stats.intellect / 59.5),
     dodgePct: hundredths(stats.dodgePct + stats.agility / 20),
     hitPct: hundredths(forClass(name, totals).hitPct),
-    hastePct: 0,
     health: Math.round(health * scale + Math.max(0, stats.stamina - 20) * 10 + 20) + totals.health,
     power: fullBars.includes(powerType)
       ? 100

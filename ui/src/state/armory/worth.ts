@@ -133,17 +133,18 @@ function usefulOf(
   };
 }
 
-/** Tanks hold a shield, casters a shield or an orb, and the others strike with both hands. */
+/** Tanks hold a shield, casters a shield or an orb, and the others strike with both hands, if they have learned it. */
 function isHeld(seeker: Seeker, item: Gear, place: number): boolean {
-  const blocks = isTank(seeker.weights) && canCarryShield(seeker);
   const casts = isCaster(seeker.weights);
+  const blocks = isTank(seeker.weights) && canCarryShield(seeker);
   if (place === mainHand) {
     // Shamans gave up their large hammers when they learned to strike with two.
     const hasPair = seeker.className === "Shaman" && !casts && fightsWithPairs(seeker);
     return !((blocks || hasPair) && isTwoHanded(item, seeker.flavor));
   }
   if (place !== offHand) return true;
-  return blocks ? kindOf(item) === "Shield" : isWeapon(item) !== casts;
+  const hasShield = blocks || (!casts && !fightsWithPairs(seeker));
+  return hasShield ? kindOf(item) === "Shield" : isWeapon(item) !== casts;
 }
 
 /** Everybody has use for these; the rest tells for whom a thing was made. */

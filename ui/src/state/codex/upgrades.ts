@@ -13,6 +13,7 @@ import {
   offHand,
   placesOf,
   shirtAndTabard,
+  takenOffFor,
   withAttribute,
   type Gear,
 } from "../wearing";
@@ -94,8 +95,8 @@ function wornInstead(item: Wearable, equipment: readonly Equipped[]): Equipped |
 }
 
 export interface Upgrade {
-  /** What the character wears there; of two the weaker. */
-  worn: Equipped | undefined;
+  /** What the character takes off for it: of two the weaker, and for a staff what is in the other hand, too. */
+  takenOff: Equipped[];
   verdict: string;
   look: "same" | "better" | "worse" | "even";
   changes: StatDelta[];
@@ -103,22 +104,25 @@ export interface Upgrade {
 
 const levelOf = ({ itemLevel }: Equipped): number => itemLevel ?? 0;
 
-export function upgradeFor(item: Wearable, { className, equipment = [] }: OwnCharacter): Upgrade {
+export function upgradeFor(item: Wearable, { className, level, equipment = [] }: OwnCharacter): Upgrade {
+  const { flavor } = item;
   const worn = wornInstead(item, equipment);
-  if (worn?.itemId === item.id) return { worn, verdict: "Equipped", look: "same", changes: [] };
+  if (worn?.itemId === item.id) return { takenOff: [worn], verdict: "Equipped", look: "same", changes: [] };
 
-  const totalsOf = (tooltipLines: Gear["tooltipLines"]) =>
-    forClass(className, itemStatTotals({ tooltipLines }, item.flavor));
-  const seen = withAttribute(item, attributeIn(equipment, item.flavor), item.flavor);
-  const { own, count } = socketsOf(seen, item.flavor);
-  const { gems } = socketsOf(worn ?? {}, item.flavor);
-  const changes = statDeltas(totalsOf(worn?.tooltipLines), totalsOf([...own, ...gemsFor(count, gems)])).slice(
-    0,
-    changesAtMost,
-  );
-  if (!worn) return { worn, verdict: "Empty Slot", look: "better", changes };
-  const gap = item.itemLevel > 0 ? item.itemLevel - levelOf(worn) : 0;
-  if (gap > 0) return { worn, verdict: `+${gap} ilvl`, look: "better", changes };
-  if (gap < 0) return { worn, verdict: `${gap} ilvl`, look: "worse", changes };
-  return { worn, verdict: "Even ilvl", look: "even", changes };
+  const place = worn?.slot ?? upgradePlaces(item)[0]!;
+  const other = takenOffFor({ className, level, flavor }, item, place, equipment);
+  const takenOff = [worn, other].filter((one) => one !== undefined);
+  const totalsOf = (tooltipLines: string[]) => forClass(className, itemStatTotals({ tooltipLines }, flavor));
+  const seen = withAttribute(item, attributeIn(equipment, flavor), flavor);
+  const { own, count } = socketsOf(seen, flavor);
+  const { gems } = socketsOf(worn ?? {}, flavor);
+  const changes = statDeltas(
+    totalsOf(takenOff.flatMap(({ tooltipLines }) => tooltipLines ?? [])),
+    totalsOf([...own, ...gemsFor(count, gems)]),
+  ).slice(0, changesAtMost);
+  if (takenOff.length === 0) return { takenOff, verdict: "Empty Slot", look: "better", changes };
+  const gap = item.itemLevel > 0 ? item.itemLevel - Math.max(...takenOff.map(levelOf)) : 0;
+  if (gap > 0) return { takenOff, verdict: `+${gap} ilvl`, look: "better", changes };
+  if (gap < 0) return { takenOff, verdict: `${gap} ilvl`, look: "worse", changes };
+  return { takenOff, verdict: "Even ilvl", look: "even", changes };
 }
