@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "record.h"
 #include "text.h"
 
 namespace tallowick {

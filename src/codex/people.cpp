@@ -1,7 +1,9 @@
 #include "people.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "news.h"
 #include "sightings.h"
 #include "text.h"
 
@@ -10,15 +12,13 @@ namespace {
 
 using Names = std::vector<std::string>;
 
-// The characters of a flavor as others address them; in WoW Forever they have two names.
-Names own_names(const CodexSyncLedger& ledger, const std::string& flavor) {
+// Characters as others address them, from their keys "<realm> - <name>"; in WoW Forever they have two names.
+Names names_in(const std::vector<std::string_view>& keys) {
     constexpr std::string_view between = " - ";
     Names names;
-    const auto characters = ledger.characterTimes.find(flavor);
-    if (characters == ledger.characterTimes.end()) return names;
-    for (const auto& [key, time] : characters->second) {
+    for (const auto key : keys) {
         const auto end = key.find(between);
-        const auto name = end == key.npos ? "" : trim(std::string_view(key).substr(end + between.size()));
+        const auto name = end == key.npos ? "" : trim(key.substr(end + between.size()));
         if (name.empty()) continue;
         names.emplace_back(name);
         names.emplace_back(name.substr(0, name.find(' ')));
@@ -27,7 +27,27 @@ Names own_names(const CodexSyncLedger& ledger, const std::string& flavor) {
     return names;
 }
 
-bool is_letter(char c) { return is_ascii_letter_or_digit(c) || static_cast<unsigned char>(c) >= 0x80; }
+// All characters of a flavor that the ledger knows.
+Names known_names(const CodexSyncLedger& ledger, const std::string& flavor) {
+    std::vector<std::string_view> keys;
+    const auto characters = ledger.characterTimes.find(flavor);
+    if (characters == ledger.characterTimes.end()) return {};
+    for (const auto& [key, time] : characters->second) keys.push_back(key);
+    return names_in(keys);
+}
+
+// Whether a Latin or Cyrillic letter begins with this byte. Asian letters stand right beside a name.
+bool begins_letter(char c) {
+    const auto byte = static_cast<unsigned char>(c);
+    return is_ascii_letter_or_digit(c) || (byte >= 0xC3 && byte < 0xE0);
+}
+
+bool follows_letter(std::string_view text, std::size_t at) {
+    if (at == 0) return false;
+    do --at;
+    while (at > 0 && (static_cast<unsigned char>(text[at]) & 0xC0) == 0x80);
+    return begins_letter(text[at]);
+}
 
 bool is_cyrillic(std::string_view name) { return name.front() == '\xD0' || name.front() == '\xD1'; }
 
@@ -51,9 +71,9 @@ std::string_view stem_of(std::string_view name) {
 std::size_t end_of_name(std::string_view text, std::size_t at, std::string_view stem) {
     const auto behind = at + stem.size();
     if (static_cast<unsigned char>(stem.front()) >= 0xE0) return behind;
-    if (at > 0 && is_letter(text[at - 1])) return at;
+    if (follows_letter(text, at)) return at;
     auto end = behind;
-    while (end < text.size() && is_letter(text[end])) ++end;
+    while (end < text.size() && begins_letter(text[end])) end += is_ascii_letter_or_digit(text[end]) ? 1 : 2;
     const bool isName = is_cyrillic(stem) ? is_ending(text.substr(behind, end - behind)) : end == behind;
     return isName ? end : at;
 }
@@ -68,9 +88,10 @@ void replace_name(std::string& text, std::string_view name) {
     }
 }
 
-void replace_names(std::optional<std::string>& text, const Names& names) {
-    if (!text) return;
-    for (const auto& name : names) replace_name(*text, name);
+void replace_names(OutgoingIngestQuest& quest, const Names& names) {
+    for (auto* text : {&quest.objectives, &quest.description}) {
+        for (const auto& name : *text ? names : Names()) replace_name(**text, name);
+    }
 }
 
 // "Thrall's Pet": the companion itself knows these texts in every language, and leaves them out.
@@ -112,11 +133,7 @@ void leave_out_targets(SpooledFlavorBatch& batch, bool haveTwoNames) {
     });
 }
 
-void leave_out_people(SpooledFlavorBatch& batch, const std::string& flavor, const Names& ownNames) {
-    for (auto& [key, quest] : batch.quests) {
-        replace_names(quest.objectives, ownNames);
-        replace_names(quest.description, ownNames);
-    }
+void leave_out_people(SpooledFlavorBatch& batch, const std::string& flavor) {
     constexpr std::int64_t imageOfMage = 31216;  // has the mage's own name
     std::erase_if(batch.npcs, [&](const auto& entry) { return entry.second.id == imageOfMage; });
     for (auto& [key, npc] : batch.npcs) {
@@ -139,10 +156,34 @@ void leave_out_makers(OutgoingArmoryCharacter& character) {
 
 }  // namespace
 
-void leave_out_people(CodexLocalSpool& spool, const CodexSyncLedger& ledger) {
-    for (auto* batches : {&spool.sent, &spool.flavors}) {
-        for (auto& [flavor, batch] : *batches) leave_out_people(batch, flavor, own_names(ledger, flavor));
+void leave_out_readers(const LuaTable& database, std::vector<OutgoingIngestQuest>& quests) {
+    const auto& codex = database.table("codex");
+    const auto since = codex.number("textsSince");
+    std::vector<std::string_view> keys;
+    for (const auto& character : database.table("characters")) keys.push_back(character.key());
+    const auto names = names_in(keys);
+    std::set<std::int64_t> older;
+    for (const auto& entry : codex.table("quests")) {
+        if (!since || static_cast<double>(change_time(entry.table())) < *since) older.insert(entry_id(entry));
     }
+    for (auto& quest : quests) {
+        if (older.contains(quest.id)) replace_names(quest, names);
+    }
+}
+
+void mend_older_spool(CodexLocalSpool& spool, const CodexSyncLedger& ledger) {
+    if (std::exchange(spool.isWithoutReaders, true)) return;
+    for (auto* batches : {&spool.sent, &spool.flavors}) {
+        for (auto& [flavor, batch] : *batches) {
+            const auto names = known_names(ledger, flavor);
+            for (auto& [key, quest] : batch.quests) replace_names(quest, names);
+            leave_out_people(batch, flavor);
+        }
+    }
+}
+
+void leave_out_people(CodexLocalSpool& spool) {
+    for (auto& [flavor, batch] : spool.flavors) leave_out_people(batch, flavor);
     for (auto& [flavor, characters] : spool.armoryByFlavor) {
         for (auto& [key, character] : characters) leave_out_makers(character);
     }

@@ -133,6 +133,7 @@ private:
         CodexRecords found;
         collect_codex_records(codex, cursor, found);
         if (is_ours(ledger)) {
+            leave_out_readers(**database, found.quests);
             translate_zones(codex.table("zoneMaps"), found);
             records_.add(std::move(found));
         }
@@ -178,7 +179,7 @@ CodexSyncStatus sync_codex(
     const auto config = store.read_config();
     const auto session = current_session(config);
     const auto close = [&] {
-        leave_out_people(files.spool(), files.ledger());
+        leave_out_people(files.spool());
         return close_batches(files.spool());
     };
     {

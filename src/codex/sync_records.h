@@ -161,12 +161,14 @@ struct CodexLocalSpool {
     Known<SpooledFlavorBatch> flavors;
     Known<SpooledFlavorBatch> sent;  // as they were sent, until the server's answer has arrived
     Known<Known<OutgoingArmoryCharacter>> armoryByFlavor;
+    bool isWithoutReaders = false;  // the quests do not name who has read them; older versions lack this
 };
 
 constexpr auto describe(Type<CodexLocalSpool>) {
     return record(field<&CodexLocalSpool::flavors>(or_default),
         field<&CodexLocalSpool::sent>(or_default),
-        field<&CodexLocalSpool::armoryByFlavor>(or_default));
+        field<&CodexLocalSpool::armoryByFlavor>(or_default),
+        field<&CodexLocalSpool::isWithoutReaders>(or_default));
 }
 
 // What the page shows of a run.

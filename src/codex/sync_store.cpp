@@ -3,6 +3,7 @@
 #include "damaged_files.h"
 #include "failure.h"
 #include "new_file.h"
+#include "people.h"
 #include "spool.h"
 
 namespace tallowick {
@@ -61,7 +62,10 @@ SyncStore::SyncStore(fs::path folder) : folder_(std::move(folder)) {
 }
 
 CodexLocalSpool& SyncStore::spool() {
-    if (!spool_) spool_ = load<CodexLocalSpool>(spoolName, "local Codex spool");
+    if (!spool_) {
+        spool_ = load<CodexLocalSpool>(spoolName, "local Codex spool");
+        mend_older_spool(spool_->content, ledger());
+    }
     return spool_->content;
 }
 

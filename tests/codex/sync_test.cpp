@@ -196,6 +196,7 @@ TEST_F(CodexSync, LeavesOutThePeopleInOldRecords) {
     {  // An older version may have closed them for sending.
         SyncStore files(store.app_data_dir());
         files.spool().sent = files.spool().flavors;
+        files.spool().isWithoutReaders = false;
         files.save();
     }
     sign_in();
@@ -205,6 +206,27 @@ TEST_F(CodexSync, LeavesOutThePeopleInOldRecords) {
         {"<name>, meet Elarunas.", "Жду <name>, <name>. <name>. Траллхейм.", "Butcher", "Two-Hand"})
         EXPECT_THAT(accepted.text, HasSubstr(kept));
     EXPECT_EQ(accepted.ids["objects"].size(), 3u);
+}
+
+// Some characters are called like things in the stories.
+TEST_F(CodexSync, KeepsTheWordsOfQuestsAndWhatWaitsForItsAnswer) {
+    const auto play = [&](const std::string& characters) {
+        write_file(saved(),
+            "TallowickCompanionDB = { characters = { " + characters + R"( }, codex = { textsSince = 100,
+            quests = { ["1"] = { name = "Dawn", desc = "May the Light guide you.", ts = 100 },
+            ["2"] = { name = "Dusk", desc = "Thrall님, 안녕Thrall!", ts = 99 } },
+            npcs = { ["7"] = { name = "Wolf", kills = 5, ts = 100 } } } })");
+    };
+    play(R"(["Everlook - Thrall"] = {})");
+    misbehaviour = LoopbackServer::answer(500, "");
+    losesAnswers = true;
+    EXPECT_THROW(sync(), Failure);
+    misbehaviour.clear();
+    play(R"(["Everlook - Thrall"] = {}, ["Everlook - Light"] = {})");
+    sync();
+    EXPECT_THAT(accepted.text, HasSubstr("May the Light guide you."));
+    EXPECT_THAT(accepted.text, HasSubstr("<name>님, 안녕<name>!"));
+    EXPECT_EQ(accepted.kills.at("Wolf"), 5);
 }
 
 // Players download the settings of others, with all the characters that these have played.

@@ -59,17 +59,22 @@ test("settings from another game bring nothing that was recorded there", functio
     same(origin, select(2, take(era, 20506)).origin)
 end)
 
-test("gear that an older companion has recorded is read again when it is seen", function()
+test("what an older companion has recorded is mended when it is seen again", function()
     local game = Game.new()
     game.world.items[1168] = { name = "Skullflame Shield", icon = 3, equipLoc = "INVTYPE_SHIELD",
         tooltip = { "40 Block" } }
     game.world.bags[0] = { 1168 }
+    game.world.questDialog = { id = 788, title = "Cutting Teeth", text = "Well met!" }
     game:login():advance(5)
+    game:fire("QUEST_DETAIL")
     game:logout()
     local saved = game.savedVariables
-    saved.TallowickCompanion = saved.TallowickCompanion:gsub("40 Block", "%0 Block"):gsub("gearSince", "x")
+    saved.TallowickCompanion = saved.TallowickCompanion:gsub("40 Block", "%0 Block")
+        :gsub("Well met", "%0, Thrall"):gsub("textsSince", "x")
     game:login():advance(5)
-    same({ "40 Block" }, codex(game).items["1168"].lines)
+    game:fire("QUEST_TURNED_IN", 788, 10, 10)
+    local store = codex(game)
+    same({ { "40 Block" }, "Well met, <name>!" }, { store.items["1168"].lines, store.quests["788"].desc })
 end)
 
 test("what is played later looks newer, also when the clock has gone back", function()
@@ -629,6 +634,7 @@ test("in a quest's text placeholders stand for its reader", function()
             "Жду <name>. Без <name>, с <name>. Джайнский дворец." },
         { "Ал", "Маг", "Гном", "Альянс ждет Ала, а не Аллерию.", "Альянс ждет <name>, а не Аллерию." },
         { "쓰랄", "전사", "오크", "쓰랄님, 전사여! 오크 족장이 기다린다.", "<name>님, <class>여! 오크 족장이 기다린다." },
+        { "Thrall", "전사", "오크", "환영하오, Thrall님. 용감한Thrall!", "환영하오, <name>님. 용감한<name>!" },
         { "萨尔", "战士", "兽人", "你好，兽人。萨尔，兽人酋长在等你，战士！",
             "你好，<race>。<name>，兽人酋长在等你，<class>！" },
         { "An", "Mage", "Gnome", "Ancient mage, An-gnome.", "Ancient <class>, <name>-<race>." },

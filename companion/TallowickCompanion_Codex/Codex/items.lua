@@ -5,11 +5,10 @@ local textOr, numberOr = core.textOr, core.numberOr
 local isFilled, find, store = collector.isFilled, collector.find, collector.store
 local itemIdOf, readLines, openTooltip = collector.itemIdOf, collector.readLines, collector.openTooltip
 
--- Older companions damaged some lines of gear: what they have recorded is read again.
+-- Only gear has lines that older companions could damage: it is read again.
 local function hasLines(record)
-    local isOutdated = isFilled(record.equipLoc)
-        and numberOr(record.ts, 0) < collector.ensureCodexStore().gearSince
-    return type(record.lines) == "table" and record.lines[1] ~= nil and not isOutdated
+    return type(record.lines) == "table" and record.lines[1] ~= nil
+        and not (isFilled(record.equipLoc) and collector.isOutdated(record))
 end
 
 function collector.isItemComplete(id)

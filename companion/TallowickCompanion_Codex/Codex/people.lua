@@ -51,12 +51,19 @@ end
 function collector.isCorpse(name) return core.isTextWithValue(name, { core.gameText("CORPSE_TOOLTIP") }) end
 
 -- Asian texts have no blanks between their words.
-local function isAsian(word) return word:find("[\224-\244]") ~= nil end
+local function isAsian(word) return word:find("[\227-\237]") ~= nil end
 local function isCyrillic(word) return word:find("[\208\209]") ~= nil end
 
 local LETTER = "%w\128-\255"
 
 local function wholeWord(pattern) return "%f[" .. LETTER .. "]" .. pattern .. "%f[^" .. LETTER .. "]" end
+
+-- Asian letters stand right beside a Latin name. They begin with other bytes than Latin ones, as marks do.
+local FIRST_BYTES = "%w\195-\223"
+
+local function latinName(pattern)
+    return "%f[" .. FIRST_BYTES .. "]" .. pattern .. "%f[^\128-\191" .. FIRST_BYTES .. "]"
+end
 
 -- How Cyrillic names bend: "Джайна, Джайну, Джайной", "Тралл, Тралла, Траллом".
 local ENDINGS = { [""] = true }
@@ -68,7 +75,7 @@ local function stemOf(name) return #name > 4 and ENDINGS[name:sub(-2)] and name:
 local function withoutName(text, name)
     local pattern = name:gsub("%p", "%%%0")
     if isAsian(name) then return (text:gsub(pattern, "<name>")) end
-    if not isCyrillic(name) then return (text:gsub(wholeWord(pattern), "<name>")) end
+    if not isCyrillic(name) then return (text:gsub(latinName(pattern), "<name>")) end
     return (text:gsub(wholeWord(stemOf(pattern) .. "([\128-\255]*)"), function(ending)
         return ENDINGS[ending] and "<name>"
     end))
@@ -108,11 +115,22 @@ local function withoutKind(text, kind, placeholder)
     end))
 end
 
--- The game writes name, class and race of the reader into a quest's text: placeholders stand for them. In WoW
--- Forever characters have two names, and go by the first.
+-- In WoW Forever characters have two names, and go by the first.
+local function withoutNames(text, name) return withoutName(withoutName(text, name), name:match("^%S+")) end
+
+-- Older companions left the names of their readers in a quest's texts.
+function collector.withoutCharacters(text)
+    for _, character in pairs(core.ensureDB().characters) do
+        local name = textOr(character.name)
+        if name and text then text = withoutNames(text, name) end
+    end
+    return text
+end
+
+-- The game writes name, class and race of the reader into a quest's text: placeholders stand for them.
 function collector.withoutReader(text)
     local name = core.knownName((core.getUnitName("player")))
-    if name then text = withoutName(withoutName(text, name), name:match("^%S+")) end
+    if name then text = withoutNames(text, name) end
     local class, race = textOr((ask(UnitClass, "player"))), textOr((ask(UnitRace, "player")))
     if class then text = withoutKind(text, class, "<class>") end
     if race then text = withoutKind(text, race, "<race>") end

@@ -9,7 +9,7 @@ local amount, isDue, find, store = collector.amount, collector.isDue, collector.
 local questIdOf, readQuestTooltip = collector.questIdOf, collector.readQuestTooltip
 local collectItem, recordCodexNpcUnit = collector.collectItem, collector.recordCodexNpcUnit
 local recordCodexWorldObjectUnit = collector.recordCodexWorldObjectUnit
-local withoutReader = collector.withoutReader
+local withoutReader, withoutCharacters = collector.withoutReader, collector.withoutCharacters
 local events = collector.events
 
 function collector.isQuestComplete(id)
@@ -17,7 +17,13 @@ function collector.isQuestComplete(id)
     return record ~= nil and isFilled(record.name) and (isFilled(record.obj) or isFilled(record.desc))
 end
 
-local function questRecord(id) return find("quests", id) or { id = id } end
+local function questRecord(id)
+    local record = find("quests", id) or { id = id }
+    if collector.isOutdated(record) then
+        record.obj, record.desc = withoutCharacters(record.obj), withoutCharacters(record.desc)
+    end
+    return record
+end
 
 -- Notes the quests that somebody offers, and those that are brought back there.
 local function noteQuests(available, active)

@@ -28,6 +28,12 @@ local openStore
 -- is therefore newer than what the last one did, also when the computer's clock went back in between.
 local sessionStart
 
+-- Whether a record comes from an older companion: its texts may be damaged, or name who has read them.
+function collector.isOutdated(record)
+    local since = collector.ensureCodexStore().textsSince
+    return numberOr(record.ts, since) < since
+end
+
 function collector.refreshClient()
     openStore = nil
     client.toc = core.getClientTocVersion()
@@ -63,7 +69,7 @@ function collector.ensureCodexStore()
     openStore.origin = textOr(openStore.origin) or newOrigin(openStore)
     collector.forgetOwners(openStore)
     sessionStart = numberOr(openStore.updatedAt, 0) + 1
-    openStore.gearSince = openStore.gearSince or sessionStart
+    openStore.textsSince = openStore.textsSince or sessionStart
     return openStore
 end
 

@@ -135,8 +135,8 @@ function usefulOf(
 
 /** Tanks hold a shield, casters a shield or an orb, and the others strike with both hands, if they have learned it. */
 function isHeld(seeker: Seeker, item: Gear, place: number): boolean {
-  const casts = isCaster(seeker.weights);
   const blocks = isTank(seeker.weights) && canCarryShield(seeker);
+  const casts = isCaster(seeker.weights);
   if (place === mainHand) {
     // Shamans gave up their large hammers when they learned to strike with two.
     const hasPair = seeker.className === "Shaman" && !casts && fightsWithPairs(seeker);
