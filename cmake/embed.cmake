@@ -1,14 +1,16 @@
 # embed_folder(<name> <folder> DEPENDS file...) makes the library <name>, which carries the folder's files. Its header
-# <name>.h declares std::span<const EmbeddedFile> <name>(). The folder is read again when one of the files changes.
+# <name>.h declares std::span<const EmbeddedFile> <name>(). The folder is read again when one of the files changes, comes
+# or goes.
 #
 # The same file is the script that writes the library's source: how many files there are is only known when it builds.
 if(NOT CMAKE_SCRIPT_MODE_FILE)
     function(embed_folder name folder)
         cmake_parse_arguments(ARG "" "" "DEPENDS" ${ARGN})
         set(output ${CMAKE_CURRENT_BINARY_DIR}/${name})
+        string(MD5 files "${ARG_DEPENDS}")  # another command is run again, also where only a file is gone
         add_custom_command(
             OUTPUT ${output}/${name}.cpp
-            COMMAND ${CMAKE_COMMAND} -D NAME=${name} -D FOLDER=${folder} -D OUTPUT=${output}
+            COMMAND ${CMAKE_COMMAND} -D NAME=${name} -D FOLDER=${folder} -D OUTPUT=${output} -D FILES=${files}
                     -P ${CMAKE_SOURCE_DIR}/cmake/embed.cmake
             DEPENDS ${ARG_DEPENDS} ${CMAKE_SOURCE_DIR}/cmake/embed.cmake
             VERBATIM)

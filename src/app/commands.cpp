@@ -177,7 +177,7 @@ const Command commands[] = {
     {"get_item_candles", started, get_item_candles, {"client", "realm", "itemId", "days", "atOnce"}},
 
     // The leveling guide. Changes are made in the order of the clicks
-    {"get_leveling_guide_dataset", started, get_leveling_guide_dataset},
+    {"get_leveling_guide_dataset", started, get_leveling_guide_dataset, {"client"}},
     {"refresh_leveling_guide", started, refresh_leveling_guide, {"client"}},
     {"get_guide_state", started, get_guide_state, {"client", "catchUpCharacterId"}},
     {"get_guide_news", started, get_guide_news, {"client", "number"}},

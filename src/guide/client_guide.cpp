@@ -136,27 +136,26 @@ void drop_what_only_forever_has(GuideDataset& guide) {
     }
 }
 
-}  // namespace
-
-std::string_view game_name(std::string_view packFlavor) {
+// What players call the game.
+std::string_view name_of(Game game) {
     constexpr ByGame<Flavor> clients{.retail = Flavor::retail,
         .mists = Flavor::classic,
         .anniversary = Flavor::classic_anniversary,
         .era = Flavor::classic_era,
         .forever = Flavor::forever};
-    return traits_of(clients[game_of_pack(packFlavor).value_or(Game::forever)]).label;
+    return traits_of(clients[game]).label;
 }
 
-bool serves_client(std::string_view packFlavor, Flavor client) {
-    const auto madeFor = game_of_pack(packFlavor), here = traits_of(client).game;
-    return madeFor == here || !madeFor || !here || (hasOldWorld[*madeFor] && hasOldWorld[*here]);
-}
+}  // namespace
 
-GuideDataset guide_in(std::optional<Game> game, std::string_view packFlavor, GuideDataset guide) {
-    if (!game || *game == Game::forever || game_of_pack(packFlavor) != Game::forever) return guide;
-    drop_what_only_forever_has(guide);
+ActiveGuide adapt_to_game(ActiveGuide guide, std::optional<Game> game) {
+    const auto madeFor = game_of_pack(guide.flavor);
+    if (!game || !madeFor || game == madeFor) return guide;
+    if (!hasOldWorld[*madeFor] || !hasOldWorld[*game]) guide.madeFor = name_of(*madeFor);
+    if (madeFor != Game::forever || guide.madeFor) return guide;
+    drop_what_only_forever_has(guide.dataset);
     if (*game != Game::anniversary) return guide;
-    for (auto& plan : guide.classGuides) {
+    for (auto& plan : guide.dataset.classGuides) {
         for (auto& spec : plan.specs) spec.talents.clear();
     }
     return guide;

@@ -4,7 +4,6 @@
 #include <tuple>
 
 #include "catch_up.h"
-#include "former_guide.h"
 #include "guide_characters.h"
 #include "leveling_packs.h"
 #include "playable.h"
@@ -100,14 +99,6 @@ bool loses_marks(const StepStatuses& today, const StepStatuses& others) {
     });
 }
 
-// What the player did in the game, which may still have had the official guide of an earlier program.
-StepStatuses progress_in(const ActiveGuide& guide, const CompanionGuideCharacter& seen,
-    const std::optional<GuideRouteSettings>& settings) {
-    const auto& steps = guide.dataset.steps;
-    if (guide.packId != builtInPack || seen.edition == edition_of(steps)) return seen.progress;
-    return carry_over(seen.progress, settings, first_official_steps(), steps);
-}
-
 // The newer side wins as a whole; only notes are joined: the game shows none, and those that it was loaded
 // with may have been changed here since. What the player marked here meanwhile can be had back.
 bool take_over_changes(
@@ -116,7 +107,7 @@ bool take_over_changes(
     if (!isNewer || seen.packId.value_or(guide.packId) != guide.packId) return false;
     if (seen.settings && !seen.settings->race.empty()) character.settings = seen.settings;
     const auto former = character.progress;
-    character.progress = progress_in(guide, seen, character.settings);
+    character.progress = seen.progress;
     if (loses_marks(former, character.progress)) remember_change(character, former);
     character.keptOpen = seen.keptOpen;
     const bool hasOldNotes = seen.loadedFrom != 0 && seen.loadedFrom <= character.updatedAt;

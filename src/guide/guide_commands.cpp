@@ -3,10 +3,8 @@
 #include <algorithm>
 
 #include "catch_up.h"
-#include "client_guide.h"
 #include "failure.h"
 #include "flavors.h"
-#include "former_guide.h"
 #include "guide_backup.h"
 #include "guide_characters.h"
 #include "guide_files.h"
@@ -29,7 +27,7 @@ std::optional<std::string> id_of(const ChosenClient& client) {
 template <class Change>
 GuideStateJson change_guide(GuideStore& guide, const ChosenClient& client, Change change) {
     const std::lock_guard guard(guide.lock);
-    guide.active();  // first: loading the guide may change the progress, too
+    guide.active(client);  // first: loading the guide may change the progress, too
     if (guide.progress.update(change)) sync_companion_guide_files(guide, client);
     return build_guide_state(guide, client);
 }
@@ -81,15 +79,6 @@ std::string catch_up_note(std::size_t skipped, std::uint32_t level) {
            " (preserved flight paths, class quests & active log quests; Undo available).";
 }
 
-// A backup may be older than the names that the official guide's steps have today.
-void take_over_old_names(GuideCharacterRecord& character, const std::vector<GuideStep>& steps) {
-    const auto isKnown = [&](const auto& mark) {
-        return std::ranges::find(steps, mark.first, &GuideStep::id) != steps.end();
-    };
-    if (std::ranges::all_of(character.progress, isKnown)) return;
-    character.progress = carry_over(character.progress, character.settings, first_official_steps(), steps);
-}
-
 CompanionCharacters::List characters_in_game(GuideStore& guide, const ChosenClient& client) {
     return client ? guide.companions.read_companion_guide_live(*client)
                   : std::make_shared<const std::vector<CompanionGuideCharacter>>();
@@ -106,9 +95,9 @@ const GuideCompanionLive* find_live(
 
 }  // namespace
 
-WrittenJson<GuideDataset> get_leveling_guide_dataset(GuideStore& guide) {
+WrittenJson<GuideDataset> get_leveling_guide_dataset(GuideStore& guide, const ChosenClient& client) {
     std::unique_lock guard(guide.lock);
-    const auto active = guide.active();
+    const auto active = guide.active(client);
     guard.unlock();
     return {{write_json(active->dataset)}};
 }
@@ -130,7 +119,7 @@ WrittenJson<std::optional<GuideStatePayload>> get_guide_news(
 WrittenJson<CharacterGuide> get_character_guide(
     GuideStore& guide, const ChosenClient& client, const std::optional<std::string>& characterId) {
     std::unique_lock guard(guide.lock);
-    const auto active = guide.active();
+    const auto active = guide.active(client);
     const auto seen = characters_in_game(guide, client);
     const auto& characters = guide.progress.read().characters;
     const auto follower = std::ranges::find(characters, characterId.value_or(""), &GuideCharacterRecord::id);
@@ -138,11 +127,8 @@ WrittenJson<CharacterGuide> get_character_guide(
     const auto settings = isKnown ? follower->settings : std::nullopt;
     const auto* live = isKnown ? find_live(seen, *follower) : nullptr;
     guard.unlock();
-    if (client && !serves_client(active->flavor, client->flavor)) {
-        return {{write_json(CharacterGuide{.madeFor = std::string(game_name(active->flavor))})}};
-    }
-    const auto game = client ? traits_of(client->flavor).game : std::nullopt;
-    return {{write_json(guide_for(guide_in(game, active->flavor, active->dataset), settings, live))}};
+    if (active->madeFor) return {{write_json(CharacterGuide{.madeFor = active->madeFor})}};
+    return {{write_json(guide_for(active->dataset, settings, live))}};
 }
 
 WrittenJson<GuideDataset> refresh_leveling_guide(
@@ -152,16 +138,12 @@ WrittenJson<GuideDataset> refresh_leveling_guide(
     {
         const std::lock_guard guard(guide.lock);
         replace_file(guide_cache_path(guide.folder), write_json(dataset));  // else it is downloaded again
-        if (guide.active()->packId == builtInPack) {
-            guide.activate({std::string(builtInPack),
-                std::string(builtInPackName),
-                "live-cache",
-                "forever",
-                merge_bundled_expansion(std::move(dataset))});
+        if (guide.active_pack() == builtInPack) {
+            guide.activate(make_active({merge_bundled_expansion(std::move(dataset)), "live-cache"}), client);
             update_companion_guide_files(guide, client);
         }
     }
-    return get_leveling_guide_dataset(guide);
+    return get_leveling_guide_dataset(guide, client);
 }
 
 GuideStateJson add_guide_character(GuideStore& guide, const ChosenClient& client, const std::string& name) {
@@ -236,7 +218,7 @@ GuideStateJson set_guide_step_status(GuideStore& guide, const ChosenClient& clie
     const std::string& characterId, const std::string& stepId, const std::optional<std::string>& status) {
     if (status && !is_among(stepStatuses, *status)) throw Failure("Invalid step status.");
     return change_guide(guide, client, [&](GuidePersistedState& state) {
-        const auto active = guide.active();
+        const auto active = guide.active(client);
         const auto step = std::ranges::find(active->dataset.steps, stepId, &GuideStep::id);
         if (step == active->dataset.steps.end()) throw Failure("Unknown guide step.");
         auto& character = find_character(state, characterId);
@@ -249,7 +231,7 @@ GuideStateJson set_guide_step_status(GuideStore& guide, const ChosenClient& clie
 GuideStateJson set_guide_active_step(GuideStore& guide, const ChosenClient& client,
     const std::string& characterId, const std::string& stepId) {
     return change_character(guide, client, characterId, [&](GuideCharacterRecord& character) {
-        const auto active = guide.active();
+        const auto active = guide.active(client);
         const auto route = build_character_route(character.settings, active->dataset.steps);
         const auto step = std::ranges::find(route, stepId, &GuideStep::id);
         if (step == route.end()) throw Failure("Selected step is not in this character's route.");
@@ -295,7 +277,7 @@ GuideStateJson catch_up_guide_by_level(GuideStore& guide, const ChosenClient& cl
         if (level < 2 || level > 60)
             throw Failure("Enter or sync a character level between 2 and 60 to run level catch-up.");
         const auto former = character.progress;
-        const auto skipped = compute_level_catch_up(character, level, live, guide.active()->dataset);
+        const auto skipped = compute_level_catch_up(character, level, live, guide.active(client)->dataset);
         note = catch_up_note(skipped, level);
         if (skipped == 0) return false;
         remember_change(character, former);
@@ -330,11 +312,7 @@ GuideStateJson import_guide_backup(
     GuideStore& guide, const ChosenClient& client, const std::string& rawJson) {
     const auto characters = read_guide_backup(rawJson, guide_host());
     return change_guide(guide, client, [&](GuidePersistedState& state) {
-        const auto known = state.characters.size();
         restore_guide_backup(state, characters, id_of(client));
-        const auto active = guide.active();
-        for (auto i = known; i != state.characters.size(); ++i)
-            take_over_old_names(state.characters[i], active->dataset.steps);
         return true;
     });
 }

@@ -8,7 +8,7 @@
 // What the page asks of the leveling guide. Every function takes the store's lock for itself.
 namespace tallowick {
 
-WrittenJson<GuideDataset> get_leveling_guide_dataset(GuideStore& guide);
+WrittenJson<GuideDataset> get_leveling_guide_dataset(GuideStore& guide, const ChosenClient& client);
 GuideStateJson get_guide_state(
     GuideStore& guide, const ChosenClient& client, const std::optional<std::string>& catchUpCharacterId);
 

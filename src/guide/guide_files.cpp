@@ -1,6 +1,5 @@
 #include "guide_files.h"
 
-#include "client_guide.h"
 #include "failure.h"
 #include "flavors.h"
 #include "guide_lua.h"
@@ -37,7 +36,7 @@ fs::path companion_guide_folder(const WowClient& client) {
 CompanionGuideFiles look_at_companion_guide(GuideStore& guide, const WowClient& client) {
     const auto folder = companion_guide_folder(client);
     const auto data = read_file(folder / dataFile).value_or("");
-    const bool isMarked = contains(data, pack_marker(guide.active()->packId) + "\n");
+    const bool isMarked = contains(data, pack_marker(guide.active(client)->packId) + "\n");
     return {
         is_companion_installed(client) && contains(read_file(folder / contentsFile).value_or(""), dataFile),
         isMarked && contains(data, "classGuides = {}")};
@@ -51,10 +50,9 @@ void write_companion_guide_files(GuideStore& guide, const WowClient& client) {
     const auto folder = companion_guide_folder(client);
     std::error_code error;
     if (!fs::is_directory(folder, error)) return;
-    const auto active = guide.active();
-    const auto& game = traits_of(client.flavor).game;
-    auto data = write_guide_data_lua(guide_in(game, active->flavor, active->dataset), active->packId);
-    if (!serves_client(active->flavor, client.flavor)) data += "TallowickGuideData.isForOtherGame = true\n";
+    const auto active = guide.active(client);
+    auto data = write_guide_data_lua(active->dataset, active->packId);
+    if (active->madeFor) data += "TallowickGuideData.isForOtherGame = true\n";
     write_guide_file(folder, dataFile, data);
     write_guide_file(folder, syncFile, write_guide_sync_lua(guide.progress.read(), client.id));
 }

@@ -5,7 +5,7 @@
 
 #include "build_settings.h"
 #include "bundled_files.h"
-#include "former_guide.h"
+#include "known_steps.h"
 #include "leveling_packs.h"
 #include "lua.h"
 #include "next_steps.h"
@@ -152,21 +152,12 @@ std::vector<std::string> detail_lines(const GuideStep& step) {
     return lines;
 }
 
-// How a record that is older than this file calls a step with quests.
-void write_former_names(LuaWriter& lua, const GuideStep& step, const FormerGuide& former) {
-    if (own_quest_ids(step).empty()) return;
-    const auto names = former.names_of(step);
-    if (names.empty()) lua.key("new").raw("true");
-    if (!is_among(names, step.id)) lua.filled("was", names);
-}
-
-void write_step(LuaWriter& lua, const GuideStep& step, const FormerGuide* former) {
+void write_step(LuaWriter& lua, const GuideStep& step) {
     lua.raw("{").member("id", step.id).member("cat", step.category).member("sec", step.section);
     lua.member("txt", step.text).present("lvl", step.targetLevel);
     lua.present("min", open_level(step));
     if (step.essential == true) lua.key("ess").raw("true");
     if (is_entry(step)) lua.key("entry").raw("true");
-    if (former) write_former_names(lua, step, *former);
     lua.present("title", step.cardTitle).present("path", step.path);
     lua.filled("badge", step.noteLabel).filled("conds", step.conditions);
     write_audience(lua, step.audience);
@@ -241,11 +232,11 @@ JsonValue read_bundled(std::string_view name) { return read_json<JsonValue>(bund
 // The game compiles each function by itself, and one has room for so many constants only.
 constexpr std::size_t stepsInFunction = 120;
 
-void write_steps(LuaWriter& lua, const std::vector<GuideStep>& steps, const FormerGuide* former) {
+void write_steps(LuaWriter& lua, const std::vector<GuideStep>& steps) {
     for (std::size_t i = 0; i != steps.size(); ++i) {
         if (i % stepsInFunction == 0) lua.line("(function(S)");
         lua.raw("S[" + std::to_string(i + 1) + "]=");
-        write_step(lua, steps[i], former);
+        write_step(lua, steps[i]);
         lua.line("");
         const bool isLast = (i + 1) % stepsInFunction == 0 || i + 1 == steps.size();
         if (isLast) lua.line("end)(TallowickGuideData.steps);");
@@ -315,8 +306,7 @@ std::string write_guide_data_lua(const GuideDataset& dataset, std::string_view p
     lua.line(",").raw("  zones = ").value(read_bundled("zones.json")).line(",");
     lua.line("  classGuides = {},").line("  steps = {},").line("}");
     for (const auto& plan : dataset.classGuides) write_class_plan(lua, plan);
-    const FormerGuide former(first_official_steps());
-    write_steps(lua, dataset.steps, packId == builtInPack ? &former : nullptr);
+    write_steps(lua, dataset.steps);
     return lua.take();
 }
 

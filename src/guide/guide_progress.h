@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "flavor.h"
 #include "record.h"
 
 // What the guide knows of a player's characters: guide_progress.json and what the page is told of it.
@@ -112,6 +113,7 @@ struct GuideCharacterRecord {
     std::optional<std::string> realm;
     std::optional<std::string> charKey;   // of the character in the game, once it was seen there
     std::optional<std::string> clientId;  // of the game client that it plays on
+    std::optional<Flavor> flavor;         // the same client's
     std::optional<std::string> guid;      // the game's own number: names are given again
     std::optional<GuideRouteSettings> settings;
     StepStatuses progress;
@@ -134,6 +136,7 @@ constexpr auto describe(Type<GuideCharacterRecord>) {
         field<&GuideCharacterRecord::realm>(left_out),
         field<&GuideCharacterRecord::charKey>(left_out),
         field<&GuideCharacterRecord::clientId>(left_out),
+        field<&GuideCharacterRecord::flavor>(left_out),
         field<&GuideCharacterRecord::guid>(left_out),
         field<&GuideCharacterRecord::settings>,
         field<&GuideCharacterRecord::progress>(or_default),

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <tuple>
 
-#include "client_guide.h"
 #include "companion_link.h"
 #include "guide_characters.h"
 #include "guide_files.h"
@@ -20,8 +19,8 @@ namespace {
 // All that a state is made of, but for the files.
 GuideStore::Sources find_sources(GuideStore& guide, const ChosenClient& client) {
     static const auto nobody = std::make_shared<const std::vector<CompanionGuideCharacter>>();
-    const auto active = guide.active();
-    const bool isServed = client && serves_client(active->flavor, client->flavor);
+    const auto active = guide.active(client);
+    const bool isServed = client && !active->madeFor;
     return {client ? client->id : "",
         active,
         isServed ? guide.companions.read_companion_guide_live(*client) : nobody};
@@ -74,6 +73,17 @@ std::vector<GuideCharacterRecord> shown_characters(
         return std::tuple(!it.live, it.live ? ~it.live->lastSeen : 0, folded(it.name));
     });
     return shown;
+}
+
+// Older records do not tell the game, and a client's folder may hold another one today.
+bool note_game(GuidePersistedState& state, const WowClient& client) {
+    bool isNew = false;
+    for (auto& character : state.characters) {
+        if (character.clientId != client.id || character.flavor == client.flavor) continue;
+        character.flavor = client.flavor;
+        isNew = true;
+    }
+    return isNew;
 }
 
 // Writes the companion's files where they are not those of today. Gives whether the game will load the guide.
@@ -129,6 +139,7 @@ GuideStateJson build_guide_state(GuideStore& guide, const ChosenClient& client, 
             link_companion_characters(state, *sources.characters, clientId, active, wish.catchUpCharacterId);
         for (const auto& [id, seen] : link.late)
             link.changed |= guide.packs.keep_late_progress(find_character(state, id), *seen);
+        link.changed |= client && note_game(state, *client);
         choose_character(state, link, clientId);
         return link.changed;
     };

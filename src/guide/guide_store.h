@@ -1,16 +1,20 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <mutex>
 
 #include "companion_characters.h"
 #include "guide_progress_file.h"
 #include "leveling_packs.h"
+#include "official_guide.h"
 
 namespace tallowick {
 
 // The game client that the page shows. The guide also works without one.
 using ChosenClient = std::optional<WowClient>;
+
+ActiveGuide make_active(OfficialGuide guide);
 
 // All that the leveling guide keeps. Its commands run one after another: each holds `lock` while it uses the
 // rest.
@@ -26,12 +30,18 @@ public:
     LevelingPacks packs;
     CompanionCharacters companions;
 
-    // Read when it is first asked for: the pack that was active last, or the official guide.
-    std::shared_ptr<const ActiveGuide> active();
-    // Takes the characters' progress along where the guide was another one before.
-    void activate(ActiveGuide guide);
+    // The guide that the characters of the client's game follow: the pack that was active last, or the
+    // official guide. Each game has one of its own, made when it is first asked for. Without a client it is
+    // as it was written.
+    std::shared_ptr<const ActiveGuide> active(const ChosenClient& client);
+    std::string active_pack();  // its id
 
-    ActiveGuide load_guide(std::string_view packId) const;  // throws a Failure when there is no such pack
+    // A guide as it was written. Throws a Failure when there is no such pack.
+    ActiveGuide load_guide(std::string_view packId) const;
+    // Lets all characters follow such a guide from now on.
+    void activate(ActiveGuide guide, const ChosenClient& client);
+    // Reads the active guide again when it is next asked for.
+    void reload() { guides_.clear(); }
 
     // The state that was told last: its text, and its number, which tells it from the one before.
     std::string told;
@@ -47,9 +57,13 @@ public:
     std::optional<Sources> sources;
 
 private:
-    void carry_progress_over();
+    using Guide = std::shared_ptr<const ActiveGuide>;
 
-    std::shared_ptr<const ActiveGuide> active_;
+    ActiveGuide load_active();
+    Guide enter(ActiveGuide guide, const ChosenClient& client);
+    void note_steps(const ActiveGuide& guide, std::optional<Game> game);
+
+    std::map<std::optional<Game>, Guide> guides_;
 };
 
 }  // namespace tallowick

@@ -89,11 +89,12 @@ constexpr auto describe(Type<LevelingPackList>) {
     return record(field<&LevelingPackList::activePackId>, field<&LevelingPackList::packs>);
 }
 
-// The guide that every character follows now. It is replaced as a whole and never changed.
+// The guide that the characters of a game follow now. It is replaced as a whole and never changed.
 struct ActiveGuide {
     std::string packId, packName;
-    std::string source;  // "bundled", "live-cache", or "pack:" and the pack's id
-    std::string flavor;  // of the game that it was made for
+    std::string source;                  // "bundled", "live-cache", or "pack:" and the pack's id
+    std::string flavor;                  // of the game that it was made for
+    std::optional<std::string> madeFor;  // that game's name, where nobody can follow the guide in this one
     GuideDataset dataset;
 };
 

@@ -12,10 +12,7 @@ namespace tallowick {
 namespace {
 
 LevelingPackSummary summarize_official_guide(GuideStore& guide) {
-    const auto active = guide.active();
-    const bool isActive = active->packId == builtInPack;
-    const auto size = isActive ? GuideSize{active->dataset.steps.size(), active->dataset.chapters.size()}
-                               : measure_builtin_guide(guide.folder);
+    const auto size = measure_builtin_guide(guide.folder);
     LevelingPackSummary summary;
     summary.id = builtInPack;
     summary.name = builtInPackName;
@@ -31,14 +28,14 @@ LevelingPackSummary summarize_official_guide(GuideStore& guide) {
     summary.stepCount = size.steps;
     summary.chapterCount = size.chapters;
     summary.isBuiltin = true;
-    summary.isActive = isActive;
+    summary.isActive = guide.active_pack() == builtInPack;
     return summary;
 }
 
 // The functions below are called with the store's lock held.
 
 LevelingPackList list_packs(GuideStore& guide) {
-    LevelingPackList list{guide.active()->packId, {summarize_official_guide(guide)}};
+    LevelingPackList list{guide.active_pack(), {summarize_official_guide(guide)}};
     for (auto& pack : guide.packs.list()) {
         pack.isBuiltin = false;
         pack.isActive = pack.id == list.activePackId;
@@ -63,7 +60,7 @@ LevelingPackFile fork_official_guide(const GuideStore& guide) {
 
 // Every character keeps a progress for each pack; the change is saved before the guide is another one.
 void switch_active_leveling_pack(GuideStore& guide, const ChosenClient& client, std::string_view packId) {
-    guide.active();
+    guide.active(client);
     auto next = guide.load_guide(packId);
     guide.progress.update([&](GuidePersistedState& state) {
         const auto current = state.activePackId.value_or(std::string(builtInPack));
@@ -71,7 +68,7 @@ void switch_active_leveling_pack(GuideStore& guide, const ChosenClient& client, 
         state.activePackId = next.packId;
         return true;
     });
-    guide.activate(std::move(next));
+    guide.activate(std::move(next), client);
     update_companion_guide_files(guide, client);
 }
 
@@ -94,7 +91,7 @@ LevelingPackList delete_local_leveling_pack(
     const auto id = trim(packId);
     if (id == builtInPack) throw Failure("The official built-in leveling pack cannot be deleted.");
     const std::lock_guard guard(guide.lock);
-    if (guide.active()->packId == id) switch_active_leveling_pack(guide, client, builtInPack);
+    if (guide.active_pack() == id) switch_active_leveling_pack(guide, client, builtInPack);
     guide.packs.remove(id);
     return list_packs(guide);
 }
@@ -102,7 +99,7 @@ LevelingPackList delete_local_leveling_pack(
 LevelingPackFile build_leveling_pack_file(GuideStore& guide, const std::optional<std::string>& packId) {
     const std::lock_guard guard(guide.lock);
     const auto given = packId.value_or("");
-    const auto id = trim(given).empty() ? guide.active()->packId : std::string(trim(given));
+    const auto id = trim(given).empty() ? guide.active_pack() : std::string(trim(given));
     if (id == builtInPack) return fork_official_guide(guide);
     auto file = guide.packs.read(id);
     file.pack.files.clear();
@@ -131,7 +128,7 @@ LevelingPackSummary store_leveling_pack(
     GuideStore& guide, const ChosenClient& client, LevelingPackFile file, bool activate) {
     const std::lock_guard guard(guide.lock);
     auto summary = guide.packs.store(file);
-    summary.isActive = activate || guide.active()->packId == summary.id;
+    summary.isActive = activate || guide.active_pack() == summary.id;
     if (summary.isActive) switch_active_leveling_pack(guide, client, summary.id);
     return summary;
 }
@@ -140,11 +137,7 @@ void update_local_pack_meta(GuideStore& guide, const std::string& packId, const 
     if (packId == builtInPack) return;
     const std::lock_guard guard(guide.lock);
     guide.packs.change_meta(packId, meta);
-    const auto active = guide.active();
-    if (active->packId != packId) return;
-    auto renamed = *active;
-    renamed.packName = meta.name;
-    guide.activate(std::move(renamed));
+    if (guide.active_pack() == packId) guide.reload();
 }
 
 }  // namespace tallowick

@@ -273,8 +273,8 @@ test("the newer side of desktop and game wins whole, and once", function()
 end)
 
 test("marks of steps that a newer guide lacks wait for the day when it has them again", function()
-    local game = remember(play { 'cat="note",sec="A",txt="Read this.",lvl=10,was={"old"}' },
-        'edition = "former", progress = { old = "done", gone = "skipped" }, manualSkips = { gone = true }')
+    local game = remember(play { 'cat="note",sec="A",txt="Read this.",lvl=10' },
+        'edition = "former", progress = { s1 = "done", gone = "skipped" }, manualSkips = { gone = true }')
     game:login(16001)
     same({ s1 = "done", gone = "skipped" }, thrall(game).guide.progress)
     same(true, thrall(game).guide.manualSkips.gone)

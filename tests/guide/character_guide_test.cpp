@@ -78,16 +78,18 @@ TEST(CharacterGuide, LeadsNobodyThroughTheOtherSide) {
 }
 
 TEST(ClientGuide, HoldsWhatThereIsInTheGame) {
-    const std::pair<Flavor, bool> clients[] = {{Flavor::retail, false},
-        {Flavor::classic, false},
-        {Flavor::classic_anniversary, true},
-        {Flavor::classic_era, true},
-        {Flavor::forever, true},
-        {Flavor::unknown, true}};
-    for (const auto& [client, isServed] : clients) EXPECT_EQ(serves_client("forever", client), isServed);
-    EXPECT_TRUE(serves_client("retail", Flavor::retail_beta));
-    EXPECT_TRUE(serves_client(" Mists ", Flavor::classic));
-    EXPECT_FALSE(serves_client("anniversary", Flavor::retail));
+    const auto is_followed = [](const std::string& flavor, Game game) {
+        return !adapt_to_game({.flavor = flavor}, game).madeFor;
+    };
+    const std::pair<Game, bool> games[] = {{Game::retail, false},
+        {Game::mists, false},
+        {Game::anniversary, true},
+        {Game::era, true},
+        {Game::forever, true}};
+    for (const auto& [game, isFollowed] : games) EXPECT_EQ(is_followed("forever", game), isFollowed);
+    EXPECT_TRUE(is_followed(" Mists ", Game::mists));
+    EXPECT_FALSE(is_followed("anniversary", Game::retail));
+    EXPECT_EQ(adapt_to_game({.flavor = "retail"}, Game::era).madeFor, "Retail");
 
     GuideDataset guide;
     guide.steps = {sample_step("new", "'category':'accept','questId':97279"),
@@ -102,15 +104,17 @@ TEST(ClientGuide, HoldsWhatThereIsInTheGame) {
             "'text':'One round for these quests: Teeth, Weapons and "
             "Claws.','questTracking':{'variants':[{'quests':"
             "[{'id':788,'name':'Teeth'},{'id':97279,'name':'Weapons'},{'id':789,'name':'Claws'}]}]}")};
-    EXPECT_EQ(guide_in(Game::forever, "forever", guide).steps.size(), 6);
-    const auto steps = guide_in(Game::era, "forever", guide).steps;
+    const auto steps_in = [&](Game game, const std::string& flavor) {
+        return adapt_to_game({.flavor = flavor, .dataset = guide}, game).dataset.steps;
+    };
+    EXPECT_EQ(steps_in(Game::forever, "forever").size(), 6);
+    const auto steps = steps_in(Game::era, "forever");
     ASSERT_EQ(steps.size(), 2);
     EXPECT_EQ(steps[0].questIds, (std::vector<std::uint32_t>{788}));
     EXPECT_EQ(steps[0].text, "Do Teeth.");
     EXPECT_EQ(steps[1].text, "One round for these quests: Teeth, Claws.");
     EXPECT_EQ(steps[1].questTracking->variants[0].quests.size(), 2);
-    EXPECT_EQ(guide_in(Game::era, "classic_era", guide).steps.size(), 6)
-        << "its seasons have new quests, too";
+    EXPECT_EQ(steps_in(Game::era, "classic_era").size(), 6) << "its seasons have new quests, too";
 }
 
 }  // namespace

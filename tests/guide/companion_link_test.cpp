@@ -5,10 +5,8 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "former_guide.h"
 #include "guide_characters.h"
-#include "leveling_packs.h"
-#include "official_guide.h"
+#include "route.h"
 #include "sample_steps.h"
 #include "write_file.h"
 
@@ -274,30 +272,6 @@ TEST(GuideCharacters, GetIdsOfTheirNames) {
     EXPECT_EQ(make_character_id("Mal'Ganis  the_Red-", "Area 52"), "area-52-malganis-the-red");
     EXPECT_EQ(make_character_id(std::string(80, 'X')), std::string(72, 'x'));
     EXPECT_EQ(make_character_id("?!").substr(0, 5), "char-");
-}
-
-TEST_F(CompanionLinks, UnderstandWhatWasDoneInTheGuideOfAnOlderProgram) {
-    const TemporaryFolder folder;
-    guide = {
-        .packId = std::string(builtInPack), .dataset = load_builtin_guide_dataset(folder.path()).dataset};
-    auto& thrall = seen[0];
-    thrall.settings = {"orc", "warrior", "durotar", "arms"};
-    thrall.updatedAt = 100;
-    std::vector<FormerStep> former;
-    for (const auto& step : first_official_steps()) {
-        if (audience_matches(step.audience, *thrall.settings)) former.push_back(step);
-    }
-    const auto next = former.begin() + 600;
-    for (auto step = former.begin(); step != next; ++step) thrall.progress[step->id] = "done";
-
-    link();
-    const auto route = build_character_route(thrall.settings, guide.dataset.steps);
-    const auto open = std::ranges::find_if(
-        route, [&](const GuideStep* step) { return !state.characters[0].progress.contains(step->id); });
-    const bool isNear = std::any_of(next, next + 10, [&](const FormerStep& step) {
-        return is_among(step.quests, (*open)->questId.value_or(0));
-    });
-    EXPECT_TRUE(isNear) << (*open)->id;
 }
 
 }  // namespace

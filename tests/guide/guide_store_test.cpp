@@ -8,7 +8,6 @@
 #include "clock.h"
 #include "digest.h"
 #include "failure_of.h"
-#include "former_guide.h"
 #include "guide_commands.h"
 #include "gzip.h"
 #include "pack_codes.h"
@@ -105,24 +104,6 @@ TEST_F(Guide, IsShownWhereTheDiskIsFull) {
     EXPECT_THAT(shown, HasSubstr("Thrall")) << failure;
 }
 
-// The small list of the steps' names finds room where the marks do not.
-TEST_F(Guide, ForgetsNoFormerNamesBeforeTheMarksAreSavedUnderTheNewOnes) {
-    add_guide_character(guide, std::nullopt, "Thrall");
-    update_guide_route_settings(guide, std::nullopt, "thrall", {"orc", "warrior", "durotar", "arms"});
-    import_pack("mine", true);
-    mark("a");
-    set_guide_step_note(guide, std::nullopt, "thrall", "b", std::string(longestNote, 'x'));
-    const std::map<std::string, FormerSteps> former = {{"mine", {{"a", "accept", {788}}}}};
-    write_file(folder.path() / "guide_steps.json", write_json(former));
-    auto renewed = guide.packs.read("mine");
-    renewed.dataset.steps = {sample_step("new", "'category':'accept','questId':788")};
-    write_file(folder.path() / "leveling_packs/mine.json", write_json(renewed));
-
-    failure_on_full_disk([&] { GuideStore(folder.path(), nullptr).active(); }, longestNote);
-    GuideStore(folder.path(), nullptr).active();
-    EXPECT_EQ(progress().characters[0].progress.at("new"), "done");
-}
-
 TEST_F(Guide, KeepsADamagedFileThatWasReadWhileTheDiskWasFull) {
     write_file(folder.path() / "guide_progress.json", "{\"version\":1,");
     failure_on_full_disk([&] { get_guide_state(guide, std::nullopt, std::nullopt); });
@@ -158,7 +139,7 @@ TEST_F(Guide, KeepsAProgressForEveryPack) {
     fs::create_directory(parked);
     EXPECT_THAT(failure_of([&] { activate_leveling_pack(guide, std::nullopt, "mine"); }),
         HasSubstr("Failed keeping the progress"));
-    EXPECT_EQ(guide.active()->packId, builtInPack);
+    EXPECT_EQ(guide.active(std::nullopt)->packId, builtInPack);
     fs::remove(parked);
     write_file(parked, text);
     activate_leveling_pack(guide, std::nullopt, "mine");
@@ -166,7 +147,7 @@ TEST_F(Guide, KeepsAProgressForEveryPack) {
 
     write_file(parked, "{");
     delete_local_leveling_pack(guide, std::nullopt, "mine");
-    EXPECT_EQ(guide.active()->packId, builtInPack);
+    EXPECT_EQ(guide.active(std::nullopt)->packId, builtInPack);
     EXPECT_EQ(read_file(fs::path(parked) += ".bad"), "{");
 }
 
@@ -185,10 +166,10 @@ TEST_F(Guide, OpensThePackThatWasActive) {
     add_guide_character(guide, std::nullopt, "Thrall");
     import_pack("mine", true);
     GuideStore next(folder.path(), nullptr);
-    EXPECT_EQ(next.active()->source, "pack:mine");
+    EXPECT_EQ(next.active(std::nullopt)->source, "pack:mine");
     fs::remove(folder.path() / "leveling_packs/mine.json");
     GuideStore later(folder.path(), nullptr);
-    EXPECT_EQ(later.active()->source, "bundled");
+    EXPECT_EQ(later.active(std::nullopt)->source, "bundled");
     EXPECT_EQ(list_leveling_packs(later).packs.size(), 1);
 }
 
@@ -214,7 +195,7 @@ TEST_F(Guide, KeepsThePlayersPackWhenAFriendsHasItsId) {
     const auto own = read_file(folder.path() / "leveling_packs" / (id + ".json"));
     EXPECT_EQ(import_pack("my-forever-1-60-pack"), "my-forever-1-60-pack-2");
     EXPECT_EQ(read_file(folder.path() / "leveling_packs" / (id + ".json")), own);
-    EXPECT_EQ(guide.active()->packId, id);
+    EXPECT_EQ(guide.active(std::nullopt)->packId, id);
     EXPECT_THAT(listed(),
         ElementsAre(std::string(builtInPackName), "Custom Leveling Pack (2)", "Custom Leveling Pack active"));
 }
@@ -234,7 +215,7 @@ TEST_F(Guide, KnowsAPackOfTheServerAgain) {
 
     LevelingPackMeta meta{.name = "Renamed", .serverId = "s1"};
     update_local_pack_meta(guide, "one", meta);
-    EXPECT_EQ(guide.active()->packName, "Renamed");
+    EXPECT_EQ(guide.active(std::nullopt)->packName, "Renamed");
     LevelingPackFile pulled{.pack = {.id = "other", .serverId = "s1"}};
     pulled.dataset.steps = {sample_step("a")};
     EXPECT_EQ(store_leveling_pack(guide, std::nullopt, pulled, false).id, "one");
@@ -256,7 +237,7 @@ TEST_F(Guide, LeavesOpenWhatWasReopenedWhenItIsRenewed) {
     undo_guide_progress(guide, std::nullopt, "thrall");
     pulled.dataset.steps.push_back(sample_step("c"));
     store_leveling_pack(guide, std::nullopt, pulled, true);
-    EXPECT_TRUE(progress().characters[0].undo.empty());
+    EXPECT_EQ(progress().characters[0].redo.size(), 1);
     EXPECT_THAT(progress().characters[0].keptOpen, ElementsAre("a"));
 }
 

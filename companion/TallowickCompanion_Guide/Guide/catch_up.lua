@@ -57,7 +57,7 @@ function Journey:findStatusBehind(position, frontier, level, catchUp)
     if distance > 25 or catchUp and earlierSection and distance >= 6 then return "skipped" end
 end
 
--- After a change of the guide, what has no quests was passed under another name, or is new.
+-- After a change of the guide, what has no quests may be new.
 function Journey:sweepBehindFrontier(level, catchUp, isFromFormer)
     local frontier = self:findFrontier(level)
     local changed = 0
@@ -65,12 +65,12 @@ function Journey:sweepBehindFrontier(level, catchUp, isFromFormer)
         if not frontier or position >= frontier then break end
         local step = self.steps[position]
         local hasQuests = self.route.quests[position][1] ~= nil
-        local isRenamed = isFromFormer and (step.new or not hasQuests)
+        local isNew = isFromFormer and not hasQuests
         -- A note has been read when the character goes on, also one that was reopened with others.
         local isRead = step.cat == "note" and not hasQuests
         if isRead then self.keptOpen[step.id] = nil end
         local isOver = level <= 0 or (step.lvl or 0) < level or isRead
-        if not status and (isRenamed or isOver and not step.path) then
+        if not status and (isNew or isOver and not step.path) then
             local new = self:findStatusBehind(position, frontier, level, catchUp)
             if new and self:pass(position, new) then changed = changed + 1 end
         end

@@ -2,7 +2,6 @@
 local _, guide = ...
 local core = TallowickCompanionCore
 local lower, guideData, STATUSES, NONE = guide.lower, guide.guideData, guide.STATUSES, guide.NONE
-local getStepStatus = guide.getStepStatus
 
 -- The desktop's entry of a character: under its key, or under its bare name when the desktop knows no
 -- realm.
@@ -57,25 +56,12 @@ local function dropMarksOfOtherPack(own)
     own.pack = data.pack
 end
 
--- A newer guide may name its steps otherwise. Quests are known from the game; what the player skipped goes on
--- under its new name, and the journey passes what else lies behind the character. A step that is missing
--- today may be there again tomorrow.
-local function takeNewNames(own)
+-- Marks go by the steps' names. A newer guide may have more steps: the journey passes those that lie behind
+-- the character.
+local function noteEdition(own)
     local data = guideData()
     if not data or own.edition == data.edition then return end
     own.isFromFormer, own.edition = next(own.progress) ~= nil, data.edition
-    local progress, manual, skips, isTaken = {}, {}, own.manualSkips or NONE, {}
-    for _, step in ipairs(own.isFromFormer and data.steps or NONE) do
-        progress[step.id] = getStepStatus(own.progress, { id = step.id, from = step.was })
-        isTaken[step.id] = true
-        for _, name in ipairs(step.was or { step.id }) do
-            manual[step.id], isTaken[name] = manual[step.id] or skips[name], true
-        end
-    end
-    for id, status in pairs(own.progress) do
-        if not isTaken[id] then progress[id], manual[id] = status, skips[id] end
-    end
-    own.progress, own.manualSkips, own.history = progress, manual, {}
 end
 
 -- Whether the desktop's entry is of a deleted character that had the same name.
@@ -97,7 +83,7 @@ function guide.mergeDesktopSyncIfNewer(key, name, record)
     local tomorrow = time() + 86400
     if (own.updatedAt or 0) > tomorrow then own.updatedAt = 0 end -- a clock was wrong: nothing would be newer
     if writtenAt <= (own.updatedAt or 0) or writtenAt == own.lastDesktopSyncAt then
-        return takeNewNames(own)
+        return noteEdition(own)
     end
 
     if type(entry.settings) == "table" then own.settings = readSettings(entry.settings) end

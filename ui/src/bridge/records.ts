@@ -491,6 +491,7 @@ export interface GuideCharacterRecord {
   realm?: string | null;
   charKey?: string | null;
   clientId?: string | null;
+  flavor?: Flavor | null;
   guid?: string | null;
   settings: GuideRouteSettings | null;
   progress: Record<string, string>;
@@ -1385,8 +1386,8 @@ export const commands = {
     invoke<string>("get_installed_patch", { client }),
   getItemCandles: (client: WowClient, realm: string | null, itemId: number, days: number | null = null, atOnce: boolean | null = null) =>
     invoke<ItemCandleHistory>("get_item_candles", { client, realm, itemId, days, atOnce }),
-  getLevelingGuideDataset: () =>
-    invoke<GuideDataset>("get_leveling_guide_dataset"),
+  getLevelingGuideDataset: (client: WowClient | null = null) =>
+    invoke<GuideDataset>("get_leveling_guide_dataset", { client }),
   getMachineInfo: () =>
     invoke<MachineInfo>("get_machine_info"),
   getMarketCatalog: (flavor: Flavor | null = null) =>

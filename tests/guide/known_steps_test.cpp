@@ -1,0 +1,49 @@
+#include "known_steps.h"
+
+#include <gtest/gtest.h>
+
+#include "sample_steps.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+// Steps by their names: a letter for what is done with the quest behind it. Those without a quest lead
+// somewhere.
+GuideDataset guide_of(std::string_view names) {
+    GuideDataset guide{.id = std::string(officialGuide)};
+    for (const auto name : split_words(names)) {
+        const auto quest = parse_whole<std::uint32_t>(name.substr(1));
+        const std::string category = !quest ? "travel" : name.front() == 'a' ? "accept" : "turn-in";
+        guide.steps.push_back(sample_step(std::string(name), "'category':'" + category + "'"));
+        guide.steps.back().questId = quest;
+    }
+    return guide;
+}
+
+TEST(KnownSteps, LeaveEverybodyWhereTheyWereInANewerGuide) {
+    const auto former = list_steps(guide_of("go a1 t1 ride a2 t2 fly a3 t3").steps);
+    const struct {
+        std::string_view done, guide, next;
+    } cases[] = {
+        {"", "new go a1 t1", "new go a1 t1 "},
+        {"go a1 t1", "new go a1 t1 ride a2", "ride a2 "},                          // behind the character
+        {"go a1 t1 ride a2 t2", "go a1 t1 ride a2 t2 new fly a3", "new fly a3 "},  // ahead of it
+        {"go a1 ride a2 t2", "go a1 t1 ride a2 t2 fly a3", "t1 fly a3 "},          // left open
+        {"go a1 t1 a2", "go a1 t1 ride a2 t2", "ride t2 "},        // left open, without a quest
+        {"go a1 t1 ride", "go a1 t1 a9 t9 ride a2", "a9 t9 a2 "},  // new quests are offered
+    };
+    for (const auto& [done, names, expected] : cases) {
+        GuideCharacterRecord character{.settings = {{"orc", "warrior", "durotar", "arms"}}};
+        for (const auto name : split_words(done)) character.progress[std::string(name)] = "done";
+        const auto guide = guide_of(names);
+        pass_new_steps(character, guide, former);
+        std::string next;
+        for (const auto& step : guide.steps)
+            next += character.progress.contains(step.id) ? "" : step.id + " ";
+        EXPECT_EQ(next, expected) << done << " in " << names;
+    }
+}
+
+}  // namespace
+}  // namespace tallowick
