@@ -10,85 +10,55 @@
 namespace tallowick {
 namespace {
 
-struct NumberedSpec {
-    std::uint32_t number;
+// A specialization, or a class alone: that row tells what its damage dealers have in common.
+struct Calling {
     ClassSpecRole of;
+    std::uint32_t number;  // where the game describes a player, or 0
+    std::uint32_t tree;    // of the talents, from 1 on, or 0
+    std::string_view fights;
 };
 
-constexpr NumberedSpec specs[] = {
-    {62, {"Mage", "Arcane", "dps"}},
-    {63, {"Mage", "Fire", "dps"}},
-    {64, {"Mage", "Frost", "dps"}},
-    {65, {"Paladin", "Holy", "healer"}},
-    {66, {"Paladin", "Protection", "tank"}},
-    {70, {"Paladin", "Retribution", "dps"}},
-    {71, {"Warrior", "Arms", "dps"}},
-    {72, {"Warrior", "Fury", "dps"}},
-    {73, {"Warrior", "Protection", "tank"}},
-    {102, {"Druid", "Balance", "dps"}},
-    {103, {"Druid", "Feral", "dps"}},
-    {104, {"Druid", "Guardian", "tank"}},
-    {105, {"Druid", "Restoration", "healer"}},
-    {250, {"Death Knight", "Blood", "tank"}},
-    {251, {"Death Knight", "Frost", "dps"}},
-    {252, {"Death Knight", "Unholy", "dps"}},
-    {253, {"Hunter", "Beast Mastery", "dps"}},
-    {254, {"Hunter", "Marksmanship", "dps"}},
-    {255, {"Hunter", "Survival", "dps"}},
-    {256, {"Priest", "Discipline", "healer"}},
-    {257, {"Priest", "Holy", "healer"}},
-    {258, {"Priest", "Shadow", "dps"}},
-    {259, {"Rogue", "Assassination", "dps"}},
-    {260, {"Rogue", "Outlaw", "dps"}},
-    {261, {"Rogue", "Subtlety", "dps"}},
-    {262, {"Shaman", "Elemental", "dps"}},
-    {263, {"Shaman", "Enhancement", "dps"}},
-    {264, {"Shaman", "Restoration", "healer"}},
-    {265, {"Warlock", "Affliction", "dps"}},
-    {266, {"Warlock", "Demonology", "dps"}},
-    {267, {"Warlock", "Destruction", "dps"}},
-    {268, {"Monk", "Brewmaster", "tank"}},
-    {269, {"Monk", "Windwalker", "dps"}},
-    {270, {"Monk", "Mistweaver", "healer"}},
-    {577, {"Demon Hunter", "Havoc", "dps"}},
-    {581, {"Demon Hunter", "Vengeance", "tank"}},
-    {1467, {"Evoker", "Devastation", "dps"}},
-    {1468, {"Evoker", "Preservation", "healer"}},
-    {1473, {"Evoker", "Augmentation", "dps"}},
-    {1480, {"Demon Hunter", "Devourer", "dps"}},
-    {1482, {"Mage", "", ""}},
-    {1484, {"Druid", "", ""}},
-    {1485, {"Hunter", "", ""}},
-    {1486, {"Paladin", "", ""}},
-    {1487, {"Priest", "", ""}},
-    {1488, {"Rogue", "", ""}},
-    {1489, {"Shaman", "", ""}},
-    {1490, {"Warlock", "", ""}},
-    {1491, {"Warrior", "", ""}},
-};
+Calling read_calling(const TableLine& line) {
+    return {{line["class"], line["spec"], line["role"]},
+        parse_whole<std::uint32_t>(line["number"]).value_or(0),
+        parse_whole<std::uint32_t>(line["tree"]).value_or(0),
+        line["fights"]};
+}
 
-struct Tree {
-    std::string_view specName;
-    std::string_view role;
-};
+const TableByGame<Calling>& all_callings() {
+    static const TableByGame<Calling> table("specs.tsv", read_calling);
+    return table;
+}
 
-struct TalentTrees {
-    std::string_view className;
-    std::array<Tree, 3> trees;
-};
+// Numbers and trees mean the same in every game that has them.
+template <class Test>
+const ClassSpecRole* find_in_any_game(Test is_it) {
+    for (const auto game : allGames) {
+        for (const auto& calling : all_callings().of(game)) {
+            if (is_it(calling)) return &calling.of;
+        }
+    }
+    return nullptr;
+}
 
-constexpr TalentTrees talentTrees[] = {
-    {"Warrior", {{{"Arms", "dps"}, {"Fury", "dps"}, {"Protection", "tank"}}}},
-    {"Paladin", {{{"Holy", "healer"}, {"Protection", "tank"}, {"Retribution", "dps"}}}},
-    {"Hunter", {{{"Beast Mastery", "dps"}, {"Marksmanship", "dps"}, {"Survival", "dps"}}}},
-    {"Rogue", {{{"Assassination", "dps"}, {"Combat", "dps"}, {"Subtlety", "dps"}}}},
-    {"Priest", {{{"Discipline", "healer"}, {"Holy", "healer"}, {"Shadow", "dps"}}}},
-    {"Shaman", {{{"Elemental", "dps"}, {"Enhancement", "dps"}, {"Restoration", "healer"}}}},
-    {"Mage", {{{"Arcane", "dps"}, {"Fire", "dps"}, {"Frost", "dps"}}}},
-    {"Warlock", {{{"Affliction", "dps"}, {"Demonology", "dps"}, {"Destruction", "dps"}}}},
-    {"Druid", {{{"Balance", "dps"}, {"Feral", "dps"}, {"Restoration", "healer"}}}},
-    {"Death Knight", {{{"Blood", "tank"}, {"Frost", "dps"}, {"Unholy", "dps"}}}},
-};
+// Warcraft Logs writes "BeastMastery".
+bool is_called(std::string_view name, std::string_view written) {
+    return name == written || (contains(name, " ") && replace_all(name, " ", "") == written);
+}
+
+// The row of the specialization, or else that of the class.
+const Calling* find_calling(std::optional<Game> game, std::string_view className, std::string_view specName) {
+    const Calling* ofClass = nullptr;
+    // The games that no table knows lie between those that it knows. Mists has all their classes.
+    for (const auto& calling : all_callings().of(game.value_or(Game::mists))) {
+        if (!is_called(calling.of.className, className)) continue;
+        if (calling.of.specName.empty())
+            ofClass = &calling;
+        else if (is_called(calling.of.specName, specName))
+            return &calling;
+    }
+    return ofClass;
+}
 
 struct ClassSpell {
     std::uint32_t id;
@@ -161,22 +131,35 @@ std::vector<ClassSpecRole> callings_of(std::optional<Game> game, std::string_vie
 }
 
 bool is_only_one_for_role(const ClassSpecRole& spec) {
-    return std::ranges::count_if(specs, [&](const NumberedSpec& other) {
+    const auto is_alike = [&](const Calling& other) {
         return other.of.className == spec.className && other.of.role == spec.role;
-    }) <= 1;
+    };
+    return std::ranges::count_if(all_callings().of(Game::retail), is_alike) <= 1;  // it has the most
 }
 
 const ClassSpecRole* find_spec(std::uint32_t number) {
-    const auto spec = std::ranges::find(specs, number, &NumberedSpec::number);
-    return spec == std::end(specs) ? nullptr : &spec->of;
+    if (number == 0) return nullptr;
+    return find_in_any_game([&](const Calling& calling) { return calling.number == number; });
 }
 
 ClassSpecRole spec_of_points(std::string_view className, const TalentPoints& points) {
     const auto most = std::ranges::max_element(points);
-    const auto known = std::ranges::find(talentTrees, className, &TalentTrees::className);
-    if (*most == 0 || known == std::end(talentTrees)) return {className, "", ""};
-    const auto& tree = known->trees[most - points.begin()];
-    return {className, tree.specName, tree.role};
+    const auto tree = static_cast<std::uint32_t>(most - points.begin()) + 1;
+    const auto* spec = *most == 0 ? nullptr : find_in_any_game([&](const Calling& calling) {
+        return calling.tree == tree && calling.of.className == className;
+    });
+    return spec ? *spec : ClassSpecRole{className, "", ""};
+}
+
+std::string_view way_of_fighting(
+    std::optional<Game> game, std::string_view className, std::string_view specName) {
+    const auto* calling = find_calling(game, className, specName);
+    return calling ? calling->fights : "";
+}
+
+bool is_healer(std::optional<Game> game, std::string_view className, std::string_view specName) {
+    const auto* calling = find_calling(game, className, specName);
+    return calling && calling->of.role == "healer";
 }
 
 }  // namespace tallowick

@@ -42,4 +42,10 @@ using TalentPoints = std::array<std::uint32_t, 3>;
 // Where a class has most of its points; without a spec where there are none.
 ClassSpecRole spec_of_points(std::string_view className, const TalentPoints& points);
 
+// How somebody deals damage: "caster", "ranged" or "melee". Empty where nobody knows it, as of a druid
+// without a specialization. These two also take the names that Warcraft Logs writes.
+std::string_view way_of_fighting(
+    std::optional<Game> game, std::string_view className, std::string_view specName);
+bool is_healer(std::optional<Game> game, std::string_view className, std::string_view specName);
+
 }  // namespace tallowick

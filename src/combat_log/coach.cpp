@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "classes.h"
 #include "rounding.h"
 
 namespace tallowick {
@@ -126,25 +127,24 @@ void warn_of_crushing_blows(
     if (!potion.empty()) tip.marketQuery = potion;
 }
 
-bool is_caster(const PlayerSummary& player) {
-    return player.className == "Warlock" || player.className == "Priest" || player.className == "Mage" ||
-           player.specName == "Elemental" || player.specName == "Balance" || player.specName == "Devourer";
+std::string_view way_of_fighting(std::optional<Game> game, const PlayerSummary& player) {
+    return way_of_fighting(game, player.className, player.specName);
 }
 
 // Empty for those of whom the log does not tell whether they cast or strike.
-std::string_view elixir_for(const PlayerSummary& player) {
-    if (is_caster(player)) return "Greater Arcane Elixir";
-    const bool isEither = player.className == "Shaman" || player.className == "Druid";
-    return isEither && player.specName == player.className ? "" : "Elixir of the Mongoose";
+std::string_view elixir_for(std::optional<Game> game, const PlayerSummary& player) {
+    const auto way = way_of_fighting(game, player);
+    if (way == "caster") return "Greater Arcane Elixir";
+    return way.empty() ? "" : "Elixir of the Mongoose";
 }
 
-void suggest_consumables(
-    std::vector<CoachTip>& tips, const std::vector<PlayerSummary>& players, bool atLevel60, bool haveFlasks) {
+void suggest_consumables(std::vector<CoachTip>& tips, const std::vector<PlayerSummary>& players,
+    std::optional<Game> game, bool atLevel60, bool haveFlasks) {
     int made = 0;
     for (const auto& player : players) {
         if (player.role != "dps" || !player.consumables.empty()) continue;
         if (made++ == mostConsumableTips) return;
-        const auto elixir = atLevel60 ? elixir_for(player) : "";
+        const auto elixir = atLevel60 ? elixir_for(game, player) : "";
         auto& tip = tips.emplace_back(CoachTip{
             .severity = "medium",
             .category = "Consumables",
@@ -161,8 +161,9 @@ void suggest_consumables(
     }
 }
 
-bool fights_from_afar(const PlayerSummary& player) {
-    return is_caster(player) || player.className == "Hunter" || player.className == "Evoker";
+bool fights_from_afar(std::optional<Game> game, const PlayerSummary& player) {
+    const auto way = way_of_fighting(game, player);
+    return way == "caster" || way == "ranged";
 }
 
 bool deals_damage_to_the_end(const PlayerSummary& player) {
@@ -177,12 +178,13 @@ bool is_active(const PlayerSummary& player, std::size_t second) {
 // Whose pauses tell whether the boss was out of this player's reach: all who fight from afar as he does, or
 // all who do not. Where he is the only one, all damage dealers.
 std::vector<const PlayerSummary*> peers_of(
-    const PlayerSummary& player, const std::vector<PlayerSummary>& players) {
+    const PlayerSummary& player, const std::vector<PlayerSummary>& players, std::optional<Game> game) {
+    const bool fromAfar = fights_from_afar(game, player);
     std::vector<const PlayerSummary*> all, alike;
     for (const auto& other : players) {
         if (!deals_damage_to_the_end(other)) continue;
         all.push_back(&other);
-        if (fights_from_afar(other) == fights_from_afar(player)) alike.push_back(&other);
+        if (fights_from_afar(game, other) == fromAfar) alike.push_back(&other);
     }
     return alike.size() > 1 ? alike : all;
 }
@@ -218,9 +220,9 @@ std::uint64_t count_waits(
 
 // In percent of the time in which there was something to do. Some bosses fly off or hide, and then nearly all
 // have to wait.
-double activity_of(
-    const PlayerSummary& player, const std::vector<PlayerSummary>& players, std::uint64_t durationMs) {
-    const auto peers = peers_of(player, players);
+double activity_of(const PlayerSummary& player, const std::vector<PlayerSummary>& players,
+    std::optional<Game> game, std::uint64_t durationMs) {
+    const auto peers = peers_of(player, players, game);
     const auto waited = peers.size() > 1 ? count_waits(player, peers, durationMs) : 0;
     if (waited == 0) return player.activePct;
     const auto busyMs = durationMs - 1'000 * (player.conduct.firstSecond + waited);
@@ -228,7 +230,8 @@ double activity_of(
 }
 
 void suggest_throughput(std::vector<CoachTip>& tips, const PlayerSummary& player,
-    const std::vector<PlayerSummary>& players, std::uint64_t durationMs, bool atLevel60) {
+    const std::vector<PlayerSummary>& players, std::optional<Game> game, std::uint64_t durationMs,
+    bool atLevel60) {
     if (!deals_damage_to_the_end(player)) return;
     const std::string name(player.name);
     const auto attacks = count_attacks(player);
@@ -251,7 +254,7 @@ void suggest_throughput(std::vector<CoachTip>& tips, const PlayerSummary& player
         });
     }
     if (player.activePct >= leastActivity) return;
-    const auto activity = activity_of(player, players, durationMs);
+    const auto activity = activity_of(player, players, game, durationMs);
     if (activity < leastActivity) {
         tips.push_back({
             .severity = "medium",
@@ -260,7 +263,7 @@ void suggest_throughput(std::vector<CoachTip>& tips, const PlayerSummary& player
             .title = name + " had " + in_decimals(activity, 0) +
                      "% active combat casting/attacking uptime (" + in_decimals(player.cpm, 1) + " CPM)",
             .detail =
-                fights_from_afar(player)
+                fights_from_afar(game, player)
                     ? "Minimize movement downtime using instant-cast GCDs while repositioning and "
                       "chain-queue spells (ABC: Always Be Casting)."
                     : "Stay close to the target when it moves, and use each ability as soon as it is ready.",
@@ -296,9 +299,11 @@ std::vector<CoachTip> build_coach_tips(
     std::vector<CoachTip> tips;
     warn_of_deaths(tips, fight, atLevel60);
     for (const auto& player : players) warn_of_crushing_blows(tips, player, tankPotion);
-    if (isBoss && durationMs >= shortestFightMs) suggest_consumables(tips, players, atLevel60, haveFlasks);
+    if (isBoss && durationMs >= shortestFightMs)
+        suggest_consumables(tips, players, game, atLevel60, haveFlasks);
     if (durationMs >= 30'000) {
-        for (const auto& player : players) suggest_throughput(tips, player, players, durationMs, atLevel60);
+        for (const auto& player : players)
+            suggest_throughput(tips, player, players, game, durationMs, atLevel60);
     }
     const bool wasReset = !fight.summary.kill && durationMs < shortestFightMs;
     const bool isOver = !fight.summary.unfinished.value_or(false);

@@ -59,7 +59,8 @@ EventName::EventName(std::string_view text, std::uint32_t)
       swing(text.starts_with("SWING_")),
       has_spell(text.starts_with("SPELL_") || text.starts_with("RANGE_")),
       combat(text.ends_with("_DAMAGE") || text.ends_with("_MISSED")),
-      goesOn(text.starts_with("SPELL_PERIODIC_") || text == "DAMAGE_SHIELD") {}
+      goesOn(text.starts_with("SPELL_PERIODIC_") || text == "DAMAGE_SHIELD"),
+      isThorns(text == "DAMAGE_SHIELD") {}
 
 Spell::Spell(std::string_view text, std::uint32_t number, std::optional<Game> game)
     : text(text), number(number) {

@@ -45,6 +45,7 @@ struct EventName {
     bool has_spell;  // names the spell behind the units
     bool combat;     // a blow or a miss, which opens fights and keeps them going
     bool goesOn;     // by itself, once it was cast: ticks and thorns
+    bool isThorns;   // hurts whoever strikes; mostly another player has cast it
 };
 
 // A spell as events name it: id and name.

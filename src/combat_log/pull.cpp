@@ -115,7 +115,7 @@ void note_deed(PlayerTotals& player, std::int64_t offset, const Spell& spell, bo
 // own.
 void note_work(PlayerTotals& player, const UnitEvent& event, const Spell& spell) {
     if (!event.by_pet() && !event.name.goesOn) return note_deed(player, event.offset, spell);
-    if (!event.by_pet()) note_sign(player, spell);
+    if (!event.by_pet() && !event.name.isThorns) note_sign(player, spell);
     if (event.offset - player.lastDeed.value_or(0) <= usualGapMs)
         note_active(player, event.offset, event.offset);
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "classes.h"
 #include "consumables.h"
 #include "fill.h"
 #include "raid_gear.h"
@@ -37,12 +38,9 @@ constexpr WeakEnchant weakEnchants[] = {
         "Spellblasting or +30 Spell Power)"},
 };
 
-bool is_caster(const WclReportPlayer& player) {
-    constexpr std::string_view casters[] = {"Mage", "Priest", "Shaman", "Warlock", "Paladin", "Druid"};
-    constexpr std::string_view fighters[] = {
-        "Retribution", "Protection", "Justicar", "Enhancement", "Feral", "Guardian", "Warden"};
-    return std::ranges::find(casters, player.className) != std::end(casters) &&
-           std::ranges::find(fighters, player.spec.value_or("")) == std::end(fighters);
+bool is_caster(const Raider& raider) {
+    const auto& [player, game] = raider;
+    return way_of_fighting(game, player.className, player.spec.value_or("")) == "caster";
 }
 
 // There are two rings.
@@ -82,7 +80,7 @@ void note_consumables(AnalysedPull& pull, const Raider& raider) {
     if (!pull.top->hasWeaponOil || has_temporary_enchant(pull.combatant->gear)) return;
     const auto oil = weapon_oil_for(raider.game, pull.fight.heals);
     if (oil.empty()) return;
-    if (!pull.fight.heals && !is_caster(raider.player)) return note_missing(pull, "Weapon Stone / Oil", "");
+    if (!pull.fight.heals && !is_caster(raider)) return note_missing(pull, "Weapon Stone / Oil", "");
     const std::string_view kind = "Wizard Oil";  // has several ranks
     note_missing(pull, std::string(contains(oil, kind) ? kind : oil), oil);
 }

@@ -98,7 +98,7 @@ TEST(Coach, SuggestsElixirsInBossFights) {
     std::vector<PlayerSummary> players;
     for (const auto name : {"Anna", "Bert", "Carl", "Dora"})
         players.push_back({.name = name, .className = "Rogue", .role = "dps", .activePct = 100});
-    players[1].specName = "Balance";
+    players[1].className = "Druid", players[1].specName = "Balance";
     const auto tips = tips_for(players, unexplained, 25'000, true);
     ASSERT_EQ(tips.size(), 3u);
     EXPECT_EQ(tips[0].marketQuery, "Elixir of the Mongoose");

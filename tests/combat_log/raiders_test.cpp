@@ -2,14 +2,15 @@
 
 #include <sstream>
 
+#include "classes.h"
 #include "log_samples.h"
 
 // Nights of every class, with the openings that people really play.
 namespace tallowick {
 namespace {
 
-// What somebody does, again and again: d for damage, h for a heal, c for a cast alone and b for a buff of
-// one's own, each with the spell's number.
+// What somebody does, again and again: d for damage, h for a heal, c for a cast alone, b for a buff of one's
+// own and t for the thorns that another one's buff gives him, each with the spell's number.
 struct Raider {
     const char* className;
     const char* spec;
@@ -35,7 +36,13 @@ const Game games[] = {
         "",
         {{"Warrior", "Fury", "dps", "b12970", "d23894 d1680", "0,(17,34,0),()"},
             {"Warrior", "Fury", "tank", "c355", "d23894 c11597", "0,(17,34,0),()", isStruck},
-            {"Warrior", "Protection", "tank", "c2687", "d23925 c11597", "0,(0,10,41),()", isStruck},
+            {"Warrior",
+                "Protection",
+                "tank",
+                "c2687",
+                "d23925 c11597 t9910 t9910 t9910",
+                "0,(0,10,41),()",
+                isStruck},
             {"Warrior", "Arms", "dps", "c25289", "d21553 d1680", "0,(31,20,0),()"},
             {"Paladin", "Holy", "healer", "c20271", "h25292 h19943", "0,(35,11,5),()"},
             {"Paladin", "Retribution", "dps", "h19943", "d20424 d20271", "0,(0,8,43),()"},
@@ -121,6 +128,8 @@ std::string deed(int ms, const std::string& self, const std::string& what, bool 
             return on("SPELL_DAMAGE", ragnaros, ",900,900,-1,1,0,0,0,nil,nil,nil");
         case 'h':
             return on("SPELL_HEAL", self, ",900,900,0,0,nil");
+        case 't':
+            return on("DAMAGE_SHIELD", ragnaros, ",18,18,-1,8,0,0,0,nil,nil,nil");
         case 'b':
             return on("SPELL_AURA_APPLIED", self, ",BUFF");
         default:
@@ -163,6 +172,29 @@ TEST(Raiders, AreWhatMostOfTheirNightSays) {
                 EXPECT_EQ(player.role, raider.role) << raider.className << " " << raider.deeds;
             }
         }
+    }
+}
+
+TEST(Raiders, FightInTheWayOfTheirGame) {
+    using tallowick::Game;
+    struct {
+        std::optional<Game> game;
+        std::string_view className, specName, way;
+        bool heals = false;
+    } cases[] = {
+        {Game::retail, "Hunter", "Survival", "melee"},
+        {Game::era, "Hunter", "Survival", "ranged"},
+        {Game::retail, "Evoker", "Devastation", "caster"},
+        {Game::mists, "Priest", "Discipline", "caster", true},
+        {Game::era, "Priest", "Priest", "caster"},
+        {Game::era, "Druid", "Druid", ""},  // who knows
+        {Game::era, "Shaman", "Enhancement", "melee"},
+        {Game::mists, "DeathKnight", "Blood", "melee"},  // as Warcraft Logs writes it
+        {std::nullopt, "Mage", "Fire", "caster"},
+    };
+    for (const auto& [game, className, specName, way, heals] : cases) {
+        EXPECT_EQ(way_of_fighting(game, className, specName), way) << className << specName;
+        EXPECT_EQ(is_healer(game, className, specName), heals) << className << specName;
     }
 }
 

@@ -1,5 +1,6 @@
 import consumablesTable from "../../../../data/game/consumables.tsv?raw";
 import kitTable from "../../../../data/game/raid-kit.tsv?raw";
+import specsTable from "../../../../data/game/specs.tsv?raw";
 import { tableByGame } from "../../bridge/game-table";
 import { type ByGame, gameOf } from "../../bridge/flavors";
 import type { PlayerSummary } from "../../bridge/records";
@@ -80,13 +81,17 @@ export function kitItem(flavor: string, name: string, spellId?: number): KitItem
   return { itemId, takes, isMissed };
 }
 
-const casters = ["Evoker", "Mage", "Priest", "Warlock"];
-const castingSpecs = ["Balance", "Devourer", "Elemental"];
+const callings = tableByGame(specsTable, (cell) => ({
+  className: cell("class"),
+  specName: cell("spec"),
+  fights: cell("fights"),
+}));
 
 /** Whose things a raider brings. Nobody knows it of a shaman or a druid without a specialization. */
-export function kitRole({ role, className, specName }: PlayerSummary): string {
+export function kitRole({ role, className, specName }: PlayerSummary, flavor: string): string {
   if (role === "tank" || role === "healer") return role;
-  if (className === "Hunter") return "ranged";
-  if (casters.includes(className) || castingSpecs.includes(specName)) return "caster";
-  return (className === "Shaman" || className === "Druid") && specName === className ? "" : "melee";
+  const ofClass = callings(flavor).filter((calling) => calling.className === className);
+  const calling =
+    ofClass.find((one) => one.specName === specName) ?? ofClass.find((one) => one.specName === "");
+  return calling?.fights ?? "";
 }

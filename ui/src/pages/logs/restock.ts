@@ -65,7 +65,7 @@ export function restockOf(
     const used = new Set(player.consumables.map((name) => name.trim()));
     return {
       callings: [player.className, player.specName],
-      role: kitRole(player),
+      role: kitRole(player, flavor),
       used,
       taken: new Set([...used].flatMap((name) => items.get(name)?.takes ?? [])),
     };
