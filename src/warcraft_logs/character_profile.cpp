@@ -6,6 +6,7 @@
 #include <set>
 
 #include "app_config.h"
+#include "classes.h"
 #include "failure.h"
 #include "fill.h"
 #include "profile_answers.h"
@@ -31,37 +32,39 @@ constexpr std::string_view characterFields =
     "{ id name classID level hidden server { name slug region { slug compactName } } "
     "recentReports(limit: 10) { data { code title startTime endTime zone { id name } } } }";
 
-// By its id, or else by region, server and name.
-using Lookup = WclCharacterLink;
+struct Lookup {
+    WclCharacterLink character;
+    std::optional<std::uint64_t> linkedId;  // by which the character may be known
+};
 
 Lookup choose_lookup(const AppConfig& config, const WowClient& client, const WantedCharacter& wanted) {
     const auto& [characterId, text, realm, region, zoneId] = wanted;
     const auto link = parse_wcl_character_link(text.value_or(""));
-    if (link && link->id) return *link;
-    if (characterId) return {.id = characterId, .site = link ? link->site : std::nullopt};
-    if (link) return *link;
+    if (link) return {*link, link->id ? std::nullopt : characterId};
 
     const auto name = filled(text);
+    if (!name && characterId) return {{.id = characterId}, std::nullopt};
     if (!name) throw Failure("Select a character or paste your Warcraft Logs character/report URL.");
     const auto slug = wcl_slug(realm.value_or(""));
     const auto* known = find_linked(
         config.wclLinkedCharacters, client.flavor, *name, realm.value_or(""), filled(region).value_or(""));
-    if (known) return {.id = known->id};
-    return {.region = ascii_lower(filled(region).value_or(region_of(config, client))),
-        .server = slug.empty() ? "pvp" : slug,
-        .name = *name};
+    return {{.region = ascii_lower(filled(region).value_or(region_of(config, client))),
+                .server = slug.empty() ? "pvp" : slug,
+                .name = *name},
+        known && !characterId ? known->id : characterId};
 }
 
-std::string ask_for_character(const WclConnection& connection, const Lookup& lookup) {
-    if (lookup.id)
-        return wcl_graphql_request(connection,
-            fill("query($id: Int!) { characterData { character(id: $id) {} } }", characterFields),
-            {{"id", {*lookup.id}}});
-    return wcl_graphql_request(connection,
-        fill("query($name: String!, $server: String!, $region: String!) { characterData { "
-             "character(name: $name, serverSlug: $server, serverRegion: $region) {} } }",
-            characterFields),
-        {{"name", {lookup.name}}, {"server", {lookup.server}}, {"region", {lookup.region}}});
+std::optional<Character> ask_for_character(const WclConnection& connection, const WclCharacterLink& whom) {
+    const auto ask = [&](std::string_view parameters, std::string_view by, const JsonValue::Object& values) {
+        const auto question =
+            fill("query({}) { characterData { character({}) {} } }", parameters, by, characterFields);
+        const auto data = read_loosely<Data>(wcl_graphql_request(connection, question, values)).characterData;
+        return data && data->character ? std::optional<Character>(*data->character) : std::nullopt;
+    };
+    if (whom.id) return ask("$id: Int!", "id: $id", {{"id", {*whom.id}}});
+    return ask("$name: String!, $server: String!, $region: String!",
+        "name: $name, serverSlug: $server, serverRegion: $region",
+        {{"name", {whom.name}}, {"server", {whom.server}}, {"region", {whom.region}}});
 }
 
 std::string words_for_nobody(Flavor flavor) {
@@ -76,10 +79,18 @@ std::string words_for_nobody(Flavor flavor) {
         site.substr(site.find("//") + 2));
 }
 
-Character fetch_character(const WclConnection& connection, const Lookup& lookup, Flavor flavor) {
-    const auto data = read_loosely<Data>(ask_for_character(connection, lookup)).characterData;
-    if (!data || !data->character) throw Failure(words_for_nobody(flavor));
-    return *data->character;
+// Links that were made long ago may name the wrong game, whose site has somebody else under the number.
+Character fetch_character(
+    AppStore& store, const WclConnection& connection, const Lookup& lookup, Flavor flavor) {
+    const auto& [character, linkedId] = lookup;
+    if (linkedId) {
+        const auto linked = ask_for_character(connection, {.id = linkedId});
+        if (linked && is_same_character(linked->name.value_or(""), character.name)) return *linked;
+        forget_character(store, *linkedId, flavor);
+    }
+    const auto found = ask_for_character(connection, character);
+    if (!found) throw Failure(words_for_nobody(flavor));
+    return *found;
 }
 
 std::string class_name(std::uint32_t id) {
@@ -238,23 +249,10 @@ profile_answers::ZoneRankings fetch_zone_rankings(
                      : profile_answers::ZoneRankings{};
 }
 
-bool is_healer(const std::string& className, const profile_answers::ZoneRankings& zone) {
-    constexpr std::pair<std::string_view, std::string_view> healers[] = {{"Druid", "Restoration"},
-        {"Evoker", "Preservation"},
-        {"Monk", "Mistweaver"},
-        {"Paladin", "Holy"},
-        {"Priest", "Discipline"},
-        {"Priest", "Holy"},
-        {"Shaman", "Restoration"}};
-    if (zone.allStars.empty()) return false;
-    const auto spec = zone.allStars.front().spec.value_or("");
-    return std::ranges::find(healers, std::pair<std::string_view, std::string_view>(className, spec)) !=
-           std::end(healers);
-}
-
-void add_rankings(WclCharacterProfile& profile, const WclConnection& connection) {
+void add_rankings(WclCharacterProfile& profile, const WclConnection& connection, Game game) {
     auto zone = fetch_zone_rankings(profile, connection, "dps");
-    profile.heals = is_healer(profile.className, zone);
+    profile.heals =
+        !zone.allStars.empty() && is_healer(game, profile.className, zone.allStars.front().spec.value_or(""));
     if (profile.heals) zone = fetch_zone_rankings(profile, connection, "hps");
     profile.bestAvg = zone.bestPerformanceAverage;
     profile.medianAvg = zone.medianPerformanceAverage;
@@ -291,18 +289,19 @@ void add_rankings(WclCharacterProfile& profile, const WclConnection& connection)
 WclCharacterProfile fetch_wcl_character_profile(AppStore& store, HttpClient& http, WclSession& session,
     const WowClient& client, const WantedCharacter& wanted) {
     const auto credentials = sign_in_to_wcl(store, http, session);
-    const auto flavor = client.flavor;
     const auto lookup = choose_lookup(store.read_config(), client, wanted);
-    const WclConnection connection{http, session, credentials, wcl_api_endpoint(flavor, lookup.site)};
+    const auto& site = lookup.character.site;
+    const auto flavor = wcl_flavor(client.flavor, site);
+    const WclConnection connection{http, session, credentials, wcl_api_endpoint(client.flavor, site)};
 
     auto zones = std::async(std::launch::async,
         [&] { return flavor == Flavor::forever ? forever_zones(connection) : newest_zones(connection); });
-    auto profile =
-        describe_character(fetch_character(connection, lookup, flavor), wcl_site_base(flavor, lookup.site));
+    auto profile = describe_character(
+        fetch_character(store, connection, lookup, flavor), wcl_site_base(client.flavor, site));
     profile.availableZones = zones.get();
     profile.zoneId = wanted.zoneId ? *wanted.zoneId : choose_zone(profile);
     profile.zoneName = zone_name(profile);
-    add_rankings(profile, connection);
+    add_rankings(profile, connection, wcl_game(flavor));
 
     const WclLinkedCharacter linked{.id = profile.id,
         .name = profile.name,

@@ -92,7 +92,7 @@ std::vector<WtfCharacter> scan_wtf_characters(
     }
     for (const auto& link : linked) {
         const bool hasRealms = client.flavor != Flavor::forever;
-        if (link.flavor != client.flavor || !may_be_same_region(region, link.region)) continue;
+        if (!have_same_site(link.flavor, client.flavor) || !may_be_same_region(region, link.region)) continue;
         if (is_known({"", hasRealms ? link.serverName : "", link.name})) continue;
         characters.push_back({link.name, link.serverName, upper(link.className), 0, onlyLinked, link.id});
     }

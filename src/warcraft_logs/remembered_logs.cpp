@@ -5,24 +5,42 @@
 #include "app_config.h"
 #include "failure.h"
 #include "text.h"
+#include "wcl_api.h"
 #include "wcl_names.h"
 
 namespace tallowick {
+namespace {
+
+auto is_number(std::uint64_t id, Flavor flavor) {
+    return
+        [=](const WclLinkedCharacter& link) { return link.id == id && have_same_site(link.flavor, flavor); };
+}
+
+void change_quietly(AppStore& store, const std::function<void(AppConfig&)>& change) {
+    try {
+        store.update_config(change);
+    } catch (const Failure&) {
+    }
+}
+
+}  // namespace
+
+bool have_same_site(Flavor one, Flavor other) { return wcl_flavor(one) == wcl_flavor(other); }
 
 const WclLinkedCharacter* find_linked(const std::vector<WclLinkedCharacter>& linked, Flavor flavor,
     std::string_view name, std::string_view realm, std::string_view region) {
     const auto fits = [&](const WclLinkedCharacter& link) {
-        const bool hasNoRealm = flavor == Flavor::forever && link.flavor == flavor;
-        const bool isAtHome =
-            hasNoRealm || may_be_same_realm(realm, link.serverName) || wcl_slug(realm) == link.serverSlug;
-        return is_same_character(link.name, name) && isAtHome && may_be_same_region(region, link.region);
+        const bool isAtHome = flavor == Flavor::forever || may_be_same_realm(realm, link.serverName) ||
+                              wcl_slug(realm) == link.serverSlug;
+        return have_same_site(link.flavor, flavor) && is_same_character(link.name, name) && isAtHome &&
+               may_be_same_region(region, link.region);
     };
     const auto found = std::ranges::find_if(linked, fits);
     return found == linked.end() ? nullptr : &*found;
 }
 
 void remember_character(std::vector<WclLinkedCharacter>& linked, const WclLinkedCharacter& character) {
-    auto known = std::ranges::find(linked, character.id, &WclLinkedCharacter::id);
+    auto known = std::ranges::find_if(linked, is_number(character.id, character.flavor));
     if (known == linked.end()) known = linked.emplace(known);
     *known = character;
 }
@@ -37,14 +55,15 @@ void remember_report(std::vector<WclSavedReport>& reports, const WclSavedReport&
 
 void remember_logs(AppStore& store, const std::vector<WclLinkedCharacter>& characters,
     const std::optional<WclSavedReport>& report) {
-    try {
-        store.update_config([&](AppConfig& config) {
-            for (const auto& character : characters)
-                remember_character(config.wclLinkedCharacters, character);
-            if (report) remember_report(config.wclRecentReports, *report);
-        });
-    } catch (const Failure&) {
-    }
+    change_quietly(store, [&](AppConfig& config) {
+        for (const auto& character : characters) remember_character(config.wclLinkedCharacters, character);
+        if (report) remember_report(config.wclRecentReports, *report);
+    });
+}
+
+void forget_character(AppStore& store, std::uint64_t id, Flavor flavor) {
+    change_quietly(
+        store, [&](AppConfig& config) { std::erase_if(config.wclLinkedCharacters, is_number(id, flavor)); });
 }
 
 }  // namespace tallowick

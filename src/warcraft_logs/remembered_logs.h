@@ -9,10 +9,13 @@
 
 namespace tallowick {
 
-// The linked character that the player means. What is not known, such as a realm, excludes nobody, and WoW
-// Forever has no realms.
+// The linked character that the player means in this game. What is not known, such as a realm, excludes
+// nobody, and WoW Forever has no realms.
 const WclLinkedCharacter* find_linked(const std::vector<WclLinkedCharacter>& linked, Flavor flavor,
     std::string_view name, std::string_view realm, std::string_view region);
+
+// Whether both games have one site, so that a number means the same character there.
+bool have_same_site(Flavor one, Flavor other);
 
 // Takes the place of the same character, or the last one.
 void remember_character(std::vector<WclLinkedCharacter>& linked, const WclLinkedCharacter& character);
@@ -23,5 +26,8 @@ void remember_report(std::vector<WclSavedReport>& reports, const WclSavedReport&
 // Does both in the settings. What was found out stays worth showing where that fails.
 void remember_logs(AppStore& store, const std::vector<WclLinkedCharacter>& characters,
     const std::optional<WclSavedReport>& report = std::nullopt);
+
+// Forgets the link to a character that the game's site does not know by its name.
+void forget_character(AppStore& store, std::uint64_t id, Flavor flavor);
 
 }  // namespace tallowick

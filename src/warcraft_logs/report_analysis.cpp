@@ -145,7 +145,7 @@ WclReportAnalysis analyze_wcl_report(AppStore& store, HttpClient& http, WclSessi
         return wcl_lasting_answer(connection, std::string(reportQuery), {{"code", {input.code}}}, is_over);
     });
     const auto characters = discover_wtf_characters(store, client);
-    const auto report = read_raid_report(answer.get(), client.flavor, characters);
+    const auto report = read_raid_report(answer.get(), wcl_flavor(client.flavor, input.site), characters);
     const Subject subject{connection,
         input.code,
         report,

@@ -48,15 +48,15 @@ constexpr std::uint64_t answersLastSecs = 30 * 60, partsLastSecs = 5 * 60;
 struct Site {
     std::string_view keyword;
     std::string_view api;  // the site whose API serves it
-    Game game;
+    Flavor flavor;
 };
 constexpr Site sites[] = {
-    {"www", "www", Game::retail},
-    {"classic", "classic", Game::mists},
-    {"vanilla", "vanilla", Game::era},
-    {"fresh", "fresh", Game::anniversary},
-    {"sod", "vanilla", Game::era},
-    {"forever", "fresh", Game::forever},
+    {"www", "www", Flavor::retail},
+    {"classic", "classic", Flavor::classic},
+    {"vanilla", "vanilla", Flavor::classic_era},
+    {"fresh", "fresh", Flavor::classic_anniversary},
+    {"sod", "vanilla", Flavor::classic_era},
+    {"forever", "fresh", Flavor::forever},
 };
 
 const Site& find_site(std::string_view keyword) {
@@ -172,8 +172,12 @@ std::string wcl_site_base(Flavor flavor, const std::optional<std::string>& site)
     return address_of(choose_site(flavor, site).keyword);
 }
 
+Flavor wcl_flavor(Flavor flavor, const std::optional<std::string>& site) {
+    return choose_site(flavor, site).flavor;
+}
+
 Game wcl_game(Flavor flavor, const std::optional<std::string>& site) {
-    return choose_site(flavor, site).game;
+    return *traits_of(wcl_flavor(flavor, site)).game;
 }
 
 std::string fetch_wcl_access_token(
@@ -203,9 +207,9 @@ std::string fetch_wcl_access_token(
     const auto answer = read_answer<Perhaps<WclToken>>(wording, response).value_or(WclToken{});
     if (!response.ok()) {
         const auto error = answer.error.value_or("Invalid client credentials");
-        throw Failure("Warcraft Logs rejected your API credentials (" +
-                      answer.error_description.value_or(error) +
-                      "). Make sure Public Client was left unchecked.");
+        throw WclRejection("Warcraft Logs rejected your API credentials (" +
+                           answer.error_description.value_or(error) +
+                           "). Make sure Public Client was left unchecked.");
     }
     if (!answer.access_token) throw Failure("Warcraft Logs OAuth response did not include an access_token.");
 

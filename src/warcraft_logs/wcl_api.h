@@ -19,10 +19,18 @@ namespace tallowick {
 std::string wcl_domain();
 std::string wcl_api_endpoint(Flavor flavor, const std::optional<std::string>& site = {});
 std::string wcl_site_base(Flavor flavor, const std::optional<std::string>& site = {});
-Game wcl_game(Flavor flavor, const std::optional<std::string>& site = {});  // whose raids it ranks
+
+// The game whose raids and characters the site knows. Each site numbers its own.
+Flavor wcl_flavor(Flavor flavor, const std::optional<std::string>& site = {});
+Game wcl_game(Flavor flavor, const std::optional<std::string>& site = {});
 
 // The hour's points are spent: until they return, the site refuses everything.
 struct WclPointsSpent : Failure {
+    using Failure::Failure;
+};
+
+// The site does not take the player's credentials. Other failures may pass.
+struct WclRejection : Failure {
     using Failure::Failure;
 };
 

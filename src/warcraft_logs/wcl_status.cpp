@@ -53,6 +53,9 @@ WclAuthStatus fetch_wcl_rate_limit(HttpClient& http, WclSession& session,
             status.pointsSpentThisHour = hour->points;
             status.pointsResetInSec = static_cast<std::uint32_t>(hour->end - now);
         }
+    } catch (const WclRejection& rejection) {
+        status.error = rejection.what();
+        status.rejected = true;
     } catch (const Failure& failure) {
         status.error = failure.what();
     }

@@ -19,6 +19,7 @@ struct WclAuthStatus {
     std::optional<double> pointsSpentThisHour;
     std::optional<std::uint32_t> pointsResetInSec;
     std::optional<std::string> error;
+    std::optional<bool> rejected;  // the credentials are wrong, and trying again does not help
 };
 
 constexpr auto describe(Type<WclAuthStatus>) {
@@ -29,7 +30,8 @@ constexpr auto describe(Type<WclAuthStatus>) {
         field<&WclAuthStatus::limitPerHour>,
         field<&WclAuthStatus::pointsSpentThisHour>,
         field<&WclAuthStatus::pointsResetInSec>,
-        field<&WclAuthStatus::error>);
+        field<&WclAuthStatus::error>,
+        field<&WclAuthStatus::rejected>(left_out));
 }
 
 // "a1b2…e5f6", or dots where that would show most of it.

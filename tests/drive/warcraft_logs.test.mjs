@@ -44,9 +44,12 @@ test("connecting with good, wrong and half credentials", async () => {
     rejected.error,
     "Warcraft Logs rejected your API credentials (Client authentication failed). Make sure Public Client was left unchecked.",
   );
+  assert.ok(rejected.rejected);
 
   program.outside.misbehave({ service: "warcraft_logs", path: "/oauth", status: 503 });
-  assert.match((await connect(program)).error, /OAuth server: HTTP 503 Service Unavailable$/);
+  const busy = await connect(program);
+  assert.match(busy.error, /OAuth server: HTTP 503 Service Unavailable$/);
+  assert.ok(!busy.rejected);
   program.outside.forgive();
 
   const connected = await connect(program, " right secret ");
@@ -130,6 +133,40 @@ test("a character's scorecard links the character", async () => {
   });
   assert.equal(report.selectedPlayer.name, "Zarek Duskwood");
   assert.equal((await load({ client: forever, name: "Zarek Duskwood" })).id, 8001);
+  await program.end();
+});
+
+test("namesakes in two games are two characters, also where an older link names the wrong game", async () => {
+  const program = await startProgram();
+  const clients = ["classic", "classic_era"].map((flavor) => clientOf(program, flavor, "Sylvanas/Maerwyn"));
+  await connect(program);
+  const load = async (client, name = "Maerwyn") =>
+    (await program.call("fetch_wcl_character_profile", { client, name, realm: "Sylvanas", region: "EU" })).id;
+  const links = async () =>
+    (await program.call("get_config")).wclLinkedCharacters.map(({ id, name, flavor }) => [id, name, flavor]);
+  for (let times = 0; times < 2; times++)
+    assert.deepEqual([await load(clients[0]), await load(clients[1])], [7001, 7002]);
+  await load(clients[1], "Zarek"); // 7001, as Maerwyn of the other game
+  assert.deepEqual(await links(), [
+    [7001, "Maerwyn", "classic"],
+    [7002, "Maerwyn", "classic_era"],
+    [7001, "Zarek", "classic_era"],
+  ]);
+  const linked = clients.map((client) => program.call("discover_wtf_characters", { client }));
+  assert.deepEqual(
+    (await Promise.all(linked)).map(([{ name, wclCharacterId }]) => [name, wclCharacterId]),
+    [
+      ["Maerwyn", 7001],
+      ["Maerwyn", 7002],
+    ],
+  );
+
+  const config = await program.call("get_config");
+  const [ofMists] = config.wclLinkedCharacters;
+  config.wclLinkedCharacters = [{ ...ofMists, flavor: "classic_era" }];
+  await program.call("save_config", { config });
+  assert.equal(await load(clients[1]), 7002);
+  assert.deepEqual(await links(), [[7002, "Maerwyn", "classic_era"]]);
   await program.end();
 });
 

@@ -183,6 +183,7 @@ export class RaidReport {
     size = 40,
     power = 1,
     slips,
+    firstCharacter = surnames ? 8001 : 7001,
   }) {
     this.code = code;
     this.title = title;
@@ -195,7 +196,7 @@ export class RaidReport {
       slip: slips ?? player.slip,
       dps: player.dps * power,
       id: at + 1,
-      characterId: (surnames ? 8001 : 7001) + at,
+      characterId: firstCharacter + at,
       name: surnames ? `${player.name} ${player.surname}` : player.name,
     }));
     let clock = 0;

@@ -20,6 +20,7 @@ const reports = Object.fromEntries(
   [
     { code: "EmberVaultNight1", title: "Emberwatch, Thursday" },
     { code: "ForeverVault0001", title: "Emberwatch, Thursday", surnames: true },
+    { code: "MistsVaultNight1", title: "Emberwatch, Friday", site: "classic", firstCharacter: 7000 },
     {
       code: "OnlyWipesTonight",
       title: "Progress",
@@ -97,15 +98,19 @@ function characterOf(report, { characterId, name, className, spec, parse, dps, h
 /** A character that hides all rankings is still found. */
 const shy = { characterId: 7099, name: "Vesna", className: "Mage", spec: "Frost", parse: null, hidden: true };
 
-function findCharacter({ id, name, serverSlug }) {
-  for (const code of ["EmberVaultNight1", "ForeverVault0001"]) {
-    for (const player of [...reports[code].players, shy]) {
-      const isNamed = serverSlug === "sylvanas" && player.name.toLowerCase() === name?.toLowerCase();
-      if (player.characterId === id || isNamed) return characterOf(reports[code], player);
+/** Each site numbers its own characters: the same number is somebody else on another one. */
+const findCharacter =
+  (site) =>
+  ({ id, name, serverSlug }) => {
+    const nights = site === "classic" ? ["MistsVaultNight1"] : ["EmberVaultNight1", "ForeverVault0001"];
+    for (const code of nights) {
+      for (const player of [...reports[code].players, shy]) {
+        const isNamed = serverSlug === "sylvanas" && player.name.toLowerCase() === name?.toLowerCase();
+        if (player.characterId === id || isNamed) return characterOf(reports[code], player);
+      }
     }
-  }
-  return null;
-}
+    return null;
+  };
 
 const older = { id: 1005, name: "Blackfrost Keep", encounters: [{ id: 1201, name: "The Warden" }] };
 const expansions = [
@@ -115,7 +120,7 @@ const expansions = [
 const worldOf = (site, account) => ({
   rateLimitData: { limitPerHour, pointsSpentThisHour: account.spent, pointsResetIn: 1900 },
   reportData: { report: findReport(site) },
-  characterData: { character: findCharacter },
+  characterData: { character: findCharacter(site) },
   worldData: {
     expansions,
     expansion: ({ id }) => expansions.find((expansion) => expansion.id === id) ?? null,

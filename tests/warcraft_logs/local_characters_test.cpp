@@ -47,7 +47,8 @@ TEST_F(LocalCharacters, ComeFromFoldersTheCompanionAndLinks) {
     record(
         R"(["Sylvanas - Alice"] = {["name"] = "Alice", ["realm"] = "Sylvanas", ["class"] = "MAGE", ["level"] = 60},)");
     const std::vector<WclLinkedCharacter> linked = {
-        {11, "Cara", "Kelthuzad", "kelthuzad", "EU", "DeathKnight", Flavor::retail},
+        {11, "Cara", "Kel'Thuzad", "kelthuzad", "EU", "DeathKnight", Flavor::classic_ptr},
+        {17, "Bob", "Sylvanas", "sylvanas", "EU", "Rogue", Flavor::retail},  // a namesake in another game
         {12, "Dora", "Lakeshire", "lakeshire", "EU", "Druid", Flavor::classic},
         {14, "Alice", "Area 52", "area-52", "EU", "Mage", Flavor::classic},
         {15, "Bob", "Sylvanas", "sylvanas", "US", "Rogue", Flavor::classic},  // a namesake in America
@@ -72,9 +73,11 @@ TEST_F(LocalCharacters, OfWowForeverHaveTwoNamesAndNoRealm) {
 }
 
 TEST(RememberedLogs, KeepEachOnceAndTheNewestReports) {
-    std::vector<WclLinkedCharacter> linked = {{.id = 1, .name = "Old"}, {.id = 2}};
-    remember_character(linked, {.id = 1, .name = "New"});
-    remember_character(linked, {.id = 3});
+    std::vector<WclLinkedCharacter> linked = {
+        {.id = 1, .name = "Old", .flavor = Flavor::retail}, {.id = 2, .flavor = Flavor::retail}};
+    remember_character(
+        linked, {.id = 1, .name = "New", .flavor = Flavor::retail_ptr});  // has no site of its own
+    remember_character(linked, {.id = 1, .name = "A namesake's number", .flavor = Flavor::classic});
     EXPECT_EQ(linked.size(), 3u);
     EXPECT_EQ(linked.front().name, "New");
 

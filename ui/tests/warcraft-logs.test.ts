@@ -43,7 +43,11 @@ test("the connection says what is left, and what is wrong", async () => {
   expect([connection.needsSetup.value, connection.pointsLeft.value]).toEqual([false, 2400]);
   expect(scorecard.lookup.value).toMatchObject({ name: "Elodwen", realm: "Sylvanas", characterId: 7001 });
 
-  core.answers.get_wcl_auth_status = () => ({ ...connected, verified: false, error: "Rejected" });
+  core.answers.get_wcl_auth_status = () => ({ ...connected, verified: false, error: "The line is cut." });
+  await connection.checkConnection();
+  expect([connection.needsSetup.value, connection.problem.value]).toEqual([false, "The line is cut."]);
+  const rejected = { ...connected, verified: false, error: "Rejected", rejected: true };
+  core.answers.get_wcl_auth_status = () => rejected;
   await connection.checkConnection();
   expect([connection.needsSetup.value, connection.problem.value]).toEqual([true, "Rejected"]);
 });

@@ -1104,6 +1104,7 @@ export interface WclAuthStatus {
   pointsSpentThisHour: number | null;
   pointsResetInSec: number | null;
   error: string | null;
+  rejected?: boolean | null;
 }
 
 export interface WclBossRanking {

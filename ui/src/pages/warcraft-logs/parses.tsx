@@ -73,15 +73,28 @@ function WarcraftLogs() {
       <div class="stage-content logs-page">
         {isAsking && <p class="logs-note">Connecting to Warcraft Logs...</p>}
         {!isAsking && needsSetup.value && <SetupCard />}
+        {!needsSetup.value && connection.problem.value && <NoConnection />}
         {!needsSetup.value && (view.value === "report" ? <ReportCoach /> : <CharacterScorecard />)}
       </div>
     </>
   );
 }
 
+const NoConnection = () => (
+  <div class="error-banner" role="alert">
+    {connection.problem.value}
+    <div class="wcl-row">
+      <button disabled={connection.status.loading.value} onClick={connection.checkConnection}>
+        Try again
+      </button>
+    </div>
+  </div>
+);
+
 function ConnectionPill() {
-  const { needsSetup, pointsLeft, status } = connection;
+  const { needsSetup, pointsLeft, problem, status } = connection;
   if (needsSetup.value) return <span class="pill warn">Setup Required</span>;
+  if (problem.value) return <span class="pill warn">Not Connected</span>;
   const { source, limitPerHour, pointsSpentThisHour, pointsResetInSec } = status.value!;
   const from = source === "env" ? "WCL_CLIENT_ID env var" : "saved credentials";
   const spent = Math.round(pointsSpentThisHour ?? 0);

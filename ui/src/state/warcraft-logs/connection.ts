@@ -18,7 +18,8 @@ export const mode = signal<"native" | "wcl">("native");
 
 export const status = answer<WclAuthStatus | null>(null);
 export const problem = computed(() => status.value?.error || status.problem.value);
-export const needsSetup = computed(() => !status.value?.configured || Boolean(problem.value));
+/** A dropped connection takes nothing away: the credentials are there, and right as far as anybody knows. */
+export const needsSetup = computed(() => !status.value?.configured || Boolean(status.value.rejected));
 
 export async function checkConnection(): Promise<void> {
   const client = selected.value;
