@@ -54,10 +54,11 @@ struct Units {
     std::size_t base;  // the first field behind them
 };
 
-// The unit whose GUID stands there.
-std::string unit_name(LogFields& fields, std::size_t guid) {
-    const auto name = name_of_unit(fields[guid], fields[guid + 1]).name;
-    return is_player_guid(fields[guid]) ? shown_name(name) : std::string(name);
+// The unit whose GUID stands there. Namesakes are told apart by their realms.
+std::string unit_name(LogFields& fields, std::size_t guid, bool withRealm = false) {
+    const auto [name, realm] = name_of_unit(fields[guid], fields[guid + 1]);
+    if (!is_player_guid(fields[guid])) return std::string(name);
+    return withRealm ? shown_name(name).append("-").append(realm) : shown_name(name);
 }
 
 Units read_units(std::string_view event, LogFields& fields) {
@@ -161,12 +162,13 @@ EventDescription describe_event_row(std::string_view event, LogFields& fields, s
     return {};
 }
 
-// Namesakes are asked for with their realms.
+// The whole name counts: Anakin is not Ana.
 bool names_actor(const FoldedSearch& actor, bool withRealm, std::string_view event, LogFields& fields) {
     const auto units = read_units(event, fields);
-    if (actor.found_in(units.source) || actor.found_in(units.target)) return true;
+    if (actor.is_all_of(units.source) || actor.is_all_of(units.target)) return true;
     const auto block = withRealm ? find_unit_block(fields) : std::nullopt;
-    return block && (actor.found_in(fields[2]) || actor.found_in(fields[block->target + 1]));
+    return block && (actor.is_all_of(unit_name(fields, 1, true)) ||
+                        actor.is_all_of(unit_name(fields, block->target, true)));
 }
 
 std::uint64_t page_size(const EventQuery& query) {

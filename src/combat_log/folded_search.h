@@ -12,6 +12,7 @@ public:
 
     bool is_empty() const { return lower_.empty(); }
     bool found_in(std::string_view text) const;
+    bool is_all_of(std::string_view text) const { return text.size() == lower_.size() && found_in(text); }
 
 private:
     bool stands_at(const char* place) const;

@@ -169,7 +169,7 @@ TEST(Clients, HaveTheirEventsListedAlike) {
 
 TEST(Clients, LetPlayersBeFoundByBothNames) {
     auto lines = lines_of(fight_of(clients[4]));
-    const auto page = query_combat_log_events(lines, {.eventType = "damage", .actor = "arvenna fern"});
+    const auto page = query_combat_log_events(lines, {.eventType = "damage", .actor = "arvenna fernhollow"});
     ASSERT_EQ(page.events.size(), 1u);
     EXPECT_EQ(page.events[0].sourceName, "Arvenna Fernhollow");
 

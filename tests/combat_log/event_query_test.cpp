@@ -89,7 +89,8 @@ TEST(EventQuery, KeepsWhatTheFiltersAskFor) {
         {"", "emberfall", "", {}},  // a realm, not a name
         {"", "Bert-Emberfall", "", {11}},
         {"", "Bert-Stormwatch", "", {}},
-        {"", "ragna", "", {2}},
+        {"", "ragnaros", "", {2}},
+        {"", "Ber", "", {}},  // somebody else
         {"damage", "anna", "miss", {4}},
         {"", "", "FROSTbolt\",0X10", {7}},
         {"", "", "00.002  swing", {11}},
