@@ -1,4 +1,5 @@
 import { apiBase } from "./http";
+import { withQuery } from "./web";
 
 // Where the pictures of game data are, the best place first. The page tries one after another.
 
@@ -133,12 +134,11 @@ const hyjal = 616;
 const firstOutland = 3400;
 
 /** A floor is only named where the zone has several. */
-export function zoneMapImageUrls(zoneName: string, floor?: number): string[] {
+export function zoneMapImageUrls(zoneName: string, floor?: number, uiMapId?: number): string[] {
   const zone = zoneName.trim();
-  if (!zone) return [];
-  const ofFloor = floor === undefined ? "" : `&floor=${floor}`;
-  const own = `${apiBase()}/api/v1/db/zone-map?zone=${encodeURIComponent(zone)}${ofFloor}`;
-  const id = zoneMapId(zone);
+  if (!zone && !uiMapId) return [];
+  const own = apiBase() + withQuery("/api/v1/db/zone-map", { zone, floor, ui_map_id: uiMapId });
+  const id = zone && zoneMapId(zone);
   if (!id) return [own];
   const current = `${imageHost}/images/wow/maps/enus/normal/${id}.jpg`;
   const classic = `${imageHost}/images/wow/classic/maps/enus/normal/${id}.jpg`;

@@ -169,8 +169,9 @@ const codex = {
     getList<AreaSummary>(withQuery("/api/v1/db/areas", { flavor, q, limit }), "areas"),
   listCodexComments: (entity: { flavor: string; kind: string; id: number }) =>
     getList<CodexComment>(withQuery("/api/v1/db/comments", entity), "comments"),
-  listMapFloors: (zone: string) =>
-    getList<MapFloor>(withQuery("/api/v1/db/zone-map/floors", { zone }), "floors"),
+  /** The number is the game's. It tells the zone in every language. */
+  listMapFloors: (zone: string, ui_map_id?: number) =>
+    getList<MapFloor>(withQuery("/api/v1/db/zone-map/floors", { zone, ui_map_id }), "floors"),
   /** The creatures that a zone's map shows. */
   listMapPins: (zone: string) => getList<ZonePin>(withQuery("/api/v1/db/zone-map/pins", { zone }), "pins"),
   getCodexConfig: <Answer>(flavor: string) => getJson<Answer>(withQuery("/api/v1/config/codex", { flavor })),

@@ -78,6 +78,7 @@ export function EncounterReplay({ report, fight }: { report: SharedReport; fight
         frame={playback.frame.value}
         view={view.value}
         zoneName={zoneName}
+        uiMapId={bounds.uiMapId || undefined}
         hasTrails={trails.value}
         glideMs={playback.playing.value ? playback.step : 0}
       />
@@ -122,19 +123,20 @@ interface StageProps {
   frame: number;
   view: geometry.View;
   zoneName: string;
+  uiMapId?: number;
   hasTrails: boolean;
   /** How long everybody takes to their next place; 0 while nothing plays. */
   glideMs: number;
 }
 
-function Stage({ replay, frame, view, zoneName, hasTrails, glideMs }: StageProps) {
+function Stage({ replay, frame, view, zoneName, uiMapId, hasTrails, glideMs }: StageProps) {
   const pointed = useSignal<ReplayActorSample | null>(null);
   const { width, height } = geometry.canvas;
   const isDungeon = view === "dungeon";
   const { actors } = replay.frames[frame]!;
   return (
     <div class="logs-replay" style={{ "--glide": `${glideMs}ms` }}>
-      {isDungeon && <DungeonMap zoneName={zoneName} />}
+      {isDungeon && <DungeonMap zoneName={zoneName} uiMapId={uiMapId} />}
       <svg viewBox={`0 0 ${width} ${height}`}>
         {[0.2, 0.4, 0.6, 0.8].map((part) => (
           <path key={part} class="logs-grid" d={`M${part * width} 0V${height}M0 ${part * height}H${width}`} />
@@ -212,14 +214,16 @@ const PointedActor = ({ sample }: { sample: ReplayActorSample }) => (
 const pinColors: Record<string, string> = { boss: "#ef4444", rare: "#f59e0b" };
 
 /** The zone's own map below the fight, with who lives there. */
-function DungeonMap({ zoneName }: { zoneName: string }) {
-  const floors = useAnswer<MapFloor[]>([], () => loadMapFloors(zoneName), [zoneName]);
+function DungeonMap({ zoneName, uiMapId }: Pick<StageProps, "zoneName" | "uiMapId">) {
+  const floors = useAnswer<MapFloor[]>([], () => loadMapFloors(zoneName, uiMapId), [zoneName, uiMapId]);
   const pins = useAnswer<ZonePin[]>([], () => loadMapPins(zoneName), [zoneName]);
   const floor = useSignal(0);
   const hasMap = useSignal(true);
   const hasPins = useSignal(true);
   const hasFloors = floors.value.length > 1;
-  const [picture, next] = useFirstOf(zoneMapImageUrls(zoneName, hasFloors ? floor.value : undefined));
+  const [picture, next] = useFirstOf(
+    zoneMapImageUrls(zoneName, hasFloors ? floor.value : undefined, uiMapId),
+  );
   const { width, height } = geometry.canvas;
   return (
     <>
