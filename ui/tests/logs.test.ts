@@ -593,6 +593,44 @@ test("the next raid night gets a report of its own, and a new login on the same 
   await stop();
 });
 
+test("another evening is another night, whether live mode was left on or begins before the raid", async () => {
+  const { server, sharing, files, file, logFiles, start, stop, tick } = await withLive();
+  const play = async (day: string) => {
+    logFiles.unshift({ ...file, path: `/${day}.txt`, modifiedUnix: Math.floor(Date.now() / 1000) });
+    await tick();
+  };
+  const plan = async (title: string, visibility: "public" | "private") => {
+    vi.setSystemTime(Date.now() + 2 * 86_400_000);
+    files.reportTitle.value = title;
+    sharing.visibility.value = visibility;
+    await tick(0);
+  };
+  files.reportTitle.value = "Monday";
+  await start();
+  await plan("Wednesday", "private");
+  await play("wednesday");
+  await stop();
+  await plan("Friday", "public");
+  await start();
+  await play("friday");
+  await stop();
+  expect(server.uploads.map(({ title, visibility }) => [title, visibility])).toEqual([
+    ["Monday", "public"],
+    ["Wednesday", "private"],
+    ["Friday", "public"],
+  ]);
+  expect(Object.values(server.look())).toEqual(["public", "private", "public"]);
+});
+
+test("who signs in on a raider's computer does not go on with the raider's report", async () => {
+  const { account, server, played, start, stop } = await withLive();
+  await start();
+  account.status.set({ loggedIn: true, user: { id: 2, battletag: "You#2" } } as never);
+  await played();
+  await stop();
+  expect(server.uploads.map(({ reportCode }) => reportCode)).toEqual([null, null]);
+});
+
 test("the next night's report is seen by nobody whom the player has not chosen for it", async () => {
   const { server, report, sharing, file, start, stop, tick } = await withLive();
   sharing.visibility.value = "private";
@@ -784,6 +822,83 @@ test("a preview that comes late opens nothing for another client", async () => {
   read.answer({ sourcePath: "/a.txt", overview: { code: "LOCAL", fights: [] }, fights: [] });
   await previewing;
   expect([route.route.value.reportCode, report.preview.value]).toEqual([null, null]);
+});
+
+test("a preview is published for its own client, and read on in the archive", async () => {
+  const { core, clients, files, report, server, sharing, toast } = await withLogs();
+  const fights = [pull(1, true, true), pull(2, true, true)];
+  core.answers.preview_local_combat_log = ({ logPath }) => ({
+    sourcePath: logPath,
+    overview: { code: "LOCAL", fights },
+    fights: [],
+  });
+  core.answers.read_local_fight = ({ fightId }) => ({ summary: fights[fightId - 1] });
+  core.answers.query_local_combat_log_events = () => ({ events: [] });
+  const [own, other] = core.clients;
+  await files.previewLog();
+  clients.select(other!.id);
+  core.answers.upload_local_combat_log = async (wishes) => {
+    report.openFight(2);
+    return { ...(await server.upload(wishes)), rotatedActiveLog: true, archivedLocalPath: "/a.txt.gz" };
+  };
+  await sharing.publishPreview();
+  expect([server.uploads[0]!.client.id, report.isLocal.value]).toEqual([own!.id, true]);
+  expect(toast.link.value?.label).toBe("Open Report");
+  await report.readEvents({ eventType: "all", actor: "", q: "", isWhole: true, offset: 0 });
+  expect(core.called("query_local_combat_log_events")[0]!.logPath).toBe("/a.txt.gz");
+  await sharing.publishPreview();
+  expect([server.uploads.length, report.overview.value?.code]).toEqual([1, "TW0000000000"]);
+});
+
+test("what one player alone may see goes with the account", async () => {
+  const { core, reports, report, route, server, signIn } = await withLogs();
+  const code = "TW0123456789AB";
+  const fetchJson = core.answers.logs_fetch_json!;
+  const isList = ({ relPathAndQuery }: Wishes) => relPathAndQuery.includes("/reports?");
+  core.answers.logs_fetch_json = (wishes) =>
+    isList(wishes) ? { reports: [...server.reports.values()] } : fetchJson(wishes);
+  for (const visibility of ["private", "public"]) {
+    signIn(true);
+    reports.chooseScope("mine");
+    server.reports.set(code, { code, title: "", fights: [pull(1, true, true)], visibility });
+    await reports.loadReports();
+    await report.openReport(code);
+    expect([reports.reports.value.length, report.overview.value?.code]).toEqual([1, code]);
+    signIn(false);
+    expect([reports.reports.value, reports.scope.value]).toEqual([[], "public"]);
+    expect(route.route.value.reportCode).toBe(visibility === "public" ? code : null);
+  }
+});
+
+test("a character is looked up again whenever the player asks", async () => {
+  const { core, route } = await withLogs();
+  const { CharacterParses } = await import("../src/pages/logs/character");
+  route.openCharacter("Thrall", "");
+  const place = document.createElement("div");
+  core.answers.logs_fetch_json = () => Promise.reject("The line is cut.");
+  await act(async () => {
+    render(h(CharacterParses, null), place);
+    await settled();
+  });
+  await vi.waitFor(() => expect(place.textContent).toContain("The line is cut."));
+  core.answers.logs_fetch_json = () => ({ name: "Thrall", realm: "Sylvanas", specName: "", className: "" });
+  await act(async () => {
+    place.querySelector("form")!.dispatchEvent(new Event("submit", { cancelable: true }));
+    await settled();
+  });
+  await vi.waitFor(() => expect(place.textContent).toContain("Thrall Sylvanas"));
+  render(null, place);
+});
+
+test("a disk that does not answer is named where its logs would be", async () => {
+  const { core, files } = await withLogs();
+  const { UploadCard } = await import("../src/pages/logs/upload");
+  core.answers.inspect_local_combat_logs = () => Promise.reject("The disk does not answer.");
+  await files.rescan();
+  const place = document.createElement("div");
+  act(() => render(h(UploadCard, null), place));
+  expect(place.textContent).toContain("The disk does not answer.");
+  render(null, place);
 });
 
 test("a whole report code opens its report, anything else is looked for", async () => {

@@ -1,7 +1,7 @@
 import type { ComponentChildren } from "preact";
 import { useEffect, useRef } from "preact/hooks";
-import { flavorInfo } from "../../bridge/flavors";
-import { loggedIn } from "../../state/account";
+import { type ByGame, flavorInfo, inGame } from "../../bridge/flavors";
+import { userId } from "../../state/account";
 import { selectedId } from "../../state/clients";
 import { logs, rescan } from "../../state/logs/files";
 import * as live from "../../state/logs/live";
@@ -51,7 +51,7 @@ export function CombatLogsBrowser({ children }: { children: ComponentChildren })
     addEventListener("focus", look);
     return () => removeEventListener("focus", look);
   }, []);
-  useEffect(() => void loadGuilds(), [loggedIn.value]);
+  useEffect(() => void loadGuilds(), [userId.value]);
   useEffect(() => live.leave, []);
   const { mode, reportCode } = route.value;
   return (
@@ -74,6 +74,15 @@ export function CombatLogsBrowser({ children }: { children: ComponentChildren })
   );
 }
 
+/** What players look for in each game. */
+const raids: ByGame<string> = {
+  forever: "Hyjal Summit, Barrow Deeps",
+  classic_era: "Molten Core, Blackwing Lair",
+  classic_anniversary: "Karazhan, Black Temple",
+  classic: "Throne of Thunder, Siege of Orgrimmar",
+  retail: "The Voidspire, March on Quel'Danas",
+};
+
 /** A report's code may still grow: the shortest has 10 digits, the longest 16. */
 const patienceMs = 700;
 
@@ -88,7 +97,7 @@ function Start() {
         <SearchInput
           text={query}
           label="Search reports"
-          placeholder="Search reports or paste a report code (e.g. Hyjal Summit, Barrow Deeps, TW8A9C...)..."
+          placeholder={`Search reports or paste a report code (e.g. ${inGame(raids, flavor.value)}, TW8A9C...)...`}
           clearTitle="Clear search"
           onSubmit={openSoughtReport}
         />

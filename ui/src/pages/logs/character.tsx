@@ -21,7 +21,7 @@ export function CharacterParses() {
     name.value = charName ?? "";
     realm.value = charRealm ?? "";
     void loadProfile(name.value, realm.value);
-  }, [charName, charRealm, flavor.value]);
+  }, [route.value, flavor.value]); // who looks up the same character again wants to know it anew
   const submit = (event: Event) => {
     event.preventDefault();
     openCharacter(name.value.trim(), realm.value.trim());

@@ -6,7 +6,7 @@ import { countLabel, formatDurationMs, formatFileSize } from "../../format";
 import { loggedIn } from "../../state/account";
 import * as report from "../../state/logs/report";
 import { openReportList, route } from "../../state/logs/route";
-import { guilds, uploading, uploadLog } from "../../state/logs/sharing";
+import { guilds, publishPreview, uploading } from "../../state/logs/sharing";
 import { Boundary } from "../../widgets/boundary";
 import { CheckRow } from "../../widgets/field";
 import { FightBreakdown } from "./fight";
@@ -39,11 +39,7 @@ function LocalActions() {
   return (
     <>
       <span class="pill warn">Local Offline Preview</span>
-      <button
-        class="primary"
-        disabled={uploading.value}
-        onClick={() => uploadLog(report.preview.value?.sourcePath)}
-      >
+      <button class="primary" disabled={uploading.value} onClick={publishPreview}>
         {uploading.value ? "Publishing to Cloud..." : label}
       </button>
     </>

@@ -1,6 +1,7 @@
 import { useEffect } from "preact/hooks";
 import type { ReportRow } from "../../bridge/reports";
 import { countLabel, formatDurationMs, formatFileSize } from "../../format";
+import { userId } from "../../state/account";
 import { openReport } from "../../state/logs/report";
 import * as list from "../../state/logs/reports";
 import { flavor } from "../../state/logs/route";
@@ -23,7 +24,7 @@ export function ReportList() {
   useEffect(() => {
     const timer = setTimeout(list.loadReports, patienceMs);
     return () => clearTimeout(timer);
-  }, [flavor.value, query.value, scope.value, guildFilter.value]);
+  }, [flavor.value, query.value, scope.value, guildFilter.value, userId.value]);
   const controls = (
     <div class="logs-line">
       {scope.value === "guild" && guilds.value.length > 1 && (

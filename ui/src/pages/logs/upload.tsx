@@ -27,6 +27,7 @@ export function UploadCard() {
         Enable <code>/combatlog</code> before raid pulls. Upload <code>WoWCombatLog.txt</code> or{" "}
         <code>.gz</code> for encounter analysis, boss rankings, and raw event inspection.
       </p>
+      {files.logs.problem.value && <p class="logs-note logs-bad">{files.logs.problem.value}</p>}
       {logs && (
         <>
           {logs.files.length > 0 ? <LogControls logs={logs} /> : <NoLogs />}

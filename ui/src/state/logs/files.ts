@@ -1,6 +1,6 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { ArchivedLogFile, CombatLogsOverview } from "../../bridge/records";
+import type { ArchivedLogFile, CombatLogsOverview, WowClient } from "../../bridge/records";
 import { readStoredJson, store } from "../../bridge/storage";
 import { countLabel, formatFileSize } from "../../format";
 import { askAloud } from "../answer";
@@ -44,9 +44,10 @@ export async function previewLog(path = selectedPath.value): Promise<void> {
   const from = route.value;
   const title = reportTitle.value;
   const fightsLater = true; // each is asked for when it is looked at
-  const worked = await askAloud(preview, () =>
-    desktopApi.previewLocalCombatLog(client, path, title, fightsLater),
-  );
+  const worked = await askAloud(preview, async () => ({
+    ...(await desktopApi.previewLocalCombatLog(client, path, title, fightsLater)),
+    client,
+  }));
   const read = preview.value;
   if (!worked || !read) return void rescan(); // the log may be gone
   if (route.value !== from || selected.value?.id !== client.id) return preview.forget();
@@ -66,8 +67,8 @@ export function keepReport(path: string, code: string | undefined): void {
   if (code) sent.set(path, code);
   store(sentKey, JSON.stringify([...sent].slice(-mostSent)));
 }
-export const reportOf = (path: string): string | null | undefined =>
-  sentTo().get(path) ?? logs.value?.archives.find((archive) => archive.path === path)?.reportCode;
+export const reportOf = (client: WowClient, path: string): string | null | undefined =>
+  sentTo().get(path) ?? logs.of(client).value?.archives.find((archive) => archive.path === path)?.reportCode;
 
 /** Packing a log away may delete it. Live mode sends what it lacks of it before, and says whether it has all. */
 let hasTakenAll = async (_path: string): Promise<boolean> => true;

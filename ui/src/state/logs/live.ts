@@ -4,12 +4,22 @@ import type { LocalLogFile, WowClient } from "../../bridge/records";
 import { isWider, narrowed } from "../../bridge/reports";
 import { kindOf } from "../../bridge/shell";
 import { countLabel } from "../../format";
-import { loggedIn, openAccountModal, readStatus } from "../account";
+import { loggedIn, openAccountModal, readStatus, userId } from "../account";
 import { selected } from "../clients";
 import { friendlyError, showError, showInfo, type ToastLink } from "../toast";
 import { during, tellOfUnsaved } from "../work";
 import { beforePacking, logs, reportOf, takeTitle } from "./files";
-import { beginNight, isOfAnother, keepNights, keptNights, newsOf, type Night } from "./night";
+import {
+  beginNight,
+  isOf,
+  isOfAnother,
+  isTonight,
+  keepNights,
+  keptNights,
+  newNight,
+  newsOf,
+  type Night,
+} from "./night";
 import { closeTo, decision, readSharing, removed, removeReport, renewReport } from "./report";
 import { loadReports } from "./reports";
 import { route } from "./route";
@@ -76,9 +86,13 @@ async function keepOwed(): Promise<void> {
   showInfo(`Live Log ${code}: visibility is ${owed.visibility} now.`);
 }
 
-/** A new choice for uploads holds for this report, too, if fewer people see it then. It never opens it to more. */
+/**
+ * A new choice for uploads holds for tonight's report, too, if fewer people see it then. It never opens it to more, and
+ * the report of an earlier evening stays as it was.
+ */
 async function followWish(): Promise<void> {
   const { code, wished } = live.value!;
+  if (code && !isTonight(live.value!)) return;
   const chosen = choice.value;
   const isFollowed = chosen.visibility === wished.visibility && chosen.guildId === wished.guildId;
   if (isFollowed || !loggedIn.value) return;
@@ -94,13 +108,12 @@ async function followWish(): Promise<void> {
 async function sendFights(night: Night, file: LocalLogFile, mostBytes: number): Promise<void> {
   if (!loggedIn.value) throw signedOut;
   const before = decision.value;
-  const reportCode = isOfAnother(night, file) ? null : night.code;
-  const sharing = reportCode
-    ? await sharingOf(reportCode)
-    : await sharingAfter(night.code ?? reportOf(file.path));
-  const sent = await send(night.client, file.path, {
+  const { client, code: reportCode } = night;
+  const sharing = reportCode ? await sharingOf(reportCode) : await sharingAfter(reportOf(client, file.path));
+  if (!reportCode && !night.title) update({ title: takeTitle() });
+  const sent = await send(client, file.path, {
     ...sharing,
-    title: night.title,
+    title: live.value?.title ?? night.title,
     archiveAfterUpload: false,
     reportCode,
     autoMerge: true,
@@ -134,13 +147,25 @@ async function sendFights(night: Night, file: LocalLogFile, mostBytes: number): 
 const writtenLogs = (client: WowClient): LocalLogFile[] =>
   (logs.of(client).value?.files ?? []).filter(({ path }) => !/\.gz$/i.test(path));
 
+const wishesFor = (client: WowClient) => ({
+  client,
+  userId: userId.value,
+  title: takeTitle(),
+  wished: choice.value,
+});
+
 async function sendNews(isLast: boolean): Promise<void> {
   if (!live.value) return;
+  const [newest] = writtenLogs(live.value.client);
+  // Nobody goes on with the report of whoever was signed in before.
+  if (newest && loggedIn.value && !isOf(live.value, userId.value))
+    live.value = beginNight(wishesFor(live.value.client), newest, keptNights());
   await followWish();
   await keepOwed();
   const { client } = live.value;
   logs.of(client).set(await desktopApi.inspectLocalCombatLogs(client));
   for (const { file, from, isOver } of newsOf(live.value, writtenLogs(client), isLast)) {
+    if (isOfAnother(live.value, file)) live.value = newNight(wishesFor(client), file);
     const sentBytes = await desktopApi.findSendableFights(file.path, from, isOver);
     if (sentBytes > from) await sendFights(live.value, file, sentBytes);
     if (!live.value) return; // the report was deleted
@@ -191,8 +216,7 @@ export function start(client = selected.value): void {
   const newest = client && writtenLogs(client)[0];
   if (!newest) return showError("Select an active WoWCombatLog.txt file to live log.");
   clearInterval(timer);
-  const wishes = { title: takeTitle(), wished: choice.value };
-  live.value = beginNight(client, newest, wishes, keptNights());
+  live.value = beginNight(wishesFor(client), newest, keptNights());
   timer = setInterval(syncQuietly, everyMs);
   sync().catch(showError);
 }

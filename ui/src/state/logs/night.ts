@@ -14,6 +14,8 @@ interface Seen {
 /** The logs of an evening, which are sent into one report while the game writes them. */
 export interface Night {
   client: WowClient;
+  /** Whose report it is. Nights that were kept long ago do not tell. */
+  userId?: number;
   /** The report, from the first upload on. */
   code: string | null;
   title: string | null;
@@ -54,34 +56,41 @@ const nightSeconds = 6 * 3600;
 /** A log to which nothing was written for so long tells of something else, unless the game goes on with it. */
 const breakSeconds = 3600;
 
+const secondsSince = (unix: number) => Date.now() / 1000 - unix;
+
+/** Whether the evening may still go on, and what the player chooses now is meant for it. */
+export const isTonight = ({ writtenAt }: Night) => secondsSince(writtenAt) <= nightSeconds;
+
+export const isOf = (night: Night, userId?: number) => (night.userId ?? userId) === userId;
+
+type Wishes = Pick<Night, "client" | "userId" | "title" | "wished">;
+
+/** An evening with a report of its own. Logs that are older than its first one are left alone. */
+export const newNight = (wishes: Wishes, { path, modifiedUnix }: LocalLogFile, isOfNow = true): Night => ({
+  ...wishes,
+  code: null,
+  owed: null,
+  logs: new Map(isOfNow ? [[path, unseen]] : []),
+  since: modifiedUnix,
+  path: "",
+  writtenAt: 0,
+  syncedAt: null,
+});
+
 /**
  * What is sent from now on, beginning with the newest log. An evening that was followed before goes on. Who starts before
  * the raid has only old logs, and waits for tonight's.
  */
-export function beginNight(
-  client: WowClient,
-  { path, modifiedUnix }: LocalLogFile,
-  { title, wished }: Pick<Night, "title" | "wished">,
-  earlier: readonly Night[],
-): Night {
-  const isSameNight = (night: Night) =>
-    night.client.id === client.id && Math.abs(modifiedUnix - night.writtenAt) <= nightSeconds;
-  const night = earlier.find(isSameNight) ?? {
-    client,
-    code: null,
-    title,
-    wished,
-    owed: null,
-    logs: new Map<string, Seen>(),
-    since: modifiedUnix,
-    path: "",
-    writtenAt: 0,
-    syncedAt: null,
-  };
+export function beginNight(wishes: Wishes, newest: LocalLogFile, earlier: readonly Night[]): Night {
+  const { client, userId, title } = wishes;
+  const { path, modifiedUnix } = newest;
+  const isOfNow = secondsSince(modifiedUnix) <= breakSeconds;
+  const goesOn = (night: Night) => isTonight(night) || (isOfNow && night.logs.has(path));
+  const night = earlier.find((one) => one.client.id === client.id && isOf(one, userId) && goesOn(one));
+  if (!night) return newNight(wishes, newest, isOfNow);
   const logs = new Map(night.logs);
-  const isOfNow = Date.now() / 1000 - modifiedUnix <= breakSeconds;
   if (isOfNow) logs.set(path, logs.get(path) ?? unseen);
-  return { ...night, client, title: title ?? night.title, logs };
+  return { ...night, client, userId, title: title ?? night.title, logs };
 }
 
 interface News {
@@ -107,7 +116,8 @@ export function newsOf({ logs, since }: Night, files: readonly LocalLogFile[], i
 }
 
 /** A log that was begun anew is that of another night when it comes long after the one before. */
-export function isOfAnother({ logs, path, writtenAt }: Night, file: LocalLogFile): boolean {
+export function isOfAnother({ code, logs, path, writtenAt }: Night, file: LocalLogFile): boolean {
+  if (!code) return false;
   const hasBegun = file.path !== path || file.sizeBytes < (logs.get(path)?.size ?? 0);
   return hasBegun && file.modifiedUnix - writtenAt > nightSeconds;
 }

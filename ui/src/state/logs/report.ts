@@ -1,6 +1,6 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { CombatLogPreview, EventPage, FightDetail } from "../../bridge/records";
+import type { CombatLogPreview, EventPage, FightDetail, WowClient } from "../../bridge/records";
 import { fightOf, isWider, type SharedReport, type Sharing } from "../../bridge/reports";
 import { webApi } from "../../bridge/web";
 import { status } from "../account";
@@ -12,8 +12,14 @@ import { flavor, go, localCode, openReportList, route } from "./route";
 
 /** The report that is open, without what happened in its fights. */
 export const overview = answer<SharedReport | null>(null);
+interface LocalReport extends CombatLogPreview {
+  /** Whose log it is, whichever client is selected by now. */
+  client: WowClient;
+  /** Its report on the server, once it was published. */
+  code?: string;
+}
 /** A local log. The core keeps its fights until they are looked at. */
-export const preview = answer<CombatLogPreview | null>(null);
+export const preview = answer<LocalReport | null>(null);
 export const fight = answer<FightDetail | null>(null);
 
 export const isLocal = computed(() => route.value.reportCode === localCode);
@@ -71,6 +77,16 @@ export async function openReport(code: string, fightId: number | null = null): P
   go({ reportCode: code, fightId });
   await overview.ask(() => webApi.getLogReportOverview<SharedReport>(code));
   if (overview.value && route.value.reportCode === code) openFight(fightId);
+}
+
+/** What not everybody may see is closed when another player sits down, or nobody. */
+export function closeHidden(): void {
+  const shown = overview.value;
+  const isPublic = shown !== null && (shown.visibility ?? "public") === "public";
+  if (isPublic || isLocal.value || !route.value.reportCode) return;
+  overview.forget();
+  fight.forget();
+  openReportList();
 }
 
 /** Shows what a report has become, and the open fight with it. */

@@ -1,10 +1,10 @@
-import { signal } from "@preact/signals";
+import { effect, signal, untracked } from "@preact/signals";
 import type { ReportRow } from "../../bridge/reports";
 import { webApi } from "../../bridge/web";
-import { loggedIn } from "../account";
+import { loggedIn, userId } from "../account";
 import { answer } from "../answer";
 import { showError } from "../toast";
-import { openReport } from "./report";
+import { closeHidden, openReport } from "./report";
 import { flavor } from "./route";
 
 export type Scope = "public" | "guild" | "mine";
@@ -21,6 +21,21 @@ export const loadReports = () =>
     const wanted = { flavor: flavor.value, q: query.value, scope: scope.value, guildId, limit: 40 };
     return webApi.listLogReports<ReportRow>(wanted);
   });
+
+let shownTo = userId.peek();
+/** What one player may see goes when another one is signed in, or nobody. */
+function forgetHidden(user: number | undefined): void {
+  if (user === shownTo) return;
+  shownTo = user;
+  reports.forget();
+  guildFilter.value = null;
+  if (!user) scope.value = "public";
+  closeHidden();
+}
+effect(() => {
+  const user = userId.value;
+  untracked(() => forgetHidden(user));
+});
 
 const needsSignIn: Partial<Record<Scope, string>> = {
   guild: "Sign in with Battle.net to view Guild reports.",

@@ -14,13 +14,13 @@ import { readStoredJson, store } from "../../bridge/storage";
 import { webApi } from "../../bridge/web";
 import { loggedIn, openAccountModal } from "../account";
 import { answer } from "../answer";
-import { selected } from "../clients";
+import { selected, selectedId } from "../clients";
 import { goTo, page } from "../page";
 import { attempt, showInfo } from "../toast";
 import { mode } from "../warcraft-logs/connection";
 import { during, uninterrupted } from "../work";
 import { keepReport, mayPackAway, reportOf, reportTitle, rescan, selectedPath } from "./files";
-import { closeTo, openReport, readSharing, showReport } from "./report";
+import { closeTo, openReport, preview, readSharing, showReport } from "./report";
 import { route } from "./route";
 
 const choiceKey = "tw:logSharing";
@@ -90,18 +90,31 @@ export function openLogs(): void {
   goTo("parses");
 }
 
-export async function uploadLog(path = selectedPath.value): Promise<void> {
-  const client = selected.value;
+/** Whoever still reads the log that was published does so in its archive. */
+function goOnWithArchive(path: string, { code, archivedLocalPath, rotatedActiveLog }: LogUploadResult): void {
+  const read = preview.value;
+  if (read?.sourcePath !== path) return;
+  const isPackedAway = rotatedActiveLog && archivedLocalPath;
+  preview.set({ ...read, code, sourcePath: isPackedAway ? archivedLocalPath : path });
+}
+
+/** Publishes the log that is read, for its own client. One that was published already has a report. */
+export async function publishPreview(): Promise<void> {
+  const { client, code, sourcePath } = preview.value!;
+  await (code ? openReport(code) : uploadLog(sourcePath, client));
+}
+
+export async function uploadLog(path = selectedPath.value, client = selected.value): Promise<void> {
   if (!client || !path) return;
   if (!loggedIn.value) {
     showInfo(
       "Sign in with Battle.net to upload combat logs to Tallowick Cloud. Local preview and local .txt.gz archiving remain available offline.",
     );
-    return openAccountModal(() => void uploadLog(path));
+    return openAccountModal(() => void uploadLog(path, client));
   }
-  const from = route.value;
+  const from = [route.value, selectedId.value];
   const upload = async () => {
-    const sharing = await sharingAfter(reportOf(path));
+    const sharing = await sharingAfter(reportOf(client, path));
     const title = reportTitle.value.trim() || null;
     const archiveAfterUpload = archivesAfterUpload.value && (await mayPackAway(path));
     // A player who comes back from the report finds the logs as they are now, and no button that still moves.
@@ -113,8 +126,9 @@ export async function uploadLog(path = selectedPath.value): Promise<void> {
     const isOpen = isWider(overview.visibility ?? "public", sharing.visibility);
     const report = isOpen ? { ...overview, ...(await closeTo(code, sharing)) } : overview;
     // Whoever reads something else by now stays there.
-    const isWaiting = route.value === from && page.value === "parses" && selected.value?.id === client.id;
+    const isWaiting = page.value === "parses" && route.value === from[0] && selectedId.value === from[1];
     if (isWaiting) showReport(report);
+    else goOnWithArchive(path, result);
     const open = () => {
       openLogs();
       void openReport(code);
