@@ -9,6 +9,7 @@
 #include "digest.h"
 #include "files.h"
 #include "large_pages.h"
+#include "logout_files.h"
 #include "lua_fields.h"
 #include "people.h"
 #include "recordings.h"

@@ -27,8 +27,6 @@ std::vector<CompanionSavedVariables> find_companion_saved_variables(const WowCli
     return found;
 }
 
-bool is_whole(std::string_view savedVariables) { return trim_ascii(savedVariables).ends_with('}'); }
-
 std::optional<LuaFile> parse_recordings(
     std::string savedVariables, std::initializer_list<std::string_view> members) {
     return parse_lua_global_table(

@@ -22,9 +22,6 @@ struct CompanionSavedVariables {
 // In the order of the accounts' names.
 std::vector<CompanionSavedVariables> find_companion_saved_variables(const WowClient& client);
 
-// Whether the file has its end: the game writes a hundred megabytes in pieces.
-bool is_whole(std::string_view savedVariables);
-
 // Of what the companion recorded only these members. Nothing when the file holds none of its tables.
 std::optional<LuaFile> parse_recordings(
     std::string savedVariables, std::initializer_list<std::string_view> members);

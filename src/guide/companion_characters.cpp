@@ -7,6 +7,7 @@
 #include "client_folders.h"
 #include "flavors.h"
 #include "letters.h"
+#include "logout_files.h"
 #include "lua.h"
 #include "playable.h"
 #include "quest_log.h"

@@ -77,13 +77,9 @@ std::vector<AuctionSourceFile> find_auction_addon_files(const WowClient& client)
     return sources;
 }
 
-std::vector<AuctionSourceFile> files_before(const std::vector<AuctionSourceFile>& sources) {
-    std::vector<AuctionSourceFile> before;
-    for (const auto& source : sources) {
-        auto file = source.path;
-        if (auto replaced = read_source(file += ".bak", source.kind)) before.push_back(std::move(*replaced));
-    }
-    return before;
+std::optional<AuctionSourceFile> file_before(const AuctionSourceFile& source) {
+    auto file = source.path;
+    return read_source(file += ".bak", source.kind);
 }
 
 std::optional<std::string> hash_market_sources(std::vector<AuctionSourceFile> sources) {

@@ -23,8 +23,8 @@ struct AuctionSourceFile {
 // Those of all accounts and characters, the newest last.
 std::vector<AuctionSourceFile> find_auction_addon_files(const WowClient& client);
 
-// What the game has kept of each file when it wrote it for the last time.
-std::vector<AuctionSourceFile> files_before(const std::vector<AuctionSourceFile>& sources);
+// The file that the game has replaced with this one, which it keeps beside it.
+std::optional<AuctionSourceFile> file_before(const AuctionSourceFile& source);
 
 // A fingerprint of all that the files hold; nothing when none of them can be read.
 std::optional<std::string> hash_market_sources(std::vector<AuctionSourceFile> sources);

@@ -1,7 +1,6 @@
 #include "auctionator.h"
 
 #include <algorithm>
-#include <ctime>
 #include <limits>
 #include <optional>
 
@@ -266,6 +265,7 @@ void decode_auctionator_cbor(std::string_view blob, ScannedItems& items) {
 }
 
 void read_auctionator_file(const std::string& text, RealmMap& realms) {
+    const LocalDays localDays;
     auto cursor = find_lua_global_table(text, "AUCTIONATOR_PRICE_DATABASE");
     if (!cursor) return;
     cursor->read_lua_table([&](std::optional<std::string_view> key) {
@@ -281,20 +281,14 @@ void read_auctionator_file(const std::string& text, RealmMap& realms) {
             return false;
         }
         auto& known = realms[realm];
-        for (auto& [id, item] : items) merge_market_observation(known, id, std::move(item.observation));
+        for (auto& [id, item] : items) {
+            auto& observation = item.observation;
+            if (!observation.days.empty())
+                observation.within = localDays.span_of(observation.days.back().day);
+            merge_market_observation(known, id, std::move(observation));
+        }
         return true;
     });
-}
-
-void date_auctionator_prices(RealmMap& realms, std::uint64_t written) {
-    std::tm newYear{.tm_mday = 1, .tm_year = 120, .tm_isdst = -1};
-    const std::uint64_t dayZero = std::mktime(&newYear);  // the add-on counts from the machine's midnight
-    for (auto& [realm, items] : realms) {
-        for (auto& [id, item] : items) {
-            if (item.days.empty()) continue;
-            item.see_on_day(dayZero + item.days.back().day * secondsPerDay, written);
-        }
-    }
 }
 
 }  // namespace tallowick

@@ -11,9 +11,6 @@ namespace tallowick {
 
 void read_auctionator_file(const std::string& text, RealmMap& realms);
 
-// Tells of each price when it was seen, as far as its newest day and the time of the file's writing say so.
-void date_auctionator_prices(RealmMap& realms, std::uint64_t written);
-
 // What one record of a realm says of each item.
 struct ScannedItem {
     bool isBase = false;

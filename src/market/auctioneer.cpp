@@ -98,8 +98,7 @@ PricedItem read_daily(std::uint32_t id, std::string_view summary) {
 // One market's table of Auc-Stat-Simple.
 class SimpleStatistics {
 public:
-    explicit SimpleStatistics(const AuctioneerFile& file)
-        : written_(file.written), day_(market_day(file.written)) {}
+    explicit SimpleStatistics(const AuctioneerFile& file) : day_(market_day(file.written)) {}
 
     bool read_entry(LuaCursor& cursor, std::optional<std::string_view> key) {
         if (key == "dailypush") return read_day(cursor);
@@ -120,7 +119,7 @@ public:
         add_items(daily_, day_, items);
         if (!dailySince_) return;
         for (const auto& daily : daily_) {
-            if (daily.price != 0) items.at(daily.id).see_on_day(*dailySince_, written_);
+            if (daily.price != 0) items.at(daily.id).within = day_from(*dailySince_);
         }
     }
 
@@ -138,7 +137,6 @@ private:
         }
     }
 
-    std::uint64_t written_;
     std::optional<std::uint64_t> dailySince_;
     std::uint32_t day_;  // of the daily prices
     std::vector<PricedItem> means_, daily_;
@@ -240,7 +238,7 @@ void read_stats_over_time_file(const AuctioneerFile& file, RealmMap& realms) {
                 if (price == 0) continue;
                 auto& item = seen[id];
                 item.current = price;
-                item.seen = hour * 3600;
+                item.within = TimeSpan{hour * 3600, (hour + 1) * 3600};
                 item.add_day({day, price, price, price});
             }
             for (const auto& [id, count] : counts) {

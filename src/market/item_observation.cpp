@@ -24,7 +24,8 @@ void merge_market_observation(RealmItems& items, std::uint32_t item, ItemObserva
     if (newer.seen < known.seen) std::swap(newer, known);
     if (newer.seen && !known.seen) known.days.clear();
     known.seen = newer.seen;
-    known.seenUntil = newer.seenUntil;
+    known.reading = newer.reading;
+    known.within = newer.within;
     if (newer.current != 0) known.current = newer.current;
     if (newer.quantity) known.quantity = newer.quantity;
     if (newer.days.empty()) return;

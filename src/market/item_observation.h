@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <ctime>
 #include <map>
 #include <optional>
 #include <string>
@@ -22,25 +23,33 @@ struct MarketDay {
     std::uint64_t price = 0, low = 0, high = 0;
 };
 
-// When a source that was written at that time has seen a price, of which it tells only the day. The game
-// writes its files at each logout, whether there was a new scan or not.
-constexpr std::uint64_t time_of_price(std::uint64_t dayBegin, std::uint64_t written) {
-    return written < dayBegin + secondsPerDay ? written : dayBegin;
-}
+// All that a source tells of the time of a price: its day, or its hour. In seconds since 1970.
+struct TimeSpan {
+    std::uint64_t from = 0, until = 0;
+};
+constexpr TimeSpan day_from(std::uint64_t begin) { return {begin, begin + secondsPerDay}; }
+
+// Auctionator counts days from the machine's midnight, and the server has them from players around.
+class LocalDays {
+public:
+    LocalDays() {
+        std::tm newYear{.tm_mday = 1, .tm_year = 120, .tm_isdst = -1};
+        dayZero_ = std::mktime(&newYear);
+    }
+    TimeSpan span_of(std::uint32_t day) const { return day_from(dayZero_ + day * secondsPerDay); }
+
+private:
+    std::uint64_t dayZero_;
+};
 
 struct ItemObservation {
     std::uint64_t current = 0;              // 0: not known
     std::optional<std::uint32_t> quantity;  // for sale at the last scan
     std::vector<MarketDay> days;            // ascending, each day once
-    // In seconds since 1970. What does not tell its time is older than all that does, and its days are
-    // guesses.
+    // What does not tell its time is older than all that does, and its days are guesses.
     std::optional<std::uint64_t> seen = {};
-    std::uint64_t seenUntil = 0;  // where the source tells only the day: how late it may have been
-
-    void see_on_day(std::uint64_t dayBegin, std::uint64_t written) {
-        seen = time_of_price(dayBegin, written);
-        seenUntil = std::min(written, dayBegin + secondsPerDay);
-    }
+    std::optional<std::uint64_t> reading = {};  // of the files, in which the price was new
+    std::optional<TimeSpan> within = {};        // what the source says itself, before price_times.h decides
     bool has_price() const { return current != 0 || !days.empty(); }
     void add_day(const MarketDay& day);
 };

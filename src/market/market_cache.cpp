@@ -11,8 +11,10 @@
 #include "digest.h"
 #include "files.h"
 #include "large_pages.h"
+#include "logout_files.h"
 #include "numbered_markets.h"
 #include "played_market.h"
+#include "price_times.h"
 #include "sort.h"
 #include "text.h"
 #include "write_later.h"
@@ -23,8 +25,8 @@ namespace {
 constexpr std::string_view beginningOfName = "market-cache-";
 
 // Client ids are paths: one client has one file in whatever letter case it is found.
-fs::path file_name(const WowClient& client) {
-    return std::string(beginningOfName) + fnv1a_hex(ascii_lower(client.id)) + ".json";
+fs::path file_name(const WowClient& client, std::string_view what = {}) {
+    return std::string(beginningOfName) + fnv1a_hex(ascii_lower(client.id)) + std::string(what) + ".json";
 }
 
 // Players move their game, and what was kept of the former place has up to a hundred megabytes. After so long
@@ -52,8 +54,9 @@ struct Signature {
         }
     }
     bool fits(const MarketCacheFile& market, const std::optional<std::string>& digest) const {
-        return market.has_times && market.source_path == path && market.mtime == newest &&
-               market.file_size == size &&
+        // What was read with a clock that was ahead has other times now.
+        const bool isTimed = market.read_at != 0 && market.read_at <= unix_time_secs();
+        return isTimed && market.source_path == path && market.mtime == newest && market.file_size == size &&
                (!digest || (!market.source_sha256.empty() && market.source_sha256 == *digest));
     }
 
@@ -61,17 +64,13 @@ struct Signature {
     std::uint64_t newest = 0, size = 0;
 };
 
-RealmMap read_source(const AuctionSourceFile& source, const std::vector<std::string>& folders) {
+RealmMap read_prices(
+    const AuctionSourceFile& source, const std::string& text, const std::vector<std::string>& folders) {
     RealmMap realms;
-    const auto text = read_file(source.path);
-    if (!text) return realms;
-    // The clock may have been ahead when the game wrote the file.
-    const auto written = std::min(source.mtime, unix_time_secs());
-    const AuctioneerFile file{*text, written, folders};
+    const AuctioneerFile file{text, source.mtime, folders};
     switch (source.kind) {
         case AuctionSourceKind::Auctionator:
-            read_auctionator_file(*text, realms);
-            date_auctionator_prices(realms, written);
+            read_auctionator_file(text, realms);
             break;
         case AuctionSourceKind::AucStatSimple:
             read_auc_stat_simple_file(file, realms);
@@ -86,41 +85,43 @@ RealmMap read_source(const AuctionSourceFile& source, const std::vector<std::str
     return realms;
 }
 
-// What the market before tells of a realm's times. Only the first file after a scan has its time: the game
-// writes the same prices again at each logout, that evening and weeks afterwards. What is new was seen since
-// the files before, also by somebody who scans in the evening and logs out after midnight.
-class KnownTimes {
+// The game writes a file just now, and has kept none that was there before.
+struct GameIsWriting {};
+
+// Reads files one by one: each price has its time before it meets those of others.
+class SourceReader {
 public:
-    KnownTimes(const MarketCacheFile& before, const std::string& realm, const RealmItems& observed)
-        : written_(before.mtime), observed_(observed) {
-        if (const auto known = before.by_realm.find(realm); known != before.by_realm.end())
-            known_ = known->second;
+    SourceReader(const WowClient& client, PriceTimes& times)
+        : folders_(list_wtf_realm_characters(client)), times_(times) {}
+
+    RealmMap read(const AuctionSourceFile& source) {
+        auto& known = times_.files[to_utf8(source.path.native())];
+        const auto text = read_saved_variables(source.path);
+        isWhole_ = isWhole_ && text;
+        // Of the logouts that nobody has looked at, the last but one can still be told from the last.
+        const auto replaced = file_before(source);
+        const bool isMissed = replaced && std::min(replaced->mtime, source.mtime - 1) > known.written;
+        if (!text && !replaced) throw GameIsWriting();
+        if (!text || isMissed) {
+            auto before = read_dated(*replaced, read_file(replaced->path).value_or(""), known);
+            if (!text) return before;
+        }
+        return read_dated(source, *text, known);
     }
 
-    // The items are asked for in their order.
-    std::optional<std::uint64_t> time_of(const CachedMarketItem& item) {
-        while (!known_.empty() && known_.front().id < item.id) known_ = known_.subspan(1);
-        const bool isKnown = !known_.empty() && known_.front().id == item.id;
-        const auto* before = isKnown ? &known_.front() : nullptr;
-        const auto last = last_day(&item), lastBefore = last_day(before);
-        if (!item.seen || last.day < lastBefore.day || (before && before->seen > now_)) return item.seen;
-        const bool isSameDay = before && last.day == lastBefore.day;
-        const bool isUnchanged = isSameDay && last == lastBefore && item.price == before->price &&
-                                 item.quantity == before->quantity;
-        if (isUnchanged) return before->seen ? before->seen : item.seen;
-        const auto until = observed_.at(item.id).seenUntil;
-        const auto seen = written_ < until ? until : *item.seen;
-        return isSameDay ? std::max(before->seen, std::optional(seen)) : seen;
-    }
+    bool is_whole() const { return isWhole_; }  // else the game was writing one of the files
 
 private:
-    static DayRange last_day(const CachedMarketItem* item) {
-        return item && !item->ranges.empty() ? item->ranges.back() : DayRange();
+    RealmMap read_dated(AuctionSourceFile source, const std::string& text, KnownPrices& known) const {
+        source.mtime = std::min(source.mtime, unix_time_secs());  // the clock may have been ahead
+        auto realms = read_prices(source, text, folders_);
+        date_prices(realms, source.mtime, times_.reading, known);
+        return realms;
     }
 
-    std::uint64_t written_, now_ = unix_time_secs();
-    const RealmItems& observed_;
-    std::span<const CachedMarketItem> known_;
+    const std::vector<std::string> folders_;
+    PriceTimes& times_;
+    bool isWhole_ = true;
 };
 
 std::uint32_t newest_day(const MarketItems& items) {
@@ -142,38 +143,29 @@ std::vector<std::string> realms_in_order(const std::map<std::string, MarketItems
 }
 
 LocalMarket read_sources(const WowClient& client, const std::vector<AuctionSourceFile>& sources,
-    const Signature& signature, const std::optional<std::string>& digest, const MarketCacheFile* before) {
-    const ReturnsFreeMemory afterwards;
+    const Signature& signature, const std::optional<std::string>& digest, PriceTimes& times) {
     auto hashed = digest ? std::future<std::optional<std::string>>()
                          : std::async(std::launch::async, [&] { return hash_market_sources(sources); });
-    RealmMap realms;
-    const auto folders = list_wtf_realm_characters(client);
-    for (const auto& source : sources) add_realms(realms, read_source(source, folders));
-
     auto market = std::make_shared<MarketCacheFile>();
+    market->read_at = unix_time_secs();
+    times.begin_reading(market->read_at);
+    RealmMap realms;
+    SourceReader reader(client, times);
+    for (const auto& source : sources) add_realms(realms, reader.read(source));
+
     market->guessed = name_numbered_markets(realms, played_markets(client), client.flavor);
     for (const auto& [realm, observations] : realms) {
         auto items = compute_market_items(observations);
-        if (items.empty()) continue;
-        if (before) {
-            KnownTimes known(*before, realm, observations);
-            for (auto& item : items) item.seen = known.time_of(item);
-        }
-        market->by_realm.emplace(realm, std::move(items));
+        if (!items.empty()) market->by_realm.emplace(realm, std::move(items));
     }
     market->source_path = signature.path;
     market->source_sha256 = digest ? *digest : hashed.get().value_or("");
     market->mtime = signature.newest;
     market->file_size = signature.size;
-    market->has_times = true;
     market->realms = realms_in_order(market->by_realm);
+    if (!reader.is_whole())
+        market->read_at = 0, market->source_sha256.clear();  // is read again at the next look
     return market->by_realm.empty() ? nullptr : market;
-}
-
-// On the first start no market was kept, but the game has kept the files that it replaced last.
-LocalMarket read_market_before(const WowClient& client, const std::vector<AuctionSourceFile>& sources) {
-    const auto files = files_before(sources);
-    return files.empty() ? nullptr : read_sources(client, files, Signature(files), "", nullptr);
 }
 
 }  // namespace
@@ -199,12 +191,23 @@ LocalMarket MarketCaches::load_market_cache(
             kept->market = std::make_shared<const MarketCacheFile>(std::move(*read));
     }
     if (kept->market && signature.fits(*kept->market, digest)) return kept->market;
-    const auto before = kept->market ? kept->market : read_market_before(client, sources);
-    const auto market = read_sources(client, sources, signature, digest, before.get());
-    if (!market) return nullptr;
-    remove_forgotten_markets(folder_);
-    kept->writing = write_later(file, market, std::move(kept->writing));
-    return kept->market = market;
+    try {
+        const ReturnsFreeMemory afterwards;
+        const auto timesFile = folder_ / file_name(client, "-times");
+        auto times = try_read_json<PriceTimes>(read_file(timesFile).value_or("")).value_or(PriceTimes());
+        const auto market = read_sources(client, sources, signature, digest, times);
+        if (!market) return nullptr;
+        remove_forgotten_markets(folder_);
+        // The market can be made again at any time, but only now anybody knows since when its prices are
+        // there.
+        std::error_code ignored;
+        fs::create_directories(folder_, ignored);
+        replace_file(timesFile, write_json(times));
+        kept->writing = write_later(file, market, std::move(kept->writing));
+        return kept->market = market;
+    } catch (const GameIsWriting&) {
+        return kept->market;
+    }
 }
 
 std::set<std::uint32_t> MarketCaches::collect_market_item_ids(const WowClient& client) {

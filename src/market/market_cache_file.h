@@ -19,7 +19,7 @@ struct MarketCacheFile {
     std::uint64_t file_size = 0;
     std::vector<std::string> realms;  // the largest first
     std::map<std::string, MarketItems> by_realm;
-    bool has_times = false;  // of its prices, which older versions did not keep
+    std::uint64_t read_at = 0;  // older versions, which had other times for the prices, did not note it
     // Realms whose name is uncertain. Nobody else is told their prices.
     std::vector<std::string> guessed = {};
 };
@@ -29,7 +29,7 @@ constexpr auto describe(Type<MarketCacheFile>) {
         field<&MarketCacheFile::source_sha256>(or_default),
         field<&MarketCacheFile::mtime>,
         field<&MarketCacheFile::file_size>,
-        field<&MarketCacheFile::has_times>(or_default),
+        field<&MarketCacheFile::read_at>(or_default),
         field<&MarketCacheFile::guessed>(or_default),
         field<&MarketCacheFile::realms>,
         field<&MarketCacheFile::by_realm>);

@@ -17,12 +17,6 @@ constexpr std::size_t meanDays = 30, shortMeanDays = 7, keptDays = 90;
 constexpr double cheap = -10, dear = 15;  // percent
 constexpr double absurdTimes = 5;         // the median
 
-void write_list(JsonWriter& writer, std::initializer_list<std::uint64_t> numbers) {
-    writer.begin_array();
-    for (const auto number : numbers) writer.element(), writer.whole(number);
-    writer.end_array();
-}
-
 // What nobody pays does not count: one auction of 9,999g would make the item look cheap for a month.
 std::uint64_t usual_price(std::span<const DayPrice> days) {
     std::array<std::uint64_t, meanDays> prices;
@@ -43,7 +37,7 @@ std::span<const Day> newest(const std::vector<Day>& days, std::size_t count) {
 }
 
 ItemObservation observation_of(const CachedMarketItem& item) {
-    ItemObservation observation{item.price, item.quantity, {}, item.seen};
+    ItemObservation observation{item.price, item.quantity, {}, item.seen, item.reading};
     observation.days.reserve(item.ranges.size());
     for (const auto& [day, low, high] : item.ranges.list()) observation.add_day({day, low, low, high});
     for (const auto& [day, copper] : item.days.list()) observation.add_day({day, copper, copper, copper});
@@ -59,6 +53,12 @@ void append(std::string& bytes, Number number) {
 
 }  // namespace
 
+void write_list(JsonWriter& writer, std::initializer_list<std::uint64_t> numbers) {
+    writer.begin_array();
+    for (const auto number : numbers) writer.element(), writer.whole(number);
+    writer.end_array();
+}
+
 void read_value(JsonReader& reader, DayPrice& value) { read_day(reader, value.day, value.copper); }
 void read_value(JsonReader& reader, DayRange& value) { read_day(reader, value.day, value.low, value.high); }
 void write_value(JsonWriter& writer, const DayPrice& value) { write_list(writer, {value.day, value.copper}); }
@@ -67,8 +67,11 @@ void write_value(JsonWriter& writer, const DayRange& value) {
 }
 
 CachedMarketItem compute_market_item(std::uint32_t id, const ItemObservation& observation) {
-    CachedMarketItem item{
-        .id = id, .price = observation.current, .quantity = observation.quantity, .seen = observation.seen};
+    CachedMarketItem item{.id = id,
+        .price = observation.current,
+        .quantity = observation.quantity,
+        .seen = observation.seen,
+        .reading = observation.reading};
     const auto newestDays = newest(observation.days, meanDays),
                rangeDays = newest(observation.days, keptDays);
     std::vector<DayPrice> days(newestDays.size());

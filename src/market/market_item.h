@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <initializer_list>
 #include <optional>
 #include <string>
 #include <tuple>
@@ -13,6 +14,7 @@
 namespace tallowick {
 
 // Days are lists in JSON, not objects: a market has millions of them.
+void write_list(JsonWriter& writer, std::initializer_list<std::uint64_t> numbers);
 template <class... Values>
 void read_day(JsonReader& reader, Values&... values) {
     reader.begin_array("a day's prices");
@@ -56,6 +58,7 @@ struct CachedMarketItem {
     PackedDays<DayPrice> days;
     PackedDays<DayRange> ranges;
     std::optional<std::uint64_t> seen;  // when it cost that; what does not tell is older than all that does
+    std::optional<std::uint64_t> reading;  // of the player's files, in which that was new
 };
 
 constexpr auto describe(Type<CachedMarketItem>) {
@@ -70,7 +73,8 @@ constexpr auto describe(Type<CachedMarketItem>) {
         field<&CachedMarketItem::quantity>("q", left_out),
         field<&CachedMarketItem::days>("h", or_default),
         field<&CachedMarketItem::ranges>("hl", or_default),
-        field<&CachedMarketItem::seen>(left_out));
+        field<&CachedMarketItem::seen>(left_out),
+        field<&CachedMarketItem::reading>(left_out));
 }
 
 using MarketItems = std::vector<CachedMarketItem>;

@@ -97,20 +97,21 @@ bool has_arrived(const ClientUploadRecord& record, const std::string& realm, con
 
 using ItemsOfOneTime = std::vector<const CachedMarketItem*>;
 
-// An upload has one time for all of its prices, so those of one time go together. Two kinds stay here: what
-// is a week older than the newest helps nobody, and what does not tell its time would pass for new.
-std::map<std::uint64_t, ItemsOfOneTime> items_by_time(const MarketItems& items) {
-    constexpr std::uint64_t longestAgo = 7 * secondsPerDay, atOnce = 3600;
+// An upload has one time for all of its prices, so those of one logout go together: there the game writes the
+// files of several add-ons one after the other. Nobody is told what is months older than the newest price,
+// nor what does not tell its time: it would pass for new.
+std::map<std::uint64_t, ItemsOfOneTime> items_by_time(const MarketItems& items, std::uint64_t afterReading) {
+    constexpr std::uint64_t longestAgo = 90 * secondsPerDay, longestLogout = 20;
     const auto newest = newest_time(items);
     std::map<std::uint64_t, ItemsOfOneTime> byTime;
     for (const auto& item : items) {
-        if (item.seen && *item.seen + longestAgo >= *newest) byTime[*item.seen].push_back(&item);
+        const bool isNews = item.seen && item.reading > afterReading;
+        if (isNews && *item.seen + longestAgo >= *newest) byTime[*item.seen].push_back(&item);
     }
-    // At a logout the game writes the files of several add-ons one after the other.
     for (auto later = byTime.begin(); later != byTime.end(); ++later) {
         if (later == byTime.begin()) continue;
         const auto earlier = std::prev(later);
-        if (later->first - earlier->first >= atOnce) continue;
+        if (later->first - earlier->first > longestLogout) continue;
         later->second.insert(later->second.end(), earlier->second.begin(), earlier->second.end());
         byTime.erase(earlier);
     }
@@ -144,22 +145,22 @@ MarketSyncResult post_market_upload(Market& market, const Sender& sender, const 
     });
 }
 
-// Sends what was seen since the newest prices that have arrived, the oldest first, and notes what the server
-// takes. Nothing when there are none.
+// Sends what the files have had new since the last prices arrived, the oldest first, and notes what the
+// server takes. Nothing when there are none.
 std::optional<MarketSyncResult> send_realm(Market& market, const Sender& sender, const WowClient& client,
     const std::string& realm, const MarketItems& items, ClientUploadRecord& record) {
     if (sender.token.empty()) throw Failure("Sign in with Battle.net first to upload market scans.");
     std::optional<MarketSyncResult> result;
-    auto& arrived = record.realmTimes[ascii_lower(realm)];
-    if (arrived > unix_time_secs()) arrived = 0;  // the clock was ahead: nothing would be sent until then
-    for (const auto& [time, seen] : items_by_time(items)) {
-        if (time < arrived) continue;  // a scan after midnight counts for the evening before
+    auto& arrived = record.realmReadings[ascii_lower(realm)];
+    const auto reading = std::ranges::max(items, {}, &CachedMarketItem::reading).reading.value_or(0);
+    if (arrived > reading) arrived = 0;  // what was known of the files was lost meanwhile
+    for (const auto& [time, seen] : items_by_time(items, arrived)) {
         const auto accepted = result ? result->accepted : 0;
         result = post_market_upload(market, sender, client, realm, seen, time);
         result->accepted += accepted;
-        arrived = time;
         sender.note_upload(record);
     }
+    arrived = reading;
     record.realmHashes[ascii_lower(realm)] = hash_realm_snapshot(items);
     return result;
 }
@@ -201,7 +202,7 @@ MarketSyncResult sync_market_to_server(
 
     const std::lock_guard guard(market.uploads.lock);
     auto record = sender.continue_from(market.uploads.record_of(client.id));
-    record.realmTimes.erase(ascii_lower(chosen));
+    record.realmReadings.erase(ascii_lower(chosen));
     const auto result = send_realm(market, sender, client, chosen, scans->by_realm.at(chosen), record);
     if (!result) throw Failure("No local Auctionator scan found to upload.");
     const bool complete = std::ranges::all_of(
@@ -241,7 +242,7 @@ MarketAutoUpload upload_market_scans(
             if (!failure) failure = failed;
         }
     }
-    if (!failure) record.fileSha256 = *result.fileSha256;
+    if (!failure) record.fileSha256 = scans->source_sha256;
     market.uploads.keep(client.id, record);
     result.uploaded = !result.uploadedRealms.empty();
     if (failure && !result.uploaded) throw *failure;

@@ -5,6 +5,7 @@
 
 #include "candles.h"
 #include "market_catalogue.h"
+#include "price_times.h"
 #include "realm_key.h"
 #include "sort.h"
 #include "text.h"
@@ -79,14 +80,6 @@ std::optional<CachedMarketItem> market_items_from_server(const ServerMarketItem&
     for (const auto& day : item.candles) add_server_day(observation, day);
     if (!observation.has_price()) return std::nullopt;
     return compute_market_item(item.id, observation);
-}
-
-// The server tells when anything of the realm was last seen, and the days of each item.
-void date_prices(MarketItems& items, std::uint64_t updated) {
-    for (auto& item : items) {
-        const auto day = item.ranges.empty() ? updated : marketEpoch + item.ranges.back().day * secondsPerDay;
-        item.seen = time_of_price(day, updated != 0 ? updated : day);
-    }
 }
 
 std::vector<std::uint32_t> wanted_items(const RemoteQuestion& question) {
@@ -196,7 +189,9 @@ RemoteRealm RemoteMarkets::fetch_realm(const RemoteQuestion& question, const Rem
 
     sort_market_items(entry.items);
     entry.last_updated = std::max(entry.last_updated, not_negative(market->lastUpdated));
-    date_prices(entry.items, entry.last_updated);
+    const auto before = last_known(question);
+    const auto known = before ? before->find(entry.realm) : nullptr;
+    date_server_prices(entry.items, entry.last_updated, known ? &known->items : nullptr);
     entry.item_count = std::max<std::uint64_t>(entry.item_count, entry.items.size());
     return std::make_shared<const RemoteRealmEntry>(std::move(entry));
 }
@@ -209,7 +204,7 @@ RemoteRealm RemoteMarkets::fetch_some_items(
     entry.items = fetch_item_candles_batch(place, entry.queried_ids);
     if (entry.items.empty()) return known;
 
-    date_prices(entry.items, entry.last_updated);
+    date_server_prices(entry.items, entry.last_updated, known ? &known->items : nullptr);
     if (known) entry.items = merge_local_remote_items(known->items, entry.items);
     entry.is_full_dump = known && known->is_full_dump;
     entry.item_count = std::max<std::uint64_t>(entry.item_count, entry.items.size());
@@ -326,7 +321,7 @@ RemoteMarket RemoteMarkets::add_missing_items(
                  {question.server, market.flavor, entry.region, entry.ruleset, entry.realm}, missing)) {
             if (!find_market_item(realm->items, item.id)) entry.items.push_back(std::move(item));
         }
-        date_prices(entry.items, entry.last_updated);
+        date_server_prices(entry.items, entry.last_updated, &realm->items);
         sort_market_items(entry.items);
         entry.queried_ids.insert(entry.queried_ids.end(), missing.begin(), missing.end());
         realm = std::make_shared<const RemoteRealmEntry>(std::move(entry));

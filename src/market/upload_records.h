@@ -13,8 +13,9 @@ namespace tallowick {
 // What a client last sent to the server, so that nothing is sent twice.
 struct ClientUploadRecord {
     std::string fileSha256;  // of the add-ons' files, once all of their realms had arrived
-    std::map<std::string, std::string> realmHashes;   // by realm in lower case
-    std::map<std::string, std::uint64_t> realmTimes;  // when the newest prices that have arrived were seen
+    std::map<std::string, std::string> realmHashes;  // by realm in lower case
+    // The reading of the files up to which all prices have arrived.
+    std::map<std::string, std::uint64_t> realmReadings;
     std::string serverUrl;
     std::string region;
     std::optional<std::string> uploaderBattletag;
@@ -24,7 +25,7 @@ struct ClientUploadRecord {
 constexpr auto describe(Type<ClientUploadRecord>) {
     return record(field<&ClientUploadRecord::fileSha256>,
         field<&ClientUploadRecord::realmHashes>(or_default),
-        field<&ClientUploadRecord::realmTimes>(or_default),
+        field<&ClientUploadRecord::realmReadings>(or_default),
         field<&ClientUploadRecord::serverUrl>,
         field<&ClientUploadRecord::region>,
         field<&ClientUploadRecord::uploaderBattletag>(left_out),

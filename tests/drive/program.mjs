@@ -36,6 +36,7 @@ export async function startProgram({
   outside: shared,
   machine = "desk",
   curseforgeKey = "stand-in-key",
+  environment = {},
   crashed,
 } = {}) {
   const outside = crashed?.outside ?? shared ?? (await startServices());
@@ -46,6 +47,7 @@ export async function startProgram({
       HOME: home,
       HOSTNAME: machine,
       ...outside.environment,
+      ...environment,
       ...(curseforgeKey && { CURSEFORGE_API_KEY: curseforgeKey }),
     },
     stdio: ["pipe", "pipe", "inherit"],
@@ -78,7 +80,13 @@ export async function startProgram({
     core.stdin.on("error", () => {});
     core.kill("SIGKILL");
     await closed;
-    return await startProgram({ outside: shared, machine, curseforgeKey, crashed: { outside, home } });
+    return await startProgram({
+      outside: shared,
+      machine,
+      curseforgeKey,
+      environment,
+      crashed: { outside, home },
+    });
   }
 
   let ending;

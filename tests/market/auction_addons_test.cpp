@@ -22,7 +22,7 @@ std::string show(const RealmItems& items) {
     for (const auto& [id, item] : std::map<std::uint32_t, ItemObservation>(items.begin(), items.end())) {
         text << id << ": " << item.current;
         if (item.quantity) text << " x" << *item.quantity;
-        if (item.seen) text << " at " << *item.seen;
+        if (item.within) text << " from " << item.within->from;
         for (const auto& day : item.days)
             text << ' ' << day.day << '=' << day.price << '(' << day.low << '-' << day.high << ')';
         text << '\n';
@@ -52,7 +52,7 @@ TEST(Auctionator, ReadsRealmsFromCborAndFromTables) {
         "Al\x80"
         "Aa\xA1"
         "D2509\x18(Gversion\x02";
-    const std::string item = "2589: 125 x40 2509=130(130-130)\n";
+    const std::string item = "2589: 125 x40 from 1794614400 2509=130(130-130)\n";
     EXPECT_EQ(read_auctionator("[\"__dbversion\"] = 8,\n[\"PvP Horde\"] = \"" + blob + "\","),
         "PvP-Horde\n" + item);
     EXPECT_EQ(read_auctionator(R"(["Firemaw Alliance"] = {["2589"] = {
@@ -69,8 +69,8 @@ TEST(Auctionator, KeepsWhatIsKnownOfAnItemApartFromItsVariants) {
         {R"(["g:1:450"]={m=700,a={[9]=2}}, ["g:1:460"]={m=650,a={[9]=5}})", "1: 650 x7\n"},
         {R"(["p:123"]={m=5}, ["0"]={m=5}, ["__v"]={m=5}, ["Black LOTUS"]={m=7})", "13468: 7\n"},
         {R"(["1"]={h={[10]=200}, l={[11]=170,[10]=150}, a={[9]=4,[12]=6,[11]=8}})",
-            "1: 0 x6 10=150(150-200) 11=170(170-170)\n"},
-        {R"(["1"]={H12a=5, H12=90, L12=80, m=4}, ["2"]={a={[9]=4}})", "1: 4 12=80(80-90)\n"},
+            "1: 0 x6 from 1578787200 10=150(150-200) 11=170(170-170)\n"},
+        {R"(["1"]={H12a=5, H12=90, L12=80, m=4}, ["2"]={a={[9]=4}})", "1: 4 from 1578873600 12=80(80-90)\n"},
     };
     for (const auto& [items, result] : cases) {
         EXPECT_EQ(read_auctionator("R={" + items + "}"), "R\n" + result) << items;
@@ -108,19 +108,11 @@ TEST(Auctionator, ReadsLongRealmsInPiecesWithoutLosingAnItem) {
     }
 }
 
-// It counts them from the midnight of the player's machine: in Korea that is 15:00 the day before.
-TEST(Auctionator, DatesPricesByTheirDayAndNeverLaterThanTheFile) {
-    constexpr std::uint64_t begin = marketEpoch + 100 * secondsPerDay - 9 * 3600;
+// In Korea its day begins at 15:00 the day before.
+TEST(Auctionator, CountsDaysFromTheMidnightOfThePlayersMachine) {
     ::setenv("TZ", "KST-9", 1);
-    for (const auto& [written, seen] : {std::pair(begin + 7, begin + 7),
-             {begin + secondsPerDay - 1, begin + secondsPerDay - 1},
-             {begin + secondsPerDay, begin},
-             {begin + 20 * secondsPerDay, begin}}) {
-        RealmMap realms = {{"R", {{1, {5, {}, {{99, 4, 4, 4}, {100, 5, 5, 5}}}}, {2, {5, {}, {}}}}}};
-        date_auctionator_prices(realms, written);
-        EXPECT_EQ(realms["R"][1].seen, seen);
-        EXPECT_EQ(realms["R"][2].seen, std::nullopt);
-    }
+    EXPECT_EQ(read_auctionator(R"(R={["1"]={m=5, h={["100"]=5}}})"),
+        "R\n1: 5 from " + std::to_string(marketEpoch + 100 * secondsPerDay - 9 * 3600) + " 100=5(5-5)\n");
     ::unsetenv("TZ");
     ::tzset();
 }
@@ -142,7 +134,7 @@ TEST(Auctioneer, ReadsEveryFormThatItsModulesHaveWritten) {
             R"(AucAdvancedStatSimpleData = {["Version"]=3, ["RealmData"]={["PyrewoodVillage_Alliance"]={
                 ["dailypush"]=1586476800, ["daily"]={["2589"]="0@1200;12;95;3"},
                 ["means"]={["2589"]="0@5;120;96.5;95;94;90;12"}}}})",
-            "Pyrewood Village-Alliance\n2589: 95 x12 at 1586476807 99=97(97-97) 100=95(95-95)\n"},
+            "Pyrewood Village-Alliance\n2589: 95 x12 from 1586476800 99=97(97-97) 100=95(95-95)\n"},
         {read_auc_stat_simple_file,
             R"(AucAdvancedStatSimpleData = {RealmData={Firemaw={Horde={
                 daily={["1:0:0"]="1000;4", ["2"]="1000;0;300", ["3"]="1000", created=5}, means={["1"]="5;240", ["12360"]="0:4;148;903357.7;901000"}}}}})",
@@ -158,7 +150,7 @@ TEST(Auctioneer, ReadsEveryFormThatItsModulesHaveWritten) {
             R"(AuctioneerStatsOverTimeData = {["6931-Horde"]={
                 [498529]={price={["2589"]=90}, count={["2589"]=7}},
                 [498528]={price={["2589"]=100}, count={["2589"]=20}}}})",
-            "6931-Horde\n2589: 90 x7 at 1794704400 2510=90(90-100)\n"},
+            "6931-Horde\n2589: 90 x7 from 1794704400 2510=90(90-100)\n"},
     };
     for (const auto& [module, text, result] : cases) EXPECT_EQ(read(module, text), result) << text;
 }

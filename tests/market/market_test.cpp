@@ -532,7 +532,7 @@ TEST_F(MarketTest, SendsEachPriceUnderItsOwnTime) {
         uploads.clear();
         return times;
     };
-    EXPECT_EQ(sent(), "2@2399 1@2400 ");
+    EXPECT_EQ(sent(), "3@2390 2@2399 1@2400 ");
     scan({{"A", {{5, 5}}}}, 2401);
     EXPECT_EQ(sent(), "5@2401 ");
 }
@@ -557,7 +557,7 @@ TEST_F(MarketTest, AClockThatWasAheadHidesNothingAfterwards) {
     EXPECT_LE(build_market_view(market, client, "A", {}).lastScannedAt, unix_time_secs());
 
     market.uploads.keep(
-        client.id, {.realmTimes = {{"a", nextYear}}, .serverUrl = server.address(), .region = "us"});
+        client.id, {.realmReadings = {{"a", nextYear}}, .serverUrl = server.address(), .region = "us"});
     EXPECT_TRUE(upload_market_scans(market, client, std::nullopt).uploaded);
 }
 

@@ -26,18 +26,24 @@ const escaped = (bytes) => Buffer.concat(Array.from(bytes, (byte) => Buffer.from
 const byDay = (days, key) => Object.fromEntries(days.map((day) => [day.day, day[key]]));
 
 /** Auctionator keeps three weeks. Its "l" is only written where a later scan of the day found less. */
-function auctionatorRealm(realm, flavor) {
-  const items = auctionHouse(realm, 21, flavor).map(({ id, quantity, days }) => [
-    id,
-    { m: days.at(-1).low, h: byDay(days, "high"), l: byDay(days, "low"), a: { [days.at(-1).day]: quantity } },
-  ]);
-  return escaped(cbor({ ...Object.fromEntries(items), version: 2 }));
-}
+const auctionatorItems = (realm, flavor) =>
+  Object.fromEntries(
+    auctionHouse(realm, 21, flavor).map(({ id, quantity, days }) => [
+      id,
+      {
+        m: days.at(-1).low,
+        h: byDay(days, "high"),
+        l: byDay(days, "low"),
+        a: { [days.at(-1).day]: quantity },
+      },
+    ]),
+  );
 
-export function auctionatorFile(realms, flavor) {
-  const rows = realms.flatMap((realm) => [
+/** Auctionator's file with the items of each realm: `{ "Firemaw Horde": { 2589: { m, h, l, a } } }`. */
+export function auctionatorDatabase(realms) {
+  const rows = Object.entries(realms).flatMap(([realm, items]) => [
     Buffer.from(`["${realm}"] = "`),
-    auctionatorRealm(realm, flavor),
+    escaped(cbor({ ...items, version: 2 })),
     Buffer.from('",\n'),
   ]);
   return Buffer.concat([
@@ -46,6 +52,9 @@ export function auctionatorFile(realms, flavor) {
     Buffer.from("}\n"),
   ]);
 }
+
+export const auctionatorFile = (realms, flavor) =>
+  auctionatorDatabase(Object.fromEntries(realms.map((realm) => [realm, auctionatorItems(realm, flavor)])));
 
 /** Auc-Stat-Simple writes realms without blanks, with "_" before the faction. */
 export function auctioneerFile(realm, faction) {

@@ -22,6 +22,25 @@ const scannedRealms = {
   ],
 };
 
+const isListed = (flavor, realm) => scannedRealms[flavor]?.some((row) => row[2] === realm);
+
+/** What players have sent of all other realms: every item as it was seen last. */
+const sent = new Map();
+
+/** Takes what a player has seen, as it is uploaded. */
+export function takeScan({ flavor, region, ruleset, realm, scannedAt, items }) {
+  if (isListed(flavor, realm)) return;
+  const key = `${flavor}/${realm}`;
+  if (!sent.has(key)) sent.set(key, { flavor, region, ruleset, realm, items: new Map() });
+  const known = sent.get(key).items;
+  for (const { itemId, currentCopper, availableQty, history } of items) {
+    if (known.get(itemId)?.seen > scannedAt) continue;
+    const days = history.map(([day, low, high]) => ({ day, low, high }));
+    known.set(itemId, { id: itemId, price: currentCopper, quantity: availableQty, days, seen: scannedAt });
+  }
+}
+const newest = ({ items }) => Math.max(...Array.from(items.values(), ({ seen }) => seen));
+
 /** Each day opens where the last one closed, as far as its own prices allow. */
 function candlesOf({ days, quantity }) {
   let close = days[0].low;
@@ -32,10 +51,15 @@ function candlesOf({ days, quantity }) {
   });
 }
 
-const findItems = ({ query }, ids) =>
-  auctionHouse(query.get("realm"), Number(query.get("days") ?? 30), query.get("flavor")).filter(
-    ({ id }) => !ids || ids.includes(id),
-  );
+const sentOf = ({ query }) => sent.get(`${query.get("flavor")}/${query.get("realm")}`);
+
+function findItems(request, ids) {
+  const { query } = request;
+  const items =
+    sentOf(request)?.items.values() ??
+    auctionHouse(query.get("realm"), Number(query.get("days") ?? 30), query.get("flavor"));
+  return Array.from(items).filter(({ id }) => !ids || ids.includes(id));
+}
 
 /** "#2589" is one item. */
 const idsIn = (text) => (text?.startsWith("#") ? [Number(text.slice(1))] : undefined);
@@ -52,15 +76,22 @@ export const market = ({ forPlayers }) => ({
         realm,
         itemCount: auctionHouse(realm, 1, flavor).length,
         lastUpdated: now() - 3600,
-      })),
+      }))
+      .concat(
+        Array.from(sent.values(), ({ items, ...place }) => ({
+          ...place,
+          itemCount: items.size,
+          lastUpdated: newest({ items }),
+        })).filter(({ flavor }) => [null, flavor].includes(query.get("flavor"))),
+      ),
   "GET /api/v1/market": (request) => ({
-    items: findItems(request, idsIn(request.query.get("q"))).map(({ id, quantity, days }) => ({
+    items: findItems(request, idsIn(request.query.get("q"))).map(({ id, price, quantity, days }) => ({
       id,
-      c: days.at(-1).low,
+      c: price ?? days.at(-1).low,
       q: quantity,
       candles: days.map(({ day, low, high }) => [dateOf(day), low, high, Math.round((low + high) / 2)]),
     })),
-    lastUpdated: now() - 3600,
+    lastUpdated: sentOf(request) ? newest(sentOf(request)) : now() - 3600,
   }),
   "GET /api/v1/candles": (request) => ({
     items: findItems(request, request.query.get("itemIds").split(",").map(Number)).map((item) => ({
@@ -73,7 +104,8 @@ export const market = ({ forPlayers }) => ({
     return { candles: item ? candlesOf(item) : [] };
   },
   "POST /api/v1/upload": forPlayers(({ body }) => {
-    const { items } = JSON.parse(gunzipSync(body));
-    return { ok: true, accepted: items.length, day: new Date().toISOString().slice(0, 10) };
+    const scan = JSON.parse(gunzipSync(body));
+    takeScan(scan);
+    return { ok: true, accepted: scan.items.length, day: new Date().toISOString().slice(0, 10) };
   }),
 });

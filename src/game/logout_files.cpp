@@ -1,0 +1,35 @@
+#include "logout_files.h"
+
+#include <chrono>
+
+#include "files.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::chrono::minutes longestPause(1);  // while the game writes
+
+bool was_written_just_now(const fs::path& file) {
+    std::error_code error;
+    const auto age = fs::file_time_type::clock::now() - fs::last_write_time(file, error);
+    return !error && age >= age.zero() && age < longestPause;  // a clock that was ahead says nothing
+}
+
+}  // namespace
+
+bool is_whole(std::string_view savedVariables) {
+    const auto text = trim_ascii(savedVariables);
+    if (text.ends_with('}')) return true;
+    // The last variable may hold no table: "NAME = nil".
+    const auto line = text.substr(text.rfind('\n') + 1);
+    return !line.empty() && is_ascii_letter(line.front()) && contains(line, " = ") && !line.ends_with('{');
+}
+
+std::optional<std::string> read_saved_variables(const fs::path& file) {
+    auto text = read_file(file).value_or("");
+    if (!text.empty() && !is_whole(text) && was_written_just_now(file)) return std::nullopt;
+    return text;
+}
+
+}  // namespace tallowick

@@ -1,0 +1,103 @@
+#include "price_times.h"
+
+#include <algorithm>
+
+#include "clock.h"
+
+namespace tallowick {
+namespace {
+
+// The same for as long as the add-on has not seen the item again.
+std::uint32_t mark_of(const ItemObservation& item) {
+    const auto day = item.days.empty() ? MarketDay() : item.days.back();
+    std::uint64_t mark = 0;
+    for (const std::uint64_t number : {item.current,
+             std::uint64_t(item.quantity.value_or(~0u)),
+             std::uint64_t(day.day),
+             day.low,
+             day.high}) {
+        mark = (mark ^ number) * 0x9E3779B97F4A7C15;
+        mark ^= mark >> 32;
+    }
+    return static_cast<std::uint32_t>(mark);
+}
+
+// A clock that was ahead left days behind that are still to come, and how much was for sale then.
+void forget_future_days(ItemObservation& item, std::uint32_t tomorrow) {
+    const auto isFuture = [&](const MarketDay& day) { return day.day > tomorrow; };
+    if (std::erase_if(item.days, isFuture) > 0) item.quantity.reset();
+}
+
+// The latest time that is possible for a price that is new. One that may have been in the file for long gets
+// the earliest.
+std::uint64_t time_within(const TimeSpan& span, std::uint64_t written, bool isNews) {
+    if (written < span.until) return written;
+    return isNews ? span.until : span.from;
+}
+
+DayRange newest_range(const CachedMarketItem& item) {
+    return item.ranges.empty() ? DayRange() : item.ranges.back();
+}
+
+}  // namespace
+
+void read_value(JsonReader& reader, std::unordered_map<std::uint32_t, KnownPrice>& prices) {
+    reader.begin_array("a sequence");
+    while (reader.next_element()) {
+        std::uint32_t item = 0;
+        KnownPrice price;
+        read_day(reader, item, price.mark, price.seen, price.reading);
+        prices.emplace(item, price);
+    }
+}
+
+void write_value(JsonWriter& writer, const std::unordered_map<std::uint32_t, KnownPrice>& prices) {
+    writer.begin_array();
+    for (const auto& [item, price] : prices) {
+        writer.element();
+        write_list(writer, {item, price.mark, price.seen, price.reading});
+    }
+    writer.end_array();
+}
+
+void date_server_prices(MarketItems& items, std::uint64_t updated, const MarketItems* before) {
+    const LocalDays localDays;
+    for (auto& item : items) {
+        const auto* known = before ? find_market_item(*before, item.id) : nullptr;
+        const auto isSame = known && known->price == item.price && newest_range(*known) == newest_range(item);
+        const auto day = item.ranges.empty() ? day_from(updated) : localDays.span_of(item.ranges.back().day);
+        item.seen =
+            isSame && known->seen ? known->seen : time_within(day, updated != 0 ? updated : day.from, true);
+    }
+}
+
+void PriceTimes::begin_reading(std::uint64_t now) {
+    reading = std::max(reading + 1, now);  // also where what was known is lost
+    for (auto& [file, known] : files) {
+        known.written = std::min(known.written, now);
+        for (auto& [realm, prices] : known.realms) {
+            for (auto& [item, price] : prices) price.seen = std::min(price.seen, now);
+        }
+    }
+}
+
+void date_prices(RealmMap& realms, std::uint64_t written, std::uint64_t reading, KnownPrices& known) {
+    const auto tomorrow = market_day(unix_time_secs()) + 1;
+    for (auto& [realm, items] : realms) {
+        auto& prices = known.realms[realm];
+        for (auto& [id, item] : items) {
+            if (item.within) {
+                auto& price = prices[id];
+                const auto mark = mark_of(item);
+                const bool isNews = known.written != 0 && known.written < item.within->until;
+                if (price.mark != mark) price = {mark, time_within(*item.within, written, isNews), reading};
+                item.seen = price.seen;
+                item.reading = price.reading;
+            }
+            forget_future_days(item, tomorrow);
+        }
+    }
+    known.written = written;
+}
+
+}  // namespace tallowick

@@ -1,0 +1,292 @@
+// Weeks of evenings at the auction house: two accounts and five characters on two realms scan, fetch mail, log out in
+// the middle of the night and crash, and other players scan, too. A plain model knows when each price was really seen:
+// the page and what the server gets must agree with it.
+//
+//     node tests/drive/market_evenings.mjs 20 [first world]
+
+import assert from "node:assert/strict";
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { gunzipSync } from "node:zlib";
+
+import { auctionatorDatabase } from "../services/auction_addons.mjs";
+import { takeScan } from "../services/market.mjs";
+import { clientAt, startProgram } from "./program.mjs";
+import { playFromCommandLine, randomOf } from "./season.mjs";
+import { signIn } from "./sign_in.mjs";
+
+const [minute, hour, aDay, year] = [60, 3600, 86_400, 365 * 86_400];
+const addonEpoch = 1_577_836_800; // of Auctionator's days: the beginning of 2020
+const flavor = "classic_era";
+const items = [13468, 12360, 12363, 13463, 13444, 20520];
+const zones = { UTC0: 0, PST8: -8, "JST-9": 9 };
+
+const machine = { x64: "x86_64", arm64: "aarch64" }[process.arch];
+const clockLibrary = `/usr/lib/${machine}-linux-gnu/faketime/libfaketimeMT.so.1`;
+
+/** The program's own clock, which the play sets. */
+class Clock {
+  constructor(folder, zone) {
+    this.file = join(folder, "clock");
+    this.environment = {
+      TZ: zone,
+      LD_PRELOAD: clockLibrary,
+      FAKETIME_TIMESTAMP_FILE: this.file,
+      FAKETIME_NO_CACHE: "1",
+      FAKETIME_DONT_FAKE_MONOTONIC: "1",
+      NO_FAKE_STAT: "1",
+    };
+  }
+  set = (time) => writeFileSync(this.file, `${(time - Date.now() / 1000).toFixed(3)}`);
+}
+
+const clockOf = (time) =>
+  time ? new Date(time * 1000).toISOString().slice(5, 16).replace("T", " ") : "nobody knows when";
+
+class Weeks {
+  constructor(world, program, clock, zone) {
+    Object.assign(this, { program, clock, zone, random: randomOf(world + 77), story: [], prices: 1000 });
+    this.client = clientAt(join(program.home, "game"), flavor);
+    const [lake, tower] = [`Lake${world}`, `Tower${world}`];
+    this.realms = [lake, tower];
+    this.characters = [
+      { name: "Alda", account: "ONE", realm: lake },
+      { name: "Bero", account: "ONE", realm: tower },
+      { name: "Cara", account: "ONE", realm: lake },
+      { name: "Dorn", account: "TWO", realm: lake },
+      { name: "Edda", account: "TWO", realm: tower },
+    ];
+    /** What Auctionator has in memory: for each realm and item its days, and the sighting that came last. */
+    this.accounts = { ONE: { prices: new Map() }, TWO: { prices: new Map() } };
+    this.sightings = new Map(); // by price: each is another one
+    this.sent = new Set();
+    this.time = Math.floor(Date.now() / 1000 / aDay) * aDay - 30 * aDay;
+  }
+
+  call = (command, more) => this.program.call(command, { client: this.client, ...more });
+  tell = (what, time = this.time) => void this.story.push(`${clockOf(time)} ${what}`);
+  dayOf = (time) => Math.floor((time + zones[this.zone] * hour - addonEpoch) / aDay);
+  endOf = (day) => addonEpoch + (day + 1) * aDay - zones[this.zone] * hour;
+
+  // --- The game ---
+
+  see(realm, item, day, time, more) {
+    const sighting = {
+      realm,
+      item,
+      day,
+      at: time,
+      price: ++this.prices,
+      quantity: 1 + this.random.below(90),
+    };
+    this.sightings.set(sighting.price, Object.assign(sighting, more));
+    return sighting;
+  }
+
+  scan({ account, realm }, day, time, wanted) {
+    const { prices } = this.accounts[account];
+    for (const item of wanted) {
+      const sighting = this.see(realm, item, day, time);
+      const { days } = prices.get(`${realm}/${item}`) ?? { days: {} };
+      const { high = 0, low = Infinity, most = 0 } = days[day] ?? {};
+      const seen = {
+        high: Math.max(high, sighting.price),
+        low: Math.min(low, sighting.price),
+        most: Math.max(most, sighting.quantity),
+      };
+      prices.set(`${realm}/${item}`, { days: { ...days, [day]: seen }, sighting });
+    }
+  }
+
+  textOf({ prices }) {
+    const realms = {};
+    for (const [key, { days, sighting }] of prices) {
+      const [realm, item] = key.split("/");
+      const byDay = (member) =>
+        Object.fromEntries(Object.entries(days).map(([day, of]) => [day, of[member]]));
+      const isLower = ([, { high, low }]) => low < high;
+      const lows = Object.fromEntries(
+        Object.entries(days)
+          .filter(isLower)
+          .map(([day, { low }]) => [day, low]),
+      );
+      (realms[`${realm} Horde`] ??= {})[item] = {
+        m: sighting.price,
+        h: byDay("high"),
+        l: lows,
+        a: byDay("most"),
+      };
+    }
+    return auctionatorDatabase(realms);
+  }
+
+  fileOf = (account) => join(this.client.path, `WTF/Account/${account}/SavedVariables/Auctionator.lua`);
+
+  /** The game writes everything again, and keeps the file that it replaces. */
+  async logOut({ name, account, realm }, time, isWatched) {
+    const own = this.accounts[account];
+    const file = this.fileOf(account);
+    mkdirSync(join(this.client.path, `WTF/Account/${account}/${realm}/${name}/SavedVariables`), {
+      recursive: true,
+    });
+    mkdirSync(join(this.client.path, `WTF/Account/${account}/SavedVariables`), { recursive: true });
+    if (existsSync(file)) renameSync(file, `${file}.bak`);
+    const text = this.textOf(own);
+    own.versions = own.versions?.slice(-1);
+    const write = (part) => (writeFileSync(file, part), utimesSync(file, time, time));
+    if (isWatched) {
+      write(text.subarray(0, text.length * this.random.pick([0.3, 0.6, 0.9])));
+      this.tell("looks while the game is writing", time);
+      await this.look(time);
+    }
+    write(text);
+    const holds = Array.from(own.prices.values(), ({ sighting }) => sighting);
+    own.versions = [...(own.versions ?? []), { written: time, holds }];
+  }
+
+  // --- The model ---
+
+  /** What can be known of a price: the first logout with it, and its day. */
+  learn(now) {
+    for (const sighting of this.sightings.values()) if (sighting.known > now) sighting.known = now; // the clock was ahead
+    for (const { versions = [] } of Object.values(this.accounts)) {
+      for (const { written, holds } of versions)
+        for (const sighting of holds) sighting.known ??= Math.min(written, this.endOf(sighting.day), now);
+    }
+  }
+
+  /** The price that was seen last by anybody. */
+  lastSeen(realm, item) {
+    const known = [...this.sightings.values()].filter(
+      (one) => one.realm === realm && one.item === item && one.known,
+    );
+    return known.reduce((last, one) => (last && last.known > one.known ? last : one), undefined);
+  }
+
+  // --- The program ---
+
+  async look(now = this.time, isWhole = true) {
+    this.clock.set(now);
+    if (isWhole) this.learn(now);
+    const asked = this.program.outside.requests.length;
+    await this.call("check_market_auto_sync", { realm: null });
+    for (const { path, body } of this.program.outside.requests.slice(asked))
+      if (path === "/api/v1/upload") this.checkUpload(JSON.parse(gunzipSync(body)));
+    for (const realm of this.realms) await this.checkPage(realm, now);
+  }
+
+  checkUpload({ realm, scannedAt, items: uploaded }) {
+    for (const { itemId, currentCopper } of uploaded) {
+      const { known, at, ...sighting } = this.sightings.get(currentCopper);
+      const what = `${realm} ${itemId} for ${currentCopper}`;
+      const when = `seen ${clockOf(at)}, known ${clockOf(known)}, sent as of ${clockOf(scannedAt)}`;
+      assert.ok(Math.abs(scannedAt - known) <= 20, `${what}: ${when}`);
+      assert.ok(!this.sent.has(currentCopper), `${what} is sent again: ${when}`);
+      assert.equal(`${sighting.realm}-Horde`, realm);
+      this.sent.add(currentCopper);
+    }
+  }
+
+  async checkPage(realm) {
+    const expected = items.map((item) => this.lastSeen(realm, item)).filter(Boolean);
+    if (expected.length === 0) return;
+    const page = await this.call("read_market_snapshot", { realm: `${realm}-Horde`, extraItems: null });
+    const shown = new Map(page.items.map((item) => [item.itemId, item.currentCopper]));
+    for (const { item, price, known } of expected) {
+      const other = this.sightings.get(shown.get(item));
+      assert.equal(
+        shown.get(item),
+        price,
+        `${realm} ${item}: ${price} of ${clockOf(known)}, not ${other?.price} of ${other && clockOf(other.known)}`,
+      );
+    }
+    const newest = Math.max(...expected.map(({ known }) => known));
+    const told = `${realm}: updated ${clockOf(page.lastScannedAt)}, not ${clockOf(newest)}`;
+    assert.ok(Math.abs(page.lastScannedAt - newest) <= 20, told);
+  }
+
+  /** The program ends at once, perhaps before it has written what can wait. */
+  async restart() {
+    this.program = await this.program.crash();
+    if (this.random.chance(0.5)) return;
+    const folder = join(this.program.home, ".config/tallowick");
+    for (const name of readdirSync(folder))
+      if (/^market-cache-\w+\.json$/.test(name)) rmSync(join(folder, name));
+  }
+
+  // --- The player ---
+
+  async othersScan() {
+    const realm = this.random.pick(this.realms);
+    const day = this.dayOf(this.time);
+    const seen = items.map((item) => this.see(realm, item, day, this.time, { known: this.time }));
+    const uploaded = seen.map(({ item, price, quantity }) => ({
+      itemId: item,
+      currentCopper: price,
+      availableQty: quantity,
+      history: [[day, price, price]],
+    }));
+    const place = { flavor, region: "us", ruleset: "default", realm: `${realm}-Horde` };
+    takeScan({ ...place, scannedAt: this.time, items: uploaded });
+    this.tell(`others scan ${realm}`);
+  }
+
+  async play(isOpen) {
+    const character = this.random.pick(this.characters);
+    const day = this.dayOf(this.time);
+    const login = this.time;
+    const isScan = this.random.chance(0.45);
+    this.time += (isScan ? 5 + this.random.below(80) : 1 + this.random.below(5)) * minute;
+    const wanted = this.random.chance(0.5) ? items : items.filter(() => this.random.chance(0.4));
+    if (isScan) this.scan(character, day, this.time, wanted);
+    this.time += minute + this.random.below(10 * minute);
+    const what = isScan ? `scans ${wanted.length} items` : "fetches mail";
+    this.tell(
+      `${character.name} (${character.account}, ${character.realm}) ${what}, out ${clockOf(this.time)}`,
+      login,
+    );
+    await this.logOut(character, this.time, isOpen && this.random.chance(0.15));
+  }
+
+  async evening(begin) {
+    this.time = begin + 7 * hour + this.random.below(2 * hour);
+    if (this.random.chance(0.4)) await this.othersScan();
+    this.time = begin + 16 * hour + this.random.below(5 * hour);
+    const isOpen = this.random.chance(0.8);
+    if (isOpen) await this.restart();
+    for (let left = 1 + this.random.below(6); left > 0 && this.time < begin + 28 * hour; --left) {
+      await this.play(isOpen);
+      this.time += minute + this.random.below(40 * minute);
+      if (!isOpen) continue;
+      this.tell("looks");
+      await this.look();
+    }
+  }
+
+  async live(evenings) {
+    await signIn(this.program);
+    const begin = this.time;
+    for (let evening = 0; evening < evenings; ++evening) await this.evening(begin + evening * aDay);
+  }
+}
+
+/** Plays one player's evenings, and tells their story where the program and the model differ. */
+export async function playWeeks(world, evenings) {
+  const zone = Object.keys(zones)[world % 3];
+  const environment = {};
+  const program = await startProgram({ environment });
+  const clock = new Clock(program.home, zone);
+  Object.assign(environment, clock.environment); // from the next start on
+  clock.set(Date.now() / 1000);
+  const life = new Weeks(world, program, clock, zone);
+  try {
+    await life.live(evenings);
+  } catch (error) {
+    error.message = `world ${world} (${zone}): ${error.message.split("\n")[0]}\n  ${life.story.slice(-14).join("\n  ")}`;
+    throw error;
+  } finally {
+    await life.program.end();
+  }
+}
+
+await playFromCommandLine(import.meta.url, "players", (world) => playWeeks(world, 28));
