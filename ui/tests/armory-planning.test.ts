@@ -1,3 +1,4 @@
+import { h, render } from "preact";
 import { describe, expect, it, vi } from "vitest";
 import type { ArmoryBuildSave, EquippedItem } from "../src/bridge/armory";
 import { checklist, codeIn, gearDeltas } from "../src/state/armory/checklist";
@@ -30,6 +31,15 @@ describe("a player spends points", () => {
     expect(undone.order).toHaveLength(2);
     expect(spending.treesAfter(spent, 1)[0]!.ranks).toEqual({ "0:1": 1 });
     expect(spending.resetTree(spent, 0)).toEqual(nobody);
+  });
+
+  it("in an order of all points, or in none", () => {
+    const preset = spending.loadPreset(budget, nobody, presetsOf("Warrior")[1]!);
+    const last = spending.lastLearned(budget, preset)!;
+    const cloned = { ...preset, order: [] };
+    const moved = spending.learn(spending.unlearn(cloned, last.treeIdx, last.node), last.treeIdx, last.node);
+    expect(moved.order).toEqual([]);
+    expect(spending.learn(nobody, 0, deflection).order).toHaveLength(1);
   });
 
   it("and loads as much of a preset as there are points", () => {
@@ -373,10 +383,10 @@ describe("the planner", () => {
     build.undo();
     planner.chooseClass("Priest");
     build.undo();
-    expect(build.draft.value.link.value, "published after the last choice of a class").toBe("b3");
+    expect(build.code.value, "published after the last choice of a class").toBe("b3");
     build.undo();
     expect(build.draft.value).toMatchObject({ className: "Warrior", notes: "Hit first." });
-    expect(build.draft.value.link.value).toBe("b1");
+    expect(build.code.value).toBe("b1");
   });
 
   it("gives an address that comes late to the build that was sent", async () => {
@@ -387,14 +397,13 @@ describe("the planner", () => {
     planner.chooseClass("Mage");
     answered.answer({ code: "b1", flavor: "forever" });
     await publishing;
-    expect([build.draft.value.link.value, planner.published.value]).toEqual([null, null]);
+    expect([build.code.value, planner.published.value]).toEqual([null, null]);
     build.undo();
-    expect([build.draft.value.link.value, planner.published.value?.code]).toEqual(["b1", "b1"]);
+    expect([build.code.value, planner.published.value?.code]).toEqual(["b1", "b1"]);
   });
 
   it("brings back whatever took a build's place", async () => {
     const { planner, build, route } = await open();
-    const { hasUnsaved } = await import("../src/state/work");
     const inPlanner = () => {
       const { title, className, equipment, talents, flavor } = build.draft.value;
       return [title, flavor, className, equipment.length, talents.summary].join();
@@ -417,14 +426,112 @@ describe("the planner", () => {
     for (const [what, replace] of Object.entries(replacing)) {
       replace();
       expect(inPlanner(), what).not.toBe(made);
-      expect(hasUnsaved(), what).toBe(true);
       build.undo();
       expect(inPlanner(), what).toBe(made);
     }
     build.undo();
     expect(build.draft.value.title, "typing is one step").toBe("Custom Gear & Talent Build");
     for (let step = 0; step < 3; step++) build.undo();
-    expect([build.canUndo.value, build.isBegun.value, hasUnsaved()]).toEqual([false, false, false]);
+    expect([build.canUndo.value, build.isBegun.value]).toEqual([false, false]);
+  });
+
+  it("takes back what was typed in a field at once, and no more than that", async () => {
+    const { planner, build } = await open();
+    const written = () => [build.draft.value.title, build.draft.value.notes];
+    for (const title of ["T", "Tank"]) build.change({ title });
+    for (const notes of ["H", "Hit"]) build.change({ notes });
+    build.endStep();
+    build.change({ notes: "Hit first" });
+    await planner.publish();
+    build.change({ notes: "Hit first, then armor" });
+    const steps = [["Tank", "Hit first"], ["Tank", "Hit"], ["Tank", ""]]; // prettier-ignore
+    for (const before of steps) {
+      build.undo();
+      expect(written()).toEqual(before);
+    }
+    for (let step = 0; step < 5; step++) build.redo();
+    expect(written()).toEqual(["Tank", "Hit first, then armor"]);
+    build.undo();
+    build.change({ title: "Bear" });
+    expect(build.canRedo.value).toBe(false);
+  });
+
+  it("has the build the next day, and what it was before", async () => {
+    const { planner, build } = await open();
+    planner.equip(worn(1, 5));
+    await planner.publish();
+    planner.chooseClass("Mage");
+    build.change({ title: "Frost" });
+    vi.resetModules();
+    const restarted = await import("../src/state/armory/draft");
+    const { openPlanner } = await import("../src/state/armory/route");
+    openPlanner();
+    expect(restarted.draft.value).toMatchObject({ title: "Frost", className: "Mage" });
+    expect(restarted.code.value).toBeNull();
+    for (let step = 0; step < 2; step++) restarted.undo();
+    expect(restarted.draft.value.className).toBe("Warrior");
+    expect(restarted.code.value).toBe("b1");
+  });
+
+  it("brings back points with one Undo, and whatever took the place of a build", async () => {
+    const { build } = await open({ className: "Warrior", flavor: "forever" });
+    const { Planner } = await import("../src/pages/armory/planner");
+    vi.stubGlobal("matchMedia", () => ({ matches: false }));
+    const place = document.body.appendChild(document.createElement("div"));
+    place.className = "stage-content";
+    render(h(Planner, {}), place);
+    const click = async (selector: string, text = "") => {
+      [...place.querySelectorAll<HTMLElement>(selector)]
+        .find((one) => one.textContent!.includes(text))!
+        .click();
+      await settled();
+    };
+    const load = async (preset: number) => {
+      const choice = place.querySelector<HTMLSelectElement>("select[aria-label*=Load]")!;
+      choice.value = `${preset}`;
+      choice.dispatchEvent(new Event("change", { bubbles: true }));
+      await settled();
+    };
+    const points = () => build.draft.value.talents.summary;
+    await click(".sheet-tab", "Talents");
+    const made = ["0 / 0 / 0"];
+    for (const preset of [0, 1]) {
+      await load(preset);
+      made.push(points());
+    }
+    await click("button", "New Build");
+    while (made.length > 0) {
+      await click(".talent-head button", "Undo");
+      expect(points()).toBe(made.pop());
+    }
+    render(null, place);
+  });
+
+  it("publishes as it came what was not changed", async () => {
+    const { core, build, planner, saved } = await open();
+    const { BuildPage } = await import("../src/pages/armory/build");
+    const talents = {
+      specName: "Restoration",
+      trees: [{ name: "Restoration", points: 11, ranks: { "9:4": 1 } }],
+      pointOrder: [{ treeIdx: 0, key: "9:4" }],
+    };
+    const bracers = { ...worn(9, 7, "+9 Stamina"), tooltipLines: ["+9 Stamina", "+4 Spirit"] };
+    for (const flavor of ["retail", "classic", "classic_anniversary"]) {
+      const record = { code: "own", flavor, title: "Tree", className: "Druid", level: 70, isOwner: true };
+      core.answers.codex_fetch_json = () => ({ ...record, talents, equipment: [bracers] });
+      const place = document.createElement("div");
+      (await import("../src/state/armory/route")).openBuild("own", flavor);
+      render(h(BuildPage, {}), place);
+      const edit = () =>
+        [...place.querySelectorAll("button")].find((one) => one.textContent!.includes("Edit"));
+      await vi.waitFor(() => expect(edit()).toBeDefined());
+      edit()!.click();
+      render(null, place);
+      await planner.publish();
+      expect(saved.at(-1), flavor).toMatchObject({ code: "own", flavor, talents, equipment: [bracers] });
+    }
+    planner.chooseFlavor("forever");
+    expect(build.draft.value.publishedTalents).toBeUndefined();
   });
 
   it("keeps the legacy when class and release change", async () => {

@@ -73,13 +73,11 @@ test("an update found by itself waits while the game runs", async () => {
 test("an update found by itself is only offered while the window is used or holds something unsaved", async () => {
   const { core, overlays, updates } = await leftAlone(coreWith(bundle));
   const { touch } = await import("../src/state/work");
-  const build = await import("../src/state/armory/draft");
   const field = document.body.appendChild(document.createElement("textarea"));
   const moments: [begin: () => void, end: () => void][] = [
     [touch, () => vi.spyOn(performance, "now").mockReturnValue(performance.now() + 3_600_000)],
     [() => overlays.open("shareList"), () => overlays.close("shareList")],
-    [() => (field.value = "A reply"), () => field.remove()],
-    [() => build.change({ title: "Frost" }), () => {}],
+    [() => (field.value = "A reply"), () => {}],
   ];
   reload.mockClear();
   for (const [begin, end] of moments) {
@@ -98,6 +96,7 @@ test("an update found by itself is only offered while the window is used or hold
   agree();
   await settled();
   expect(reload).toHaveBeenCalledOnce();
+  field.remove();
 });
 
 test("an update that cannot be installed is shown to who asks, with the reason", async () => {

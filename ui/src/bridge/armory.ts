@@ -177,7 +177,7 @@ export interface ArmoryBuildSave {
   faction: string;
   level: number;
   equipment: EquippedItem[];
-  talents: TalentBuild;
+  talents: ForeignTalents;
   stats: StatBlock;
 }
 

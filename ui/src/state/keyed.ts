@@ -27,3 +27,8 @@ export function choices() {
 /** What a table has under a key from outside: never what every object has, such as "constructor". */
 export const entryOf = <Value>(table: Readonly<Record<string, Value>>, key: string): Value | undefined =>
   Object.hasOwn(table, key) ? table[key] : undefined;
+
+const randomLetters = () => Math.random().toString(36).slice(2, 6).padEnd(4, "0");
+
+/** "list-mb1x0c3k-7f2q": nothing else has this name. */
+export const newId = (kind: string): string => `${kind}-${Date.now().toString(36)}-${randomLetters()}`;

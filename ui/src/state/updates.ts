@@ -168,7 +168,7 @@ async function beginAnewForUser(update: AppUpdateOffer): Promise<void> {
   if (!hasUnsaved()) return beginAnew(update);
   askFirst({
     title: "Update now?",
-    text: "Something is not saved yet, such as a build or a comment that you are writing. The update would lose it. Without a restart it waits for the next start.",
+    text: "Something is not saved yet, such as a text that you are writing. The update may lose it. Without a restart it waits for the next start.",
     answer: "Update",
     run: () => beginAnew(update),
   });

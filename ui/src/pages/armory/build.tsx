@@ -5,7 +5,8 @@ import { talentPointsFor } from "../../state/armory/gear";
 import { seedFrom } from "../../state/armory/planner";
 import { armoryRoute, buildWebPath, copyLink, openPlanner } from "../../state/armory/route";
 import { hasLegacy, readBuild, type Sheet, type Shown } from "../../state/armory/sheet";
-import { firstTalentLevel, spentIn } from "../../state/armory/talents";
+import { firstTalentLevel, spentIn, wholeOrder } from "../../state/armory/talents";
+import { treesOf } from "../../state/armory/trees";
 import { ShareIcon } from "../../widgets/icons";
 import { EmptyCard } from "../../widgets/stage";
 import { useAnswer } from "../../widgets/use-answer";
@@ -46,8 +47,8 @@ function firstTab({ equipment, talents }: Sheet): SheetTab {
   return spentIn(talents.legacyTrees) > 0 ? "legacy" : "equipment";
 }
 
-function talentsTold({ talents, level, flavor }: Sheet): string {
-  const ordered = talents.pointOrder.length;
+function talentsTold({ talents, level, flavor, className }: Sheet): string {
+  const ordered = wholeOrder(treesOf(className), talents.trees, talents.pointOrder).length;
   if (ordered > 0) return `Includes Level 10–${firstTalentLevel - 1 + ordered} leveling talent order`;
   return `${spentIn(talents.trees)} / ${talentPointsFor(level, flavor)} talent points allocated`;
 }
@@ -98,7 +99,10 @@ function Head({ record, sheet }: Shown<ArmoryBuild>) {
         <ShareIcon /> Copy Public Build Link
       </button>
       {isOwner ? (
-        <button class="primary" onClick={() => openPlanner({ ...seed, code, title })}>
+        <button
+          class="primary"
+          onClick={() => openPlanner({ ...seed, code, title, talents: record.talents ?? undefined })}
+        >
           ✎ Edit Build in Planner
         </button>
       ) : (

@@ -1,3 +1,4 @@
+import type { TalentBuild } from "../../bridge/armory";
 import { flavorInfo, flavors } from "../../bridge/flavors";
 import { siteAddress } from "../../bridge/web";
 import { loggedIn, openAccountModal } from "../../state/account";
@@ -44,6 +45,9 @@ const draftSheet = (): Sheet => ({
   isEstimate: true,
 });
 
+const classPoints = ({ trees, pointOrder }: TalentBuild) => [trees, pointOrder];
+const legacyPoints = ({ legacyTrees, legacyOrder }: TalentBuild) => [legacyTrees, legacyOrder];
+
 /** Puts together gear and talents that nobody has yet. */
 export function Planner() {
   const sheet = draftSheet();
@@ -65,6 +69,11 @@ export function Planner() {
         >
           ↶ Undo
         </button>
+        {build.canRedo.value && (
+          <button title="Make the change again that you took back last" onClick={build.redo}>
+            ↷ Redo
+          </button>
+        )}
         {build.isBegun.value && <button onClick={() => build.beginAnew()}>New Build</button>}
         {sheet.equipment.length > 0 && <button onClick={planner.clearGear}>Clear All Gear</button>}
         <PublishButton />
@@ -86,7 +95,7 @@ export function Planner() {
             `Click sequence saved for Level 10–${sheet.level} leveling`
           }
           onChange={planner.spendTalents}
-          onUndo={build.isReplaced.value ? build.undo : undefined}
+          onUndo={build.hasJustChanged(classPoints) ? build.undo : undefined}
         />
       )}
       {tab === "legacy" && (
@@ -94,6 +103,7 @@ export function Planner() {
           sheet={sheet}
           frameSubtitle="Spend up to 16 Legacy Points per character across Professions, Adventure, and Resourcefulness"
           onChange={planner.spendLegacy}
+          onUndo={build.hasJustChanged(legacyPoints) ? build.undo : undefined}
         />
       )}
     </>
@@ -102,7 +112,7 @@ export function Planner() {
 
 function PublishButton() {
   const isPublishing = planner.isPublishing.value;
-  const verb = build.draft.value.link.value ? "Update" : "Publish";
+  const verb = build.code.value ? "Update" : "Publish";
   return (
     <button class="primary" disabled={isPublishing} onClick={planner.publish}>
       <ShareIcon />
@@ -160,6 +170,7 @@ function BuildFields() {
           placeholder="e.g. Phase 3 Pre-Raid BiS Fury Warrior"
           value={title}
           onInput={(event) => build.change({ title: event.currentTarget.value })}
+          onBlur={build.endStep}
         />
       </Field>
       <Choice
@@ -205,6 +216,7 @@ function BuildFields() {
           placeholder="Stat priorities, hit cap notes, rotation tips, or raid swap pieces..."
           value={notes}
           onInput={(event) => build.change({ notes: event.currentTarget.value })}
+          onBlur={build.endStep}
         />
       </Field>
     </section>

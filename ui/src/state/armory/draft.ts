@@ -1,29 +1,35 @@
-import { computed, effect, signal, untracked, type Signal } from "@preact/signals";
-import type { ArmoryBuildSave } from "../../bridge/armory";
+import { computed, effect, signal, untracked } from "@preact/signals";
+import type { ArmoryBuildSave, ForeignTalents, TalentBuild } from "../../bridge/armory";
 import { normalizeFlavor } from "../../bridge/flavors";
 import { serviceFlavor } from "../clients";
-import { tellOfUnsaved } from "../work";
+import { keep, readKept } from "../drafts";
+import { newId } from "../keyed";
 import { classesFor, findClass, maxLevelFor, raceOptions } from "./gear";
 import { armoryRoute, type PlannerSeed } from "./route";
 import { onlyKnownTalents, talentsOf } from "./talents";
 import { hasTreesFor } from "./trees";
 
-// The build that a player makes, and every step of it: what is changed or replaced can be had back.
+// The build that a player makes, and every step of it: what is changed or replaced can be had back, also the next day.
 
-/** The code that a build is published under. All steps of the build share it, and another build has its own. */
-type Link = Signal<string | null>;
+export interface Build extends Omit<ArmoryBuildSave, "stats" | "code" | "talents"> {
+  /** All steps of a build share it, and another build has its own. */
+  id: string;
+  talents: TalentBuild;
+  /** The talents as they were published, until they are changed: the program may not know all of them. */
+  publishedTalents?: ForeignTalents | null;
+  /** Nothing was done with it yet. */
+  isNew?: boolean;
+}
 
-export type Draft = Omit<ArmoryBuildSave, "stats" | "code"> & { link: Link };
+export const newBuildId = () => newId("build");
 
-export const noLink = (): Link => signal(null);
-
-function draftOf(seed: PlannerSeed | undefined, flavor: string): Draft {
+function buildOf(seed: PlannerSeed | undefined, flavor: string): Build {
   const of = normalizeFlavor(seed?.flavor ?? flavor);
   const className = findClass(seed?.className, classesFor(of))?.name ?? (seed?.className || "Warrior");
   const races = raceOptions(of);
   const race = seed?.race || (races[0]?.name ?? "Human");
   return {
-    link: signal(seed?.code ?? null),
+    id: newBuildId(),
     flavor: of,
     title: seed?.title || (seed ? `${className} Gear & Talent Build` : "Custom Gear & Talent Build"),
     notes: seed?.notes ?? "",
@@ -35,74 +41,119 @@ function draftOf(seed: PlannerSeed | undefined, flavor: string): Draft {
     talents: hasTreesFor(of)
       ? onlyKnownTalents(className, seed?.talents)
       : talentsOf(of, className, seed?.talents),
+    publishedTalents: seed?.code ? seed.talents : undefined,
+    isNew: !seed,
   };
 }
 
-export const draft = signal(draftOf(undefined, "forever"));
-const untouched = new WeakSet([draft.value]);
-/** There is something in the planner. */
-export const isBegun = computed(() => !untouched.has(draft.value));
-
 // --- Steps ---
 
-interface Step {
-  before: Draft;
-  changed: string[];
+interface History {
+  /** The latest comes last. */
+  past: readonly Build[];
+  now: Build;
+  /** What was taken back, and can be had again until something else is changed. */
+  undone: readonly Build[];
+  /** The codes of published builds, by the ids of the builds. */
+  codes: Readonly<Record<string, string>>;
 }
-const steps = signal<readonly Step[]>([]);
-const lastStep = computed(() => steps.value.at(-1));
-export const canUndo = computed(() => lastStep.value !== undefined);
 
-const replaces = (step: Step | undefined): boolean => step?.changed.includes("link") ?? false;
-/** The last step was no change of the build, but put another one in its place. */
-export const isReplaced = computed(() => replaces(lastStep.value));
+const place = "planner";
+const mostKept = 10;
 
-const remember = (changed: string[]) =>
-  void (steps.value = [...steps.value, { before: draft.value, changed }]);
+function begin(): History {
+  const fresh = buildOf(undefined, "forever");
+  const { now, past = [], codes = {} } = (readKept(place) ?? {}) as Partial<History>;
+  const whole = (build: Partial<Build>): Build => ({ ...fresh, isNew: false, ...build }); // an older program knew less
+  return { past: past.map(whole), now: now ? whole(now) : fresh, undone: [], codes };
+}
+
+const history = signal(begin());
+effect(() => {
+  const { past, now, codes } = history.value;
+  keep(place, now.isNew && past.length === 0 ? undefined : { past: past.slice(-mostKept), now, codes });
+});
+
+export const draft = computed(() => history.value.now);
+/** There is something in the planner. */
+export const isBegun = computed(() => !draft.value.isNew);
+/** What the build is published under. */
+export const code = computed(() => history.value.codes[draft.value.id] ?? null);
+export const canUndo = computed(() => history.value.past.length > 0);
+export const canRedo = computed(() => history.value.undone.length > 0);
+
+/** What the step that is being made changes. */
+let changing = "";
+/** What comes now is another step: a field is left, or the build is published. */
+export const endStep = () => void (changing = "");
+
+function step(now: Build): void {
+  const { past, now: before, codes } = history.value;
+  history.value = { past: [...past, before], now, undone: [], codes };
+}
 
 /** What is typed is one step, and so is a look at one class after the other. Each piece of gear and each point counts. */
-export function change(news: Partial<Draft>): void {
+export function change(news: Partial<Build>): void {
   const changed = Object.keys(news).join();
-  const isSame = changed === lastStep.value?.changed.join() && !["equipment", "talents"].includes(changed);
-  const leavesPublished = news.link !== undefined && draft.value.link.value !== null;
-  if (!isSame || leavesPublished) remember(Object.keys(news));
-  draft.value = { ...draft.value, ...news };
+  const next = {
+    ...draft.value,
+    ...(news.talents && { publishedTalents: undefined }),
+    isNew: false,
+    ...news,
+  };
+  if (changed === changing && !["equipment", "talents"].includes(changed))
+    history.value = { ...history.value, now: next };
+  else step(next);
+  changing = changed;
 }
 
 export function undo(): void {
-  if (!lastStep.value) return;
-  draft.value = lastStep.value.before;
-  steps.value = steps.value.slice(0, -1);
+  const { past, now, undone, codes } = history.value;
+  const before = past.at(-1);
+  if (before) history.value = { past: past.slice(0, -1), now: before, undone: [...undone, now], codes };
+  endStep();
 }
 
-/** Nothing is lost with these: they are published, or still as they were opened. */
-const safe = new WeakSet([draft.value]);
-export const keepSafe = (published: Draft) => void safe.add(published);
-tellOfUnsaved(() => {
-  const replaced = steps.value.filter(replaces).map(({ before }) => before);
-  return [draft.value, ...replaced].some((one) => !safe.has(one));
-});
+export function redo(): void {
+  const { past, now, undone, codes } = history.value;
+  const next = undone.at(-1);
+  if (next) history.value = { past: [...past, now], now: next, undone: undone.slice(0, -1), codes };
+  endStep();
+}
+
+/** The last step changed this part of the talents, or put another build in the place of one. */
+export function hasJustChanged(part: (talents: TalentBuild) => unknown): boolean {
+  const { past, now } = history.value;
+  const before = past.at(-1);
+  if (!before) return false;
+  return before.id !== now.id || JSON.stringify(part(before.talents)) !== JSON.stringify(part(now.talents));
+}
+
+export function noteCode({ id }: Build, published: string): void {
+  history.value = { ...history.value, codes: { ...history.value.codes, [id]: published } };
+}
 
 // --- Another build ---
 
-function open(next: Draft): void {
-  if (isBegun.value) remember(Object.keys(next));
-  draft.value = next;
-  safe.add(next);
+function open(next: Build): void {
+  if (isBegun.value) step(next);
+  else history.value = { ...history.value, now: next };
+  endStep();
 }
 
-export function beginAnew(flavor = draft.value.flavor): void {
-  const next = draftOf(undefined, flavor);
-  untouched.add(next);
-  open(next);
-}
+export const beginAnew = (flavor = draft.value.flavor) => open(buildOf(undefined, flavor));
 
 /** Who comes back to the planner finds the build as it was left. */
 effect(() => {
   const { mode, seed, flavor } = armoryRoute.value;
   if (mode !== "planner") return;
   untracked(() => {
-    if (seed) open(draftOf(seed, flavor ?? serviceFlavor.value));
-    else if (!isBegun.value) beginAnew(flavor ?? serviceFlavor.value);
+    if (!seed) {
+      if (!isBegun.value) beginAnew(flavor ?? serviceFlavor.value);
+      return;
+    }
+    const opened = buildOf(seed, flavor ?? serviceFlavor.value);
+    open(opened);
+    if (seed.code) noteCode(opened, seed.code);
   });
 });

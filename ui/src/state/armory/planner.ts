@@ -11,7 +11,7 @@ import { answer } from "../answer";
 import * as overlays from "../overlays";
 import { showInfo } from "../toast";
 import { takenOffFor } from "../wearing";
-import { change, draft, keepSafe, noLink } from "./draft";
+import { change, code, draft, endStep, newBuildId, noteCode } from "./draft";
 import { enchantOf } from "./enchants";
 import {
   averageItemLevel,
@@ -92,7 +92,7 @@ export function chooseFlavor(flavor: string): void {
     level: maxLevelFor(flavor),
     talents: hasTreesFor(flavor) ? onlyKnownTalents(className, kept) : kept,
     ...(!isThere && other && { race: other.name, faction: other.faction }),
-    link: noLink(),
+    id: newBuildId(),
   });
 }
 
@@ -104,7 +104,7 @@ export function chooseLevel(text: string): void {
 /** Another class is another build. */
 export function chooseClass(className: string): void {
   if (className !== draft.value.className)
-    change({ className, talents: talentsFor(className), link: noLink() });
+    change({ className, talents: talentsFor(className), id: newBuildId() });
 }
 
 function changeTalents(news: Partial<TalentBuild>): void {
@@ -155,22 +155,23 @@ interface Published {
 }
 const answered = answer<Published | null>(null);
 /** The build that was sent last. Its answer is not shown beside another one. */
-const sentLink = signal(draft.value.link);
-const isOfThis = () => sentLink.value === draft.value.link;
+const sentId = signal("");
+const isOfThis = () => sentId.value === draft.value.id;
 
 export const isPublishing = answered.loading;
 export const published = computed(() => (isOfThis() ? answered.value : null));
 export const problem = computed(() => (isOfThis() ? answered.problem.value : ""));
 
+/** What was not changed goes back as it came. */
 function buildToSave(): ArmoryBuildSave {
-  const { title, notes, link, ...build } = draft.value;
+  const { id, isNew, title, notes, publishedTalents, ...build } = draft.value;
   const { masteryPct, versatilityPct, ...told } = stats.value;
   return {
-    code: link.value,
+    code: code.value,
     ...build,
     title: title.trim(),
     notes: notes.trim(),
-    talents: talents.value,
+    talents: publishedTalents ?? talents.value,
     stats: told,
   };
 }
@@ -179,14 +180,14 @@ function buildToSave(): ArmoryBuildSave {
 export async function publish(): Promise<void> {
   if (isPublishing.value) return;
   const sent = draft.value;
+  endStep();
   if (!isOfThis()) answered.forget();
-  sentLink.value = sent.link;
+  sentId.value = sent.id;
   await answered.ask(async () => {
     const build = buildToSave();
     if (!build.title) throw "Enter a title for your build before saving.";
     const saved = await webApi.saveArmoryBuild<Published>(build);
-    sent.link.value = saved.code;
-    keepSafe(sent);
+    noteCode(sent, saved.code);
     await copyLink(buildWebPath(saved.flavor, saved.code), "Build saved & public share link copied!");
     return saved;
   });

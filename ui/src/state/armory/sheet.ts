@@ -51,7 +51,9 @@ const some = (value: number | null | undefined): boolean => (value ?? 0) > 0;
 function sheetOf(given: GearSheet, isBuild: boolean): Sheet {
   const className = given.className?.trim() || "Warrior";
   const level = given.level || maxLevelFor(given.flavor);
-  const equipment = (given.equipment ?? []).map((item) => withoutEnchant({ ...unknownItem, ...item }));
+  const items = (given.equipment ?? []).map((item) => ({ ...unknownItem, ...item }));
+  // A plan's tooltips are those of the items by themselves: such a line is their own.
+  const equipment = isBuild ? items : items.map(withoutEnchant);
   const stats = given.stats ?? {};
   // What a plan's gear gives is read anew where nobody knows what a character makes of it.
   const isTold = some(stats.health) || (!isBuild && (some(stats.stamina) || some(stats.armor)));

@@ -13,7 +13,7 @@ import {
 
 export interface Spending {
   trees: readonly TreeAllocation[];
-  /** Only what the trees hold. */
+  /** Of all points, or of none. */
   order: readonly PointOrderEntry[];
 }
 
@@ -45,9 +45,13 @@ function changeRank({ trees }: Spending, treeIdx: number, node: TalentNode, by: 
   return withRanks(trees, treeIdx, rules.withRank(ranks, key, (ranks[key] ?? 0) + by));
 }
 
+/** Of somebody who came without an order, the new point alone makes none. */
 export const learn = (spent: Spending, treeIdx: number, node: TalentNode): Spending => ({
   trees: changeRank(spent, treeIdx, node, 1),
-  order: [...spent.order, { treeIdx, key: nodeKey(node) }],
+  order:
+    spent.order.length === rules.spentIn(spent.trees)
+      ? [...spent.order, { treeIdx, key: nodeKey(node) }]
+      : [],
 });
 
 export const unlearn = (spent: Spending, treeIdx: number, node: TalentNode): Spending => ({

@@ -102,6 +102,18 @@ export function validPointOrder(
   });
 }
 
+/**
+ * The order of all points, or none: where some are missing, the others would seem to be learned earlier than anybody can.
+ */
+export function wholeOrder(
+  trees: readonly TalentTree[],
+  allocations: readonly TreeAllocation[],
+  order: readonly PointOrderEntry[],
+): PointOrderEntry[] {
+  const valid = validPointOrder(trees, allocations, order);
+  return valid.length === spentIn(allocations) ? valid : [];
+}
+
 /** The largest tree first, each from its top. */
 export const defaultPointOrder = (
   trees: readonly TalentTree[],

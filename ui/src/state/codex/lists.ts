@@ -2,6 +2,7 @@ import { computed, signal } from "@preact/signals";
 import { readStoredJson, store } from "../../bridge/storage";
 import { serviceFlavor as flavor } from "../clients";
 import { countLabel } from "../../format";
+import { newId } from "../keyed";
 import { askFirst } from "../question";
 import { showError, showInfo } from "../toast";
 
@@ -67,13 +68,14 @@ function change(next: readonly CodexList[], told: string): boolean {
   return isStored;
 }
 
-const randomLetters = () => Math.random().toString(36).slice(2, 6).padEnd(4, "0");
-
 /** The new list, if it could be stored. */
 export function createCodexList(name: string, itemIds: number[] = [], told?: string): CodexList | null {
-  const createdAt = Date.now();
-  const id = `list-${createdAt.toString(36)}-${randomLetters()}`;
-  const list = { id, name: tidyName(name), itemIds: tidyIds(itemIds), createdAt };
+  const list = {
+    id: newId("list"),
+    name: tidyName(name),
+    itemIds: tidyIds(itemIds),
+    createdAt: Date.now(),
+  };
   return change([list, ...lists.value], told ?? `Created list "${list.name}"`) ? list : null;
 }
 

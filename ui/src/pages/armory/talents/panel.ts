@@ -1,7 +1,7 @@
 import { useSignal, type Signal } from "@preact/signals";
 import type { PointOrderEntry, TreeAllocation } from "../../../bridge/armory";
 import * as spending from "../../../state/armory/spending";
-import { mainTree, validPointOrder } from "../../../state/armory/talents";
+import { mainTree, wholeOrder } from "../../../state/armory/talents";
 import type { TalentNode, TalentPreset, TalentTree } from "../../../state/armory/trees";
 
 export interface TalentWindowProps {
@@ -21,7 +21,7 @@ export interface TalentWindowProps {
   isFromCompanion?: boolean;
   /** Hears of every change. Without it the window only shows. */
   onChange?: (trees: TreeAllocation[], order: PointOrderEntry[]) => void;
-  /** Brings back the build whose place this one took. */
+  /** Takes back the last change: of these points, or of the whole build for another one. */
   onUndo?: () => void;
 }
 
@@ -44,10 +44,7 @@ export interface Panel extends TalentWindowProps {
   preview: (points: number | null) => void;
   compared: TalentPreset | null;
   compare: (preset: TalentPreset | null) => void;
-  /** Many points at once can be had back at once. */
-  change: (next: spending.Spending, isBulk?: boolean) => void;
-  /** The points as they were before many changed at once, until the next change. */
-  before: spending.Spending | null;
+  change: (next: spending.Spending) => void;
 }
 
 export function usePanel(props: TalentWindowProps): Panel {
@@ -56,10 +53,9 @@ export function usePanel(props: TalentWindowProps): Panel {
   const inspected = useSignal("");
   const step = useSignal<number | null>(null);
   const compared = useSignal<TalentPreset | null>(null);
-  const before = useSignal<spending.Spending | null>(null);
 
   const budget = { defs: treeDefs, maxPoints };
-  const spent = { trees: allocations, order: validPointOrder(treeDefs, allocations, order) };
+  const spent = { trees: allocations, order: wholeOrder(treeDefs, allocations, order) };
   const previewed = step.value !== null && step.value < spent.order.length ? step.value : null;
   const treeIdx = Math.min(chosenTree.value, treeDefs.length - 1);
 
@@ -86,10 +82,8 @@ export function usePanel(props: TalentWindowProps): Panel {
     preview: (points) => void (step.value = points),
     compared: compared.value,
     compare: (preset) => void (compared.value = preset),
-    before: before.value,
-    change: ({ trees, order: next }, isBulk = false) => {
+    change: ({ trees, order: next }) => {
       step.value = null;
-      before.value = isBulk ? spent : null;
       onChange?.([...trees], [...next]);
     },
   };

@@ -97,7 +97,7 @@ function Presets({ panel }: { panel: Panel }) {
   const load = (preset: TalentPreset | null) => {
     if (!preset) return;
     const loaded = spending.loadPreset(budget, spent, preset);
-    change(loaded, true);
+    change(loaded);
     chooseTree(mainTree(loaded.trees));
   };
   return (
@@ -116,24 +116,24 @@ function Presets({ panel }: { panel: Panel }) {
 
 /** Both keep their place: the tree must not move under the pointer with the first point. */
 function UndoAndReset({ panel }: { panel: Panel }) {
-  const { budget, spent, before, change, inspect, onUndo } = panel;
+  const { budget, spent, change, preview, inspect, onUndo } = panel;
   const last = spending.lastLearned(budget, spent);
   const undo = () => {
-    if (before) return change(before);
-    if (!last) return onUndo?.();
-    change(spending.unlearn(spent, last.treeIdx, last.node));
-    inspect(last.treeIdx, nodeKey(last.node));
+    preview(null);
+    if (onUndo) onUndo();
+    else if (last) change(spending.unlearn(spent, last.treeIdx, last.node));
+    if (last) inspect(last.treeIdx, nodeKey(last.node));
   };
   return (
     <>
       <button
-        title={before || !last ? "Bring back the points as they were" : "Undo last spent point"}
-        disabled={!before && !last && !onUndo}
+        title={onUndo ? "Bring back the points as they were" : "Undo last spent point"}
+        disabled={!last && !onUndo}
         onClick={undo}
       >
         ↶ Undo
       </button>
-      <button disabled={spentIn(spent.trees) === 0} onClick={() => change(spending.resetAll(spent), true)}>
+      <button disabled={spentIn(spent.trees) === 0} onClick={() => change(spending.resetAll(spent))}>
         Reset All
       </button>
     </>
@@ -172,7 +172,7 @@ function TreeBanner({ panel }: { panel: Panel }) {
         Points spent in {tree.name}: <b>{shown[treeIdx]!.points}</b>
       </span>
       {editable && spent.trees[treeIdx]!.points > 0 && (
-        <button onClick={() => change(spending.resetTree(spent, treeIdx), true)}>✕ Reset {tree.name}</button>
+        <button onClick={() => change(spending.resetTree(spent, treeIdx))}>✕ Reset {tree.name}</button>
       )}
     </div>
   );
