@@ -51,9 +51,8 @@ bool AddonArchive::suits(Flavor flavor) const {
     });
 }
 
-std::optional<AddonArchive> look_into_archive(std::string_view bytes) {
+std::optional<AddonArchive> look_into_archive(const Archive& archive) {
     try {
-        const auto archive = Archive::of_bytes(bytes);
         const auto plan = plan_install(archive.entries());
         return AddonArchive{plan.addons, interfaces_of_main(archive, plan)};
     } catch (const std::runtime_error&) {
@@ -61,11 +60,10 @@ std::optional<AddonArchive> look_into_archive(std::string_view bytes) {
     }
 }
 
-bool holds_modules(std::string_view bytes, const std::vector<CfModule>& modules) {
+bool holds_modules(const Archive& archive, const std::vector<CfModule>& modules) {
     constexpr std::string_view loaded[] = {".toc", ".xml", ".lua"};
     const TemporaryFolder addons;
     try {
-        const auto archive = Archive::of_bytes(bytes);
         const auto plan = plan_install(archive.entries());
         for (const auto& folder : plan.folders) fs::create_directory(addons.path() / folder);
         in_parallel(plan.files.size(), [&](std::size_t i) {

@@ -21,9 +21,9 @@ struct AddonArchive {
 };
 
 // Nothing when it is no archive of an add-on.
-std::optional<AddonArchive> look_into_archive(std::string_view bytes);
+std::optional<AddonArchive> look_into_archive(const Archive& archive);
 
 // Whether an archive's folders are these, to what is written in the files that the game loads.
-bool holds_modules(std::string_view bytes, const std::vector<CfModule>& modules);
+bool holds_modules(const Archive& archive, const std::vector<CfModule>& modules);
 
 }  // namespace tallowick

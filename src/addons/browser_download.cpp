@@ -55,8 +55,12 @@ bool DownloadsWatch::is_named_alike(const fs::path& archive) const {
 
 // Names do not tell enough: a plugin's often begins like the add-on's own.
 bool DownloadsWatch::is_wanted(const fs::path& archive) const {
-    const auto found = look_into_archive(read_file(archive).value_or(""));
-    return found && without(folders_, found->folders).empty();
+    try {
+        const auto found = look_into_archive(Archive::open(archive));
+        return found && without(folders_, found->folders).empty();
+    } catch (const std::runtime_error&) {
+        return false;
+    }
 }
 
 std::optional<fs::path> DownloadsWatch::look() {

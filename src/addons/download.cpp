@@ -7,12 +7,31 @@
 namespace tallowick {
 namespace {
 
-template <class Send>
-std::string receive_archive(
-    const std::string& address, const AddonProgressReporter* reporter, const Send& send) {
+using ArchiveRequest = std::function<HttpResponse(const HttpRequest& request)>;
+
+// Voice-overs of quests have gigabytes.
+constexpr std::uint64_t mostInMemory = 64 << 20, largestArchive = std::uint64_t(8) << 30;
+
+HttpResponse send_whole(const HttpRequest& request, const ArchiveRequest& send) {
+    try {
+        return send(request);
+    } catch (const HttpFailure& failure) {
+        if (failure.cause == HttpFailure::Cause::length)
+            throw Failure("This addon is larger than 8 GB, the most that can be installed.");
+        if (failure.cause == HttpFailure::Cause::file)
+            throw Failure("The addon could not be stored. Check the free space on your disk.");
+        throw;
+    }
+}
+
+Archive receive_archive(const fs::path& folder, const std::string& address,
+    const AddonProgressReporter* reporter, const ArchiveRequest& send) {
+    const TemporaryFile file(folder);
     HttpRequest request{.url = address,
         .headers = {{"User-Agent", "Tallowick/0.4.0"}},
-        .largestBody = 512 << 20};  // voice packs have hundreds of megabytes
+        .saveTo = file.path(),
+        .mostInMemory = mostInMemory,
+        .largestBody = largestArchive};
     DownloadSteps steps;
     if (reporter != nullptr) {
         reporter->report("downloading", 0);
@@ -25,7 +44,12 @@ std::string receive_archive(
         .refused = "The addon download link is temporarily unavailable. Please try again.",
         .invalid = "The download was interrupted before finishing. Please try again.",
     };
-    return take_granted_answer(wording, [&] { return send(request); }).body;
+    auto answer = take_granted_answer(wording, [&] { return send_whole(request, send); });
+    try {
+        return answer.body.empty() ? Archive::open(file.path()) : Archive::holding(std::move(answer.body));
+    } catch (const std::runtime_error&) {
+        throw DamagedDownload();
+    }
 }
 
 }  // namespace
@@ -37,14 +61,15 @@ std::optional<std::uint8_t> DownloadSteps::next(std::uint64_t received, std::opt
     return last_ = shown;
 }
 
-std::string download_addon_archive(
-    HttpClient& http, const std::string& address, const AddonProgressReporter* reporter) {
-    return receive_archive(address, reporter, [&](const HttpRequest& request) { return http.send(request); });
+Archive download_addon_archive(HttpClient& http, const fs::path& folder, const std::string& address,
+    const AddonProgressReporter* reporter) {
+    return receive_archive(
+        folder, address, reporter, [&](const HttpRequest& request) { return http.send(request); });
 }
 
-std::string download_curseforge_archive(
-    const CurseForgeAccess& access, const std::string& address, const AddonProgressReporter* reporter) {
-    return receive_archive(address, reporter, [&](const HttpRequest& request) {
+Archive download_curseforge_archive(const CurseForgeAccess& access, const fs::path& folder,
+    const std::string& address, const AddonProgressReporter* reporter) {
+    return receive_archive(folder, address, reporter, [&](const HttpRequest& request) {
         auto response = send_curseforge_request(
             access, [&](const std::string& key) { return with_curseforge_key(request, key); });
         if (response.status == 401 && !access.isKeyGood()) throw Failure(curseforgeKeyRefused);

@@ -5,8 +5,10 @@
 #include <string>
 #include <string_view>
 
+#include "archive.h"
 #include "curseforge.h"
 #include "events.h"
+#include "failure.h"
 
 namespace tallowick {
 
@@ -47,12 +49,17 @@ private:
     std::uint8_t last_ = 0;
 };
 
-// Brings an add-on's archive into memory. Throws a Failure. Without a reporter no one hears of it.
-std::string download_addon_archive(
-    HttpClient& http, const std::string& address, const AddonProgressReporter* reporter = nullptr);
+// Brings an add-on's archive. A large one lies in the folder until the archive is closed, not in memory.
+// Throws a Failure, of the second kind when what came is no archive. Without a reporter no one hears of it.
+Archive download_addon_archive(HttpClient& http, const fs::path& folder, const std::string& address,
+    const AddonProgressReporter* reporter = nullptr);
+
+struct DamagedDownload : Failure {
+    DamagedDownload() : Failure("Downloaded file was not a valid .zip archive. Please try again.") {}
+};
 
 // The same from an address that CurseForge gave: its file servers want the key too.
-std::string download_curseforge_archive(const CurseForgeAccess& access, const std::string& address,
-    const AddonProgressReporter* reporter = nullptr);
+Archive download_curseforge_archive(const CurseForgeAccess& access, const fs::path& folder,
+    const std::string& address, const AddonProgressReporter* reporter = nullptr);
 
 }  // namespace tallowick

@@ -13,16 +13,6 @@
 namespace tallowick {
 namespace {
 
-Archive opened(const std::function<Archive()>& open) {
-    try {
-        return open();
-    } catch (const FileFailure&) {
-        throw Failure("Could not open the selected .zip file.");
-    } catch (const DamagedArchive&) {
-        throw Failure("Downloaded file was not a valid .zip archive. Please try again.");
-    }
-}
-
 // What leaves when these folders arrive. Of an add-on that is known by its number alone that is only certain
 // where they have a folder in common: it may be somebody else's, who has copied the number.
 std::vector<std::string> outdated_folders(const HeldAddon& held, const std::vector<std::string>& arriving) {
@@ -32,14 +22,16 @@ std::vector<std::string> outdated_folders(const HeldAddon& held, const std::vect
 
 // Puts the release in the place of the add-on's present version and tracks it.
 void put_in_place(AppStore& store, const WowClient& client, Release& release) {
-    const auto archive = opened([&] { return Archive::of_bytes(release.archive); });
+    const auto& archive = release.archive;
     auto& addon = release.addon;
     const HeldAddon held(store, client, addon.provider, addon.externalId);
     const auto plan = plan_install(archive.entries());
     const auto record = [&](PersistedState& state, ChangedAddons& change) {
         addon.folders = change.arriving;
         addon.change = change.number;
-        addon.folderVersion = main_folder_of(client, change.arriving).version;
+        const auto main = main_folder_of(client, change.arriving);
+        addon.folderVersion = main.version;
+        if (release.summary.empty()) release.summary = main.notes;
         if (!addon.installedFileId) addon.installedVersion = addon.folderVersion;
         auto& tracked = client_list(state, client.addonsPath);
         // Asked only now: the player may have pinned it while its files were written.
@@ -73,11 +65,21 @@ std::vector<std::string> install_needed(
     return names;
 }
 
+Archive open_addon_archive(const fs::path& file) {
+    try {
+        return Archive::open(file);
+    } catch (const FileFailure&) {
+        throw Failure("Could not open the selected .zip file.");
+    } catch (const DamagedArchive&) {
+        throw DamagedDownload();
+    }
+}
+
 }  // namespace
 
 InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Events& events,
     const WowClient& client, const WantedAddon& wanted) {
-    const auto& [provider, externalId, fileId, progressKey, isChoice] = wanted;
+    const auto& [provider, externalId, fileId, progressKey, isChoice, isUnasked] = wanted;
     const AddonProgressReporter reporter(
         events, progressKey.value_or(std::string(provider_label(provider)) + ":" + externalId));
     const auto installed = HeldAddon(store, client, provider, externalId).tracked();
@@ -123,7 +125,7 @@ std::vector<std::string> install_local_zip(
         const auto main = main_folder_of(client, change.arriving).folder;
         change.snapshot = rollback_snapshot_path(store, client.addonsPath, Provider::local, main);
     };
-    const auto archive = opened([&] { return Archive::open(zipPath); });
+    const auto archive = open_addon_archive(zipPath);
     const auto plan = plan_install(archive.entries());
     change_addon_folders(store, client.addonsPath, {.archive = &archive, .plan = plan, .record = record});
     return plan.addons;

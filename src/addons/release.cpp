@@ -45,18 +45,17 @@ bool has_addon(const ReleaseSource& source, const std::vector<std::string>& fold
     });
 }
 
-Release curseforge_release(CfMod mod, const CfFile& file, ReleaseChannel channel, std::string archive) {
+Release curseforge_release(CfMod mod, const CfFile& file, ReleaseChannel channel, Archive archive) {
     constexpr std::uint32_t required = 3;
-    Release release;
-    release.archive = std::move(archive);
-    release.summary = mod.summary;
+    Release release{.addon = record_of(curseforge_addon(mod, nullptr)),
+        .archive = std::move(archive),
+        .summary = mod.summary};
     if (!file.gameVersions.empty()) release.gameVersion = file.gameVersions.front();
     for (const auto& [project, relation] : file.dependencies) {
         auto& needed = release.needed;
         const bool isNamedTwice = std::find(needed.begin(), needed.end(), project) != needed.end();
         if (relation == required && project != mod.id && !isNamedTwice) needed.push_back(project);
     }
-    release.addon = record_of(curseforge_addon(mod, nullptr));
     release.addon.installedVersion = file.displayName;
     release.addon.installedFileId = std::to_string(file.id);
     release.addon.releaseChannel = channel;
@@ -67,8 +66,10 @@ CurseForgeAccess curseforge(const ReleaseSource& source) {
     return configured_curseforge_key(source.catalogues);
 }
 
-std::string download(const ReleaseSource& source, const std::string& address) {
-    return download_addon_archive(source.catalogues.http, address, &source.reporter);
+Archive download(const ReleaseSource& source, const std::string& address) {
+    const auto& catalogues = source.catalogues;
+    return download_addon_archive(
+        catalogues.http, catalogues.store.app_data_dir(), address, &source.reporter);
 }
 
 // The add-on's page there may have another file, which only browsers get.
@@ -84,18 +85,19 @@ Release download_release(
     const ReleaseSource& source, const Catalogue& catalogue, const DownloadableRelease& found) {
     const auto flavor = source.client.flavor;
     for (const auto& address : found.archives) {
-        std::string bytes;
+        const bool isLast = &address == &found.archives.back();
         try {
-            bytes = download(source, address);
+            auto archive = download(source, address);
+            const auto addon = look_into_archive(archive);
+            if (addon ? addon->suits(flavor) : isLast)
+                return {record_of(found.addon), std::move(archive), found.summary};
+        } catch (const DamagedDownload&) {
+            if (isLast) throw;
         } catch (const Failure&) {  // it may have made room for another one since the answer
             if (catalogue.provider == Provider::git_hub)
                 source.catalogues.github.forget(found.addon.externalId);
             throw;
         }
-        const auto archive = look_into_archive(bytes);
-        const bool isLast = &address == &found.archives.back();
-        if (archive ? archive->suits(flavor) : isLast)
-            return {record_of(found.addon), std::move(bytes), found.summary};
     }
     const auto sentence = catalogue.provider == Provider::wow_interface ? only_for_others(source, found.title)
                                                                         : no_build(found.title, flavor);
@@ -134,10 +136,11 @@ std::pair<CfMod, CfFile> find_file(
     return {std::move(mod), std::move(file)};
 }
 
-std::string download_file(
+Archive download_file(
     const ReleaseSource& source, const CfFile& file, const AddonProgressReporter* reporter) {
+    const auto folder = source.catalogues.store.app_data_dir();
     try {
-        return download_curseforge_archive(curseforge(source), *file.downloadUrl, reporter);
+        return download_curseforge_archive(curseforge(source), folder, *file.downloadUrl, reporter);
     } catch (const Failure&) {  // it may have been withdrawn since the check
         source.catalogues.curseforgeProjects.forget(file.modId);
         throw;
@@ -146,19 +149,19 @@ std::string download_file(
 
 // Some authors let CurseForge give their files to browsers only, but publish them elsewhere too. What is
 // found there may be older, or another add-on with a name that is much alike.
-std::optional<std::string> download_if_wanted(
+std::optional<Archive> download_if_wanted(
     const ReleaseSource& source, const std::string& address, const std::string& version, const CfFile& file) {
     const bool isKnown = !file.modules.empty();
     const bool isNamed = names_version(version, file.displayName) || names_version(version, file.fileName);
     if (!isKnown && !isNamed) return std::nullopt;
-    auto bytes = download(source, address);
-    const auto archive = look_into_archive(bytes);
+    auto archive = download(source, address);
+    const auto addon = look_into_archive(archive);
     const bool isWanted =
-        archive && archive->suits(source.client.flavor) && (!isKnown || holds_modules(bytes, file.modules));
-    return isWanted ? std::optional(std::move(bytes)) : std::nullopt;
+        addon && addon->suits(source.client.flavor) && (!isKnown || holds_modules(archive, file.modules));
+    return isWanted ? std::optional(std::move(archive)) : std::nullopt;
 }
 
-std::optional<std::string> download_from_github(
+std::optional<Archive> download_from_github(
     const ReleaseSource& source, const CfMod& mod, const CfFile& file) {
     const auto flavor = source.client.flavor;
     const auto home = mod.links ? mod.links->sourceUrl : std::nullopt;
@@ -180,7 +183,7 @@ std::optional<std::string> download_from_github(
     return std::nullopt;
 }
 
-std::optional<std::string> download_from_wowinterface(
+std::optional<Archive> download_from_wowinterface(
     const ReleaseSource& source, const CfMod& mod, const CfFile& file) {
     const auto key = strip_flavor_suffix(mod.name);
     const auto flavor = source.client.flavor;
@@ -201,14 +204,19 @@ std::optional<std::string> download_from_wowinterface(
     }
 }
 
-std::string download_elsewhere(const ReleaseSource& source, const CfMod& mod, const CfFile& file) {
+Archive download_elsewhere(
+    const ReleaseSource& source, const CfMod& mod, const CfFile& file, bool mayOpenBrowser) {
     if (auto archive = download_from_github(source, mod, file)) return std::move(*archive);
     if (auto archive = download_from_wowinterface(source, mod, file)) return std::move(*archive);
+    if (!mayOpenBrowser) throw Failure(mod.name + " has to be downloaded in your browser.");
     const auto page = curseforge_download_page_url(mod.slug, file.id);
-    auto archive = read_file(
-        download_in_browser({mod.name, mod.slug, file.fileName, page, file.folders()}, source.reporter));
-    if (!archive) throw Failure("Could not read the selected .zip file.");
-    return std::move(*archive);
+    const auto found =
+        download_in_browser({mod.name, mod.slug, file.fileName, page, file.folders()}, source.reporter);
+    try {
+        return Archive::open(found);
+    } catch (const std::runtime_error&) {
+        throw Failure("Could not read the selected .zip file.");
+    }
 }
 
 Release fetch_from_curseforge(
@@ -226,7 +234,7 @@ Release fetch_from_curseforge(
         (own != channel && !is_offered(mod, file.id, version_type(source), source.client.flavor, channel)))
         channel = own;
     auto archive = file.downloadUrl ? download_file(source, file, &source.reporter)
-                                    : download_elsewhere(source, mod, file);
+                                    : download_elsewhere(source, mod, file, !wanted.isUnasked);
     auto release = curseforge_release(mod, file, channel, std::move(archive));
     // In the browser the player may have downloaded another version than the one that was asked for.
     const bool isCertain =

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "archive.h"
 #include "catalogues.h"
 #include "clients.h"
 #include "download.h"
@@ -18,7 +19,8 @@ struct WantedAddon {
     std::string externalId;
     std::optional<std::string> fileId;       // the newest one for the client when missing
     std::optional<std::string> progressKey;  // under which the page hears of the progress
-    bool isChoice = false;  // the player's own choice sets the add-on's channel, where an update keeps it
+    bool isChoice = false;   // the player's own choice sets the add-on's channel, where an update keeps it
+    bool isUnasked = false;  // nobody sits there: no browser opens
 };
 
 constexpr auto describe(Type<WantedAddon>) {
@@ -26,16 +28,17 @@ constexpr auto describe(Type<WantedAddon>) {
         field<&WantedAddon::externalId>,
         field<&WantedAddon::fileId>,
         field<&WantedAddon::progressKey>,
-        field<&WantedAddon::isChoice>(mayBeNull));
+        field<&WantedAddon::isChoice>(mayBeNull),
+        field<&WantedAddon::isUnasked>(mayBeNull));
 }
 
 // What a catalogue has for an installation: an archive, and all that is to be known of it.
 struct Release {
     TrackedAddon addon;  // its folders are known when it is in place
-    std::string archive;
-    std::string summary;
-    std::optional<std::string> gameVersion;
-    std::vector<std::uint32_t> needed;  // projects of CurseForge without which it does not work
+    Archive archive;
+    std::string summary = {};
+    std::optional<std::string> gameVersion = {};
+    std::vector<std::uint32_t> needed = {};  // projects of CurseForge without which it does not work
 };
 
 // The newest version was downloaded, and is for other games only.

@@ -173,8 +173,16 @@ Archive Archive::of_bytes(std::string_view bytes) {
     return archive;
 }
 
+Archive Archive::holding(std::string bytes) {
+    auto held = std::make_unique<const std::string>(std::move(bytes));
+    auto archive = of_bytes(*held);
+    archive.held_ = std::move(held);
+    return archive;
+}
+
 Archive::Archive(Archive&& other) noexcept
     : file_(std::exchange(other.file_, -1)),
+      held_(std::move(other.held_)),
       bytes_(other.bytes_),
       size_(other.size_),
       entries_(std::move(other.entries_)) {}

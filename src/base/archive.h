@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <optional>
 #include <stdexcept>
 #include <string>
@@ -40,9 +41,10 @@ std::optional<std::vector<std::string>> safe_path(const ArchiveEntry& entry);
 // at the same time, each reads on its own.
 class Archive {
 public:
-    // Both throw DamagedArchive; open also throws FileFailure.
+    // All throw DamagedArchive; open also throws FileFailure. The file may be removed afterwards.
     static Archive open(const fs::path& file);
     static Archive of_bytes(std::string_view bytes);  // which must outlive the archive
+    static Archive holding(std::string bytes);
 
     ~Archive();
     Archive(Archive&& other) noexcept;
@@ -66,6 +68,7 @@ private:
     std::string_view read_at(std::uint64_t offset, std::size_t count, std::string& room) const;
 
     int file_ = -1;
+    std::unique_ptr<const std::string> held_;
     std::string_view bytes_;
     std::uint64_t size_ = 0;
     std::vector<ArchiveEntry> entries_;

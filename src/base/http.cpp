@@ -8,6 +8,7 @@
 #include <map>
 #include <mutex>
 #include <thread>
+#include <utility>
 
 #include "large_pages.h"
 #include "text.h"
@@ -100,6 +101,7 @@ private:
     void read_header(std::string_view line);
     bool take_piece(std::string_view piece);
     bool store(std::string_view piece);
+    bool write(std::string_view bytes);
     bool open_target();
     bool is_redirect() const;
     std::optional<std::uint64_t> length() const;
@@ -238,7 +240,7 @@ bool Transfer::take_piece(std::string_view piece) {
     try {
         received_ += piece.size();
         if (std::max(received_, length().value_or(0)) > request_.largestBody)
-            throw HttpFailure(Cause::file, true, "the answer is too long");
+            throw HttpFailure(Cause::length, true, "the answer is too long");
         if (!store(piece)) return false;
         if (request_.progress && response_.ok()) request_.progress(received_, length());
         return true;
@@ -249,9 +251,9 @@ bool Transfer::take_piece(std::string_view piece) {
 }
 
 bool Transfer::store(std::string_view piece) {
-    if (response_.ok() && !request_.saveTo.empty())
-        return (output_ || open_target()) &&
-               std::fwrite(piece.data(), 1, piece.size(), output_.get()) == piece.size();
+    const bool mayBeSaved = response_.ok() && !request_.saveTo.empty();
+    if (mayBeSaved && std::max(received_, length().value_or(0)) > request_.mostInMemory)
+        return (output_ || open_target()) && write(piece);
     // Room for all of it at once, which costs nothing until it is filled; growing would copy a large body
     // often.
     if (response_.body.empty()) {
@@ -262,9 +264,15 @@ bool Transfer::store(std::string_view piece) {
     return true;
 }
 
+bool Transfer::write(std::string_view bytes) {
+    return std::fwrite(bytes.data(), 1, bytes.size(), output_.get()) == bytes.size();
+}
+
+// What was in memory until now goes first.
 bool Transfer::open_target() {
     output_.reset(std::fopen(request_.saveTo.c_str(), "wbe"));
-    return createdTarget_ = output_ != nullptr;
+    createdTarget_ = output_ != nullptr;
+    return createdTarget_ && write(std::exchange(response_.body, {}));
 }
 
 // A compressed answer announces the length before it is unpacked, which says nothing of the
@@ -314,8 +322,9 @@ bool Transfer::redirected() {
 
 void Transfer::finish(CURLcode code) {
     if (code != CURLE_OK) return fail(failure_of(code, response_.status >= 200));
-    const bool toFile = response_.ok() && !request_.saveTo.empty();
-    const bool stored = !toFile || ((output_ || open_target()) && std::fclose(output_.release()) == 0);
+    const bool isSaved =
+        response_.ok() && !request_.saveTo.empty() && (output_ || request_.mostInMemory == 0);
+    const bool stored = !isSaved || ((output_ || open_target()) && std::fclose(output_.release()) == 0);
     if (!stored) return fail(failure_of(CURLE_WRITE_ERROR, true));
     answer_.set_value(std::move(response_));
 }

@@ -31,6 +31,7 @@ struct HttpRequest {
     // Where the body of a 2xx answer goes instead of into HttpResponse::body; others always go there. A file
     // that did not arrive whole is removed.
     std::filesystem::path saveTo = {};
+    std::uint64_t mostInMemory = 0;  // a body up to this length stays in HttpResponse::body all the same
 
     // Called after each arrived piece of a 2xx answer with the bytes so far and, when announced, the whole
     // length. Runs on the client's own thread: every other transfer waits for it.
@@ -56,7 +57,7 @@ struct HttpResponse {
 // may carry a secret.
 class HttpFailure : public std::runtime_error {
 public:
-    enum class Cause { address, dns, connect, tls, timeout, closed, redirects, file, cancelled };
+    enum class Cause { address, dns, connect, tls, timeout, closed, redirects, length, file, cancelled };
 
     HttpFailure(Cause cause, bool answered, const std::string& text)
         : std::runtime_error(text), cause(cause), answered(answered) {}

@@ -217,9 +217,10 @@ TEST_F(Install, LooksThroughAReleaseThatDoesNotSayWhichArchiveIsForWhichGame) {
 
 TEST_F(Install, TheMainFolderTellsForWhichGameAnArchiveIs) {
     for (const auto* number : {"\n## X-WoWI-ID: 5", ""}) {
-        const auto found = look_into_archive(archive({{"Fonts/Fonts.toc", "## Interface: 120105, 11509"},
-            {"My/My.toc", std::string("## Interface: 120105") + number},
-            {"My/My.lua", ""}}));
+        const auto found =
+            look_into_archive(Archive::holding(archive({{"Fonts/Fonts.toc", "## Interface: 120105, 11509"},
+                {"My/My.toc", std::string("## Interface: 120105") + number},
+                {"My/My.lua", ""}})));
         ASSERT_TRUE(found);
         EXPECT_TRUE(found->suits(Flavor::retail));
         EXPECT_FALSE(found->suits(Flavor::classic_era)) << number;

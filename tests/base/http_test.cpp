@@ -99,6 +99,24 @@ TEST(Http, FilesGoUpAndComeDown) {
     EXPECT_FALSE(std::filesystem::exists(down));
 }
 
+TEST(Http, OnlyWhatIsTooLargeForMemoryGoesIntoAFile) {
+    const std::string content(300'000, 'a');
+    LoopbackServer announced([&](const std::string&) { return LoopbackServer::answer(200, content); });
+    LoopbackServer endless([&](const std::string&) { return "HTTP/1.1 200 X\r\n\r\n" + content; });
+    HttpClient client("x");
+    const std::filesystem::path down = testing::TempDir() + "large";
+    for (auto* server : {&announced, &endless}) {
+        std::filesystem::remove(down);
+        const auto get = [&](std::uint64_t most) {
+            return client.send({.url = server->address(), .saveTo = down, .mostInMemory = most}).body;
+        };
+        EXPECT_EQ(get(content.size()), content);
+        EXPECT_FALSE(std::filesystem::exists(down));
+        EXPECT_EQ(get(content.size() - 1), "");
+        EXPECT_EQ(content_of(down), content);
+    }
+}
+
 TEST(Http, CredentialsStayWithTheHostTheyWereMeantFor) {
     LoopbackServer other(echo);
     LoopbackServer first([&](const std::string& request) {
@@ -262,7 +280,7 @@ TEST(Http, AnAnswerBreaksOffWhereItIsTooLong) {
     HttpClient client("x");
     EXPECT_EQ(client.send({.url = server.address(), .largestBody = 10}).body.size(), 10u);
     const auto failure = failure_of(client, {.url = server.address(), .largestBody = 9});
-    EXPECT_EQ(failure.cause, HttpFailure::Cause::file);
+    EXPECT_EQ(failure.cause, HttpFailure::Cause::length);
     EXPECT_STREQ(failure.what(), "the answer is too long");
 
     LoopbackServer large(

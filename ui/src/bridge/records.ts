@@ -1052,6 +1052,7 @@ export interface WantedAddon {
   fileId?: string | null;
   progressKey?: string | null;
   isChoice?: boolean | null;
+  isUnasked?: boolean | null;
 }
 
 export interface WantedAddons {
