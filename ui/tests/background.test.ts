@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { InstalledAddon } from "../src/bridge/records";
 import { FakeCore, outdated } from "./fake-core";
 import { freshStores, settled } from "./interface";
@@ -24,7 +24,7 @@ async function withUpdates(rows: InstalledAddon[], config = {}) {
   return { ...stores, notes, run };
 }
 
-test("an add-on that cannot be installed is tried once, without a word of success", async () => {
+test("an add-on that cannot be installed is tried again after longer and longer pauses, without a word of success", async () => {
   const { core, toast, notes, run } = await withUpdates([outdated("A")]);
   core.answers.install_addon = () => Promise.reject("The link is gone.");
   await run();
@@ -33,6 +33,19 @@ test("an add-on that cannot be installed is tried once, without a word of succes
   expect(core.called("create_wtf_backup")).toHaveLength(1);
   expect([toast.info.value, toast.error.value]).toEqual(["", ""]);
   expect(notes).toEqual(["Tallowick — 1 update ready: A for Retail: Midnight"]);
+
+  const start = performance.now();
+  const clock = vi.spyOn(performance, "now");
+  const tries: number[] = [];
+  for (let minutes = 5; minutes <= 60; minutes += 5) {
+    clock.mockReturnValue(start + minutes * 60_000);
+    const before = core.called("install_addon").length;
+    await run();
+    if (core.called("install_addon").length > before) tries.push(minutes);
+  }
+  clock.mockRestore();
+  expect(tries).toEqual([5, 15, 35]);
+  expect(core.called("install_addon")[0]).toMatchObject({ isUnasked: true });
 });
 
 test("only what needs no hand is installed, and successes are counted", async () => {

@@ -12,8 +12,19 @@ import { installAll, updatesOf } from "./installing";
 
 const versionOf = (addon: InstalledAddon): string => `${addon.id}:${addon.latestVersion ?? ""}`;
 
-/** Versions that could not be installed: they are not tried again by themselves while the page lives. */
-const failedVersions = new Set<string>();
+/**
+ * Versions that could not be installed. The connection may have dropped, so the next run tries again; each further
+ * failure doubles the pause, for what will never work.
+ */
+const failures = new Map<string, { count: number; until: number }>();
+const firstPauseMs = 240_000; // a run begins every five minutes
+
+function noteFailure(version: string): void {
+  const count = failures.get(version)?.count ?? 0;
+  failures.set(version, { count: count + 1, until: performance.now() + firstPauseMs * 2 ** count });
+}
+
+const isDue = (version: string): boolean => performance.now() >= (failures.get(version)?.until ?? 0);
 const ignore = () => {};
 let announced = "";
 const busy = signal(false);
@@ -32,12 +43,12 @@ async function installQuietly(
   wording: (count: string) => string,
 ) {
   const unsaved = await snapshotBefore(client, "auto-update");
-  const failures = await installAll(client, updatesOf(ready));
-  const failed = new Set(failures.map(({ addon }) => addon.key));
-  ready.filter(({ id }) => failed.has(id)).forEach((addon) => failedVersions.add(versionOf(addon)));
+  const wanted = updatesOf(ready).map((addon) => ({ ...addon, isUnasked: true }));
+  const failed = new Set((await installAll(client, wanted)).map(({ addon }) => addon.key));
+  ready.filter(({ id }) => failed.has(id)).forEach((addon) => noteFailure(versionOf(addon)));
   await refresh(client, true, ignore);
-  if (failures.length === ready.length) return;
-  const text = sentences(wording(countLabel(ready.length - failures.length, "addon")), unsaved);
+  if (failed.size === ready.length) return;
+  const text = sentences(wording(countLabel(ready.length - failed.size, "addon")), unsaved);
   showInfo(text);
   void desktopApi.sendDesktopNotification("Tallowick — Addons Updated", text);
 }
@@ -58,9 +69,7 @@ export async function updateInBackground(
     if (!document.hasFocus()) putInOrder(client);
     if (selectedId.value !== client.id || mustNotBeInterrupted.value) return;
     const ready = rows.value.filter((addon) => isPending(addon) && addon.externalId !== null);
-    const installable = ready.filter(
-      (addon) => !addon.manualDownloadUrl && !failedVersions.has(versionOf(addon)),
-    );
+    const installable = ready.filter((addon) => !addon.manualDownloadUrl && isDue(versionOf(addon)));
     const mayInstall = config.value?.autoUpdateInBackground && installable.length > 0;
     if (mayInstall && !(await gameRuns().catch(() => true))) {
       await installQuietly(client, installable, (count) => wording(count, client.name));

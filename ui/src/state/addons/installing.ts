@@ -45,6 +45,8 @@ interface WantedAddon {
   fileId: string | null;
   /** The player chose this file among others, and with it the channel of further updates. */
   isChoice?: boolean;
+  /** The player may be away: no browser opens. */
+  isUnasked?: boolean;
   key: string;
 }
 
@@ -77,9 +79,16 @@ async function whileBusy<Result>(
 export const foreign = signal<ReadonlySet<string>>(new Set());
 
 async function installInto(client: WowClient, wanted: WantedAddon): Promise<InstalledAddon> {
-  const { provider, externalId, fileId, key, isChoice } = wanted;
+  const { provider, externalId, fileId, key, isChoice, isUnasked } = wanted;
   const work = () =>
-    desktopApi.installAddon(client, { provider, externalId, fileId, progressKey: key, isChoice });
+    desktopApi.installAddon(client, {
+      provider,
+      externalId,
+      fileId,
+      progressKey: key,
+      isChoice,
+      isUnasked,
+    });
   const addon = await whileBusy(client, addonKey(wanted), work, key).catch((problem: unknown) => {
     if (kindOf(problem) === "missing")
       foreign.value = new Set([...foreign.value, `${client.id} ${addonKey(wanted)}`]);
