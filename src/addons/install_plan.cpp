@@ -40,48 +40,65 @@ std::vector<Entry> checked_entries(const std::vector<ArchiveEntry>& sources) {
     return entries;
 }
 
-// How many folders stand around the add-on's own.
-std::size_t wrapper_depth(const std::vector<Entry>& entries) {
-    std::set<std::string_view> tops;
-    std::size_t shallowest = 0;  // depth of the folders with a `.toc` file; none yet
-    for (const auto& [source, path] : entries) {
-        tops.insert(path.front());
-        const auto depth = path.size() - 1;
-        if (depth == 0 || !has_extension(path.back(), ".toc")) continue;
-        if (shallowest == 0 || depth < shallowest) shallowest = depth;
+bool is_toc(const Entry& entry) { return has_extension(entry.path.back(), ".toc"); }
+
+// Takes away what stands around the add-ons, and what lies elsewhere: a version's folder with a README beside
+// it, or a friend's whole game with his settings. The folders nearest to the top that have `.toc` files are
+// add-ons, and so is all that lies beside them.
+void keep_addons(std::vector<Entry>& entries) {
+    std::set<Path> places;  // all of one depth
+    for (const auto& entry : entries) {
+        if (entry.path.size() < 2 || !is_toc(entry)) continue;
+        const Path place(entry.path.begin(), entry.path.end() - 2);
+        if (!places.empty() && place.size() > places.begin()->size()) continue;
+        if (!places.empty() && place.size() < places.begin()->size()) places.clear();
+        places.insert(place);
     }
-    if (shallowest == 0)
-        throw Failure("This .zip file doesn't appear to be a valid World of Warcraft addon.");
-    return tops.size() == 1 ? shallowest - 1 : 0;
+    if (places.empty()) throw Failure("This .zip file doesn't appear to be a valid World of Warcraft addon.");
+    const auto isLoose = [&](const Entry& entry) {
+        return entry.path.size() <= places.begin()->size() + 1 && is_toc(entry);
+    };
+    if (std::ranges::any_of(entries, isLoose))
+        throw Failure("This .zip file has what is in an addon's folder, but not the folder itself.");
+    if (places.size() > 1)
+        throw Failure("This .zip file has addons in several folders, such as '" + join(*places.begin(), "/") +
+                      "' and '" + join(*places.rbegin(), "/") +
+                      "'. Unpack it and install only what you need.");
+    const auto place = *places.begin();
+    std::erase_if(entries, [&](const Entry& entry) {
+        return entry.path.size() <= place.size() ||
+               !std::equal(place.begin(), place.end(), entry.path.begin());
+    });
+    for (auto& entry : entries) entry.path.erase(entry.path.begin(), entry.path.begin() + place.size());
 }
 
 // GitHub's archive of an add-on's source calls the folder "MyAddon-main", and the game would not load it.
-void name_addons_for_the_game(std::vector<Entry>& entries, std::size_t wrappers) {
+void name_addons_for_the_game(std::vector<Entry>& entries) {
     std::map<std::string, std::vector<std::string>> tocs;  // of each folder
-    for (const auto& [source, path] : entries) {
-        if (path.size() == wrappers + 2 && has_extension(path.back(), ".toc"))
-            tocs[path[wrappers]].push_back(path.back());
+    for (const auto& entry : entries) {
+        if (entry.path.size() == 2 && is_toc(entry)) tocs[entry.path.front()].push_back(entry.path.back());
     }
-    for (auto& [source, path] : entries) {
-        if (path.size() <= wrappers || !tocs.contains(path[wrappers])) continue;
-        auto name = right_name(path[wrappers], tocs[path[wrappers]]);
-        if (name && path[wrappers].starts_with(*name + "-")) path[wrappers] = std::move(*name);
+    for (auto& entry : entries) {
+        auto& folder = entry.path.front();
+        if (!tocs.contains(folder)) continue;
+        auto name = right_name(folder, tocs[folder]);
+        if (name && folder.starts_with(*name + "-") && !tocs.contains(*name)) folder = std::move(*name);
     }
 }
 
-InstallPlan plan_of(const std::vector<Entry>& entries, std::size_t wrappers) {
+InstallPlan plan_of(const std::vector<Entry>& entries) {
     std::set<std::string> addons, folders;
     std::unordered_map<std::string, std::size_t> places;
     InstallPlan plan;
     for (const auto& [source, path] : entries) {
-        const bool inFolder = path.size() > wrappers + (source->is_folder() ? 0 : 1);
-        if (!inFolder || !is_plain_name(path[wrappers]) || is_junk(path[wrappers])) continue;
-        addons.insert(path[wrappers]);
+        const bool inFolder = path.size() > 1 || source->is_folder();
+        if (!inFolder || !is_plain_name(path.front()) || is_junk(path.front())) continue;
+        addons.insert(path.front());
 
         std::string place;
-        for (auto name = path.begin() + wrappers; name != path.end(); ++name) {
+        for (const auto& name : path) {
             if (!place.empty()) folders.insert(place), place += '/';
-            place += *name;
+            place += name;
         }
         if (source->is_folder()) {
             folders.insert(place);
@@ -100,21 +117,15 @@ InstallPlan plan_of(const std::vector<Entry>& entries, std::size_t wrappers) {
 
 InstallPlan plan_install(const std::vector<ArchiveEntry>& sources) {
     auto entries = checked_entries(sources);
-    // Players also pack the game's own folders, with their settings beside the add-ons.
-    constexpr std::string_view place[] = {"Interface", "AddOns"};
-    const auto isElsewhere = [&](const Entry& entry) {
-        return std::ranges::search(entry.path, place, equal_ignoring_case).empty();
-    };
-    if (!std::ranges::all_of(entries, isElsewhere)) std::erase_if(entries, isElsewhere);
-    const auto wrappers = wrapper_depth(entries);
-    name_addons_for_the_game(entries, wrappers);
-    auto plan = plan_of(entries, wrappers);
+    keep_addons(entries);
+    name_addons_for_the_game(entries);
+    auto plan = plan_of(entries);
     if (plan.addons.empty()) throw Failure("Could not find any addon folders inside the .zip archive.");
     return plan;
 }
 
 InstallPlan plan_rollback(const std::vector<ArchiveEntry>& sources) {
-    return plan_of(checked_entries(sources), 0);
+    return plan_of(checked_entries(sources));
 }
 
 }  // namespace tallowick

@@ -33,12 +33,14 @@ TEST(InstallPlan, FindsTheAddonFolders) {
         {{"MyAddon/MyAddon.toc", "MyAddon/core.lua"}, {"MyAddon"}},
         {{"Pack-1.2/My/My.toc", "Pack-1.2/My_Options/x.lua", "Pack-1.2/README.md"}, {"My", "My_Options"}},
         {{"a/b/My/My.toc", "a/b/My/x.lua"}, {"My"}},
-        {{"Pack-1.2/My/My.toc", "README.md"}, {"Pack-1.2"}},
+        {{"Pack-1.2/My/My.toc", "README.md"}, {"My"}},
         {{"My\\My.TOC", "My/Libs/"}, {"My"}},
         {{"My/My.toc", "Empty/", "loose.txt"}, {"Empty", "My"}},
         // What a player sends to a friend: the settings are nobody else's.
         {{"Interface/AddOns/A/A.toc", "Interface/AddOns/B/B.toc", "WTF/Config.wtf"}, {"A", "B"}},
         {{"_retail_/interface/addons/A/A.toc", "_retail_/WTF/Account/ME/SavedVariables/A.lua"}, {"A"}},
+        {{"AddOns/A/A.toc", "AddOns/B_Sounds/1.ogg", "WTF/Account/ME/SavedVariables/A.lua"},
+            {"A", "B_Sounds"}},
         // What a Mac adds beside and inside a wrapper.
         {{"Pack/My/My.toc", "__MACOSX/Pack/My/._My.toc", "Pack/.git/x", "Pack/__MACOSX/x", ".DS_Store"},
             {"My"}},
@@ -47,6 +49,7 @@ TEST(InstallPlan, FindsTheAddonFolders) {
         {{"My-Bars-main/", "My-Bars-main/My-Bars.toc", "My-Bars-main/Libs/x.toc"}, {"My-Bars"}},
         {{"Cell-main/Cell_Mists.toc", "Cell-main/Cell_TBC.toc"}, {"Cell"}},
         {{"Atlas-Classic-main/Atlas-Classic.toc"}, {"Atlas-Classic"}},
+        {{"My/My.toc", "My-old/My.toc"}, {"My", "My-old"}},
         {{"My-Bars/My-Bars_Vanilla.toc", "My-Bars/My.toc"}, {"My-Bars"}},
     };
     for (const auto& [names, addons] : cases) EXPECT_EQ(plan_install(entries_named(names)).addons, addons);
@@ -84,6 +87,13 @@ TEST(InstallPlan, RefusesWhatIsUnsafeOrNoAddon) {
     EXPECT_EQ(refusal({}), noAddon);
     EXPECT_EQ(refusal({"My.toc", "My/core.lua"}), noAddon);
     EXPECT_EQ(refusal({"__MACOSX/My/My.toc"}), noAddon);
+    EXPECT_EQ(refusal({"_retail_/Interface/AddOns/A/A.toc", "_classic_/Interface/AddOns/A/A.toc"}),
+        "This .zip file has addons in several folders, such as '_classic_/Interface/AddOns' and "
+        "'_retail_/Interface/AddOns'. Unpack it and install only what you need.");
+    for (const auto* inside : {"Core/My_Core.toc", "Libs/Bars/Bars.toc"}) {
+        EXPECT_EQ(refusal({"My.toc", "My.lua", inside}),
+            "This .zip file has what is in an addon's folder, but not the folder itself.");
+    }
     EXPECT_EQ(refusal({"Pack/a:b/x.toc"}), "Could not find any addon folders inside the .zip archive.");
 }
 
