@@ -49,6 +49,21 @@ bool is_as_new(std::string_view installed, std::string_view release) {
     return own && other && *own >= *other;
 }
 
+// The version in a file's name: "11.2.1" of "Questie-v11.2.1.zip". Nothing where it may be one of several.
+std::optional<std::string_view> version_in(std::string_view fileName) {
+    std::optional<std::string_view> version;
+    for (std::size_t at = 0; at < fileName.size(); ++at) {
+        const auto word = fileName.substr(at, fileName.find_first_of("-_ ", at) - at);
+        at += word.size();
+        auto numbers = strip_version_mark(word);
+        if (numbers.ends_with(".zip")) numbers.remove_suffix(4);
+        if (!plain_numbers(numbers)) continue;
+        if (version) return std::nullopt;
+        version = numbers;
+    }
+    return version;
+}
+
 // All questions about one client's add-ons.
 class Questions {
 public:
@@ -380,8 +395,10 @@ void check_curseforge(InstalledAddon& row, const std::optional<std::string>& ins
     row.latestFileId = std::to_string(file->fileId);
     row.gameVersion = file->gameVersion;
     const auto isNamedIn = answers.comparedFiles.contains(file->fileId) ? names_version : matches_zip_asset;
+    const auto offered = version_in(file->filename);
     const bool installed = installedFileId ? installedFileId == row.latestFileId
-                                           : isNamedIn(row.installedVersion, file->filename);
+                                           : isNamedIn(row.installedVersion, file->filename) ||
+                                                 (offered && is_as_new(row.installedVersion, *offered));
     row.status = installed ? AddonStatus::up_to_date : AddonStatus::update_available;
     if (installed || mod.allowModDistribution.value_or(true) || is_curated_github_addon(mod.name, flavor))
         return;

@@ -296,6 +296,11 @@ TEST(Scan, AnOlderReleaseIsNoUpdate) {
         EXPECT_EQ(row.status, status) << installed << " " << release;
         check_newest_version(row, installed, answers);  // what the catalogue called it
         EXPECT_EQ(row.status == AddonStatus::up_to_date, std::string(installed) == release) << installed;
+
+        answers.mods[5].latestFilesIndexes = {
+            {.gameVersion = "12.0.1", .fileId = 50, .filename = std::string("Bars4-v") + release + ".zip"}};
+        check_curseforge(row, std::nullopt, ReleaseChannel::release, Flavor::retail, answers);
+        EXPECT_EQ(row.status, status) << installed << " " << release;
     }
 }
 
