@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client_folders.h"
 #include "failure.h"
 #include "files.h"
 #include "letters.h"
@@ -29,6 +30,7 @@ std::optional<AddonHealthIssue> issue_of(const fs::path& folder, const std::stri
 }  // namespace
 
 std::vector<AddonHealthIssue> scan_addon_health(const AppStore& store, const WowClient& client) {
+    refuse_absent_disk(store, client);
     const auto tracked = store.tracked_addon_index(client.addonsPath, Provider::local, std::nullopt);
     std::vector<AddonHealthIssue> issues;
     std::error_code error, unreadable;

@@ -53,6 +53,7 @@ void add_tracked(
     const auto* file = needs_file(addon) ? file_of(known, facts) : nullptr;
     if (file != nullptr) identify(known, *file, facts);
     auto row = row_of(known);
+    row.summary = main_folder(facts.findings.folders_called(known.folders), facts.findings.parts()).notes;
     check_catalogue(row, known, facts);
     if (addon.pinned) row.status = AddonStatus::pinned;
     keep_looks(known, row);
@@ -176,8 +177,7 @@ InstalledList list_installed(const ScanFacts& facts) {
 
 std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& catalogues,
     KnownFingerprints& fingerprints, const WowClient& client, bool checkRemote) {
-    if (addons_are_away(client))
-        throw Failure("The disk with the addons is away: there is no " + client.addonsPath + " now.");
+    refuse_absent_disk(store, client);
     // Read before the folders, so that one that is removed meanwhile is not taken for an untracked one.
     const auto tracked = store.tracked_addons_for_client(client.addonsPath);
     Findings findings(read_folders(store, client), tracked);

@@ -7,6 +7,7 @@
 #include "failure.h"
 #include "files.h"
 #include "silent_disks.h"
+#include "store.h"
 #include "text.h"
 
 namespace tallowick {
@@ -25,9 +26,16 @@ fs::path game_folder(const WowClient& client, const char* name) {
     return child_ignoring_case(parent, name).value_or(parent / name);
 }
 
-bool addons_are_away(const WowClient& client) {
+void refuse_absent_disk(const AppStore& store, const WowClient& client) {
     std::error_code error;
-    return !fs::exists(client.addonsPath, error) && addons_folder(flavor_folder(client)) != client.addonsPath;
+    if (fs::exists(client.addonsPath, error)) return;
+    const auto game = flavor_folder(client);
+    const bool isThere = fs::exists(game, error);
+    if (isThere && addons_folder(game) == client.addonsPath) return;  // it has no add-ons yet
+    const auto place = strip_verbatim_prefix(client.addonsPath);
+    const auto seen = store.read_state().seenClients;
+    if (!isThere && std::ranges::find(seen, place, &SeenClient::place) == seen.end()) return;
+    throw Failure("The disk with the addons is away: there is no " + client.addonsPath + " now.");
 }
 
 void refuse_silent_disk(const WowClient& client) {

@@ -5,6 +5,7 @@
 
 #include "clients.h"
 #include "files.h"
+#include "store.h"
 
 // What the game keeps beside a client's add-ons. A client that was added by its add-ons' folder has it all,
 // too.
@@ -15,8 +16,8 @@ std::filesystem::path flavor_folder(const WowClient& client);
 // A folder of the flavor folder in whatever letter case it has; as the game writes it when it is not there.
 std::filesystem::path game_folder(const WowClient& client, const char* name);
 
-// Whether the add-ons were linked to another disk that is not there now.
-bool addons_are_away(const WowClient& client);
+// Throws a Failure where the game was before, or where the add-ons are linked to, and nothing is now.
+void refuse_absent_disk(const AppStore& store, const WowClient& client);
 
 // Throws a Failure where the game, its add-ons or one of them lie on a network disk that does not answer.
 void refuse_silent_disk(const WowClient& client);

@@ -4,6 +4,7 @@
 #include "battlenet.h"
 #include "client_folders.h"
 #include "dead_mount.h"
+#include "failure_of.h"
 #include "launch.h"
 #include "players_home.h"
 #include "region.h"
@@ -13,6 +14,7 @@ namespace tallowick {
 namespace {
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 using Discovery = PlayersHome;
 
@@ -29,11 +31,20 @@ TEST_F(Discovery, KnowsAddonsOnAnotherDiskWhileThatIsAway) {
     EXPECT_EQ(create_addons_folder(before), std::error_code());
     fs::remove(disk / "AddOns");
     EXPECT_EQ(id(), before);
-    EXPECT_TRUE(addons_are_away(discover_wow_installs({game.parent_path()}).at(0)));
+    const auto client = discover_wow_installs({game.parent_path()}).at(0);
+    const auto refusal = "The disk with the addons is away: there is no " + client.addonsPath + " now.";
+    AppStore store(home.path());
+    EXPECT_EQ(failure_of([&] { refuse_absent_disk(store, client); }), refusal);
     EXPECT_TRUE(create_addons_folder(before));
     EXPECT_TRUE(fs::is_empty(disk));
     fs::remove(game / "Interface/AddOns");
-    EXPECT_EQ(create_addons_folder(game / "Interface/AddOns"), std::error_code());
+    const WowClient own{.path = game, .addonsPath = game / "Interface/AddOns"};
+    const auto seen = strip_verbatim_prefix(own.addonsPath);
+    store.update_state([&](PersistedState& state) { state.seenClients = {{.place = seen}}; });
+    refuse_absent_disk(store, own);  // the player has no add-ons yet
+    EXPECT_EQ(create_addons_folder(own.addonsPath), std::error_code());
+    fs::remove_all(game);  // the game's own disk is unplugged
+    EXPECT_THAT(failure_of([&] { refuse_absent_disk(store, own); }), HasSubstr("is away"));
 }
 
 TEST_F(Discovery, FindsTheGameOnTheDrivesOfAPrefix) {

@@ -4,7 +4,7 @@ import type { CodexSyncStatus, InstalledAddon, WowClient } from "../bridge/recor
 import { readStored, store } from "../bridge/storage";
 import { countLabel, countsOf } from "../format";
 import { userId } from "./account";
-import { refresh, rows } from "./addons/installed";
+import { isRead, refresh, rows } from "./addons/installed";
 import { perClient, selected, selectedId } from "./clients";
 import { loadCooldowns } from "./cooldowns";
 import { attempt, showInfo } from "./toast";
@@ -22,6 +22,8 @@ const owns = (addon: InstalledAddon, folder: string): boolean =>
 const companionIn = (addons: InstalledAddon[]) => addons.find((addon) => owns(addon, core)) ?? null;
 
 export const companion = computed(() => companionIn(rows.value));
+/** Nobody knows while the add-ons cannot be read, such as when their disk is away. */
+export const isMissing = computed(() => isRead.value && !companion.value);
 export const installing = signal(false);
 
 export async function installCompanion(): Promise<void> {

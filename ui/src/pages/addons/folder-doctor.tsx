@@ -15,7 +15,8 @@ export function FolderDoctorModal() {
         Scans <code>Interface/AddOns</code> for empty folders and those without a <code>.toc</code> file
         (never touches Blizzard or valid addons).
       </p>
-      {doctor.issues.isKnown.value && issues.length === 0 && (
+      {doctor.issues.problem.value && <p class="detail-empty-tab">{doctor.issues.problem.value}</p>}
+      {doctor.issues.isKnown.value && !doctor.issues.problem.value && issues.length === 0 && (
         <p class="detail-empty-tab">All clean! No empty or broken addon folders detected.</p>
       )}
       <ul class="pack-addon-list">

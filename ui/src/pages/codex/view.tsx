@@ -9,7 +9,7 @@ import { compared } from "../../state/codex/compare";
 import { go, keptHere, webAddressOf } from "../../state/codex/route";
 import * as sync from "../../state/codex/sync";
 import { loadOwnCharacters } from "../../state/codex/upgrades";
-import { companion, installCompanion, installing } from "../../state/companion";
+import { companion, installCompanion, installing, isMissing } from "../../state/companion";
 import { codexEntity, goTo } from "../../state/page";
 import { RefreshIcon, UploadIcon, UserIcon } from "../../widgets/icons";
 import { stepOf } from "../../widgets/menu";
@@ -104,12 +104,16 @@ export function CodexView() {
   );
 }
 
-const CompanionButton = () =>
-  companion.value ? (
-    <button title="Open Tallowick Companion Hub" onClick={() => goTo("companion")}>
-      <span class="codex-active-dot">●</span> Companion Active
-    </button>
-  ) : (
+function CompanionButton() {
+  if (companion.value) {
+    return (
+      <button title="Open Tallowick Companion Hub" onClick={() => goTo("companion")}>
+        <span class="codex-active-dot">●</span> Companion Active
+      </button>
+    );
+  }
+  if (!isMissing.value) return null;
+  return (
     <button
       title="Install the modular Tallowick Companion WoW addon (includes Codex Collector, Leveling Guide HUD & Cooldowns)"
       disabled={installing.value}
@@ -119,6 +123,7 @@ const CompanionButton = () =>
       Install Companion Addon
     </button>
   );
+}
 
 function SyncButton() {
   const count = sync.pendingCount.value;

@@ -26,9 +26,8 @@ export function CompanionPage() {
           </>
         }
       >
-        <span class={`pill ${addon ? "ok" : ""}`}>
-          {addon ? `Installed${version && ` v${version}`} · Auto-updated` : "Not Installed"}
-        </span>
+        {addon && <span class="pill ok">{`Installed${version && ` v${version}`} · Auto-updated`}</span>}
+        {companion.isMissing.value && <span class="pill">Not Installed</span>}
         {addon ? (
           <button
             title="Send what the companion has seen since the last time"
@@ -49,11 +48,12 @@ export function CompanionPage() {
   );
 }
 
-export const InstallButton = ({ children }: { children: string }) => (
-  <button class="primary" disabled={companion.installing.value} onClick={companion.installCompanion}>
-    {companion.installing.value ? "Installing..." : children}
-  </button>
-);
+export const InstallButton = ({ children }: { children: string }) =>
+  companion.isMissing.value && (
+    <button class="primary" disabled={companion.installing.value} onClick={companion.installCompanion}>
+      {companion.installing.value ? "Installing..." : children}
+    </button>
+  );
 
 function syncTitle(): string {
   const { lastUploadedAt } = companion.syncStatus.value ?? {};

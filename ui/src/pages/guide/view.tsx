@@ -2,7 +2,7 @@ import { useEffect } from "preact/hooks";
 import type { LevelingPackSummary } from "../../bridge/records";
 import { displayNameFromBattletag } from "../../bridge/web";
 import { selected, selectedId } from "../../state/clients";
-import { installing } from "../../state/companion";
+import { installing, isMissing } from "../../state/companion";
 import * as guide from "../../state/guide/guide";
 import * as packs from "../../state/guide/packs";
 import { isRouteSettingsValid } from "../../state/guide/playable";
@@ -133,7 +133,7 @@ function Content() {
   if (otherGame.value) return <OtherGame game={otherGame.value} />;
   return (
     <>
-      {!known.companionInstalled && <InstallBanner />}
+      {!known.companionInstalled && isMissing.value && <InstallBanner />}
       <CharacterBar />
       {!isStranger.value && <RouteSettingsPanel />}
       {strangersRace.value ? (
