@@ -24,7 +24,8 @@ constexpr std::string_view waiting = "away ";
 // there.
 std::string_view kind_of(std::string_view place) {
     const auto names = split(place, '\\');
-    const bool isUsual = names.size() > 3 && names.back() == "addons" && *(names.end() - 2) == "interface";
+    const bool isUsual = names.size() > 3 && equal_ignoring_case(names.back(), "addons") &&
+                         equal_ignoring_case(*(names.end() - 2), "interface");
     return isUsual ? *(names.end() - 3) : std::string_view();
 }
 

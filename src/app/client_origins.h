@@ -19,7 +19,8 @@
 //                                        now, its own, or that of another client, of which it is a copy
 namespace tallowick {
 
-// Where a client is or was, as state.json writes it: the path of its add-ons folder in lower case, with "\".
+// Where a client is or was, as state.json writes it: the path of its add-ons folder, by
+// strip_verbatim_prefix.
 using Place = std::string;
 
 Place place_of(const WowClient& client);

@@ -17,8 +17,11 @@ fs::path folder_of_snapshots(const AppStore& store) { return store.app_data_dir(
 fs::path earlier_one(const fs::path& snapshot) { return snapshot.native() + ".earlier"; }
 
 // With this the names of all snapshots of a client begin. The records write its path with "\\".
+// A second game whose path differs in letter case alone has snapshots of its own.
 std::string mark_of(std::string_view addonsPath) {
-    return fnv1a_hex(replace_all(ascii_lower(addonsPath), "\\", "/")) + "_";
+    auto place = strip_verbatim_prefix(addonsPath);
+    if (place == ascii_lower(place)) place = ascii_lower(addonsPath);
+    return fnv1a_hex(replace_all(place, "\\", "/")) + "_";
 }
 
 // Links lead on from where they were, not from the folder to which they were moved.

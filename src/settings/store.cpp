@@ -7,6 +7,7 @@
 #include "digest.h"
 #include "failure.h"
 #include "json_file.h"
+#include "silent_disks.h"
 #include "system.h"
 
 namespace tallowick {
@@ -43,6 +44,26 @@ std::string environment(const char* name) {
 
 std::string trimmed(const std::optional<std::string>& text) {
     return text ? std::string(trim(*text)) : std::string();
+}
+
+// Whether two games lie at paths that differ only in the case of letters, and this is not the last of them.
+bool shares_spelling(const fs::path& path) {
+    std::error_code error;
+    if (SilentDisks().hold(path) || !fs::exists(path, error)) return false;
+    std::vector<fs::path> places{path.root_path()};
+    for (const auto& name : path.relative_path()) {
+        std::vector<fs::path> found;
+        for (const auto& place : places) {
+            for (const auto& entry : entries_of(place)) {
+                if (equal_ignoring_case(entry.path().filename().native(), name.native()))
+                    found.push_back(entry.path());
+            }
+        }
+        places = std::move(found);
+    }
+    return std::ranges::any_of(places, [&](const fs::path& other) {
+        return other.native() > path.native() && !fs::equivalent(other, path, error);
+    });
 }
 
 }  // namespace
@@ -92,7 +113,9 @@ std::string strip_verbatim_prefix(std::string_view clientKey) {
     clientKey = trim(clientKey);
     while (clientKey.starts_with(verbatim)) clientKey.remove_prefix(verbatim.size());
     while (clientKey.ends_with('/') || clientKey.ends_with('\\')) clientKey.remove_suffix(1);
-    auto key = ascii_lower(clientKey);
+    const bool isKey = clientKey.starts_with('\\');  // a path of this system begins with "/"
+    const bool isAsWritten = isKey || (clientKey.starts_with('/') && shares_spelling(clientKey));
+    auto key = isAsWritten ? std::string(clientKey) : ascii_lower(clientKey);
     std::replace(key.begin(), key.end(), '/', '\\');
     return key;
 }

@@ -67,7 +67,8 @@ public:
 // Finds and creates the application folder. Throws a Failure when there can be none.
 std::filesystem::path open_application_folder();
 
-// The form in which paths of add-on folders are compared: one client has one, however its path is written.
+// The form in which paths of add-on folders are compared: one client has one, however its path is written. It
+// is in lower case, but for a second game whose path differs in nothing else.
 std::string strip_verbatim_prefix(std::string_view clientKey);
 
 // The client's list in `state`, made when missing, with the lists of all other spellings of its path merged

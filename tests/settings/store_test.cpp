@@ -211,6 +211,20 @@ TEST_F(StoreTest, KnowsOneClientByAllSpellingsOfItsPath) {
     EXPECT_EQ(store.tracked_addons_for_client("\\\\?\\c:\\wow\\addons").size(), 1u);
 }
 
+TEST_F(StoreTest, TwoGamesWhosePathsDifferInLetterCaseHaveAListEach) {
+    const auto addons = [&](const char* game) { return store.config_path.parent_path() / game / "AddOns"; };
+    fs::create_directories(addons("WoW"));
+    track_addon(store, addons("WoW").native(), addon("1", {"A"}));
+    fs::create_directories(addons("wow"));
+    track_addon(store, addons("wow").native(), addon("2", {"B"}));
+    track_addon(store, addons("WoW").native(), addon("3", {"C"}));
+    const auto count = [&](const char* game) {
+        return store.tracked_addons_for_client(addons(game).native()).size();
+    };
+    EXPECT_EQ(count("wow"), 2u);  // it goes on with the list under the usual key
+    EXPECT_EQ(count("WoW"), 1u);
+}
+
 TEST_F(StoreTest, LetsAddonsShareFoldersButForgetsTheSameOneOfAnotherCatalogue) {
     int count = 0;
     const auto left = [&](std::vector<std::string> before, std::vector<std::string> arriving) {
