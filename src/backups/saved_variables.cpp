@@ -35,10 +35,13 @@ std::string scope_of(const fs::path& below) {
     return "Account (" + names.front().string() + ")";
 }
 
+// Where a file or a link lies, whatever the link leads to.
+fs::path place_of(const fs::path& file) { return canonical_or_same(file.parent_path()) / file.filename(); }
+
 // The accounts may lie elsewhere and be linked into the settings.
 bool is_among_settings(const WowClient& client, const fs::path& file, const fs::path& settings) {
-    const auto isIt = [&](const fs::path& other) { return canonical_or_same(other) == file; };
-    return path_is_inside(file, settings) ||
+    const auto isIt = [&](const fs::path& other) { return place_of(other) == file; };
+    return path_is_inside(file.parent_path(), settings) ||
            std::ranges::any_of(files_of_accounts(client, deepest, is_saved_variables), isIt);
 }
 
@@ -71,8 +74,8 @@ void reset_saved_variable_file(
     std::error_code error;
     const auto settings = fs::canonical(settings_folder(client), error);
     if (error) throw Failure("WTF folder does not exist for this client");
-    const auto file = fs::canonical(filePath, error);
-    if (error) throw Failure("SavedVariables file not found");
+    const auto file = place_of(filePath);
+    if (!fs::exists(file, error)) throw Failure("SavedVariables file not found");
     if (!is_among_settings(client, file, settings) || !fs::is_regular_file(file, error)) {
         throw Failure("Refusing to remove file outside this client's WTF directory");
     }
@@ -82,7 +85,7 @@ void reset_saved_variable_file(
     if (wow_process_running()) throw Failure(inUse);  // it would write the file back when the player leaves
     if (backupFirst) create_wtf_backup_zip(store, client, "pre-sv-reset", true);
 
-    fs::remove(file, error);
+    fs::remove(file, error);  // of a link the link: others may share what it leads to
     if (error) throw Failure(inUse);
     if (!ascii_lower(file.native()).ends_with(".lua")) return;
     auto companion = file;

@@ -169,9 +169,15 @@ std::optional<BackupName> parse_backup_file_entry(const WowClient& client, std::
 
 BackupName name_of_backup(const WowClient& client, const std::string& backupId) {
     if (const auto own = parse_backup_file_entry(client, backupId)) return *own;
-    WowClient maker;
-    maker.flavorDir = backupId.substr(0, backupId.find(separator));
-    return parse_backup_file_entry(maker, backupId).value_or(BackupName{"", 0, "snapshot"});
+    // The folder had another name then, which may hold the separator, too, and small numbers between two.
+    BackupName name{"", 0, "snapshot"};
+    for (auto at = backupId.find(separator); at != backupId.npos; at = backupId.find(separator, at + 1)) {
+        WowClient maker;
+        maker.flavorDir = backupId.substr(0, at);
+        const auto found = parse_backup_file_entry(maker, backupId);
+        if (found && found->createdAt > name.createdAt) name = *found;
+    }
+    return name;
 }
 
 fs::path backup_file(const fs::path& backups, const std::string& backupId) {

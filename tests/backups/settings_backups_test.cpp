@@ -372,6 +372,16 @@ TEST_F(BackupsTest, KeepsThePlayersOwnBeforeThoseOfUpdates) {
     EXPECT_EQ(list[8].createdAt, 12u);
 }
 
+TEST_F(BackupsTest, KeepsItsDateWhenTheClientsFolderIsRenamed) {
+    client.flavorDir = "WoW 3.3.5 (2) [x]";
+    const auto made = create_wtf_backup_zip(store, client, "before (1) raid");
+    client.flavorDir = "Northrend";
+    const auto list = list_local_wtf_backups(store, client);
+    ASSERT_EQ(list.size(), 1u);
+    EXPECT_EQ(list[0].createdAt, made.createdAt);
+    EXPECT_EQ(list[0].label, made.label);
+}
+
 // Players have the game from two launchers.
 TEST_F(BackupsTest, CostsNoOtherInstallationItsBackups) {
     auto other = client;
@@ -615,6 +625,12 @@ TEST_F(BackupsTest, ListsAndResetsSavedVariables) {
     EXPECT_EQ(reset(settings / "Account/ME/SavedVariables/big.lua"), "no failure");
     EXPECT_FALSE(fs::exists(settings / "Account/ME/SavedVariables/big.lua.bak"));
     EXPECT_EQ(list_local_wtf_backups(store, client).front().label, "pre-sv-reset");
+    write_file(folder.path() / "shared/Shared.lua", "of two accounts");
+    fs::create_symlink(
+        folder.path() / "shared/Shared.lua", settings / "Account/ME/SavedVariables/Shared.lua");
+    EXPECT_EQ(reset(settings / "Account/ME/SavedVariables/Shared.lua"), "no failure");
+    EXPECT_FALSE(fs::exists(settings / "Account/ME/SavedVariables/Shared.lua"));
+    EXPECT_TRUE(fs::exists(folder.path() / "shared/Shared.lua"));
 
     fs::remove_all(folder.path() / "backups");
     write_file(folder.path() / "backups", "no folder can be made here");
