@@ -44,7 +44,6 @@ struct Catalogue {
 
     // By which identifier the catalogue knows an installed folder, if the folder tells.
     std::optional<std::string> (*identifier)(const TocInfo& folder);
-    std::string_view site = {};  // of all its add-ons, where they have no pages of their own
 
     // The newest release of one add-on: to compare with, and to install. A version asks for an earlier one,
     // which not every catalogue keeps. CurseForge has neither function: it tells of all add-ons at once and

@@ -40,7 +40,8 @@ std::span<const CuratedGithubAddon> curated_addons(Flavor flavor) {
 }
 
 // Deadly Boss Mods has moved; add-ons installed before are still tracked under this name.
-constexpr std::string_view formerRepository = "DeadlyBossMods/DBM-Retail";
+constexpr std::string_view formerRepository = "DeadlyBossMods/DBM-Retail",
+                           laterRepository = "DeadlyBossMods/DeadlyBossMods";
 
 bool in_category(const CuratedGithubAddon& addon, const std::vector<std::uint32_t>& ids) {
     return ids.empty() || std::ranges::any_of(ids, [&](std::uint32_t id) {
@@ -86,14 +87,14 @@ std::vector<AddonSearchResult> curated_github_search(const AddonSearch& search) 
     return hits;
 }
 
-bool is_curated_github_repo(std::string_view repository) {
-    const auto same = [&](const CuratedGithubAddon& addon) {
-        return equal_ignoring_case(addon.repo, repository);
-    };
+std::optional<CuratedWords> curated_words(std::string_view repository) {
+    if (equal_ignoring_case(formerRepository, repository)) repository = laterRepository;
     for (const auto game : {Game::retail, Game::mists, Game::anniversary, Game::era, Game::forever}) {
-        if (std::ranges::any_of(curated_addons(game), same)) return true;
+        for (const auto& addon : curated_addons(game)) {
+            if (equal_ignoring_case(addon.repo, repository)) return {{addon.name, addon.description}};
+        }
     }
-    return equal_ignoring_case(formerRepository, repository);
+    return std::nullopt;
 }
 
 std::optional<std::string> curated_github_entry(std::string_view addonName, Flavor flavor) {

@@ -14,7 +14,11 @@ namespace tallowick {
 // The listed add-ons that fit, in the order of the list. A category may be WoWInterface's or CurseForge's.
 std::vector<AddonSearchResult> curated_github_search(const AddonSearch& search);
 
-bool is_curated_github_repo(std::string_view repository);
+// How the list calls and describes the add-on of a repository.
+struct CuratedWords {
+    std::string_view name, description;
+};
+std::optional<CuratedWords> curated_words(std::string_view repository);
 
 // The listed repository, "owner/name", of the add-on with this name, or of the one that it may be a module
 // of.

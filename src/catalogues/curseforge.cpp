@@ -79,10 +79,11 @@ Data get_data(const CurseForgeAccess& access, const std::string& path, const Ser
 
 // For what the program can do without.
 template <class Data>
-std::optional<Data> get_optional(const CurseForgeAccess& access, const std::string& path) {
+std::optional<Data> get_optional(const CurseForgeAccess& access, const std::string& path,
+    std::optional<std::chrono::milliseconds> timeLimit) {
     const auto build = [&](const std::string& key) {
         auto request = curseforge_request(path, key);
-        request.timeLimit = shortWait;
+        if (timeLimit) request.timeLimit = timeLimit;
         return request;
     };
     try {
@@ -185,7 +186,7 @@ CfFile fetch_curseforge_file(const CurseForgeAccess& access, std::uint32_t modId
 }
 
 std::optional<std::string> fetch_curseforge_description(const CurseForgeAccess& access, std::uint32_t modId) {
-    return get_optional<std::string>(access, mod_path(modId) + "/description");
+    return get_optional<std::string>(access, mod_path(modId) + "/description", std::nullopt);
 }
 
 std::string fetch_curseforge_changelog(
@@ -199,7 +200,7 @@ std::string fetch_curseforge_changelog(
 
 std::uint32_t curseforge_version_type_id(const CurseForgeAccess& access, Flavor flavor) {
     const auto& wanted = traits_of(flavor).curseforge;
-    const auto types = get_optional<std::vector<CfVersionType>>(access, "/games/1/version-types")
+    const auto types = get_optional<std::vector<CfVersionType>>(access, "/games/1/version-types", shortWait)
                            .value_or(std::vector<CfVersionType>());
     // CurseForge keeps its numbers and renames its slugs. Our last slugs are only a makeshift.
     const auto isKnown = [&](const CfVersionType& type) { return type.id == wanted.builtInTypeId; };

@@ -57,9 +57,7 @@ AddonDetails curseforge_addon_details(
     AddonDetails details{
         curseforge_addon(mod, pick_file_index_for_flavor(files, versionType, client.flavor, channel))};
     details.description = descriptionRequest.get().value_or(details.summary);
-    std::set<std::string> versions;
-    for (const auto& file : files) versions.insert(file.gameVersion);
-    details.gameVersions.assign(versions.begin(), versions.end());
+    details.gameVersions = versions_of(files, versionType, client.flavor);
     details.files = curseforge_details_files(files, versionType);
     return details;
 }

@@ -25,15 +25,6 @@ bool suits(const CfFileIndex& file, std::uint32_t versionType, Flavor flavor) {
            (flavor != Flavor::unknown && flavor_accepts_version(flavor, file.gameVersion));
 }
 
-std::vector<std::string> versions_of(const std::vector<CfFileIndex>& files) {
-    std::vector<std::string> versions;
-    for (const auto& file : files) {
-        if (std::ranges::find(versions, file.gameVersion) == versions.end())
-            versions.push_back(file.gameVersion);
-    }
-    return versions;
-}
-
 // Nothing when the project has no file for the flavor.
 std::optional<AddonSearchResult> curseforge_search_result(
     CfMod mod, std::uint32_t versionType, Flavor flavor, ReleaseChannel channel) {
@@ -41,7 +32,7 @@ std::optional<AddonSearchResult> curseforge_search_result(
     if (file == nullptr) return std::nullopt;
     AddonSearchResult hit{curseforge_addon(mod, file)};
     if (hit.categories.size() > categoriesShown) hit.categories.resize(categoriesShown);
-    hit.gameVersions = versions_to_show(versions_of(mod.latestFilesIndexes), flavor);
+    hit.gameVersions = versions_to_show(versions_of(mod.latestFilesIndexes, versionType, flavor), flavor);
     return hit;
 }
 
@@ -62,10 +53,12 @@ AddonSearchResult mirror_search_result(CfCompatMod mod, Flavor flavor) {
     if (mod.links) hit.websiteUrl = std::move(mod.links->websiteUrl);
     for (auto& category : mod.categories) hit.categories.push_back(std::move(category.name));
     hit.lastUpdated = std::move(mod.dateModified);
-    for (auto& file : mod.latestFilesIndexes) {
-        if (!file.gameVersion.empty()) hit.gameVersions.push_back(std::move(file.gameVersion));
-    }
-    hit.gameVersions = versions_to_show(std::move(hit.gameVersions), flavor);
+    std::vector<CfFileIndex> files;
+    for (auto& file : mod.latestFilesIndexes)
+        files.push_back(
+            {.gameVersion = std::move(file.gameVersion), .gameVersionTypeId = file.gameVersionTypeId});
+    const auto versionType = traits_of(flavor).curseforge.builtInTypeId;
+    hit.gameVersions = versions_to_show(versions_of(std::move(files), versionType, flavor), flavor);
     return hit;  // without a file: the mirror knows no channels, so the installer chooses it
 }
 
@@ -163,6 +156,18 @@ const CfFileIndex* pick_file_index_for_flavor(
         if (other == nullptr) other = &file;
     }
     return other;
+}
+
+std::vector<std::string> versions_of(
+    std::vector<CfFileIndex> files, std::uint32_t versionType, Flavor flavor) {
+    std::ranges::stable_partition(
+        files, [&](const CfFileIndex& file) { return suits(file, versionType, flavor); });
+    std::vector<std::string> versions;
+    for (auto& file : files) {
+        if (!file.gameVersion.empty() && std::ranges::find(versions, file.gameVersion) == versions.end())
+            versions.push_back(std::move(file.gameVersion));
+    }
+    return versions;
 }
 
 ReleaseChannel channel_of(std::uint32_t releaseType) {

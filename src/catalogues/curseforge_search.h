@@ -11,6 +11,11 @@ namespace tallowick {
 const CfFileIndex* pick_file_index_for_flavor(
     const std::vector<CfFileIndex>& files, std::uint32_t versionType, Flavor flavor, ReleaseChannel channel);
 
+// The versions of the game that the files are for, those of the flavor first: they may be older than the ones
+// by which it is told otherwise.
+std::vector<std::string> versions_of(
+    std::vector<CfFileIndex> files, std::uint32_t versionType, Flavor flavor);
+
 ReleaseChannel channel_of(std::uint32_t releaseType);
 
 // Whether the file is the one that pick_file_index_for_flavor gives.

@@ -267,22 +267,18 @@ GithubReleaseAsset github_release_asset(HttpClient& http, GithubAnswers& answers
         throw Failure("No downloadable addon .zip was found in the latest release of '" + repository + "'.");
     }
 
-    const auto notes = release.body.value_or("");
-    return {repository,
-        release.tag_name,
-        std::move(archives),
-        release.html_url,
-        notes.empty() ? "GitHub Release" : std::string(lines_of(notes).front()),
-        notes};
+    return {repository, release.tag_name, std::move(archives), release.html_url, release.body.value_or("")};
 }
 
 CatalogueAddon github_addon(const GithubReleaseAsset& release) {
     CatalogueAddon addon;
     addon.provider = Provider::git_hub;
     addon.externalId = release.repo;
-    addon.name = release.repo.substr(release.repo.rfind('/') + 1);
+    // Others are known by their repositories, and described by the search or their own `.toc` files.
+    const auto listed = curated_words(release.repo);
+    addon.name = listed ? listed->name : release.repo.substr(release.repo.rfind('/') + 1);
     addon.author = release.repo.substr(0, release.repo.find('/'));
-    addon.summary = release.title;
+    if (listed) addon.summary = listed->description;
     addon.websiteUrl = release.release_url;
     addon.sourceUrl = github_page(release.repo);
     addon.latestVersion = release.version;
@@ -353,7 +349,7 @@ std::vector<AddonSearchResult> github_hits(Catalogues& catalogues, const AddonSe
 AddonDetails github_details(Catalogues& catalogues, const WowClient& client, const std::string& externalId) {
     const auto release = github_release_asset(catalogues.http, catalogues.github, externalId, client.flavor);
     AddonDetails details{github_addon(release)};
-    details.description = release.title;
+    details.description = details.summary;
     details.files = only_file(release.version, release.version, traits_of(client.flavor).label);
     return details;
 }
@@ -365,7 +361,9 @@ std::string github_changelog(Catalogues& catalogues, const WowClient& client, co
 
 NewestRelease newest_on_github(Catalogues& catalogues, Flavor flavor, const std::string& externalId) {
     try {
-        return {github_release_asset(catalogues.http, catalogues.github, externalId, flavor).version};
+        const auto found =
+            github_addon(github_release_asset(catalogues.http, catalogues.github, externalId, flavor));
+        return {.version = found.latestVersion.value_or(""), .name = found.name};
     } catch (const NoGithubRelease& none) {
         return {.notice = none.notice};
     }
@@ -374,7 +372,8 @@ NewestRelease newest_on_github(Catalogues& catalogues, Flavor flavor, const std:
 DownloadableRelease release_on_github(
     Catalogues& catalogues, Flavor flavor, const std::string& externalId, const std::string& version) {
     const auto found = github_release_asset(catalogues.http, catalogues.github, externalId, flavor, version);
-    return {github_addon(found), externalId, found.archives, found.title};
+    const auto addon = github_addon(found);
+    return {addon, externalId, found.archives, addon.summary};
 }
 
 }  // namespace

@@ -49,7 +49,6 @@ struct GithubReleaseAsset {
     // The archive for the flavor; or, where nobody says which it is, all of them, to be looked into.
     std::vector<std::string> archives;
     std::string release_url;
-    std::string title;  // the first line of the release notes
     std::string notes;  // in Markdown
 };
 

@@ -25,7 +25,7 @@ using Tokens = std::vector<std::string>;
 int source_priority(const AddonSearchResult& hit, std::optional<Provider> closed) {
     constexpr int unlisted = 2, doubtful = 2, useless = 10, foreign = 20;
     const auto* catalogue = catalogue_of(hit.provider);
-    const bool isUnlisted = hit.provider == Provider::git_hub && !is_curated_github_repo(hit.externalId);
+    const bool isUnlisted = hit.provider == Provider::git_hub && !curated_words(hit.externalId);
     return (catalogue ? catalogue->rank : 4) + (isUnlisted ? unlisted : 0) +
            (hit.provider == closed ? useless : 0) +
            (hit.hasBuild == BuildForGame::no           ? foreign
@@ -36,8 +36,7 @@ int source_priority(const AddonSearchResult& hit, std::optional<Provider> closed
 // Anyone may name a repository like a known add-on. It only counts as the same one when the catalogue's hit
 // says so.
 bool is_unlisted_github_duplicate(const AddonSearchResult& repository, const AddonSearchResult& other) {
-    if (repository.provider != Provider::git_hub || is_curated_github_repo(repository.externalId))
-        return false;
+    if (repository.provider != Provider::git_hub || curated_words(repository.externalId)) return false;
     if (other.provider == Provider::git_hub || other.provider == Provider::local) return false;
     const auto source = parse_github_repo_url(other.sourceUrl.value_or(""));
     return !source || !equal_ignoring_case(*source, repository.externalId);

@@ -119,12 +119,12 @@ const Catalogue tukuiCatalogue = {
         [](Catalogues& catalogues, const WowClient&, const std::string& externalId,
             const std::optional<std::string>&) { return fetch_tukui_changelog(catalogues.http, externalId); },
     .identifier = tukui_identifier,
-    .site = "https://tukui.org",
     .newest =
         [](Catalogues& catalogues, Flavor flavor, const std::string& externalId) {
             const auto entry = fetch_tukui_addon(catalogues.http, externalId);
             return NewestRelease{.version = entry.version,
                 .name = entry.name,
+                .page = tukui_addon(externalId, entry).websiteUrl.value_or(""),
                 .notice = suits(entry, flavor) ? "" : no_build_notice(flavor)};
         },
     .release =

@@ -250,7 +250,7 @@ TEST_F(Clients, ReadWhatCurseForgeSends) {
     EXPECT_EQ(details.downloadCount, 15'000'000u);
     EXPECT_EQ(details.latestVersion, "New.zip");
     EXPECT_EQ(details.manualDownloadUrl, "https://www.curseforge.com/wow/addons/weakauras/download/72");
-    EXPECT_THAT(details.gameVersions, ElementsAre("1.15.7", "11.2.0"));
+    EXPECT_THAT(details.gameVersions, ElementsAre("11.2.0", "1.15.7"));
     EXPECT_THAT(details.files, SizeIs(3));  // none is of the type 5
     EXPECT_EQ(details.description, "");     // refused, so the summary stands in
 
@@ -413,6 +413,15 @@ TEST(WowInterface, RanksAndPagesItsCatalogue) {
     EXPECT_THAT(found("", Flavor::unknown, 2), SizeIs(0));
 }
 
+TEST_F(Clients, CallAGithubAddonAsThePlayerKnowsIt) {
+    const auto listed = github_addon({.repo = "DeadlyBossMods/DBM-Retail", .version = "12.0.9"});
+    EXPECT_EQ(listed.name, "Deadly Boss Mods (DBM)");
+    EXPECT_EQ(listed.summary, "Raid and dungeon boss timers, alerts, and voice warnings.");
+    const auto other = github_addon({.repo = "me/MyBars", .version = "12.0.9", .notes = "12.0.9"});
+    EXPECT_EQ(other.name, "MyBars");
+    EXPECT_EQ(other.summary, "");  // the search has it, or the installed folder
+}
+
 TEST_F(Clients, ChooseTheArchiveOfAGithubRelease) {
     const auto chosen = [&](Flavor flavor, std::string manifest, std::string assets) {
         std::string release = R"({"tag_name": "v1", "html_url": "u", "body": "First\r\nSecond", "assets": [)";
@@ -428,7 +437,6 @@ TEST_F(Clients, ChooseTheArchiveOfAGithubRelease) {
         const auto failure = failure_of([&] {
             GithubAnswers answers(TemporaryFile(folder.path()).path());
             const auto asset = github_release_asset(http, answers, "a/b", flavor);
-            EXPECT_EQ(asset.title, "First");
             EXPECT_EQ(asset.notes, "First\r\nSecond");
             std::vector<std::string> names;
             for (const auto& archive : asset.archives) names.push_back(fs::path(archive).filename());

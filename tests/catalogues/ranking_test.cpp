@@ -176,8 +176,8 @@ TEST(CuratedAddons, AreFoundByTheNamesOfTheirModules) {
     EXPECT_EQ(curated_github_entry("MythicDungeonToolsXYZ", Flavor::classic), std::nullopt);
     EXPECT_EQ(curated_github_entry("BigWigs", Flavor::retail), "BigWigsMods/BigWigs");
     EXPECT_EQ(curated_github_entry("DBM-Core", Flavor::retail), std::nullopt);
-    EXPECT_TRUE(is_curated_github_repo("DEADLYBOSSMODS/DBM-RETAIL"));
-    EXPECT_FALSE(is_curated_github_repo("BigWigsMods/BigWigs/"));
+    EXPECT_TRUE(curated_words("DEADLYBOSSMODS/DBM-RETAIL"));
+    EXPECT_FALSE(curated_words("BigWigsMods/BigWigs/"));
 }
 
 }  // namespace tallowick

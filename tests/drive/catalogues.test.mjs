@@ -47,7 +47,7 @@ test("one search asks all catalogues and shows each add-on once", async () => {
   assert.deepEqual(await search("all", "quest herald"), ["wow_interface Quest Herald"]);
   assert.deepEqual(await search("all", "rested ledger", { sortField: 2 }), ["wow_interface Rested Ledger"]);
   assert.deepEqual(await search("all", "https://github.com/DeadlyBossMods/DBM-Retail"), [
-    "git_hub DBM-Retail",
+    "git_hub Deadly Boss Mods (DBM)",
   ]);
   assert.deepEqual(await search("all", "https://www.curseforge.com/wow/addons/bagnon"), [
     "curse_forge Bagnon",

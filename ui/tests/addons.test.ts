@@ -77,6 +77,8 @@ test("a scan that asks or reaches no catalogue forgets nothing of an unchanged a
     addon("B", { status: "unknown", installedVersion: "2.0.0" }),
     addon("C", { status: "pinned", pinned: true }),
   ];
+  const local = (name: string) => addon("Notes", { provider: "local", name });
+  expect(merged([local("Notes v2")], [local("Notes")])).toEqual([local("Notes v2")]);
   const kept = merged(found, known);
   expect(kept.map(({ status, thumbnailUrl }) => [status, thumbnailUrl])).toEqual([
     ["update_available", "a.png"],

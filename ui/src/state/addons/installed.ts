@@ -205,7 +205,8 @@ export function clearFilter(): void {
 }
 
 export function passesFilter(addon: InstalledAddon, text: string, chosen: ReadonlySet<Chip>): boolean {
-  const isFound = finder(text)(`${addon.name} ${addon.author} ${addon.folders.join(" ")}`);
+  const repository = addon.provider === "git_hub" ? addon.externalId : ""; // some know it by that name
+  const isFound = finder(text)([addon.name, addon.author, ...addon.folders, repository].join(" "));
   return isFound && (chosen.size === 0 || [...chosen].some((chip) => chips[chip](addon)));
 }
 

@@ -30,10 +30,11 @@ function withKnownFacts(found: InstalledAddon[], known: InstalledAddon[]): Insta
 /** The catalogues' facts of a row, where the new one has none. */
 export function withFactsOf(before: InstalledAddon, addon: InstalledAddon): InstalledAddon {
   const isAnswered = addon.latestVersion !== null || Boolean(addon.notice);
+  const [teller, other] = isAnswered || addon.provider === "local" ? [addon, before] : [before, addon];
   const same = {
     ...addon,
-    name: isAnswered ? addon.name : before.name,
-    summary: addon.summary || before.summary,
+    name: teller.name,
+    summary: teller.summary || other.summary,
     websiteUrl: addon.websiteUrl ?? before.websiteUrl,
     thumbnailUrl: addon.thumbnailUrl ?? before.thumbnailUrl,
     gameVersion: addon.gameVersion ?? before.gameVersion,
