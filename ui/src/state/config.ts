@@ -4,7 +4,8 @@ import type { AppConfig } from "../bridge/records";
 
 type Change = (config: AppConfig) => Partial<AppConfig>;
 
-const saved = signal<AppConfig | null>(null);
+/** What the core holds. */
+export const saved = signal<AppConfig | null>(null);
 const unsaved = signal<Change[]>([]);
 let queue: Promise<unknown> = Promise.resolve();
 

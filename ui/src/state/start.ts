@@ -1,4 +1,4 @@
-import { effect, untracked } from "@preact/signals";
+import { computed, effect, untracked } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import { setServer } from "../bridge/http";
 import type { DeepLinkInstall, WowClient } from "../bridge/records";
@@ -13,7 +13,7 @@ import * as backups from "./backups/stored";
 import * as clients from "./clients";
 import { startClock } from "./clock";
 import { showCodexUpload, syncQuietly, updateCompanions } from "./companion";
-import { config, reloadConfig } from "./config";
+import { reloadConfig, saved } from "./config";
 import { announceReadyCrafts, loadCooldowns } from "./cooldowns";
 import * as curseforge from "./curseforge";
 import { machine } from "./machine";
@@ -22,6 +22,7 @@ import * as overlays from "./overlays";
 import { goTo, page } from "./page";
 import { readApiKeyStatus, saveTexts, saveTextsBeforeUnload } from "./settings";
 import { showError, showToast } from "./toast";
+import { keepUnchanged } from "./unchanged";
 import * as updates from "./updates";
 
 const fiveMinutes = 300_000;
@@ -61,7 +62,7 @@ let firstSync: ReturnType<typeof setTimeout> | undefined;
 function openClient(client: WowClient): void {
   void installed.visit(client);
   void scanFolderHealth(client);
-  void backups.loadLocalBackups(client);
+  void backups.loadLocal(client);
   void scanSavedVariablesList(client);
   clearTimeout(firstSync);
   firstSync = setTimeout(() => {
@@ -70,11 +71,14 @@ function openClient(client: WowClient): void {
   }, beforeFirstSyncMs);
 }
 
-/** Runs on each change of the value, and only of that value. */
-function onChange<Value>(value: () => Value, react: (value: Value) => void): void {
+/** Runs at once and whenever the value says something else. One that is only made anew, as lists are, changes nothing. */
+function onChange<Value>(value: () => Value, react: (value: Value, before?: Value) => void): void {
+  let before: Value | undefined;
+  const current = computed(() => keepUnchanged(before, value()));
   effect(() => {
-    const current = value();
-    untracked(() => react(current));
+    const now = current.value;
+    untracked(() => react(now, before));
+    before = now;
   });
 }
 
@@ -121,10 +125,12 @@ function followChanges(): void {
     },
   );
   onChange(
-    () => config.value?.marketServerUrl ?? null,
+    () => saved.value?.marketServerUrl ?? null, // the core asks the old server until the new one is saved
     (address) => {
       setServer(address);
-      if (account.status.isKnown.value) void account.readStatus(true); // each server has sessions of its own
+      if (!account.status.isKnown.value) return;
+      account.status.forget(); // each server has sessions of its own
+      void account.readStatus(true);
     },
   );
   onChange(
@@ -135,7 +141,10 @@ function followChanges(): void {
   );
   onChange(
     () => clients.list.value,
-    (list) => list.forEach((client) => void loadCooldowns(client)),
+    (list, before = []) =>
+      list
+        .filter(({ id }) => !before.some((other) => other.id === id))
+        .forEach((client) => void loadCooldowns(client)),
   );
   // After the first list of add-ons: the player sees that one, and nobody waits for the companion.
   onChange(

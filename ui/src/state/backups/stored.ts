@@ -16,7 +16,7 @@ export const cloud = answer<CloudWtfBackupListResponse>({
   maxBytesPerBackup: 0,
 });
 
-const loadLocal = (client: WowClient) => local.of(client).ask(() => desktopApi.listWtfBackups(client));
+export const loadLocal = (client: WowClient) => local.of(client).ask(() => desktopApi.listWtfBackups(client));
 
 export async function loadLocalBackups(client: WowClient): Promise<void> {
   await loadLocal(client);
