@@ -155,6 +155,16 @@ test("of several packs that are pulled at once, each is installed", async () => 
   expect(core.called("install_addon").map(({ externalId }) => externalId)).toEqual(names);
 });
 
+test("who has all addons of a pack already hears so", async () => {
+  const { core, installed, toast } = await withPacks();
+  const community = await import("../src/state/packs/community");
+  core.answers.pull_community_addon_pack = () => pack();
+  await community.pull({ id: "s1", name: "Friday" } as never, true);
+  await installed.refresh(core.clients[0]!, false);
+  await community.pull({ id: "s1", name: "Friday" } as never, true);
+  expect(toast.info.value).toBe("All addons of Friday are installed already");
+});
+
 test("who signs out looks for everybody's packs again", async () => {
   const { account, core } = await withPacks();
   const { directory } = await import("../src/state/packs/community");

@@ -70,7 +70,8 @@ export const installPack = (pack: PackCard, client = selected.value): Promise<bo
 async function installNow(pack: PackCard, client: WowClient | null): Promise<void> {
   const chosen = checkedOf(pack, client);
   const wanted = chosen.map(latestOf);
-  if (!client || wanted.length === 0) return;
+  if (!client) return;
+  if (wanted.length === 0) return showInfo(`All addons of ${pack.name} are installed already`);
   const words = {
     snapshot: "pre-pack",
     doing: "Installing",
