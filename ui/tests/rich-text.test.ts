@@ -33,6 +33,11 @@ const cases: [what: string, text: string, html: string][] = [
   ],
   ["commands", "~~/x~~ /dbm <name>", "<p><del>/x</del> /dbm &lt;name&gt;</p>"],
   ["an address as link text", "[https://x.y](https://x.y)", `<p>${link("https://x.y")}</p>`],
+  [
+    "paths",
+    "to **World of Warcraft\\_retail_\\Interface\\AddOns\\!Bugs**, _classic_era_/WTF, x\\_ptr_ but _b_ and c\\_d",
+    "<p>to <strong>World of Warcraft\\_retail_\\Interface\\AddOns\\!Bugs</strong>, _classic_era_/WTF, x\\_ptr_ but <em>b</em> and c_d</p>",
+  ],
   ["HTML keeps asterisks", "a<br>**b**", "a<br>**b**"],
   [
     "dangerous HTML",
@@ -43,7 +48,7 @@ const cases: [what: string, text: string, html: string][] = [
   ["links elsewhere", '<a href="javascript:x()">a</a><a href="/b">b</a>', "<a>a</a><a>b</a>"],
   [
     "pictures from elsewhere",
-    '<p><img src="data:x"><img src="https://x.y/z" alt="z" style="a"></p>',
+    '<p><img src="data:x"><img src="http://x.y/z" alt="z" style="a"></p>',
     '<p><img src="https://x.y/z" alt="z" loading="lazy"></p>',
   ],
 ];

@@ -42,8 +42,10 @@ purifier.addHook("afterSanitizeAttributes", (element) => {
     element.setAttribute("href", target);
     element.setAttribute("rel", "noopener noreferrer");
   } else if (element.nodeName === "IMG") {
-    if (isHttpUrl(element.getAttribute("src") ?? "")) element.setAttribute("loading", "lazy");
-    else element.remove();
+    const address = element.getAttribute("src") ?? "";
+    if (!isHttpUrl(address)) return element.remove();
+    element.setAttribute("src", address.replace(/^\s*http:/i, "https:")); // the page shows no others
+    element.setAttribute("loading", "lazy");
   }
 });
 
@@ -99,6 +101,19 @@ inline.scanDelims = function (start, canSplitWord) {
   const isDouble = this.src[start] === this.src[start + 1];
   return scanDelims.call(this, start, canSplitWord && isDouble);
 };
+
+// In a path such as "World of Warcraft\_retail_\Interface" the marks are characters like all others.
+const restOfWord = /[^\s*`()[\]<>]{1,300}/y;
+const looksLikePath = /\\[a-z\d]|^_[a-z]+(_[a-z]+)*_[\\/]|^\\_[a-z]+(_[a-z]+)*_$/i;
+markdown.inline.ruler.before("escape", "path", (state, isSilent) => {
+  if (!"\\_".includes(state.src[state.pos]!)) return false;
+  restOfWord.lastIndex = state.pos;
+  const [word = ""] = restOfWord.exec(state.src.slice(0, state.posMax)) ?? [];
+  if (!looksLikePath.test(word)) return false;
+  if (!isSilent) state.pending += word;
+  state.pos += word.length;
+  return true;
+});
 
 /** Authors indent whole lists below a plain line, and go on after a list without an empty line. */
 function straighten(text: string): string {
