@@ -5,6 +5,7 @@
 #include <functional>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -34,17 +35,19 @@ private:
 };
 
 // What was made of each file, until the file changes: some have a hundred megabytes, of which little is
-// wanted.
+// wanted. Where `make` gives nothing, because the file is not finished, what was made before it stays.
 template <class Made>
 class MadeOfFiles {
 public:
-    Made get(const fs::path& file, const std::function<Made()>& make) {
+    Made get(const fs::path& file, const std::function<std::optional<Made>()>& make) {
         FileStamps stamps;
         stamps.add(file);
         const std::lock_guard guard(lock_);
         auto& [known, made] = known_[file];
         if (known != stamps) {
-            made = make();
+            auto now = make();
+            if (!now) return made;
+            made = std::move(*now);
             known = std::move(stamps);
         }
         return made;

@@ -7,6 +7,7 @@
 #include "clock.h"
 #include "file_stamps.h"
 #include "letters.h"
+#include "logout_files.h"
 #include "lua_fields.h"
 #include "recordings.h"
 #include "sort.h"
@@ -42,13 +43,22 @@ std::string_view beginning_of(std::string_view name) {
     return end == name.npos ? "" : trim(name.substr(0, end));
 }
 
-std::optional<TradeskillCooldown> read_cooldown(const LuaValue& entry, std::uint64_t seen) {
+// What was noted with a clock that was ahead counts as noted now. At the next login the companion does the
+// same for good.
+std::uint64_t since_now(std::uint64_t readyAt, std::uint64_t noted, std::uint64_t now) {
+    if (noted <= now) return readyAt;
+    return readyAt > noted ? now + (readyAt - noted) : std::min(readyAt, now);
+}
+
+std::optional<TradeskillCooldown> read_cooldown(
+    const LuaValue& entry, std::uint64_t seen, std::uint64_t now) {
     const auto& table = entry.table();
     const auto readyAt = whole(table, "readyAt"), recordedAt = whole(table, "recordedAt");
+    const auto noted = recordedAt > 0 ? recordedAt : seen;
     TradeskillCooldown cooldown{std::string(entry.key()),
         text_or(table, "name", entry.key()),
         text_or(table, "profession", "Trade Skill"),
-        readyAt > 0 ? corrected(readyAt, recordedAt > 0 ? recordedAt : seen) : 0,
+        readyAt > 0 ? since_now(corrected(readyAt, noted), noted, now) : 0,
         std::min(whole(table, "duration"), longestCooldown),
         recordedAt};
     cooldown.group = text_or(table, "group", beginning_of(cooldown.name));
@@ -105,7 +115,7 @@ std::vector<TradeskillCharacter> read_companion_cooldowns(
         if (!entry.is_table() || is_unknown(character.key, character.name)) continue;
         const auto seen = character.lastSeen > 0 ? character.lastSeen : now;
         for (const auto& cooldown : table.table("cooldowns")) {
-            if (auto read = cooldown.is_table() ? read_cooldown(cooldown, seen) : std::nullopt)
+            if (auto read = cooldown.is_table() ? read_cooldown(cooldown, seen, now) : std::nullopt)
                 character.cooldowns.push_back(std::move(*read));
         }
         characters.push_back(std::move(character));
@@ -115,8 +125,10 @@ std::vector<TradeskillCharacter> read_companion_cooldowns(
 
 std::vector<TradeskillCharacter> characters_in(const CompanionSavedVariables& found) {
     static MadeOfFiles<std::vector<TradeskillCharacter>> known;
-    return known.get(found.file, [&] {
-        return read_companion_cooldowns(read_file(found.file).value_or(""), found.account, unix_time_secs());
+    return known.get(found.file, [&]() -> std::optional<std::vector<TradeskillCharacter>> {
+        auto text = read_saved_variables(found.file);
+        if (!text) return std::nullopt;
+        return read_companion_cooldowns(std::move(*text), found.account, unix_time_secs());
     });
 }
 

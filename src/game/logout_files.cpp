@@ -23,7 +23,7 @@ bool is_whole(std::string_view savedVariables) {
     if (text.ends_with('}')) return true;
     // The last variable may hold no table: "NAME = nil".
     const auto line = text.substr(text.rfind('\n') + 1);
-    return !line.empty() && is_ascii_letter(line.front()) && contains(line, " = ") && !line.ends_with('{');
+    return !line.empty() && is_ascii_letter(line.front()) && contains(line, " = ") && !contains(line, "{");
 }
 
 std::optional<std::string> read_saved_variables(const fs::path& file) {

@@ -6,6 +6,7 @@
 #include "clock.h"
 #include "file_stamps.h"
 #include "large_pages.h"
+#include "logout_files.h"
 #include "realm_key.h"
 #include "recordings.h"
 #include "region.h"
@@ -19,10 +20,12 @@ struct Played {
     std::string market;
 };
 
-std::vector<Played> read_played(const fs::path& companionFile) {
+std::optional<std::vector<Played>> read_played(const fs::path& companionFile) {
     const ReturnsFreeMemory afterwards;
+    auto text = read_saved_variables(companionFile);
+    if (!text) return std::nullopt;
     std::vector<Played> played;
-    const auto database = parse_recordings(read_file(companionFile).value_or(""), {"characters"});
+    const auto database = parse_recordings(std::move(*text), {"characters"});
     if (!database) return played;
     const auto now = static_cast<double>(unix_time_secs());
     for (const auto& entry : (*database)->table("characters")) {

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "clock.h"
 #include "files.h"
 #include "write_file.h"
 
@@ -67,6 +68,39 @@ TEST(Cooldowns, AreThoseOfTheNewestRecordWhereAnAccountWasCopied) {
     };
     EXPECT_THAT(cooldowns_of(seen(9, 500), seen(4, 1)), ElementsAre("Anna: Mooncloth 500"));
     EXPECT_THAT(cooldowns_of(seen(4, 1), seen(9, 500)), ElementsAre("Anna: Mooncloth 500"));
+}
+
+TEST(Cooldowns, NotedWithAClockThatWasAheadGoOnFromNow) {
+    const auto now = unix_time_secs(), nextYear = now + 365 * day;
+    const auto cooldown = "Salt = { name = \"Salt\", readyAt = " + std::to_string(nextYear + 3 * day) +
+                          ", recordedAt = " + std::to_string(nextYear) + " }";
+    const auto found = cooldowns_of(character("Anna", cooldown));
+    ASSERT_EQ(found.size(), 1u);
+    const auto left = std::stoull(found[0].substr(found[0].rfind(' '))) + recorded - now;
+    EXPECT_NEAR(double(left), 3.0 * day, 5);
+}
+
+TEST(Cooldowns, StayWhileTheGameWritesTheirFile) {
+    const TemporaryFolder folder;
+    const WowClient client{.path = folder.path(), .addonsPath = folder.path() / "Interface/AddOns"};
+    const auto file = folder.path() / "WTF/Account/ONE/SavedVariables/TallowickCompanion.lua";
+    const auto characters = "characters = { " + character("Anna", noted("Salt", recorded)) + "}, ";
+    const auto whole = "TallowickCompanionDB = { " + characters + "codex = { } }";
+    const auto count_in = [&](std::size_t size) {
+        write_file(file, whole.substr(0, size));
+        return recorded_cooldowns(client).size();
+    };
+    for (const auto size : {whole.size(), whole.find("Salt"), whole.size()}) EXPECT_EQ(count_in(size), 1u);
+
+    // A file that stays damaged gives what it has.
+    const auto age = [&] {
+        fs::last_write_time(file, fs::file_time_type::clock::now() - std::chrono::minutes(2));
+        return recorded_cooldowns(client).size();
+    };
+    count_in(whole.size() - 3);  // inside the codex
+    EXPECT_EQ(age(), 1u);
+    count_in(whole.find("Salt"));
+    EXPECT_EQ(age(), 0u);
 }
 
 TEST(Cooldowns, OfTransmutesAreOne) {

@@ -39,6 +39,23 @@ test("the game's clock wraps after 49 days", function()
     same(game:time() + 19 * HOUR, entry.readyAt)
 end)
 
+test("after a clock that was a year ahead a cooldown goes on from now, once", function()
+    local game = play()
+    local begun, year = game.startedAt, 365 * 24 * HOUR
+    game.startedAt = begun + year
+    game:type("/tc")
+    game:logout()
+    game.world.spellCooldowns[17187] = {} -- nothing new is read
+    game.startedAt = begun
+    game:login()
+    local readyAt = game:time() + 19 * HOUR
+    for _ = 1, 2 do
+        same(readyAt, cooldowns(game)["cd:transmute: arcanite"].readyAt)
+        game.startedAt = game.startedAt + 5 * HOUR
+        game:login()
+    end
+end)
+
 test("a ready cooldown keeps its time, and a doubtful reading does not end a running one", function()
     local game = play()
     local readyAt = game:time() + 19 * HOUR

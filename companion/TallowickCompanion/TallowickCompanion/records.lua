@@ -72,10 +72,15 @@ local function positive(value) return type(value) == "number" and value > 0 and 
 
 local function cleanCooldown(entry, characterTime, now)
     if type(entry) ~= "table" or type(entry.name) ~= "string" or entry.name == "" then return nil end
-    local readyAt = core.sanitizeReadyAt(entry.readyAt, positive(entry.recordedAt) or characterTime)
+    local duration, recordedAt = positive(entry.duration), positive(entry.recordedAt)
+    local readyAt = core.sanitizeReadyAt(entry.readyAt, recordedAt or characterTime)
+    if recordedAt and recordedAt > now then
+        -- The machine's clock was ahead: what was noted then counts as noted now.
+        readyAt = readyAt > recordedAt and now + readyAt - recordedAt or math.min(readyAt, now)
+        recordedAt = now
+    end
     if readyAt > now + core.MAX_COOLDOWN_SECONDS then readyAt = core.sanitizeReadyAt(readyAt, now) end
     if readyAt == 0 then return nil end
-    local duration, recordedAt = positive(entry.duration), positive(entry.recordedAt)
     return {
         name = entry.name,
         profession = entry.profession and tostring(entry.profession) or "Trade Skill",
