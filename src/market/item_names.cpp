@@ -5,6 +5,7 @@
 #include "app_config.h"
 #include "files.h"
 #include "flavors.h"
+#include "letters.h"
 #include "market_catalogue.h"
 #include "recordings.h"
 #include "service_answer.h"
@@ -34,13 +35,21 @@ MarketListItem listed(const CatalogueItem& item) {
     return {item.itemId, std::string(item.name), std::string(item.category)};
 }
 
-// An item of this name, else the first one whose name holds the text.
-const CatalogueItem* find_by_name(Flavor flavor, std::string_view text) {
-    if (const auto id = find_catalogue_name(flavor, text)) return find_catalogue_item(flavor, *id);
-    for (const auto& item : market_catalogue(flavor)) {
-        if (contains(ascii_lower(item.name), ascii_lower(text))) return &item;
+// The item of this name, in English or in the player's own language; else the first one of the catalogue
+// whose name holds the text.
+std::optional<MarketListItem> find_by_name(
+    Flavor flavor, const std::string& text, const ItemNames::Names& names) {
+    if (const auto id = find_catalogue_name(flavor, text)) return listed(*find_catalogue_item(flavor, *id));
+    const auto wanted = folded(text);
+    for (const auto& [id, name] : names) {
+        if (folded(name) != wanted) continue;
+        const auto* known = find_catalogue_item(flavor, id);
+        return MarketListItem{id, name, std::string(known ? known->category : "Custom")};
     }
-    return nullptr;
+    for (const auto& item : market_catalogue(flavor)) {
+        if (contains(ascii_lower(item.name), ascii_lower(text))) return listed(item);
+    }
+    return std::nullopt;
 }
 
 }  // namespace
@@ -180,13 +189,16 @@ MarketListItem ItemNames::resolve_market_item(const std::string& input, Flavor f
     if (text.empty()) throw Failure("Enter an item name, item ID, or Wowhead item URL.");
     const auto id = parse_item_url_id(text);
     if (!id) {
-        if (const auto* item = find_by_name(flavor, text)) return listed(*item);
+        if (const auto item = find_by_name(flavor, text, *load_item_names_cache(flavor))) return *item;
         throw Failure("\"" + text +
                       "\" wasn't in the quick catalog — enter its numeric Item ID or paste a Wowhead link to "
                       "track any item.");
     }
     if (const auto* item = find_catalogue_item(flavor, *id)) return listed(*item);
+    const auto names = resolve_market_item_names({*id}, flavor);
+    if (!names.empty()) return {*id, names.begin()->second, "Custom"};
 
+    // Nobody names it: asking once more tells why.
     const auto item = "item #" + std::to_string(*id), thisItem = "Item #" + std::to_string(*id);
     const ServiceWording wording{.unreachable = "Failed looking up " + item + ": {}",
         .invalid = "Invalid tooltip response for " + item + ": {}"};

@@ -102,9 +102,15 @@ MarketListItem resolve_market_item(
     try {
         return market.names.resolve_market_item(input, client ? client->flavor : Flavor::classic_era);
     } catch (const Failure&) {
-        const auto id = client ? parse_item_url_id(input) : std::nullopt;
-        if (!id || !find_market_item(*build_market_view(market, *client, {}, {*id}).items, *id)) throw;
-        return {*id, "", "Custom"};
+        if (!client || trim(input).empty()) throw;
+        const auto id = parse_item_url_id(input);
+        const auto extra = id ? std::vector{*id} : std::vector<std::uint32_t>();
+        const auto items = build_market_view(market, *client, {}, extra).items;
+        if (id && find_market_item(*items, *id)) return {*id, "", "Custom"};
+        const auto names = market.names.load_item_names_cache(client->flavor);
+        const auto found = search_market(client->flavor, *items, *names, {input, "all", "qty", 1}).items;
+        if (id || found.empty()) throw;
+        return {found[0].itemId, found[0].name, found[0].category};
     }
 }
 

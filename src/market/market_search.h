@@ -45,8 +45,8 @@ MarketSearchResult search_all_market_items(Market& market, const WowClient& clie
 MarketSearchResult search_market(
     Flavor flavor, const MarketItems& items, const ItemNames::Names& names, const MarketSearch& search);
 
-// The item that a player means. One that nobody can name yet is still known by its number where it is for
-// sale.
+// The item that a player means: by its name as the page shows it, its number or a link. What the catalogue
+// lacks is found where it is for sale, also what nobody can name yet, by its number.
 MarketListItem resolve_market_item(
     Market& market, const std::string& input, const std::optional<WowClient>& client);
 

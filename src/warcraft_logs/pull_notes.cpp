@@ -7,6 +7,7 @@
 #include "fill.h"
 #include "raid_gear.h"
 #include "rounding.h"
+#include "table_by_game.h"
 #include "text.h"
 
 namespace tallowick {
@@ -64,6 +65,16 @@ bool has(const AnalysedPull& pull, Game game, const Aura& aura, const Consumable
     });
 }
 
+// What is newer than the table of consumables is sold under the name of its buff, if at all.
+std::string_view sold_as(Game game, std::string_view buff) {
+    static const TableByGame<std::string_view> sold(
+        "market-items.tsv", [](const TableLine& line) { return line["item"]; });
+    const auto items = sold.of(game);
+    const auto found =
+        std::ranges::find_if(items, [&](std::string_view item) { return equal_ignoring_case(item, buff); });
+    return found == items.end() ? "" : *found;
+}
+
 void note_missing(AnalysedPull& pull, const std::string& name, std::string_view item) {
     pull.fight.missingConsumables.push_back(name);
     if (!item.empty()) pull.fight.marketItems[name] = item;
@@ -75,7 +86,7 @@ void note_consumables(AnalysedPull& pull, const Raider& raider) {
     for (const auto& aura : pull.top->consumables) {
         const auto* known = find_consumable(raider.game, aura.id);
         if (!pull.combatant->auras.empty() && !has(pull, raider.game, aura, known))
-            note_missing(pull, aura.name, known ? known->item : "");
+            note_missing(pull, aura.name, known ? known->item : sold_as(raider.game, aura.name));
     }
     if (!pull.top->hasWeaponOil || has_temporary_enchant(pull.combatant->gear)) return;
     const auto oil = weapon_oil_for(raider.game, pull.fight.heals);

@@ -37,6 +37,12 @@ test("the scans of both auction add-ons and the server's market are one, and are
     /Item #1 not found \(HTTP 404 Not Found\)/,
   );
 
+  // What the codex of WoW Forever does not know has the name that it has in Classic Era.
+  program.outside.misbehave({ service: "server", path: "/api/v1/db/item/19019", status: 404 });
+  const forever = clientAt(join(program.home, "_forever_"), "forever");
+  const sword = await program.call("resolve_market_item", { input: "19019", client: forever });
+  assert.equal(sword.name, "Thunderfury, Blessed Blade of the Windseeker");
+
   await signIn(program);
   const sent = () => program.outside.requests.filter((request) => request.path === "/api/v1/upload").length;
   const first = await program.call("check_market_auto_sync", { client });

@@ -619,7 +619,21 @@ TEST_F(MarketTest, ItemsHaveTheNamesOfTheirGame) {
         ASSERT_THAT(found, SizeIs(1)) << query;
         EXPECT_EQ(found[0].name, "Elixier der Stärke");
     }
+    EXPECT_EQ(name_of("elixier der STÄRKE"), "Elixier der Stärke");
     EXPECT_EQ(market.names.load_item_names_cache(Flavor::classic_era)->count(9206), 0u);
+}
+
+TEST_F(MarketTest, WhatIsForSaleIsFoundByItsNameThoughTheCatalogueLacksIt) {
+    client.flavor = Flavor::classic_anniversary;
+    scan({{"Thunderstrike Horde", {{14047, 5}, {14046, 7}}}});
+    market.names.learn_market_item_names(client, {{"14046", "Runecloth Bag"}, {"14047", "Runecloth"}});
+    const auto find = [&](const std::string& input) {
+        return resolve_market_item(market, input, client).itemId;
+    };
+    EXPECT_EQ(find("runecloth"), 14047u);
+    EXPECT_EQ(find("cloth bag"), 14046u);
+    EXPECT_THAT(
+        failure_of([&] { find("mageweave"); }), HasSubstr("\"mageweave\" wasn't in the quick catalog"));
 }
 
 TEST(MarketCatalogue, IsAnotherInEachGame) {

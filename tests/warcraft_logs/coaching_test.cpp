@@ -211,6 +211,12 @@ TEST(Coaching, NobodyIsToldToDrinkWhatExcludesWhatTheyDrank) {
     EXPECT_TRUE(isTold(mongoose, giants, Game::era));
 }
 
+TEST(Coaching, WhatIsNewerThanTheListOfConsumablesHasAPriceAllTheSame) {
+    Night night;
+    night.top.consumables = {{999001, "Major Spellblasting Potion"}, {999002, "Blessing of Tea"}};
+    EXPECT_THAT(night.findings().front().marketSearchTerms, ElementsAre("Major Spellblasting Potion"));
+}
+
 TEST(Coaching, TellsWhatFitsTheWeapon) {
     const auto missing = [](const char* className, const char* spec) {
         Night night;
