@@ -16,6 +16,7 @@ struct LevelingPackMeta {
     std::string author;
     std::optional<std::string> serverId;  // on the community server, once it is there
     std::uint64_t updatedAt = 0;
+    std::optional<std::uint64_t> publishedAt;  // when the server had the version that the player last saw
     // The marks of the player's files of this very pack. Whoever edits one of them means this pack.
     std::vector<std::string> files;
     std::optional<bool> isUnpublished;  // the player has changed it since the server had it
@@ -33,6 +34,7 @@ constexpr auto describe(Type<LevelingPackMeta>) {
         field<&LevelingPackMeta::author>(or_default),
         field<&LevelingPackMeta::serverId>(left_out),
         field<&LevelingPackMeta::updatedAt>(or_default),
+        field<&LevelingPackMeta::publishedAt>(left_out),
         field<&LevelingPackMeta::files>(or_default | left_out),
         field<&LevelingPackMeta::isUnpublished>(left_out));
 }
@@ -60,6 +62,7 @@ struct LevelingPackSummary {
     bool isBuiltin = false, isActive = false;
     std::optional<std::string> serverId;
     std::uint64_t updatedAt = 0;
+    std::optional<std::uint64_t> publishedAt;  // as in the pack
 };
 
 constexpr auto describe(Type<LevelingPackSummary>) {
@@ -77,7 +80,8 @@ constexpr auto describe(Type<LevelingPackSummary>) {
         field<&LevelingPackSummary::isBuiltin>,
         field<&LevelingPackSummary::isActive>,
         field<&LevelingPackSummary::serverId>(left_out),
-        field<&LevelingPackSummary::updatedAt>);
+        field<&LevelingPackSummary::updatedAt>,
+        field<&LevelingPackSummary::publishedAt>(left_out));
 }
 
 struct LevelingPackList {

@@ -38,6 +38,7 @@ LevelingPackSummary summarize(const LevelingPackFile& file) {
     summary.chapterCount = file.dataset.chapters.size();
     summary.serverId = pack.serverId;
     summary.updatedAt = pack.updatedAt;
+    summary.publishedAt = pack.publishedAt;
     return summary;
 }
 
@@ -173,6 +174,7 @@ LevelingPackSummary LevelingPacks::store(LevelingPackFile& file) {
     if (renewed && !pack.serverId) {
         pack.name = renewed->name;
         pack.serverId = renewed->serverId;
+        pack.publishedAt = renewed->publishedAt;
         pack.author = renewed->author;
         if (pack.serverId) pack.isUnpublished = true;
     } else if (!pack.serverId) {

@@ -87,6 +87,7 @@ LevelingPackMeta described_by(const CommunityPackSummary& published, LevelingPac
     meta.tags = published.tags;
     meta.author = published.authorName;
     meta.serverId = published.id;
+    meta.publishedAt = not_negative(published.updatedAt);
     return meta;
 }
 

@@ -103,10 +103,15 @@ test("a leveling pack keeps its link to the server, and pulling it twice leaves 
     serverPackId: first.id,
     activate: false,
   });
-  assert.equal((await publish(own.id, "My better way")).id, first.id);
-  assert.deepEqual((await author.call("list_leveling_packs")).packs.map(({ name }) => name).slice(1), [
-    "My better way",
-  ]);
+  assert.equal(own.publishedAt, first.updatedAt);
+  const renewed = await publish(own.id, "My better way");
+  assert.equal(renewed.id, first.id);
+  assert.deepEqual(
+    (await author.call("list_leveling_packs")).packs
+      .map(({ name, publishedAt }) => [name, publishedAt])
+      .slice(1),
+    [["My better way", renewed.updatedAt]],
+  );
 
   for (const activate of [false, true])
     await friend.call("pull_community_leveling_pack", { client: null, serverPackId: first.id, activate });

@@ -93,6 +93,34 @@ test("each list shows its own items, seen for sale or not", () => {
   expect(show("ml-1")).toEqual(["7 Item #7 (Custom) unseen"]);
 });
 
+test("lists that are renamed, created and deleted on a slow disk stay apart", async () => {
+  const core = new FakeCore();
+  core.config.customMarketLists = [{ id: "ml-1", name: "Mine", items: [] }];
+  const { config, lists, overlays } = await marketStores(core);
+  await config.reloadConfig();
+  const disk = later<void>();
+  const save = core.answers.save_config!;
+  core.answers.save_config = async (args) => {
+    await disk.promise;
+    save(args);
+  };
+  const name = (id: string | null, text: string) => {
+    lists.openListDialog(id);
+    lists.listDraft().write({ name: text });
+    return lists.saveListName();
+  };
+  const saved = [name("ml-1", "Herbs"), name(null, "Ore")];
+  lists.openListDialog("ml-1");
+  lists.listDraft().write({ name: "Herbs & Flasks" });
+  disk.answer();
+  await Promise.all(saved);
+  expect(lists.customLists.value.map((list) => list.name)).toEqual(["Herbs", "Ore"]);
+  expect([overlays.isOpen("marketList"), lists.listDraft().fields.name]).toEqual([true, "Herbs & Flasks"]);
+  lists.askToDeleteList(lists.customLists.value[0]!);
+  await settled();
+  expect(lists.customLists.value.map((list) => list.name)).toEqual(["Ore"]);
+});
+
 test("a raid's costs follow quantities and prices", () => {
   const melee = raidPresets("classic_era")[0]!;
   const [elixir, firewater] = shoppingRows(melee, { "melee:12820": 0 }, [

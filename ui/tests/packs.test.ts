@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { CustomAddonPack } from "../src/bridge/records";
 import { addon, client, FakeCore } from "./fake-core";
-import { freshStores } from "./interface";
+import { freshStores, later } from "./interface";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -80,7 +80,68 @@ test("only one's own pack is renewed on the server, with what stands there; a co
     forms.push(publishing.form.value!);
   }
   expect(forms.map(({ serverPackId }) => serverPackId)).toEqual(["s1", null, null, null]);
-  expect(forms[0]).toMatchObject({ name: "Raids", description: "All of it", version: "2" });
+  expect(forms[0]!.texts.fields).toMatchObject({ name: "Raids", description: "All of it", version: "2" });
+});
+
+test("while one pack is on its way, what is written about another one stays open", async () => {
+  const { account, core, overlays, packs, publishing } = await withPacks(
+    pack(),
+    pack({ id: "b", name: "B" }),
+  );
+  account.status.set({ loggedIn: true, user: { battletag: "Chromie#1" } } as never);
+  const arrived = later<object>();
+  core.answers.publish_addon_pack_to_server = () => arrived.promise;
+  const open = async (card: number) => {
+    publishing.openPublishForm(packs.cards.value[card]!);
+    await vi.advanceTimersByTimeAsync(0);
+    return publishing.form.value!.texts;
+  };
+  (await open(0)).write({ description: "For Friday" });
+  const sent = publishing.publish();
+  overlays.closeTopmost();
+  (await open(1)).write({ description: "For Sunday" });
+  arrived.answer({ name: "Friday", version: "1.0.0" });
+  await sent;
+  expect([overlays.isOpen("publishPack"), publishing.form.value!.texts.fields.description]).toEqual([
+    true,
+    "For Sunday",
+  ]);
+  overlays.closeTopmost();
+  expect((await open(1)).fields.description, "also after a look elsewhere").toBe("For Sunday");
+  expect((await open(0)).fields.description, "that one is published").toBe("");
+});
+
+test("who would replace what his other computer has published is told, and can pull it first", async () => {
+  const own = pack({ serverId: "s1", author: "Chromie#1", updatedAt: 100 });
+  const { account, core, overlays, packs, publishing, creating } = await withPacks(own);
+  account.status.set({ loggedIn: true, user: { battletag: "Chromie#1" } } as never);
+  const stored = { ...own, id: "s1", isOwner: true, tags: [], version: "1", description: "" };
+  core.answers.search_community_packs = () => ({ total: 1, packs: [{ ...stored }] });
+  core.answers.publish_addon_pack_to_server = () => stored;
+  publishing.openPublishForm(packs.cards.value[0]!);
+  await vi.advanceTimersByTimeAsync(0);
+  publishing.form.value!.texts.write({ description: "With Details" });
+  expect(publishing.form.value!.newer).toBeNull();
+
+  stored.updatedAt = 200;
+  await publishing.publish();
+  expect(core.called("publish_addon_pack_to_server")).toEqual([]);
+  const { newer, texts } = publishing.form.value!;
+  expect([newer?.updatedAt, texts.fields.description]).toEqual([200, "With Details"]);
+
+  core.answers.pull_community_addon_pack = () => {
+    core.config.customPacks = [{ ...own, updatedAt: 200, addons: own.addons.slice(0, 1) }];
+    return core.config.customPacks[0];
+  };
+  await creating.pullNewer(newer!);
+  expect([overlays.isOpen("publishPack"), overlays.isOpen("createPack")]).toEqual([false, true]);
+  await creating.renew(creating.changed.value!);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(publishing.form.value!.newer).toBeNull();
+  await publishing.publish();
+  expect(core.called("publish_addon_pack_to_server")).toMatchObject([
+    { description: "With Details", addons: own.addons.slice(0, 1) },
+  ]);
 });
 
 test("who turns away from signing in publishes nothing at a later sign-in", async () => {
@@ -120,7 +181,7 @@ test("an update sends what the player chooses now, under the same pack", async (
   expect(publishing.form.value).toMatchObject({
     localPackId: "custom-1",
     serverPackId: "s1",
-    tagline: "Our loadout (2 addons)",
+    texts: { fields: { tagline: "Our loadout (2 addons)" } },
   });
   expect(publishing.form.value!.addons.map(({ name }) => name)).toEqual(["Details", "Questie"]);
 });

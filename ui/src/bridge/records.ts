@@ -750,6 +750,7 @@ export interface LevelingPackSummary {
   isActive: boolean;
   serverId?: string | null;
   updatedAt: number;
+  publishedAt?: number | null;
 }
 
 export interface LevelingPackToPublish {

@@ -64,6 +64,16 @@ export function close(overlay: string): void {
   closed.onClose();
 }
 
+/** For work that takes a while: closes what is open now, and nothing that was opened in its place. Says whether it did. */
+export function closerOf(overlay: string): () => boolean {
+  const shown = opened.value.get(overlay);
+  return () => {
+    const isShown = shown !== undefined && opened.value.get(overlay) === shown;
+    if (isShown) close(overlay);
+    return isShown;
+  };
+}
+
 /** The one menu that is open. */
 export const menu = signal("");
 

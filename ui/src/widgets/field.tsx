@@ -1,6 +1,7 @@
 import type { Signal } from "@preact/signals";
 import type { ComponentChildren } from "preact";
 import { useEffect, useRef } from "preact/hooks";
+import type { Draft } from "../state/drafts";
 import { SearchIcon } from "./icons";
 
 /** A label above its control. */
@@ -12,6 +13,14 @@ export function Field({ label, children }: { label: ComponentChildren; children:
     </label>
   );
 }
+
+/** Makes an input or a textarea a field of a draft. */
+export const typedInto = <Key extends string>(draft: Draft<Record<Key, string>>, key: Key) => ({
+  value: draft.fields[key],
+  readOnly: draft.isSending,
+  onInput: (event: { currentTarget: HTMLInputElement | HTMLTextAreaElement }) =>
+    draft.write({ [key]: event.currentTarget.value } as Record<Key, string>),
+});
 
 interface CheckRowProps {
   checked: boolean;

@@ -6,7 +6,7 @@ import { countLabel, formatDay, formatDurationMs, formatNumber } from "../../for
 import * as extras from "../../state/armory/extras";
 import type { CharacterPlace } from "../../state/armory/extras";
 import { openItem } from "../../state/armory/route";
-import { Choice } from "../../widgets/field";
+import { Choice, typedInto } from "../../widgets/field";
 import { OutwardLink, SiteLink } from "../../widgets/links";
 import { useAnswer } from "../../widgets/use-answer";
 import { DataTable, KindPills, Section, type Column } from "../../widgets/views";
@@ -225,8 +225,8 @@ function StringRow({ string }: { string: SharedString }) {
 }
 
 function ShareForm({ flavor, className, onPublished }: StringsProps & { onPublished: () => void }) {
-  const { fields, isSending, write } = extras.newStringFor(flavor, className);
-  const { kind, title, bodyText } = fields;
+  const draft = extras.newStringFor(flavor, className);
+  const { kind, title, bodyText } = draft.fields;
   const publish = async (event: Event) => {
     event.preventDefault();
     if (await extras.publishString(flavor, className)) onPublished();
@@ -237,25 +237,21 @@ function ShareForm({ flavor, className, onPublished }: StringsProps & { onPublis
         label="Kind"
         value={kind}
         options={extras.stringKinds}
-        onChange={(chosen) => write({ kind: chosen })}
+        onChange={(chosen) => draft.write({ kind: chosen })}
       />
       <input
         type="text"
         aria-label="Title"
         placeholder={`Title (e.g. ${className} Mouseover Macro)`}
-        value={title}
-        readOnly={isSending}
-        onInput={(event) => write({ title: event.currentTarget.value })}
+        {...typedInto(draft, "title")}
       />
       <textarea
         rows={3}
         aria-label="String"
         placeholder="Paste macro, WeakAura, Plater, ElvUI, or MRT string…"
-        value={bodyText}
-        readOnly={isSending}
-        onInput={(event) => write({ bodyText: event.currentTarget.value })}
+        {...typedInto(draft, "bodyText")}
       />
-      <button class="primary" disabled={isSending || !title.trim() || !bodyText.trim()}>
+      <button class="primary" disabled={draft.isSending || !title.trim() || !bodyText.trim()}>
         Publish String
       </button>
     </form>

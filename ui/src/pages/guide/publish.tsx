@@ -1,8 +1,9 @@
 import * as packs from "../../state/guide/packs";
 import { packFlavors } from "../../state/guide/template";
 import * as overlays from "../../state/overlays";
-import { Choice, Field } from "../../widgets/field";
+import { Choice, Field, typedInto } from "../../widgets/field";
 import { Modal } from "../../widgets/modal";
+import { NewerNotice, submitLabel } from "../packs/newer-notice";
 
 const factions = [
   ["horde", "Horde"],
@@ -10,22 +11,17 @@ const factions = [
   ["all", "Both / Neutral"],
 ] as const;
 
-function submitLabel(isRenewal: boolean): string {
-  if (packs.publishing.value) return "Uploading...";
-  return isRenewal ? "Push Pack Update" : "Upload Leveling Pack";
-}
-
 export function PublishGuideModal() {
   const form = packs.form.value;
   if (!form) return null;
-  const title = form.isRenewal
+  const { pack, isRenewal, newer, texts } = form;
+  const title = isRenewal
     ? "Update Leveling Pack on Tallowick Cloud"
     : "Upload Leveling Pack to Tallowick Cloud";
-  const bound = (key: keyof packs.PublishForm) => ({
-    value: form[key] as string,
-    onInput: (event: { currentTarget: HTMLInputElement | HTMLTextAreaElement }) =>
-      packs.write({ [key]: event.currentTarget.value }),
-  });
+  const cancel = () => {
+    texts.discard();
+    overlays.close("publishGuide");
+  };
   const submit = (event: Event) => {
     event.preventDefault();
     void packs.publish();
@@ -34,50 +30,55 @@ export function PublishGuideModal() {
     <Modal overlay="publishGuide" class="share-modal" title={title} isKept>
       <h2>{title}</h2>
       <p class="meta">Shown under the name of your BattleTag, without its number</p>
+      {newer && <NewerNotice newer={newer} onPull={() => void packs.pullNewer(newer, pack)} />}
       <form class="pack-form" onSubmit={submit}>
         <Field label="Pack Name">
-          <input type="text" required {...bound("name")} />
+          <input type="text" required {...typedInto(texts, "name")} />
         </Field>
         <Field label="Tagline">
           <input
             type="text"
             placeholder="e.g. Alliance speedrun route without dungeons"
-            {...bound("tagline")}
+            {...typedInto(texts, "tagline")}
           />
         </Field>
         <Field label="Description / Route Notes (optional)">
           <textarea
             rows={3}
             placeholder="Describe target classes, dungeon skips, gold-saving tips, or changelog..."
-            {...bound("description")}
+            {...typedInto(texts, "description")}
           />
         </Field>
         <div class="guide-publish-line">
           <Choice
             label="Faction"
-            value={form.faction}
+            value={texts.fields.faction}
             options={factions}
-            onChange={(faction) => packs.write({ faction })}
+            onChange={(faction) => texts.write({ faction })}
           />
           <Choice
             label="WoW Flavor"
-            value={form.flavor}
+            value={texts.fields.flavor}
             options={packFlavors}
-            onChange={(flavor) => packs.write({ flavor })}
+            onChange={(flavor) => texts.write({ flavor })}
           />
           <Field label="Version">
-            <input type="text" placeholder="1.0.0" {...bound("version")} />
+            <input type="text" placeholder="1.0.0" {...typedInto(texts, "version")} />
           </Field>
         </div>
         <Field label="Tags (comma-separated)">
-          <input type="text" placeholder="1-60, hyjal, speedrun, solo, gold-saver" {...bound("tags")} />
+          <input
+            type="text"
+            placeholder="1-60, hyjal, speedrun, solo, gold-saver"
+            {...typedInto(texts, "tags")}
+          />
         </Field>
         <footer class="modal-footer">
-          <button type="button" onClick={() => overlays.close("publishGuide")}>
+          <button type="button" disabled={texts.isSending} onClick={cancel}>
             Cancel
           </button>
-          <button class="primary" disabled={packs.publishing.value || !form.name.trim()}>
-            {submitLabel(form.isRenewal)}
+          <button class="primary" disabled={texts.isSending || !texts.fields.name.trim()}>
+            {submitLabel(texts.isSending, newer, isRenewal ? "Push Pack Update" : "Upload Leveling Pack")}
           </button>
         </footer>
       </form>

@@ -2,7 +2,7 @@ import { countLabel } from "../../format";
 import * as candles from "../../state/market/candles";
 import * as lists from "../../state/market/lists";
 import * as overlays from "../../state/overlays";
-import { Field } from "../../widgets/field";
+import { Field, typedInto } from "../../widgets/field";
 import { PriceCandles } from "../../widgets/game/price";
 import { Modal } from "../../widgets/modal";
 import { Segmented } from "../../widgets/segmented";
@@ -59,6 +59,11 @@ const submit = (action: () => Promise<void>) => (event: Event) => {
 
 export function ListNameModal() {
   const title = lists.renamed.value ? "Rename Market List" : "New Market List";
+  const draft = lists.listDraft();
+  const cancel = () => {
+    draft.discard();
+    overlays.close("marketList");
+  };
   return (
     <Modal overlay="marketList" class="share-modal market-small" title={title}>
       <form onSubmit={submit(lists.saveListName)}>
@@ -68,15 +73,14 @@ export function ListNameModal() {
             type="text"
             autofocus
             placeholder="e.g. Raid Prep, Flipping, Enchanting Mats"
-            value={lists.newName}
-            onInput={(event) => (lists.newName.value = event.currentTarget.value)}
+            {...typedInto(draft, "name")}
           />
         </Field>
         <footer class="modal-footer">
-          <button type="button" onClick={() => overlays.close("marketList")}>
+          <button type="button" disabled={draft.isSending} onClick={cancel}>
             Cancel
           </button>
-          <button class="primary" disabled={!lists.newName.value.trim()}>
+          <button class="primary" disabled={draft.isSending || !draft.fields.name.trim()}>
             {lists.renamed.value ? "Save Name" : "Create List"}
           </button>
         </footer>

@@ -4,38 +4,40 @@ import { selected } from "../../state/clients";
 import * as overlays from "../../state/overlays";
 import * as creating from "../../state/packs/creating";
 import * as publishing from "../../state/packs/publishing";
-import { CheckRow, Field } from "../../widgets/field";
+import { CheckRow, Field, typedInto } from "../../widgets/field";
 import { Modal } from "../../widgets/modal";
+import { NewerNotice, submitLabel } from "./newer-notice";
 
-const PackNames = ({ newName, newTagline }: typeof creating) => (
-  <>
-    <Field label="Pack Name">
-      <input
-        type="text"
-        placeholder="e.g. Friday Raid Loadout"
-        value={newName}
-        onInput={(event) => (newName.value = event.currentTarget.value)}
-      />
-    </Field>
-    <Field label="Tagline / Notes (optional)">
-      <input
-        type="text"
-        placeholder="e.g. Everything that our raid needs"
-        value={newTagline}
-        onInput={(event) => (newTagline.value = event.currentTarget.value)}
-      />
-    </Field>
-  </>
-);
+function PackNames() {
+  const draft = creating.newPack();
+  return (
+    <>
+      <Field label="Pack Name">
+        <input type="text" placeholder="e.g. Friday Raid Loadout" {...typedInto(draft, "name")} />
+      </Field>
+      <Field label="Tagline / Notes (optional)">
+        <input
+          type="text"
+          placeholder="e.g. Everything that our raid needs"
+          {...typedInto(draft, "tagline")}
+        />
+      </Field>
+    </>
+  );
+}
 
 export function CreatePackModal() {
   const { shareable } = creating;
   const changed = creating.changed.value;
   const title = changed ? `Addons of "${changed.name}"` : "Create Shareable Pack";
+  const cancel = () => {
+    if (!changed) creating.newPack().discard();
+    overlays.close("createPack");
+  };
   return (
     <Modal overlay="createPack" class="share-modal" title={title} isKept>
       <h2>{title}</h2>
-      {!changed && <PackNames {...creating} />}
+      {!changed && <PackNames />}
       <div class="field">
         <span>
           {changed ? (
@@ -64,7 +66,7 @@ export function CreatePackModal() {
         </ul>
       </div>
       <footer class="modal-footer">
-        <button onClick={() => overlays.close("createPack")}>Cancel</button>
+        <button onClick={cancel}>Cancel</button>
         {changed ? (
           <button class="primary" onClick={() => void creating.renew(changed)}>
             Continue
@@ -112,25 +114,19 @@ export function ImportPackModal() {
   );
 }
 
-function submitLabel(isRenewal: boolean): string {
-  if (publishing.publishing.value) return "Uploading...";
-  return isRenewal ? "Push Pack Update" : "Upload Pack";
-}
-
 export function PublishPackModal() {
   const form = publishing.form.value;
   if (!form) return null;
+  const { texts, newer } = form;
   const isRenewal = form.serverPackId !== null;
   const title = isRenewal ? "Update Addon Pack on Tallowick Cloud" : "Upload Addon Pack to Tallowick Cloud";
-  const text = (key: "name" | "tagline" | "version" | "tags") => ({
-    type: "text" as const,
-    value: form[key],
-    onInput: (event: { currentTarget: HTMLInputElement }) =>
-      publishing.write({ [key]: event.currentTarget.value }),
-  });
   const submit = (event: Event) => {
     event.preventDefault();
     void publishing.publish();
+  };
+  const cancel = () => {
+    texts.discard();
+    overlays.close("publishPack");
   };
   return (
     <Modal overlay="publishPack" class="share-modal" title={title} isKept>
@@ -138,35 +134,39 @@ export function PublishPackModal() {
       <p class="meta">
         Shown under the name of your BattleTag, without its number • {countLabel(form.addons.length, "addon")}
       </p>
+      {newer && <NewerNotice newer={newer} onPull={() => void creating.pullNewer(newer)} />}
       <form class="pack-form" onSubmit={submit}>
         <Field label="Pack Name">
-          <input required {...text("name")} />
+          <input type="text" required {...typedInto(texts, "name")} />
         </Field>
         <Field label="Short Tagline">
-          <input placeholder="e.g. Clean raid & leveling UI essentials" {...text("tagline")} />
+          <input
+            type="text"
+            placeholder="e.g. Clean raid & leveling UI essentials"
+            {...typedInto(texts, "tagline")}
+          />
         </Field>
         <Field label="Description / Setup Notes (optional)">
           <textarea
             rows={3}
             placeholder="Optional notes on included addons, slash commands, or intended role..."
-            value={form.description}
-            onInput={(event) => publishing.write({ description: event.currentTarget.value })}
+            {...typedInto(texts, "description")}
           />
         </Field>
         <div class="pack-version-line">
           <Field label="Version">
-            <input placeholder="1.0.0" {...text("version")} />
+            <input type="text" placeholder="1.0.0" {...typedInto(texts, "version")} />
           </Field>
           <Field label="Tags (comma-separated)">
-            <input placeholder="raiding, leveling, minimal" {...text("tags")} />
+            <input type="text" placeholder="raiding, leveling, minimal" {...typedInto(texts, "tags")} />
           </Field>
         </div>
         <footer class="modal-footer">
-          <button type="button" onClick={() => overlays.close("publishPack")}>
+          <button type="button" disabled={texts.isSending} onClick={cancel}>
             Cancel
           </button>
-          <button class="primary" disabled={publishing.publishing.value || !form.name.trim()}>
-            {submitLabel(isRenewal)}
+          <button class="primary" disabled={texts.isSending || !texts.fields.name.trim()}>
+            {submitLabel(texts.isSending, newer, isRenewal ? "Push Pack Update" : "Upload Pack")}
           </button>
         </footer>
       </form>

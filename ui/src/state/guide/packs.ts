@@ -5,9 +5,11 @@ import { countLabel } from "../../format";
 import { loggedIn, openAccountModal } from "../account";
 import { selected } from "../clients";
 import { copyAloud } from "../clipboard";
+import { draftIn, type Draft } from "../drafts";
 import * as overlays from "../overlays";
 import { directoryOf } from "../packs/directory";
-import { canRenew, tagsIn } from "../packs/publishing";
+import { canRenew, tagsIn, type PackTexts } from "../packs/publishing";
+import { newerThan, publishedPack } from "../packs/renewal";
 import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
 import { during } from "../work";
@@ -139,27 +141,22 @@ export const askToUnpublish = (pack: CommunityPackSummary) =>
 
 /** What is asked before a pack goes to the server. */
 export interface PublishForm {
-  localPackId: string;
+  pack: LevelingPackSummary;
   isRenewal: boolean;
-  name: string;
-  tagline: string;
-  description: string;
-  flavor: string;
-  faction: string;
-  version: string;
-  tags: string;
+  texts: Draft<PackTexts & { flavor: string; faction: string }>;
+  /** When the server's pack was renewed last, as far as the player was told. */
+  seenAt: number | null;
+  /** What another computer has published meanwhile, and this one would replace. */
+  newer: CommunityPackSummary | null;
 }
 
 export const form = signal<PublishForm | null>(null);
-export const publishing = signal(false);
 
 export function openPublishForm(pack: LevelingPackSummary): void {
   const flavor = pack.flavor || packFlavorOf(selected.value!.flavor);
   const side = pack.faction || faction.value;
   const open = () => {
-    form.value = {
-      localPackId: pack.id,
-      isRenewal: canRenew(pack),
+    const texts = draftIn(`leveling pack ${pack.id}`, {
       name: pack.isBuiltin ? `${pack.name} (Community Edition)` : pack.name,
       tagline: pack.tagline,
       description: pack.description,
@@ -167,7 +164,8 @@ export function openPublishForm(pack: LevelingPackSummary): void {
       faction: side,
       version: pack.version || "1.0.0",
       tags: pack.tags.join(", ") || `${flavor}, ${side}, leveling`,
-    };
+    });
+    form.value = { pack, isRenewal: canRenew(pack), texts, seenAt: pack.publishedAt ?? null, newer: null };
     overlays.open("publishGuide");
   };
   if (loggedIn.value) return open();
@@ -175,24 +173,41 @@ export function openPublishForm(pack: LevelingPackSummary): void {
   openAccountModal(open);
 }
 
-export function write(change: Partial<PublishForm>): void {
-  form.value = form.value && { ...form.value, ...change };
+export async function publish(): Promise<void> {
+  const shown = form.value;
+  if (!shown?.texts.fields.name.trim()) return;
+  const { pack, texts, seenAt } = shown;
+  const closeForm = overlays.closerOf("publishGuide");
+  const isPublished = await texts.send(async (written) => {
+    let isThere = false;
+    await attempt(async () => {
+      const newer = newerThan(seenAt, await publishedPack("leveling", pack.serverId));
+      if (newer) {
+        if (form.value === shown) form.value = { ...shown, newer, seenAt: newer.updatedAt };
+        return;
+      }
+      const published = await desktopApi.publishLevelingPackToServer({
+        ...written,
+        localPackId: pack.id,
+        version: written.version.trim() || "1.0.0",
+        tags: tagsIn(written.tags),
+      });
+      isThere = true;
+      showInfo(`Published ${quoted(published)} (v${published.version})!`);
+    });
+    return isThere;
+  });
+  if (!isPublished) return;
+  closeForm();
+  await loadPacks(); // the core has linked the pack with its copy on the server
+  if (tab.value === "community") await directory.search();
 }
 
-export async function publish(): Promise<void> {
-  const values = form.value;
-  if (!values?.name.trim()) return;
-  await during(publishing, true, async () => {
-    await attempt(async () => {
-      const published = await desktopApi.publishLevelingPackToServer({
-        ...values,
-        version: values.version.trim() || "1.0.0",
-        tags: tagsIn(values.tags),
-      });
-      overlays.close("publishGuide");
-      showInfo(`Published ${quoted(published)} (v${published.version})!`);
-      await loadPacks(); // the core has linked the pack with its copy on the server
-      if (tab.value === "community") await directory.search();
-    });
+/** Brings what another computer has published. What was changed here since then becomes a pack of its own. */
+export const pullNewer = (newer: CommunityPackSummary, { isActive }: LevelingPackSummary) =>
+  attempt(async () => {
+    const closeForm = overlays.closerOf("publishGuide");
+    await desktopApi.pullCommunityLevelingPack(selected.value, newer.id, isActive);
+    closeForm();
+    if (await load(true)) showInfo(`Pulled ${quoted(newer)} to My Packs.`);
   });
-}

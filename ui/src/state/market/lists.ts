@@ -5,6 +5,7 @@ import type { AppConfig, CustomMarketList, MarketListItem, MarketTrendItem } fro
 import { countLabel } from "../../format";
 import { perClient, selected, selectedId } from "../clients";
 import { changeConfig, config } from "../config";
+import { draftIn } from "../drafts";
 import * as overlays from "../overlays";
 import { marketItem } from "../page";
 import { askFirst } from "../question";
@@ -157,29 +158,34 @@ export function askToDeleteList(list: CustomMarketList): void {
 
 /** The list whose name is being changed; none for a new one. */
 export const renamed = signal<string | null>(null);
-export const newName = signal("");
+export const listDraft = () =>
+  draftIn(`market list ${renamed.value ?? ""}`, {
+    name: customLists.value.find(({ id }) => id === renamed.value)?.name ?? "",
+  });
 
 export function openListDialog(id: string | null = null): void {
   renamed.value = id;
-  newName.value = customLists.value.find((list) => list.id === id)?.name ?? "";
   overlays.open("marketList");
 }
 
 export async function saveListName(): Promise<void> {
-  const name = newName.value.trim();
+  const draft = listDraft();
+  const name = draft.fields.name.trim();
   if (!name) return;
-  const id = renamed.value ?? `ml-${Date.now()}`;
-  const isSaved = await save(
-    ({ customMarketLists: lists }) => ({
-      customMarketLists: renamed.value
-        ? lists.map((list) => (list.id === id ? { ...list, name } : list))
-        : [...lists, { id, name, items: [] }],
-    }),
-    renamed.value ? `Renamed list to "${name}"` : `Created market list "${name}"`,
+  const renamedId = renamed.value; // the dialog may show another list when the disk is ready
+  const id = renamedId ?? `ml-${Date.now()}`;
+  const closeDialog = overlays.closerOf("marketList");
+  const isSaved = await draft.send(() =>
+    save(
+      ({ customMarketLists: lists }) => ({
+        customMarketLists: renamedId
+          ? lists.map((list) => (list.id === id ? { ...list, name } : list))
+          : [...lists, { id, name, items: [] }],
+      }),
+      renamedId ? `Renamed list to "${name}"` : `Created market list "${name}"`,
+    ),
   );
-  if (!isSaved) return;
-  shownList.value = id;
-  overlays.close("marketList");
+  if (isSaved && closeDialog()) shownList.value = id;
 }
 
 // --- The dialog that adds an item ---

@@ -1,12 +1,13 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { CustomAddonPack, ExportedAddonEntry } from "../../bridge/records";
+import type { CommunityPackSummary, CustomAddonPack, ExportedAddonEntry } from "../../bridge/records";
 import { countLabel } from "../../format";
 import { rows } from "../addons/installed";
 import { addonKey, isOfCatalogue } from "../addons/rows";
-import { selected } from "../clients";
+import { selected, selectedId } from "../clients";
 import { copyAloud } from "../clipboard";
-import { changeConfig } from "../config";
+import { changeConfig, reloadConfig } from "../config";
+import { draftIn } from "../drafts";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
 import { cardOf, codeOf, keep, type PackCard } from "./packs";
@@ -14,8 +15,10 @@ import { canRenew, openPublishForm, recounted, whenSignedIn } from "./publishing
 
 // --- From what is installed ---
 
-export const newName = signal("");
-export const newTagline = signal("");
+/** What the player writes about a new pack of a client. */
+export const newPack = () =>
+  draftIn(`new pack ${selectedId.value}`, { name: `${selected.value?.name} Setup`, tagline: "" });
+
 /** The player's own pack whose add-ons are chosen anew; none while a new one is made. */
 export const changed = signal<CustomAddonPack | null>(null);
 /** What the player ticked or cleared; all else is as it was in the pack, and all of it is in a new one. */
@@ -44,11 +47,7 @@ function openChoice(pack: CustomAddonPack | null): void {
   overlays.open("createPack");
 }
 
-export function openCreate(): void {
-  newName.value = `${selected.value?.name} Setup`;
-  newTagline.value = "";
-  openChoice(null);
-}
+export const openCreate = (): void => openChoice(null);
 
 /** The add-ons of a pack that the player has published are chosen anew; any other goes as it is. */
 export const openUpload = (pack: PackCard): void =>
@@ -64,31 +63,52 @@ function chosen(): ExportedAddonEntry[] {
 
 type AfterCreation = "keep" | "copy" | "publish";
 
-export const create = (next: AfterCreation) =>
-  attempt(async () => {
-    const { name: game, flavor } = selected.value!;
-    const addons = chosen();
-    const name = newName.value.trim() || `${game} Setup`;
-    const tagline =
-      newTagline.value.trim() || `Custom ${game} loadout (${countLabel(addons.length, "addon")})`;
-    const pack = await keep("custom", { name, tagline, flavor, addons });
-    overlays.close("createPack");
+export async function create(next: AfterCreation): Promise<void> {
+  const { name: game, flavor } = selected.value!;
+  const closeForm = overlays.closerOf("createPack");
+  let pack!: CustomAddonPack;
+  const isKept = await newPack().send((written) =>
+    attempt(async () => {
+      const addons = chosen();
+      const name = written.name.trim() || `${game} Setup`;
+      const tagline =
+        written.tagline.trim() || `Custom ${game} loadout (${countLabel(addons.length, "addon")})`;
+      pack = await keep("custom", { name, tagline, flavor, addons });
+    }),
+  );
+  if (!isKept) return;
+  closeForm();
+  await attempt(async () => {
+    const { name } = pack;
     if (next === "keep") showInfo(`Saved custom pack "${name}"`);
     if (next === "copy")
       await copyAloud(await codeOf(pack), `Saved "${name}" and copied share code to clipboard`);
     if (next === "publish") openPublishForm(cardOf(pack));
   });
+}
 
 /** The same pack with other add-ons, here and then on the server. */
 export const renew = (pack: CustomAddonPack) =>
   attempt(async () => {
     const addons = chosen();
     const renewed = { ...pack, addons, tagline: recounted(pack.tagline, addons) };
+    const closeChoice = overlays.closerOf("createPack");
     await changeConfig(({ customPacks }) => ({
       customPacks: customPacks.map((other) => (other.id === pack.id ? renewed : other)),
     }));
-    overlays.close("createPack");
+    closeChoice();
     openPublishForm(cardOf(renewed));
+  });
+
+/** Brings what another computer has published. What the player ticked, cleared and wrote here holds over it. */
+export const pullNewer = ({ id }: CommunityPackSummary) =>
+  attempt(async () => {
+    const closeForm = overlays.closerOf("publishPack");
+    const pulled = await desktopApi.pullCommunityAddonPack(id);
+    await reloadConfig();
+    if (!closeForm()) return;
+    changed.value = pulled;
+    overlays.open("createPack");
   });
 
 // --- A friend's code ---

@@ -1,34 +1,43 @@
 import { signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { CustomAddonPack, ExportedAddonEntry, Flavor } from "../../bridge/records";
+import type { CommunityPackSummary, CustomAddonPack, ExportedAddonEntry, Flavor } from "../../bridge/records";
 import { flavorInfo } from "../../bridge/flavors";
 import { displayNameFromBattletag } from "../../bridge/web";
 import { countLabel } from "../../format";
 import { battletag, loggedIn, openAccountModal } from "../account";
 import { selected } from "../clients";
 import { reloadConfig } from "../config";
+import { draftIn, type Draft } from "../drafts";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
 import { during } from "../work";
 import { searchAgain } from "./community";
 import type { PackCard } from "./packs";
+import { newerThan, publishedPack } from "./renewal";
 
-/** What is asked before a pack goes to the server. */
+/** What the player writes about a pack before it goes to the server. */
+export interface PackTexts {
+  name: string;
+  tagline: string;
+  description: string;
+  version: string;
+  tags: string;
+}
+
 export interface PublishForm {
   localPackId: string | null;
   /** The pack on the server that this one renews; without one it becomes a new pack there. */
   serverPackId: string | null;
-  name: string;
-  tagline: string;
-  description: string;
   flavor: Flavor;
-  version: string;
-  tags: string;
   addons: ExportedAddonEntry[];
+  texts: Draft<PackTexts>;
+  /** When the server's pack was renewed last, as far as the player was told. */
+  seenAt: number | null;
+  /** What another computer has published meanwhile, and this one would replace. */
+  newer: CommunityPackSummary | null;
 }
 
 export const form = signal<PublishForm | null>(null);
-export const publishing = signal(false);
 /** The card whose form is about to open: the server is asked what it has of the pack. */
 export const opening = signal("");
 
@@ -39,21 +48,6 @@ export const opening = signal("");
 export const canRenew = ({ serverId, author }: Pick<CustomAddonPack, "serverId" | "author">): boolean =>
   Boolean(serverId) &&
   (!author || displayNameFromBattletag(author) === displayNameFromBattletag(battletag.value));
-
-/** What the server has of a pack that this player published. A pack that is gone there, or another's, begins anew. */
-async function publishedBefore(own: CustomAddonPack | undefined): Promise<Partial<PublishForm>> {
-  if (!own?.serverId) return {};
-  const { packs } = await desktopApi.searchCommunityPacks({
-    kind: "addon",
-    query: "",
-    sort: "recent",
-    mineOnly: true,
-  });
-  const found = packs.find((pack) => pack.isOwner && pack.id === own.serverId);
-  if (!found) return {};
-  const { id, name, tagline, description, version, tags } = found;
-  return { serverPackId: id, name, tagline, description, version, tags: tags.join(", ") };
-}
 
 export const tagsIn = (text: string): string[] =>
   text
@@ -74,53 +68,72 @@ export const recounted = (tagline: string, addons: ExportedAddonEntry[]): string
 
 export function openPublishForm({ id, own, name, tagline, addons }: PackCard): void {
   const flavor = selected.value!.flavor;
-  const values: PublishForm = {
-    localPackId: own?.id ?? null,
-    serverPackId: null,
-    name,
-    tagline,
-    description: "",
-    flavor,
-    version: own?.version || "1.0.0",
-    tags: own?.tags?.join(", ") || flavor,
-    addons: addons.map(({ provider, externalId, name }) => ({ provider, externalId, name })),
-  };
   const open = () =>
     during(opening, id, () =>
       attempt(async () => {
-        const before = { ...values, ...(await publishedBefore(own)) };
-        form.value = { ...before, tagline: recounted(before.tagline, addons) };
+        const published = await publishedPack("addon", own?.serverId);
+        const before = published ?? {
+          name,
+          tagline,
+          description: "",
+          version: own?.version,
+          tags: own?.tags,
+        };
+        form.value = {
+          localPackId: own?.id ?? null,
+          serverPackId: published?.id ?? null,
+          flavor,
+          addons: addons.map(({ provider, externalId, name }) => ({ provider, externalId, name })),
+          texts: draftIn(`pack ${id}`, {
+            name: before.name,
+            tagline: recounted(before.tagline, addons),
+            description: before.description,
+            version: before.version || "1.0.0",
+            tags: before.tags?.join(", ") || (published ? "" : flavor),
+          }),
+          seenAt: published?.updatedAt ?? null,
+          newer: newerThan(own?.updatedAt, published),
+        };
         overlays.open("publishPack");
       }),
     );
   whenSignedIn(() => void open());
 }
 
-export function write(change: Partial<PublishForm>): void {
-  form.value = form.value && { ...form.value, ...change };
-}
-
 export async function publish(): Promise<void> {
-  const values = form.value;
-  if (!values) return;
-  await during(publishing, true, async () => {
+  const shown = form.value;
+  if (!shown) return;
+  const { texts, seenAt, newer: _, ...pack } = shown;
+  const closeForm = overlays.closerOf("publishPack");
+  const isPublished = await texts.send(async (written) => {
+    let isThere = false;
     await attempt(async () => {
-      const name = values.name.trim();
+      const name = written.name.trim();
       if (!name) throw "Pack name is required.";
+      const newer = newerThan(seenAt, await publishedPack("addon", pack.serverPackId));
+      if (newer) return tellOfNewer(shown, newer);
       const published = await desktopApi.publishAddonPackToServer({
-        ...values,
+        ...pack,
         name,
         tagline:
-          values.tagline.trim() ||
-          `${countLabel(values.addons.length, "addon")} for ${flavorInfo(values.flavor).label}`,
-        description: values.description.trim(),
-        version: values.version.trim() || "1.0.0",
-        tags: tagsIn(values.tags),
+          written.tagline.trim() ||
+          `${countLabel(pack.addons.length, "addon")} for ${flavorInfo(pack.flavor).label}`,
+        description: written.description.trim(),
+        version: written.version.trim() || "1.0.0",
+        tags: tagsIn(written.tags),
       });
-      overlays.close("publishPack");
+      isThere = true;
       showInfo(`Published "${published.name}" (v${published.version})`);
-      await reloadConfig(); // the core has linked the pack with its copy on the server
-      searchAgain();
     });
+    return isThere;
   });
+  if (!isPublished) return;
+  closeForm();
+  await attempt(reloadConfig); // the core has linked the pack with its copy on the server
+  searchAgain();
+}
+
+/** Who publishes once more knows what is replaced. */
+function tellOfNewer(shown: PublishForm, newer: CommunityPackSummary): void {
+  if (form.value === shown) form.value = { ...shown, newer, seenAt: newer.updatedAt };
 }
