@@ -85,7 +85,7 @@ int main() {
     LevelingPackFile pack;
     pack.pack.id = "long";
     pack.dataset = official;
-    store_leveling_pack(guide, client, pack, true);
+    store_leveling_pack(guide, client, pack, true, PackOrigin::file);
     const auto text = saved_variables();
     const auto save = [&] { replace_file(saved, text); };
     const auto ask = [&] { get_guide_state(guide, client, std::nullopt); };

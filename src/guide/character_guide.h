@@ -10,6 +10,7 @@ struct CharacterGuide {
     std::optional<std::string> madeFor;        // the game that the guide is for, when it is another one
     std::optional<std::string> strangersRace;  // the character's, when the guide is not for it
     std::optional<std::string> strangersSide;  // and its side, when the guide is for the other one
+    bool isInOrder = false;                    // a pack that leads everybody, step after step
     std::vector<GuidePath> paths;
     std::vector<GuideChapter> chapters;
     std::vector<GuideClassPlan> classGuides;
@@ -20,6 +21,7 @@ constexpr auto describe(Type<CharacterGuide>) {
     return record(field<&CharacterGuide::madeFor>(left_out),
         field<&CharacterGuide::strangersRace>(left_out),
         field<&CharacterGuide::strangersSide>(left_out),
+        field<&CharacterGuide::isInOrder>,
         field<&CharacterGuide::paths>,
         field<&CharacterGuide::chapters>,
         field<&CharacterGuide::classGuides>,
@@ -27,7 +29,7 @@ constexpr auto describe(Type<CharacterGuide>) {
 }
 
 // `live` is what the game last said of the character; nullptr when it has said nothing.
-CharacterGuide guide_for(const GuideDataset& guide, const std::optional<GuideRouteSettings>& settings,
+CharacterGuide guide_for(const ActiveGuide& guide, const std::optional<GuideRouteSettings>& settings,
     const GuideCompanionLive* live);
 
 }  // namespace tallowick

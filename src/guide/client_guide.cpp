@@ -5,7 +5,9 @@
 #include <set>
 
 #include "flavors.h"
+#include "guidance.h"
 #include "guide_steps.h"
+#include "pack_flavors.h"
 #include "text.h"
 
 namespace tallowick {
@@ -13,22 +15,6 @@ namespace {
 
 constexpr ByGame<bool> hasOldWorld{
     .retail = false, .mists = false, .anniversary = true, .era = true, .forever = true};
-
-// What players choose from when they publish a pack. Of the other names no client is left.
-constexpr std::pair<std::string_view, Game> packFlavors[] = {{"forever", Game::forever},
-    {"classic_era", Game::era},
-    {"classic", Game::era},
-    {"anniversary", Game::anniversary},
-    {"tbc", Game::anniversary},
-    {"mists", Game::mists},
-    {"retail", Game::retail}};
-
-// Nothing when no client plays that game any more.
-std::optional<Game> game_of_pack(std::string_view packFlavor) {
-    const auto named =
-        std::ranges::find(packFlavors, lower(trim(packFlavor)), &std::pair<std::string_view, Game>::first);
-    return named == std::end(packFlavors) ? std::nullopt : std::optional(named->second);
-}
 
 // WoW Forever counts its own quests on from where the older games have long ended.
 bool is_of_forever(std::uint32_t quest) { return quest >= 70'000; }
@@ -153,7 +139,7 @@ ActiveGuide adapt_to_game(ActiveGuide guide, std::optional<Game> game) {
     if (!game || !madeFor || game == madeFor) return guide;
     if (!hasOldWorld[*madeFor] || !hasOldWorld[*game]) guide.madeFor = name_of(*madeFor);
     if (madeFor != Game::forever || guide.madeFor) return guide;
-    drop_what_only_forever_has(guide.dataset);
+    if (!guidance_of(guide).is_in_order()) drop_what_only_forever_has(guide.dataset);
     if (*game != Game::anniversary) return guide;
     for (auto& plan : guide.dataset.classGuides) {
         for (auto& spec : plan.specs) spec.talents.clear();

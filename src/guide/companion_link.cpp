@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <tuple>
 
-#include "catch_up.h"
+#include "guidance.h"
 #include "guide_characters.h"
 #include "leveling_packs.h"
 #include "playable.h"
@@ -120,11 +120,11 @@ bool take_over_changes(
 
 // The character's quests vote for the region that it grew up in.
 std::string vote_for_start(
-    GuideRouteSettings settings, const GuideCompanionLive& live, const std::vector<GuideStep>& steps) {
+    GuideRouteSettings settings, const GuideCompanionLive& live, const ActiveGuide& guide) {
     std::vector<std::uint32_t> quests[2];
     for (int i = 0; i != 2; ++i) {
         settings.start = i == 0 ? "tauren" : "durotar";
-        for (const auto* step : build_character_route(settings, steps)) {
+        for (const auto* step : guidance_of(guide).find_route(guide, settings)) {
             const auto ids = collect_step_quest_ids(*step, settings);
             quests[i].insert(quests[i].end(), ids.begin(), ids.end());
         }
@@ -148,16 +148,16 @@ std::string_view side_in_game(std::string_view race, const GuideCompanionLive& l
 
 // The chosen start where the character has it, else its own, else what its quests say.
 std::string choose_start(const GuideRouteSettings& settings, const std::string& chosen,
-    const GuideCompanionLive& live, const std::vector<GuideStep>& steps) {
+    const GuideCompanionLive& live, const ActiveGuide& guide) {
     const auto side = side_in_game(settings.race, live);
     if (side.empty() ? is_known_start(chosen) : is_start_of(side, chosen)) return chosen;
-    const bool isOfHorde = side.empty() ? is_guide_for_side(steps, horde) : side == horde;
-    return isOfHorde ? vote_for_start(settings, live, steps) : std::string(home_on(alliance, settings.race));
+    const bool isOfHorde = side.empty() ? guidance_of(guide).is_for_side(guide, horde) : side == horde;
+    return isOfHorde ? vote_for_start(settings, live, guide) : std::string(home_on(alliance, settings.race));
 }
 
 // What the game's race and class say of a route that is not chosen yet. Nothing when they say nothing new.
 std::optional<GuideRouteSettings> infer_settings(const std::optional<GuideRouteSettings>& chosen,
-    const GuideCompanionLive& live, const GuideDataset& dataset) {
+    const GuideCompanionLive& live, const ActiveGuide& guide) {
     if (live.unknownRace) return std::nullopt;
     const auto known = chosen.value_or(GuideRouteSettings{});
     auto seenClass = ascii_lower(trim(live.classFile));
@@ -179,10 +179,10 @@ std::optional<GuideRouteSettings> infer_settings(const std::optional<GuideRouteS
     }
     settings.class_ = race_class_allowed(settings.race, known.class_) ? known.class_ : seenClass;
     if (!race_class_allowed(settings.race, settings.class_)) return std::nullopt;
-    const bool isStranger = !is_guide_for_side(dataset.steps, side_in_game(settings.race, live));
+    const bool isStranger = !guidance_of(guide).is_for_side(guide, side_in_game(settings.race, live));
     if (isStranger && known.start.empty()) return std::nullopt;
     settings.spec = normalize_spec_key(settings.class_, known.spec);
-    settings.start = choose_start(settings, known.start, live, dataset.steps);
+    settings.start = choose_start(settings, known.start, live, guide);
     return settings;
 }
 
@@ -193,10 +193,10 @@ bool has_foreign_start(const GuideRouteSettings& settings, const GuideCompanionL
 }
 
 bool fill_settings(
-    GuideCharacterRecord& character, const GuideCompanionLive& live, const GuideDataset& dataset) {
+    GuideCharacterRecord& character, const GuideCompanionLive& live, const ActiveGuide& guide) {
     const auto& chosen = character.settings;
     if (route_settings_complete(chosen) && !has_foreign_start(*chosen, live)) return false;
-    const auto settings = infer_settings(character.settings, live, dataset);
+    const auto settings = infer_settings(character.settings, live, guide);
     if (!settings || settings == character.settings) return false;
     character.settings = settings;
     if (route_settings_complete(settings)) touch(character);
@@ -227,11 +227,11 @@ CompanionLink link_companion_characters(GuidePersistedState& state,
         result.changed |= take_back(state, charKey, clientId);
         result.changed |= link(character, one, clientId);
         result.changed |= take_over_changes(character, one, guide);
-        result.changed |= fill_settings(character, one.live, guide.dataset);
+        result.changed |= fill_settings(character, one.live, guide);
 
         const bool isFirst = character.progress.empty() && !one.live.completedQuestIds.empty();
-        const auto steps = sync_progress_from_quest_log(
-            character, one.live, guide.dataset, catchUpId == character.id || isFirst);
+        const bool catchUp = catchUpId == character.id || isFirst;
+        const auto steps = guidance_of(guide).sync(character, one.live, guide, catchUp);
         if (steps > 0) {
             touch(character);
             result.notes.push_back(note_of(steps, character.name));

@@ -2,15 +2,14 @@
 
 #include <algorithm>
 
-#include "catch_up.h"
 #include "failure.h"
 #include "flavors.h"
+#include "guidance.h"
 #include "guide_backup.h"
 #include "guide_characters.h"
 #include "guide_files.h"
 #include "guide_state.h"
 #include "installation.h"
-#include "left_out.h"
 #include "official_guide.h"
 #include "playable.h"
 #include "step_progress.h"
@@ -128,7 +127,7 @@ WrittenJson<CharacterGuide> get_character_guide(
     const auto* live = isKnown ? find_live(seen, *follower) : nullptr;
     guard.unlock();
     if (active->madeFor) return {{write_json(CharacterGuide{.madeFor = active->madeFor})}};
-    return {{write_json(guide_for(active->dataset, settings, live))}};
+    return {{write_json(guide_for(*active, settings, live))}};
 }
 
 WrittenJson<GuideDataset> refresh_leveling_guide(
@@ -223,7 +222,7 @@ GuideStateJson set_guide_step_status(GuideStore& guide, const ChosenClient& clie
         if (step == active->dataset.steps.end()) throw Failure("Unknown guide step.");
         auto& character = find_character(state, characterId);
         if (status != "skipped") return touch_if(apply_step_status(character, *step, status), character);
-        const auto skipped = find_skipped_with(*step, active->dataset.steps, character);
+        const auto skipped = guidance_of(*active).find_skipped_with(*step, character, *active);
         return touch_if(skip_steps(character, skipped), character);
     });
 }
@@ -232,7 +231,7 @@ GuideStateJson set_guide_active_step(GuideStore& guide, const ChosenClient& clie
     const std::string& characterId, const std::string& stepId) {
     return change_character(guide, client, characterId, [&](GuideCharacterRecord& character) {
         const auto active = guide.active(client);
-        const auto route = build_character_route(character.settings, active->dataset.steps);
+        const auto route = guidance_of(*active).find_route(*active, character.settings);
         const auto step = std::ranges::find(route, stepId, &GuideStep::id);
         if (step == route.end()) throw Failure("Selected step is not in this character's route.");
         return apply_active_step(character, route, step - route.begin());
@@ -277,7 +276,8 @@ GuideStateJson catch_up_guide_by_level(GuideStore& guide, const ChosenClient& cl
         if (level < 2 || level > 60)
             throw Failure("Enter or sync a character level between 2 and 60 to run level catch-up.");
         const auto former = character.progress;
-        const auto skipped = compute_level_catch_up(character, level, live, guide.active(client)->dataset);
+        const auto active = guide.active(client);
+        const auto skipped = guidance_of(*active).skip_outgrown(character, level, live, *active);
         note = catch_up_note(skipped, level);
         if (skipped == 0) return false;
         remember_change(character, former);

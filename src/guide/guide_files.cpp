@@ -51,9 +51,7 @@ void write_companion_guide_files(GuideStore& guide, const WowClient& client) {
     std::error_code error;
     if (!fs::is_directory(folder, error)) return;
     const auto active = guide.active(client);
-    auto data = write_guide_data_lua(active->dataset, active->packId);
-    if (active->madeFor) data += "TallowickGuideData.isForOtherGame = true\n";
-    write_guide_file(folder, dataFile, data);
+    write_guide_file(folder, dataFile, write_guide_data_lua(*active));
     write_guide_file(folder, syncFile, write_guide_sync_lua(guide.progress.read(), client.id));
 }
 

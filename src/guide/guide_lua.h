@@ -3,8 +3,8 @@
 #include <string>
 #include <string_view>
 
-#include "guide_dataset.h"
 #include "guide_progress.h"
+#include "leveling_pack.h"
 
 // The two files by which the companion in the game gets the guide and what the player did here. They are Lua
 // source.
@@ -14,7 +14,7 @@ namespace tallowick {
 std::string pack_marker(std::string_view packId);
 
 // TallowickGuideData.lua: the whole guide.
-std::string write_guide_data_lua(const GuideDataset& dataset, std::string_view packId);
+std::string write_guide_data_lua(const ActiveGuide& guide);
 
 // TallowickGuideSync.lua: route, progress and notes of every character that plays on the client. Another
 // client's character may have the same name and realm.

@@ -4,12 +4,11 @@
 #include <tuple>
 
 #include "companion_link.h"
+#include "guidance.h"
 #include "guide_characters.h"
 #include "guide_files.h"
 #include "installation.h"
-#include "left_out.h"
 #include "letters.h"
-#include "next_steps.h"
 #include "sort.h"
 #include "text.h"
 
@@ -98,17 +97,11 @@ bool renew_companion_files(GuideStore& guide, const WowClient& client, bool refr
 }
 
 // Tells what the selected character leaves out, and what it can do next.
-void look_ahead(GuideStatePayload& state, const GuideDataset& guide) {
+void look_ahead(GuideStatePayload& state, const ActiveGuide& guide) {
     const auto selected =
         std::ranges::find(state.characters, state.lastCharacterId.value_or(""), &GuideCharacterRecord::id);
     if (selected == state.characters.end()) return;
-    const auto route = build_character_route(selected->settings, guide.steps);
-    if (route.empty()) return;
-    const auto* live = selected->live ? &*selected->live : nullptr;
-    const LeftOut leftOut(route, *selected->settings, selected->progress, live);
-    state.leftOut = {leftOut.steps(), leftOut.quests_in_log()};
-    if (live && live->level != 0)
-        state.upNext = find_next_steps(route, *selected->settings, leftOut, *live, selected->chosen);
+    std::tie(state.leftOut, state.upNext) = guidance_of(guide).look_ahead(*selected, guide);
 }
 
 // Writes the state down. One that says what the one before said keeps its number.
@@ -156,7 +149,7 @@ GuideStateJson build_guide_state(GuideStore& guide, const ChosenClient& client, 
     payload.characters = shown_characters(guide.progress.read(), link, clientId);
     payload.syncNote = wish.syncNote;
     if (!payload.syncNote && !link.notes.empty()) payload.syncNote = join(link.notes, " · ");
-    look_ahead(payload, active.dataset);
+    look_ahead(payload, active);
 
     if (isPlain && !saved) guide.sources = std::move(sources);
     return {{tell(guide, std::move(payload))}};

@@ -2,8 +2,9 @@
 
 #include "client_guide.h"
 #include "failure.h"
+#include "guidance.h"
 #include "known_steps.h"
-#include "normalize_dataset.h"
+#include "text.h"
 
 namespace tallowick {
 namespace {
@@ -32,11 +33,14 @@ ActiveGuide GuideStore::load_guide(std::string_view packId) const {
     if (packId.empty() || packId == builtInPack) return make_active(load_builtin_guide_dataset(folder));
     auto file = packs.read(packId);
     if (file.dataset.classGuides.empty()) file.dataset.classGuides = load_bundled_class_guides();
-    return {.packId = std::string(packId),
+    ActiveGuide guide{.packId = std::string(packId),
         .packName = file.pack.name,
         .source = "pack:" + std::string(packId),
         .flavor = file.pack.flavor,
-        .dataset = normalize_dataset_steps(std::move(file.dataset))};
+        .faction = ascii_lower(trim(file.pack.faction)),
+        .dataset = std::move(file.dataset)};
+    guidance_of(guide).prepare(guide);
+    return guide;
 }
 
 void GuideStore::activate(ActiveGuide guide, const ChosenClient& client) {
@@ -63,10 +67,11 @@ void GuideStore::note_steps(const ActiveGuide& guide, std::optional<Game> game) 
     if (former == today) return;
 
     bool isBehind = false;
+    const bool isKnown = !guidance_of(guide).is_in_order();
     const bool isSaved = progress.note([&](GuidePersistedState& state) {
         for (auto& character : state.characters) {
             const bool playsHere = !character.flavor || traits_of(*character.flavor).game == game;
-            if (playsHere) isBehind |= pass_new_steps(character, guide.dataset, former);
+            if (isKnown && playsHere) isBehind |= pass_new_steps(character, guide.dataset, former);
         }
         return isBehind;
     });

@@ -38,7 +38,7 @@ std::string edition_of(const std::vector<GuideStep>& steps) {
 }
 
 bool pass_new_steps(GuideCharacterRecord& character, const GuideDataset& guide, const KnownSteps& former) {
-    if (former.empty() || guide.id != officialGuide) return false;
+    if (former.empty()) return false;
     std::set<std::string_view> known;
     for (const auto& step : former) known.insert(step.id);
     const auto route = build_character_route(character.settings, guide.steps);

@@ -98,6 +98,7 @@ struct ActiveGuide {
     std::string packId, packName;
     std::string source;                  // "bundled", "live-cache", or "pack:" and the pack's id
     std::string flavor;                  // of the game that it was made for
+    std::string faction;                 // "horde", "alliance" or "all", as a pack's author says
     std::optional<std::string> madeFor;  // that game's name, where nobody can follow the guide in this one
     GuideDataset dataset;
 };

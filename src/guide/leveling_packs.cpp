@@ -1,11 +1,13 @@
 #include "leveling_packs.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 #include "clock.h"
 #include "failure.h"
 #include "guide_characters.h"
+#include "pack_flavors.h"
 #include "step_progress.h"
 #include "text.h"
 
@@ -60,7 +62,34 @@ std::string make_pack_id(std::string_view seed) {
 
 // Tells a file of a pack from others. Who makes two guides of one file gives them two names.
 std::string mark_of(const LevelingPackMeta& pack) {
-    return std::to_string(pack.updatedAt) + " " + std::string(trim(pack.name));
+    const auto version = pack.updatedAt == 0 ? pack.id : std::to_string(pack.updatedAt);
+    return version + " " + std::string(trim(pack.name));
+}
+
+// More than half of the shorter guide.
+bool share_most_steps(const std::vector<GuideStep>& some, const std::vector<GuideStep>& others) {
+    std::set<std::string_view> texts;
+    for (const auto& step : others) texts.insert(step.text);
+    const auto shared =
+        std::ranges::count_if(some, [&](const GuideStep& step) { return texts.contains(step.text); });
+    return 2 * static_cast<std::size_t>(shared) > std::min(some.size(), others.size());
+}
+
+// What others have published is theirs to renew: an edited file of it becomes the player's own pack.
+bool is_of_others(const LevelingPackMeta& pack) {
+    return pack.files.empty() && pack.serverId && pack.id.starts_with(make_pack_id(*pack.serverId));
+}
+
+// Whether the player has edited a file of this pack. One that tells no time, as authors write it by hand, has
+// the id, the name and most steps of its pack; so has the file of a pack that an older program has stored.
+bool is_edited(const LevelingPackFile& known, const LevelingPackFile& file) {
+    const bool isMarked = is_among(known.pack.files, mark_of(file.pack));
+    if (is_of_others(known.pack)) return false;
+    if (file.pack.updatedAt != 0 && !known.pack.files.empty()) return isMarked;
+    const bool isNamed =
+        known.pack.id == make_pack_id(file.pack.id) && trim(known.pack.name) == trim(file.pack.name);
+    return (isMarked || isNamed) && file.pack.updatedAt <= known.pack.updatedAt &&
+           share_most_steps(known.dataset.steps, file.dataset.steps);
 }
 
 // The text, or the first of its numbered forms that is free: `number` makes " (2)" or "-2" of a 2.
@@ -122,26 +151,29 @@ LevelingPackFile LevelingPacks::read(std::string_view id) const {
 // edited. Any other is a new one, whatever it calls itself: all that begin as the official guide have the
 // same id.
 std::optional<LevelingPackMeta> LevelingPacks::find_renewed(
-    const LevelingPackMeta& pack, const Index& listed) const {
-    const bool isPublished = !trim(pack.serverId.value_or("")).empty();
+    const LevelingPackFile& file, PackOrigin origin, const Index& listed) const {
+    if (origin == PackOrigin::shareCode) return std::nullopt;  // nobody edits one
+    const auto& serverId = file.pack.serverId;
     for (const auto& one : listed) {
-        if (isPublished ? one.serverId != pack.serverId : pack.updatedAt == 0) continue;
-        const auto file = try_read_json<LevelingPackFile>(read_file(file_of(one.id)).value_or(""));
-        auto known = file ? file->pack : LevelingPackMeta{.serverId = one.serverId};
-        known.id = one.id;
-        if (isPublished ? !known.isUnpublished : std::ranges::count(known.files, mark_of(pack)) != 0)
-            return known;
+        if (serverId && one.serverId != serverId) continue;
+        auto known = try_read_json<LevelingPackFile>(read_file(file_of(one.id)).value_or(""))
+                         .value_or(LevelingPackFile{.pack = {.serverId = one.serverId}});
+        known.pack.id = one.id;
+        if (serverId ? !known.pack.isUnpublished : is_edited(known, file)) return known.pack;
     }
     return std::nullopt;
 }
 
-std::string LevelingPacks::choose_id(const LevelingPackMeta& pack) const {
-    const auto serverId = pack.serverId.value_or("");
-    auto id = make_pack_id(trim(serverId).empty() ? pack.id : serverId);
+// Takes no id that a pack had before: what characters have done in that one is known by it, here and in the
+// game.
+std::string LevelingPacks::choose_id(std::string_view seed) {
+    auto id = make_pack_id(seed);
     if (id.empty()) id = "custom-" + std::to_string(unix_time_secs());
+    const auto parked = parked_.read();
     const auto isTaken = [&](const std::string& candidate) {
         std::error_code error;
-        return fs::exists(file_of(candidate), error);
+        return fs::exists(file_of(candidate), error) ||
+               std::ranges::any_of(parked, [&](const auto& it) { return it.second.contains(candidate); });
     };
     return first_free(id, isTaken, [](const auto& number) { return "-" + number; });
 }
@@ -151,20 +183,21 @@ void LevelingPacks::save(const LevelingPackFile& file) {
         throw Failure("Failed writing leveling pack: " + error.message());
 }
 
-LevelingPackSummary LevelingPacks::store(LevelingPackFile& file) {
+LevelingPackSummary LevelingPacks::store(
+    LevelingPackFile& file, PackOrigin origin, const std::string& flavorHere) {
     if (file.dataset.steps.empty()) throw Failure("Leveling pack must include at least 1 step.");
     std::error_code error;
     fs::create_directories(folder_, error);
     if (error) throw Failure("Failed creating leveling_packs dir: " + error.message());
 
     auto& pack = file.pack;
+    if (origin == PackOrigin::file || origin == PackOrigin::shareCode) pack.serverId.reset();
     const auto listed = list();
-    const auto renewed = find_renewed(pack, listed);
-    pack.id = renewed ? renewed->id : choose_id(pack);
-    // What others have published is theirs to renew: an edited file of it becomes the player's own pack.
-    const bool isOwn = !pack.serverId || !pack.files.empty() || (renewed && !renewed->files.empty());
+    const auto renewed = find_renewed(file, origin, listed);
+    const bool isOwn = origin != PackOrigin::server || (renewed && !renewed->files.empty());
     pack.files.clear();
-    if (isOwn && pack.updatedAt) pack.files.push_back(mark_of(pack));
+    if (isOwn && origin != PackOrigin::shareCode) pack.files.push_back(mark_of(pack));
+    pack.id = renewed ? renewed->id : choose_id(origin == PackOrigin::server ? *pack.serverId : pack.id);
     pack.updatedAt = unix_time_secs();
     pack.isUnpublished.reset();
     if (trim(pack.name).empty()) pack.name = "Custom Leveling Pack";
@@ -180,6 +213,7 @@ LevelingPackSummary LevelingPacks::store(LevelingPackFile& file) {
     } else if (!pack.serverId) {
         pack.name = first_free(pack.name, isTaken, [](const auto& number) { return " (" + number + ")"; });
     }
+    if (!is_pack_flavor(pack.flavor)) pack.flavor = renewed ? renewed->flavor : flavorHere;
     if (trim(pack.tagline).empty()) pack.tagline = std::to_string(file.dataset.steps.size()) + " steps";
     if (isOwn) pack.files.push_back(mark_of(pack));
     save(file);

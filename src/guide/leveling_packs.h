@@ -15,6 +15,9 @@ namespace tallowick {
 inline constexpr std::string_view builtInPack = "builtin-forever-1-60";  // stands for the official guide
 inline constexpr std::string_view builtInPackName = "Official WoW Forever Horde 1–60";
 
+// Where a pack comes from. Only some can renew one that is there.
+enum class PackOrigin { file, shareCode, server, ownOnServer };
+
 // The folder of the player's packs: a file for each, an index of their summaries, and what characters have
 // done in the packs that they do not follow at the moment.
 class LevelingPacks {
@@ -28,10 +31,9 @@ public:
     // Throws a Failure when the pack is not there or does not read.
     LevelingPackFile read(std::string_view id) const;
 
-    // Puts the pack into the folder, in the place of the one with the same origin on the server or the one
-    // whose file the player has edited, if there is one. Its id and the other fields that a pack needs are
-    // set as it is stored.
-    LevelingPackSummary store(LevelingPackFile& file);
+    // Puts the pack into the folder, in the place of the one that it renews, if there is one. Its id and the
+    // other fields that a pack needs are set as it is stored; `flavorHere` is for one that names no game.
+    LevelingPackSummary store(LevelingPackFile& file, PackOrigin origin, const std::string& flavorHere);
 
     // Writes a pack that is there already with other metadata.
     void change_meta(std::string_view id, const LevelingPackMeta& meta);
@@ -57,8 +59,9 @@ private:
     void change_index(const std::function<void(Index&)>& change);
     void save(const LevelingPackFile& file);
     Index summarize_files_beside(const Index& listed) const;
-    std::optional<LevelingPackMeta> find_renewed(const LevelingPackMeta& pack, const Index& listed) const;
-    std::string choose_id(const LevelingPackMeta& pack) const;
+    std::optional<LevelingPackMeta> find_renewed(
+        const LevelingPackFile& file, PackOrigin origin, const Index& listed) const;
+    std::string choose_id(std::string_view seed);
 
     fs::path folder_;
     JsonFile<Index> index_;

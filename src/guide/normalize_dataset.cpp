@@ -1,6 +1,7 @@
 #include "normalize_dataset.h"
 
 #include <algorithm>
+#include <set>
 #include <unordered_map>
 
 #include "quest_log.h"
@@ -170,19 +171,36 @@ void fill_levels(std::vector<GuideStep>& steps) {
     }
 }
 
-}  // namespace
-
-GuideDataset normalize_dataset_steps(GuideDataset dataset) {
-    auto& steps = dataset.steps;
+void find_quests(std::vector<GuideStep>& steps) {
     std::ranges::for_each(steps, read_objective_links);
     std::ranges::for_each(steps, read_location_links);
     const auto names = collect_quest_names(steps);
+    for (auto& step : steps) find_quests_by_name(step, names);
+}
+
+// Authors copy steps, and forget to change the id. Marks go by it.
+void tell_apart(std::vector<GuideStep>& steps) {
+    std::set<std::string> ids;
     for (auto& step : steps) {
-        find_quests_by_name(step, names);
-        read_level(step);
-        mark_essential(step);
+        const auto id = step.id;
+        for (int copy = 2; !ids.insert(step.id).second; ++copy) step.id = id + "-" + std::to_string(copy);
     }
-    fill_levels(steps);
+}
+
+}  // namespace
+
+GuideDataset normalize_dataset_steps(GuideDataset dataset) {
+    find_quests(dataset.steps);
+    std::ranges::for_each(dataset.steps, read_level);
+    std::ranges::for_each(dataset.steps, mark_essential);
+    fill_levels(dataset.steps);
+    return dataset;
+}
+
+GuideDataset normalize_pack_steps(GuideDataset dataset) {
+    tell_apart(dataset.steps);
+    find_quests(dataset.steps);
+    std::ranges::for_each(dataset.steps, mark_essential);
     return dataset;
 }
 

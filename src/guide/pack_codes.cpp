@@ -1,6 +1,5 @@
 #include "pack_codes.h"
 
-#include "clock.h"
 #include "digest.h"
 #include "failure.h"
 #include "gzip.h"
@@ -37,11 +36,14 @@ void complete_template(JsonValue::Object& members) {
     if (const auto* name = meta.find("name")) dataset->try_emplace("title", *name);
 }
 
+// A pack that names no game is for the one to which it is brought.
 LevelingPackFile read_pack(JsonValue parsed) {
     if (!parsed.find("pack")) complete_template(std::get<JsonValue::Object>(parsed.held));
     auto file = read_as<LevelingPackFile>("Leveling pack schema error", parsed);
     if (file.dataset.steps.empty()) throw Failure("Leveling pack dataset must contain at least 1 step.");
     if (trim(file.pack.name).empty()) file.pack.name = file.dataset.title;
+    const auto& pack = *parsed.find("pack");
+    if (pack.object() && !pack.find("flavor")) file.pack.flavor.clear();
     return file;
 }
 
@@ -55,7 +57,7 @@ LevelingPackFile read_bare_guide(const JsonValue& parsed) {
     file.pack.name = trim(file.dataset.title).empty() ? "Custom Leveling Pack" : trim(file.dataset.title);
     file.pack.tagline = "Custom leveling pack (" + std::to_string(steps) + " steps)";
     file.pack.tags = {"custom"};
-    file.pack.updatedAt = unix_time_secs();
+    file.pack.flavor.clear();
     return file;
 }
 

@@ -6,6 +6,7 @@
 #include "guide_files.h"
 #include "official_guide.h"
 #include "pack_codes.h"
+#include "pack_flavors.h"
 #include "text.h"
 
 namespace tallowick {
@@ -117,17 +118,15 @@ std::string encode_leveling_pack_share_code(GuideStore& guide, const std::option
 
 LevelingPackSummary import_leveling_pack_input(
     GuideStore& guide, const ChosenClient& client, const std::string& rawInput, bool activate) {
-    // A friend's copy of a pack that the player has, too, is another one. Nobody edits a share code.
-    auto file = parse_leveling_pack_input(rawInput);
-    file.pack.serverId.reset();
-    if (is_share_code(rawInput)) file.pack.updatedAt = 0;
-    return store_leveling_pack(guide, client, std::move(file), activate);
+    const auto origin = is_share_code(rawInput) ? PackOrigin::shareCode : PackOrigin::file;
+    return store_leveling_pack(guide, client, parse_leveling_pack_input(rawInput), activate, origin);
 }
 
 LevelingPackSummary store_leveling_pack(
-    GuideStore& guide, const ChosenClient& client, LevelingPackFile file, bool activate) {
+    GuideStore& guide, const ChosenClient& client, LevelingPackFile file, bool activate, PackOrigin origin) {
+    const auto flavor = pack_flavor_of(client ? std::optional(client->flavor) : std::nullopt);
     const std::lock_guard guard(guide.lock);
-    auto summary = guide.packs.store(file);
+    auto summary = guide.packs.store(file, origin, flavor);
     summary.isActive = activate || guide.active_pack() == summary.id;
     if (summary.isActive) switch_active_leveling_pack(guide, client, summary.id);
     return summary;

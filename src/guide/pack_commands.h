@@ -19,8 +19,9 @@ std::string encode_leveling_pack_share_code(GuideStore& guide, const std::option
 
 LevelingPackSummary import_leveling_pack_input(
     GuideStore& guide, const ChosenClient& client, const std::string& rawInput, bool activate);
+// A pack that does not say for which game it is serves the client's.
 LevelingPackSummary store_leveling_pack(
-    GuideStore& guide, const ChosenClient& client, LevelingPackFile file, bool activate);
+    GuideStore& guide, const ChosenClient& client, LevelingPackFile file, bool activate, PackOrigin origin);
 
 // After a pack was published: what the server knows of it now.
 void update_local_pack_meta(GuideStore& guide, const std::string& packId, const LevelingPackMeta& meta);

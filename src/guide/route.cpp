@@ -90,13 +90,18 @@ private:
     std::unordered_map<std::string_view, std::size_t> places_;
 };
 
+// Whether something is for a character; without settings, whether it is for everybody.
+bool is_for(const std::optional<GuideAudience>& audience, const GuideRouteSettings* settings) {
+    return !audience || (settings && includes(*audience, *settings));
+}
+
 std::vector<std::size_t> find_anchors(
-    const GuideRoute& steps, const GuideRouteSettings& settings, const StepRing& ring) {
+    const GuideRoute& steps, const GuideRouteSettings* settings, const StepRing& ring) {
     std::vector<std::size_t> anchors(steps.size(), ring.end());
     for (std::size_t step = 0; step != steps.size(); ++step) {
         const auto& rules = each(steps[step]->orderAfter);
         const auto rule = std::ranges::find_if(
-            rules, [&](const GuideOrderRule& rule) { return audience_matches(rule.audience, settings); });
+            rules, [&](const GuideOrderRule& rule) { return is_for(rule.audience, settings); });
         if (rule != rules.end()) anchors[step] = ring.find(rule->stepId);
     }
     return anchors;
@@ -104,7 +109,7 @@ std::vector<std::size_t> find_anchors(
 
 // Puts steps behind the anchors that their first matching rule names. An anchor that moves itself goes first;
 // a step that is already on its way ends a circle of rules.
-void place_after_anchors(const GuideRoute& steps, const GuideRouteSettings& settings, StepRing& ring) {
+void place_after_anchors(const GuideRoute& steps, const GuideRouteSettings* settings, StepRing& ring) {
     auto anchors = find_anchors(steps, settings, ring);  // of the steps that are not on their way yet
     std::vector<std::pair<std::size_t, std::size_t>> moves;
     for (std::size_t first = 0; first != steps.size(); ++first) {
@@ -137,7 +142,7 @@ bool route_settings_complete(const std::optional<GuideRouteSettings>& settings) 
 }
 
 bool audience_matches(const std::optional<GuideAudience>& audience, const GuideRouteSettings& settings) {
-    return !audience || includes(*audience, settings);
+    return is_for(audience, &settings);
 }
 
 bool is_guide_for_side(const std::vector<GuideStep>& steps, std::string_view side) {
@@ -154,12 +159,16 @@ GuideRoute build_character_route(
     const std::optional<GuideRouteSettings>& settings, const std::vector<GuideStep>& steps) {
     if (!route_settings_complete(settings)) return {};
     if (!is_guide_for_side(steps, side_of(settings->race, settings->start))) return {};
+    return order_steps(steps, &*settings);
+}
+
+GuideRoute order_steps(const std::vector<GuideStep>& steps, const GuideRouteSettings* settings) {
     GuideRoute chosen;
     for (const auto& step : steps) {
-        if (audience_matches(step.audience, *settings)) chosen.push_back(&step);
+        if (is_for(step.audience, settings)) chosen.push_back(&step);
     }
     StepRing ring(chosen);
-    place_after_anchors(chosen, *settings, ring);
+    place_after_anchors(chosen, settings, ring);
     place_before_anchors(chosen, ring);
 
     GuideRoute route;

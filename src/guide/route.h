@@ -28,6 +28,9 @@ using GuideRoute = std::vector<const GuideStep*>;
 GuideRoute build_character_route(
     const std::optional<GuideRouteSettings>& settings, const std::vector<GuideStep>& steps);
 
+// The same for a guide that leads everybody. Without settings only the steps for everybody.
+GuideRoute order_steps(const std::vector<GuideStep>& steps, const GuideRouteSettings* settings);
+
 // The routes of everybody of the Horde, with the standard spec of each class.
 std::vector<GuideRouteSettings> standard_routes();
 

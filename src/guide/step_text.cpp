@@ -78,8 +78,22 @@ std::optional<std::string> quest_key_from_step_text(std::string_view category, s
 }
 
 std::optional<std::uint32_t> reach_level_of_step(const GuideStep& step) {
-    const auto level = parse_level_after(lower(step.text), "reach level ");
-    return level == 1u ? std::nullopt : level;
+    const auto level = number_after(lower(step.text), "reach level ");
+    return level && *level > 1 ? level : std::nullopt;
+}
+
+std::optional<std::uint32_t> highest_level_of_step(const GuideStep& step) {
+    constexpr std::string_view marker = "level ";
+    if (step.targetLevel) return step.targetLevel;
+    const auto section = lower(step.section);
+    const auto first = number_after(section, marker);
+    if (!first) return std::nullopt;
+    const auto levels = *text_after(section, marker);
+    const auto rest = levels.substr(std::ranges::find_if_not(levels, is_digit) - levels.begin());
+    for (const std::string_view dash : {"-", "–", " - ", " – ", " to "}) {
+        if (rest.starts_with(dash)) return std::max(*first, number_after(rest, dash).value_or(0));
+    }
+    return first;
 }
 
 std::optional<std::uint32_t> train_level_of_step(const GuideStep& step) {

@@ -27,6 +27,10 @@ std::optional<std::string> quest_key_from_step_text(std::string_view category, s
 std::optional<std::uint32_t> reach_level_of_step(const GuideStep& step);
 std::optional<std::uint32_t> train_level_of_step(const GuideStep& step);
 
+// The highest level that a step says to be for, itself or in its section's title: 20 for "Level 10–20: The
+// Barrens".
+std::optional<std::uint32_t> highest_level_of_step(const GuideStep& step);
+
 // A town's name for comparing: in lower case and without its article, which the game often leaves out.
 std::string bare_town(std::string_view name);
 

@@ -1,8 +1,13 @@
 #include "community_packs.h"
 
+#include <algorithm>
+
+#include "letters.h"
 #include "leveling_pack.h"
+#include "pack_flavors.h"
 #include "server.h"
 #include "session.h"
+#include "sort.h"
 #include "text.h"
 #include "url.h"
 
@@ -23,6 +28,41 @@ std::string path_of(std::string_view packId) {
     return "/api/v1/packs/" + percent_encode(checked_id(packId, "Invalid pack ID"));
 }
 
+CommunityPackListPayload ask_for_packs(
+    const AppStore& store, HttpClient& http, const CommunityPackSearch& search, const std::string& flavor) {
+    HttpRequest request;
+    const auto add = [&](const char* name, const std::string& value) {
+        if (!trim(value).empty() && value != "all") request.query.emplace_back(name, value);
+    };
+    add("kind", search.kind.value_or(""));
+    add("flavor", flavor);
+    add("faction", search.faction.value_or(""));
+    if (!trim(search.query).empty()) request.query.emplace_back("q", trim(search.query));
+    if (!trim(search.sort).empty()) request.query.emplace_back("sort", search.sort);
+    if (search.mineOnly) request.query.emplace_back("mine", "true");
+    request.query.emplace_back("limit", "60");
+    const auto answer = ask_server(store, http, searching, "/api/v1/packs", std::move(request));
+    return read_answer<CommunityPackListPayload>(searching, answer);
+}
+
+// A pack for all games is in every answer.
+void add_packs(CommunityPackListPayload& found, CommunityPackListPayload more) {
+    found.total += more.total;
+    for (auto& pack : more.packs) {
+        if (std::ranges::find(found.packs, pack.id, &CommunityPackSummary::id) == found.packs.end()) {
+            found.packs.push_back(std::move(pack));
+        } else {
+            --found.total;
+        }
+    }
+}
+
+// Brings several answers into the order that each of them has.
+void sort_packs(std::vector<CommunityPackSummary>& packs, std::string_view order) {
+    if (order == "name") return sort_by(packs, [](const auto& pack) { return folded(pack.name); });
+    sort_by(packs, [&](const auto& pack) { return order == "recent" ? -pack.updatedAt : -pack.downloads; });
+}
+
 }  // namespace
 
 void require_pack_session(const AppStore& store) {
@@ -32,20 +72,14 @@ void require_pack_session(const AppStore& store) {
 
 CommunityPackListPayload search_community_packs(
     const AppStore& store, HttpClient& http, const CommunityPackSearch& search) {
-    const auto& [kind, flavor, faction, query, sort, mineOnly] = search;
-    HttpRequest request;
-    const auto add = [&](const char* name, const std::string& value) {
-        if (!trim(value).empty() && value != "all") request.query.emplace_back(name, value);
-    };
-    add("kind", kind.value_or(""));
-    add("flavor", flavor.value_or(""));
-    add("faction", faction.value_or(""));
-    if (!trim(query).empty()) request.query.emplace_back("q", trim(query));
-    if (!trim(sort).empty()) request.query.emplace_back("sort", sort);
-    if (mineOnly) request.query.emplace_back("mine", "true");
-    request.query.emplace_back("limit", "60");
-    const auto answer = ask_server(store, http, searching, "/api/v1/packs", std::move(request));
-    return read_answer<CommunityPackListPayload>(searching, answer);
+    const auto flavor = search.flavor.value_or("");
+    const auto flavors = search.kind == "leveling" ? same_pack_flavors(flavor) : std::vector{flavor};
+    CommunityPackListPayload found;
+    for (const auto& one : flavors) add_packs(found, ask_for_packs(store, http, search, one));
+    if (flavors.size() > 1) sort_packs(found.packs, search.sort);
+    // The server need not tell of each that it is the player's, who has asked for those alone.
+    for (auto& pack : found.packs) pack.isOwner |= search.mineOnly;
+    return found;
 }
 
 CommunityPackDetailPayload fetch_community_pack(

@@ -7,6 +7,7 @@
 #include "pack_codes.h"
 #include "pack_commands.h"
 #include "server.h"
+#include "session.h"
 #include "share_codes.h"
 #include "text.h"
 
@@ -65,16 +66,12 @@ void link(CustomAddonPack& pack, const CommunityPackSummary& published) {
     pack.updatedAt = not_negative(published.updatedAt);
 }
 
-// The pack on the server that one of the player's renews. What is gone there, or belongs to somebody else,
-// becomes a new one.
-std::optional<std::string> find_own_copy(
-    const AppStore& store, HttpClient& http, const std::optional<std::string>& serverId) {
-    if (!serverId) return std::nullopt;
+// Whether the player has published a pack of the server. It need not tell so with the pack itself.
+bool is_own(const AppStore& store, HttpClient& http, const std::string& serverId) {
+    if (!session_token(store)) return false;
     const auto mine =
         search_community_packs(store, http, {.kind = "leveling", .sort = "recent", .mineOnly = true}).packs;
-    const bool isMine = std::ranges::any_of(
-        mine, [&](const CommunityPackSummary& pack) { return pack.id == *serverId && pack.isOwner; });
-    return isMine ? serverId : std::nullopt;
+    return std::ranges::find(mine, serverId, &CommunityPackSummary::id) != mine.end();
 }
 
 LevelingPackMeta described_by(const CommunityPackSummary& published, LevelingPackMeta meta) {
@@ -180,13 +177,16 @@ CommunityPackSummary publish_leveling_pack_to_server(
     meta.tags = pack.tags;
     meta.author.clear();  // the server knows who it is
     file.dataset.title = meta.name;
+    // What is gone there, or belongs to somebody else, becomes a new one.
+    const bool isRenewal =
+        pack.localPackId != builtInPack && meta.serverId && is_own(store, http, *meta.serverId);
     const auto published = publish(store,
         http,
         "leveling",
         {.description = meta.description,
             .faction = meta.faction,
             .flavor = meta.flavor,
-            .id = pack.localPackId == builtInPack ? std::nullopt : find_own_copy(store, http, meta.serverId),
+            .id = isRenewal ? meta.serverId : std::nullopt,
             .kind = "leveling",
             .name = meta.name,
             .payload = payload_of(file),
@@ -207,10 +207,9 @@ LevelingPackSummary pull_community_leveling_pack(const AppStore& store, HttpClie
     if (published.kind != "leveling") throw Failure("That community pack is not a Leveling Pack.");
     auto file = parse_leveling_pack_input(write_json(payload));
     file.pack = described_by(published, file.pack);
-    file.pack.id = published.id;
-    file.pack.files.clear();
-    if (published.isOwner) file.pack.files.push_back(published.id);
-    return store_leveling_pack(guide, client, std::move(file), activate);
+    const auto origin =
+        published.isOwner || is_own(store, http, published.id) ? PackOrigin::ownOnServer : PackOrigin::server;
+    return store_leveling_pack(guide, client, std::move(file), activate, origin);
 }
 
 }  // namespace tallowick

@@ -11,6 +11,15 @@ local function remember(game, guide, others)
     return game
 end
 
+-- Adds what the desktop writes behind the guide.
+local function append(game, line)
+    local file = "TallowickCompanion_Guide/TallowickGuideData.lua"
+    game.files[file] = game.files[file] .. line .. "\n"
+    return game
+end
+
+local forHorde = 'TallowickGuideData.strangers = "alliance"'
+
 -- A game with a guide; Thrall, an orc warrior of level 10 in Durotar, has the window open.
 local function play(steps, ...)
     return remember(guideFiles.install(Game.new(), steps, ...), "hud = { shown = true }")
@@ -1171,9 +1180,7 @@ test("the window opens by itself for a new character of the forever client", fun
 end)
 
 test("a guide for the other side is no guide", function()
-    local steps = { unpack(valley) }
-    steps[#steps + 1] = 'cat="note",sec="A",txt="For trolls.",lvl=9,aud={races={"troll"}}'
-    local game = guideFiles.install(Game.new(), steps)
+    local game = append(guideFiles.install(Game.new(), valley), forHorde)
     game.world.player.race, game.world.player.raceFile = "Human", "Human"
     game:login(16001)
     same("", game:seen():match "Guide" or "")
@@ -1183,8 +1190,6 @@ test("a guide for the other side is no guide", function()
 end)
 
 test("nobody is led into the cities of the other side, or through another game", function()
-    local steps = { unpack(valley) }
-    steps[#steps + 1] = 'cat="note",sec="A",txt="For trolls.",lvl=9,aud={races={"troll","skyborne"}}'
     local settings = 'settings = { race = "%s", class = "warrior", start = "tauren", spec = "arms" }'
     for _, case in ipairs {
         { 16001, "Skyborne", "Alliance", settings:format "skyborne", "This guide is for the Horde." },
@@ -1195,7 +1200,8 @@ test("nobody is led into the cities of the other side, or through another game",
         { 11509, "Orc", "Horde", "", "Accept Cutting Teeth" },
     } do
         local interface, race, faction, guide, text = unpack(case)
-        local game = remember(guideFiles.install(Game.new(), steps), "hud = { shown = true }, " .. guide)
+        local game = remember(guideFiles.install(Game.new(), valley), "hud = { shown = true }, " .. guide)
+        append(game, forHorde)
         local player = game.world.player
         player.race, player.raceFile, player.faction = race, race, faction
         game:login(interface)
@@ -1205,10 +1211,7 @@ test("nobody is led into the cities of the other side, or through another game",
             sees(game, "Durotar", true)
         end
     end
-    local game = play(valley)
-    game.files["TallowickCompanion_Guide/TallowickGuideData.lua"] = guideFiles.data(valley)
-        .. "TallowickGuideData.isForOtherGame = true\n"
-    game:login(120105)
+    local game = append(play(valley), "TallowickGuideData.isForOtherGame = true"):login(120105)
     sees(game, "This guide is for another World of Warcraft.")
 end)
 

@@ -128,6 +128,24 @@ test("a leveling pack keeps its link to the server, and pulling it twice leaves 
   await author.end();
 });
 
+test("a leveling pack is found by the players of its game, whatever its author calls it", async () => {
+  const author = await startProgram();
+  await signIn(author);
+  const localPackId = "builtin-forever-1-60";
+  for (const flavor of ["tbc", "anniversary", "mists"])
+    await author.call("publish_leveling_pack_to_server", {
+      localPackId,
+      ...told,
+      faction: "horde",
+      flavor,
+      name: flavor,
+    });
+  const wanted = { kind: "leveling", flavor: "anniversary", query: "", sort: "name", mineOnly: false };
+  const { total, packs } = await author.call("search_community_packs", wanted);
+  assert.deepEqual([total, packs.map(({ name }) => name)], [2, ["anniversary", "tbc"]]);
+  await author.end();
+});
+
 test("an edited file renews the player's pack, which keeps its progress and its link to the server", async () => {
   const author = await startProgram();
   const friend = await startProgram({ outside: author.outside });
@@ -177,18 +195,19 @@ test("an edited file renews the player's pack, which keeps its progress and its 
   // The player goes on writing on another machine; somebody else's copy becomes a pack of its own.
   const laptop = await startProgram({ outside: author.outside, machine: "laptop" });
   await signIn(laptop);
-  await laptop.call("pull_community_leveling_pack", published);
-  for (const [program, isSame] of [
-    [laptop, true],
-    [friend, false],
+  const brought = await laptop.call("pull_community_leveling_pack", published);
+  assert.equal(brought.id, id, "the game knows the player's marks by it");
+  for (const [program, packId, isSame] of [
+    [laptop, brought.id, true],
+    [friend, pulled.id, false],
   ]) {
-    const rawInput = await program.call("export_leveling_pack_json", { packId: pulled.id });
+    const rawInput = await program.call("export_leveling_pack_json", { packId });
     const again = await program.call("import_leveling_pack_input", {
       client: null,
       rawInput,
       activate: false,
     });
-    assert.deepEqual([again.id === pulled.id, again.serverId === first.id], [isSame, isSame]);
+    assert.deepEqual([again.id === packId, again.serverId === first.id], [isSame, isSame]);
   }
   await laptop.end();
 

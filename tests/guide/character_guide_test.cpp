@@ -8,11 +8,13 @@
 namespace tallowick {
 namespace {
 
+ActiveGuide official() { return {.dataset = {.id = std::string(officialGuide)}}; }
+
 TEST(CharacterGuide, HoldsWhatIsForTheCharacter) {
     const GuideRouteSettings orc{"orc", "warrior", "durotar", "arms"};
     const std::string forTrolls = "'audience':{'races':['troll']}";
-    GuideDataset guide;
-    guide.steps = {sample_step("a", forTrolls),
+    auto guide = official();
+    guide.dataset.steps = {sample_step("a", forTrolls),
         sample_step("b",
             "'text':'Old','questId':7,'textVariants':[{'text':'No'," + forTrolls +
                 "},{'text':'New'}],'locations':[{'name':'N','zone':'Z'," + forTrolls +
@@ -25,8 +27,8 @@ TEST(CharacterGuide, HoldsWhatIsForTheCharacter) {
 }
 
 TEST(CharacterGuide, AsksForTheHearthstoneOnlyWhereItLeadsThere) {
-    GuideDataset guide;
-    guide.steps = {sample_step("a", "'text':'Set your hearthstone to Brill.'"),
+    auto guide = official();
+    guide.dataset.steps = {sample_step("a", "'text':'Set your hearthstone to Brill.'"),
         sample_step("b", "'text':'Set your hearthstone to the Undercity.'"),
         sample_step(
             "c", "'text':'Use your hearthstone.','locations':[{'name':'The Undercity','zone':'Undercity'}]")};
@@ -43,10 +45,11 @@ TEST(CharacterGuide, AsksForTheHearthstoneOnlyWhereItLeadsThere) {
 }
 
 TEST(CharacterGuide, NamesTheTrainerWhoIsThere) {
-    GuideDataset guide;
-    guide.steps = {sample_step("a",
-                       "'category':'train','text':'Train level 12 with Frang.','locations':[{'name':'Frang',"
-                       "'zone':'Durotar'}]"),
+    auto guide = official();
+    guide.dataset.steps = {
+        sample_step("a",
+            "'category':'train','text':'Train level 12 with Frang.','locations':[{'name':'Frang',"
+            "'zone':'Durotar'}]"),
         sample_step("b",
             "'category':'train','text':'Train level 16 with "
             "Torm.','locations':[{'name':'Torm','zone':'Mulgore'}]")};
@@ -61,9 +64,29 @@ TEST(CharacterGuide, NamesTheTrainerWhoIsThere) {
     }
 }
 
+// Whatever its steps seem to say of races, hearthstones and levels.
+TEST(CharacterGuide, GivesAPackAsItsAuthorWroteIt) {
+    ActiveGuide guide{.faction = "all"};
+    guide.dataset.steps = {
+        sample_step("a", "'text':'Use your hearthstone.','locations':[{'name':'A','zone':'A'}]"),
+        sample_step("b", "'audience':{'races':['troll']}"),
+        sample_step("c", "'text':'Set your hearthstone to Brill.'")};
+    GuideCompanionLive live{.unknownRace = "Draenei", .bindLocation = "Brill"};
+    const auto stranger = guide_for(guide, std::nullopt, &live);
+    EXPECT_EQ(stranger.strangersRace, std::nullopt);
+    ASSERT_EQ(stranger.steps.size(), 2);
+    EXPECT_EQ(stranger.steps[0].text, "Use your hearthstone.");
+    const GuideRouteSettings human{"human", "warrior", "elwynn", "arms"};
+    EXPECT_EQ(guide_for(guide, human, nullptr).steps.size(), 2);
+    guide.faction = "horde";  // also where its author did not say it
+    EXPECT_EQ(guide_for(guide, human, nullptr).strangersSide, "alliance");
+    guide.dataset.steps.erase(guide.dataset.steps.begin() + 1);
+    EXPECT_EQ(guide_for(guide, human, nullptr).steps.size(), 2);
+}
+
 TEST(CharacterGuide, LeadsNobodyThroughTheOtherSide) {
-    GuideDataset guide;
-    guide.steps = {sample_step("a", "'audience':{'races':['orc','skyborne']}")};
+    auto guide = official();
+    guide.dataset.steps = {sample_step("a", "'audience':{'races':['orc','skyborne']}")};
     GuideCompanionLive live;
     live.raceKey = "skyborne";
     for (const std::string side : {"horde", "alliance"}) {
@@ -91,7 +114,7 @@ TEST(ClientGuide, HoldsWhatThereIsInTheGame) {
     EXPECT_FALSE(is_followed("anniversary", Game::retail));
     EXPECT_EQ(adapt_to_game({.flavor = "retail"}, Game::era).madeFor, "Retail");
 
-    GuideDataset guide;
+    GuideDataset guide{.id = std::string(officialGuide)};
     guide.steps = {sample_step("new", "'category':'accept','questId':97279"),
         sample_step("both",
             "'category':'objectives','text':'Do Teeth and Weapons together.','questIds':[788,97279],"

@@ -79,7 +79,8 @@ std::string play_routes(
     const TemporaryFolder folder;
     const auto playersPath = players.empty() ? "" : (folder.path() / "players.lua").native();
     if (!players.empty()) write_file(playersPath, players);
-    write_file(folder.path() / "TallowickGuideData.lua", write_guide_data_lua(dataset, "odd"));
+    const auto data = write_guide_data_lua({.packId = "odd", .dataset = dataset});
+    write_file(folder.path() / "TallowickGuideData.lua", data);
     write_file(folder.path() / "TallowickGuideSync.lua", write_guide_sync_lua(state, ""));
     const auto told = folder.path() / "told";
     const auto command = "lua5.1 tests/guide/companion_routes.lua " + folder.path().native() + " " +
@@ -201,7 +202,7 @@ constexpr auto describe(Type<ExpectedRoutes>) {
 
 TEST(CompanionRoutes, AreThoseThatTheRulesAskFor) {
     const auto expected = read_json<ExpectedRoutes>(read_file("tests/guide/routes.json").value());
-    GuideDataset dataset;
+    GuideDataset dataset{.id = std::string(officialGuide)};
     dataset.steps = expected.steps;
     GuidePersistedState state;
     std::string told;

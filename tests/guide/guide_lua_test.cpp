@@ -18,7 +18,7 @@ TEST(GuideLua, LetsNoPackOutOfItsMarker) {
 // The data file, but for the tables that are the same for every guide.
 std::string guide_of(const GuideDataset& dataset) {
     std::string text;
-    const auto written = write_guide_data_lua(dataset, "x");
+    const auto written = write_guide_data_lua({.packId = "x", .dataset = dataset});
     for (const auto line : split(written, '\n')) {
         const bool isTable = line.starts_with("  playable = {") || line.starts_with("  zones = {") ||
                              line.starts_with("  edition = ");

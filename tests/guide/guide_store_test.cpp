@@ -31,7 +31,7 @@ protected:
         LevelingPackFile file;
         file.pack.id = id;
         file.dataset.steps = {sample_step("a"), sample_step("b")};
-        return store_leveling_pack(guide, std::nullopt, file, activate).id;
+        return store_leveling_pack(guide, std::nullopt, file, activate, PackOrigin::shareCode).id;
     }
     std::vector<std::string> listed() {
         std::vector<std::string> names;
@@ -200,6 +200,53 @@ TEST_F(Guide, KeepsThePlayersPackWhenAFriendsHasItsId) {
         ElementsAre(std::string(builtInPackName), "Custom Leveling Pack (2)", "Custom Leveling Pack active"));
 }
 
+TEST_F(Guide, KnowsAFileAgainThatItsAuthorWritesByHand) {
+    LevelingPackFile written{.pack = {.id = "mine", .name = "Mine"}};
+    written.dataset.steps = {sample_step("a", "'text':'Go'"), sample_step("b", "'text':'Stay'")};
+    const auto bring = [&](const LevelingPackFile& file, bool activate = false) {
+        return import_leveling_pack_input(guide, std::nullopt, write_json(file), activate);
+    };
+    add_guide_character(guide, std::nullopt, "Thrall");
+    bring(written, true);
+    mark("a");
+    written.dataset.steps.push_back(sample_step("c", "'text':'Run'"));
+    EXPECT_EQ(bring(written).name, "Mine");
+    EXPECT_EQ(progress().characters[0].progress, (StepStatuses{{"a", "done"}}));
+
+    // A stranger's pack from the same template has only its names in common.
+    auto strangers = written;
+    for (auto& step : strangers.dataset.steps) step.text += " on";
+    EXPECT_EQ(bring(strangers).id, "mine-2");
+
+    // Nor does it get the marks of a pack that is gone.
+    delete_local_leveling_pack(guide, std::nullopt, "mine");
+    EXPECT_NE(bring(written, true).id, "mine");
+    EXPECT_TRUE(progress().characters[0].progress.empty());
+}
+
+// An older program kept no list of the files that belong to a pack.
+TEST_F(Guide, KnowsTheFileOfAPackThatAnOlderProgramHasStored) {
+    LevelingPackFile stored{.pack = {.id = "mine", .name = "Mine", .serverId = "s1", .updatedAt = 50}};
+    stored.dataset.steps = {sample_step("a"), sample_step("b")};
+    write_file(folder.path() / "leveling_packs/mine.json", write_json(stored));
+    const auto renewed = import_leveling_pack_input(guide, std::nullopt, write_json(stored), false);
+    EXPECT_EQ(std::pair(renewed.id, renewed.serverId), std::pair(std::string("mine"), stored.pack.serverId));
+}
+
+TEST_F(Guide, ServesTheClientForWhichAPackWasBrought) {
+    const WowClient mists{.flavor = Flavor::classic}, era{.flavor = Flavor::classic_era};
+    const std::tuple<WowClient, std::string, std::string> cases[] = {{mists, "", "mists"},
+        {mists, "classic", "mists"},  // from the template of an older program
+        {era, " TBC ", " TBC "},
+        {era, "", "classic_era"}};
+    for (const auto& [client, flavor, expected] : cases) {
+        LevelingPackFile file{.pack = {.id = "x", .name = "X", .flavor = flavor}};
+        file.dataset.steps = {sample_step("a")};
+        store_leveling_pack(guide, client, file, true, PackOrigin::shareCode);
+        EXPECT_EQ(guide.active(client)->flavor, expected);
+    }
+}
+
 TEST_F(Guide, FindsPacksByTheirFiles) {
     import_pack("one");
     import_pack("two");
@@ -218,7 +265,7 @@ TEST_F(Guide, KnowsAPackOfTheServerAgain) {
     EXPECT_EQ(guide.active(std::nullopt)->packName, "Renamed");
     LevelingPackFile pulled{.pack = {.id = "other", .serverId = "s1"}};
     pulled.dataset.steps = {sample_step("a")};
-    EXPECT_EQ(store_leveling_pack(guide, std::nullopt, pulled, false).id, "one");
+    EXPECT_EQ(store_leveling_pack(guide, std::nullopt, pulled, false, PackOrigin::server).id, "one");
 
     pulled.dataset.steps = {sample_step("b")};
     const auto friends = encode_pack_share_code(pulled);
@@ -232,11 +279,11 @@ TEST_F(Guide, LeavesOpenWhatWasReopenedWhenItIsRenewed) {
     add_guide_character(guide, std::nullopt, "Thrall");
     LevelingPackFile pulled{.pack = {.id = "mine", .serverId = "s1"}};
     pulled.dataset.steps = {sample_step("a"), sample_step("b")};
-    store_leveling_pack(guide, std::nullopt, pulled, true);
+    store_leveling_pack(guide, std::nullopt, pulled, true, PackOrigin::server);
     mark("a");
     undo_guide_progress(guide, std::nullopt, "thrall");
     pulled.dataset.steps.push_back(sample_step("c"));
-    store_leveling_pack(guide, std::nullopt, pulled, true);
+    store_leveling_pack(guide, std::nullopt, pulled, true, PackOrigin::server);
     EXPECT_EQ(progress().characters[0].redo.size(), 1);
     EXPECT_THAT(progress().characters[0].keptOpen, ElementsAre("a"));
 }

@@ -197,7 +197,7 @@ end
 function Player:follow(step)
     local guide, settings = self.guide, self.settings
     if step.txt:find("^Fly to") then self.game:fire("TAXIMAP_OPENED") end
-    local trainer = guide.findTrainerHere(step, guide.getJourney(self.record).route, self.record)
+    local trainer = guide.getJourney(self.record):findTrainerHere(step, self.record)
     for _, place in ipairs(trainer and { trainer } or step.locs or {}) do
         if guide.matchesAudience(place.aud, settings) then self:goTo(place.z, place.n, place.x, place.y) end
     end

@@ -160,7 +160,7 @@ local function expectLesson(step)
     lastLesson = reached
     local guide, record = player.guide, player.record
     local isFar = step and guide.isLessonElsewhere(step)
-        and not guide.findTrainerHere(step, guide.getJourney(record).route, record)
+        and not guide.getJourney(record):findTrainerHere(step, record)
     if isFar then say("sent to a trainer", reached, player.zone, step.txt) end
 end
 

@@ -130,9 +130,9 @@ function searchPacks(request) {
     ) &&
     pack.name.toLowerCase().includes((query.get("q") ?? "").toLowerCase()) &&
     (!query.has("mine") || isOwner(request, pack));
-  const found = [...packs.values()]
-    .filter(wanted)
-    .map(({ pack }) => ({ ...pack, isOwner: isOwner(request, pack) }));
+  // Whoever asks for their own packs is not told of each that it is.
+  const told = ({ pack }) => (query.has("mine") ? pack : { ...pack, isOwner: isOwner(request, pack) });
+  const found = [...packs.values()].filter(wanted).map(told);
   return { total: found.length, packs: found.slice(0, Number(query.get("limit") ?? 60)) };
 }
 
@@ -140,7 +140,7 @@ function fetchPack(request) {
   const found = packs.get(request.params.id);
   if (!found) return refused(404, "That pack is gone.");
   if (!request.query.has("preview")) found.pack.downloads += 1;
-  return { pack: { ...found.pack, isOwner: isOwner(request, found.pack) }, payload: found.payload };
+  return found;
 }
 
 function removePack(request) {

@@ -1,6 +1,5 @@
 -- Classes, specs and whom a step is for.
 local _, guide = ...
-local core = TallowickCompanionCore
 local lower, guideData, NONE = guide.lower, guide.guideData, guide.NONE
 local contains = guide.contains
 
@@ -75,7 +74,7 @@ local function legOf(start) return LEGS[start] or start and start ~= "" and star
 
 function guide.matchesAudience(audience, settings)
     if not audience then return true end
-    if not settings then return false end
+    if not settings or not settings.race then return false end
     if audience.anyOf then
         for _, alternative in ipairs(audience.anyOf) do
             if guide.matchesAudience(alternative, settings) then return true end
@@ -91,16 +90,6 @@ function guide.matchesAudience(audience, settings)
         and not (audience.exClasses and contains(audience.exClasses, settings.class))
 end
 
--- The sides whose races the guide's audiences name.
-local sides
-
-local function noteSides(audience)
-    for _, race in ipairs(audience.races or NONE) do
-        if not BOTH_SIDES[race] then sides[guide.ALLIANCE_RACES[race] and "alliance" or "horde"] = true end
-    end
-    for _, alternative in ipairs(audience.anyOf or NONE) do noteSides(alternative) end
-end
-
 -- The side of a character: its race's own, or for a race of both what the game or the start tells.
 function guide.sideOf(race, start, faction)
     if not BOTH_SIDES[race] then return guide.ALLIANCE_RACES[race] and "alliance" or "horde" end
@@ -108,21 +97,12 @@ function guide.sideOf(race, start, faction)
     return guide.HORDE_STARTS[start] and "horde" or LEGS[start] and "alliance" or nil
 end
 
--- A guide that names only races of the other side would lead a character to its enemies.
-function guide.isForSide(side)
-    if not sides then
-        sides = {}
-        for _, step in ipairs(guideData().steps) do noteSides(step.aud or NONE) end
-    end
-    if not side then return true end
-    return sides[side] or not sides[side == "horde" and "alliance" or "horde"]
-end
+-- Some guides would lead the characters of one side to their enemies.
+function guide.isForSide(side) return side == nil or side ~= guideData().strangers end
 
 -- Whether the guide is not for a character, as the game tells of it: for its client, its race or its side.
 function guide.isStranger(record)
-    if guideData().isForOtherGame then return true end
-    if not record.raceKey then return record.race ~= nil and not core.isForeverClient() end
-    return not guide.isForSide(guide.sideOf(record.raceKey, nil, record.faction))
+    return guideData().isForOtherGame == true or guide.kindOfJourney():isStranger(record)
 end
 
 function guide.firstMatching(variants, settings)

@@ -3,7 +3,7 @@ local _, guide = ...
 local core = TallowickCompanionCore
 local set, readStep, any, isLocked = guide.set, guide.readStep, guide.any, guide.isLocked
 local isLogged, isCompleted, isTaken = guide.isLogged, guide.isCompleted, guide.isTaken
-local Journey = guide.Journey
+local Journey = guide.OfficialJourney
 
 -- The levels of the first land. Elsewhere, what suits the level does better than what the character has
 -- outgrown here.

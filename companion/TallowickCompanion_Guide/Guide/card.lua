@@ -2,7 +2,7 @@
 local _, guide = ...
 local core = TallowickCompanionCore
 local guideData, NONE, plural, say = guide.guideData, guide.NONE, guide.plural, guide.say
-local isLocked, getJourney = guide.isLocked, guide.getJourney
+local getJourney = guide.getJourney
 local markChanged, setManually, distanceTo = guide.markChanged, guide.setManually, guide.distanceTo
 local readPlace, styleOf, splitColour = guide.readPlace, guide.styleOf, guide.splitColour
 local colours, widgets, window = guide.colours, guide.widgets, guide.window
@@ -26,9 +26,6 @@ end
 
 local ELSEWHERE = " Choose one for %s in Tallowick, under Leveling Packs."
 
--- From this level on, the players of Burning Crusade find better quests there than in the old world.
-local OUTLAND = 58
-
 -- What somebody is told whom the guide does not lead, or no further.
 function guide.describeFarewell(record)
     if guideData().isForOtherGame then
@@ -40,21 +37,13 @@ function guide.describeFarewell(record)
         return ("This guide is for the %s."):format(side == "alliance" and "Horde" or "Alliance")
             .. ELSEWHERE:format("your side")
     end
-    local steps = guideData().steps
-    local isOver = core.getFlavor() == "classic_anniversary" and (record.level or 0) >= OUTLAND
-        and (steps[#steps].lvl or 0) <= 60
-    return isOver and "Outland begins: the Dark Portal is in the Blasted Lands. This guide ends here." or nil
+    if not guide.kindOfJourney():endsAt(record.level or 0) then return nil end
+    return "Outland begins: the Dark Portal is in the Blasted Lands. This guide ends here."
 end
 
 -- What to do when nothing on the route is left for this level.
 function guide.describeEnding(journey, record)
-    local locked, lowest = 0, math.huge
-    for position in journey:openSteps() do
-        local step = journey.steps[position]
-        if isLocked(step, record.level) then
-            locked, lowest = locked + 1, math.min(lowest, guide.unlockLevel(step))
-        end
-    end
+    local locked, lowest = journey:countLocked(record.level)
     if locked == 0 then
         return GREEN .. "Route 100% Complete!|r Congratulations on finishing the guide."
     end
@@ -194,10 +183,10 @@ function window.showCard(journey, record, position)
 
     local conditions = step.conds and step.conds[1]
         and GOLD .. "[" .. table.concat(step.conds, " · ") .. "]|r " or ""
-    card.text:SetText(conditions .. guide.describeDeed(step, journey, record))
+    card.text:SetText(conditions .. journey:describeDeed(step, record))
     local details = guide.describeStep(journey, position, record)
     card.details:SetText(details)
-    window.location = guide.findTrainerHere(step, journey.route, record) or findLocation(step, settings)
+    window.location = journey:findTrainerHere(step, record) or findLocation(step, settings)
 
     card:Show()
     card.heading:Show()
@@ -223,7 +212,7 @@ function window.showUpcoming(journey, record)
             local step = journey.steps[position]
             local style = styleOf(step)
             row.label:SetText(("|c%s%s|r %s#%d|r %s"):format(style.colour, style.label, GREY, position,
-                guide.describeDeed(step, journey, record)))
+                journey:describeDeed(step, record)))
             row.tip = "Jump to Step #" .. position
         end
     end

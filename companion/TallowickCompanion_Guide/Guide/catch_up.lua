@@ -1,10 +1,8 @@
 -- Catching up with a character that plays without the guide.
 local _, guide = ...
-local core = TallowickCompanionCore
-local set, say, plural, guideData = guide.set, guide.say, guide.plural, guide.guideData
+local set, say, plural = guide.set, guide.say, guide.plural
 local readStep, any, isLogged, all = guide.readStep, guide.any, guide.isLogged, guide.all
-local isCompleted, questsOf, Journey = guide.isCompleted, guide.questsOf, guide.Journey
-local markChanged, getJourney = guide.markChanged, guide.getJourney
+local isCompleted, Journey = guide.isCompleted, guide.OfficialJourney
 
 local function hasVerifiedNeighbour(verified, position)
     for distance = 1, 40 do
@@ -140,19 +138,6 @@ function Journey:planLevelCatchUp(level)
     return plan, count
 end
 
-function Journey:follow(record, plan)
-    for position, status in pairs(plan) do self:set(position, status) end
-    if next(plan) then markChanged(record) end
-end
-
-function guide.applyLevelCatchUp(record, level)
-    local journey = getJourney(record)
-    if not journey then return 0 end
-    local plan, count = journey:planLevelCatchUp(level or record.level or 1)
-    journey:follow(record, plan)
-    return count
-end
-
 -- Once for each level and land: steps that are still open afterwards were left open on purpose.
 function Journey:catchUpByItself(record, level, catchUp)
     local first, place = self:firstPending(), level .. guide.place.zone
@@ -172,49 +157,10 @@ function Journey:catchUpByItself(record, level, catchUp)
     return count
 end
 
-function guide.applyLiveQuestInference(record, catchUp)
-    guide.inferRouteSettingsIfNeeded(record)
-    local journey = getJourney(record)
-    if not journey then return 0 end
-    local isFirst = guide.isNewcomer(record.guide)
-    local hasChanged = journey.level ~= record.level or journey.bindLocation ~= record.bindLocation
-    if hasChanged then
-        journey.level, journey.bindLocation = record.level, record.bindLocation
-        journey:touchAll(journey.route.personal)
-    end
-    if journey.waiting == 0 and not hasChanged and not catchUp then return 0 end
-
-    local level = record.level or 1
-    local changed = journey:judgeTouched(record)
-    guide.readPlace()
-    if isFirst then journey:enter(record, level) end
-    changed = changed + journey:sweepBehindFrontier(level, catchUp, record.guide.isFromFormer)
+-- Brings the journey to where the character is, once its quests are judged.
+function Journey:goOn(record, level, catchUp, isFirst)
+    if isFirst then self:enter(record, level) end
+    local changed = self:sweepBehindFrontier(level, catchUp, record.guide.isFromFormer)
     record.guide.isFromFormer = nil
-    changed = changed + journey:catchUpByItself(record, level, catchUp)
-    if changed > 0 then markChanged(record) end
-    return changed
-end
-
--- Brings the route to where the character is; the undo is kept only when that changes something.
-function guide.triggerManualLevelCatchUp()
-    local record = guide.getShownCharacter()
-    if not record or not guideData() then return end
-    local changed = guide.changeWithUndo(record, function()
-        local synced = record == guide.me and guide.scanQuestsAndSyncGuide(true) or 0
-        return synced + guide.applyLevelCatchUp(record)
-    end) or 0
-    if changed == 0 then table.remove(record.guide.history) end
-
-    local completed = #questsOf(record).completed.ids
-    local where = core.textOr(record.zone) and " in " .. record.zone or ""
-    local found = ("Synced Level %d%s (%d completed quest%s detected) — ")
-        :format(record.level or 1, where, completed, plural(completed))
-    if changed > 0 then
-        say("%scaught up %d step%s (flight paths, class quests & active log quests preserved; "
-            .. "click Undo to restore).", found, changed, plural(changed))
-    else
-        say("%syour route is already caught up!", found)
-    end
-    if record == guide.me then guide.advanceJourney(record) end
-    guide.refreshGuideHUD()
+    return changed + self:catchUpByItself(record, level, catchUp)
 end

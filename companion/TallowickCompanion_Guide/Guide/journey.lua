@@ -33,6 +33,21 @@ end
 guide.Journey = {}
 guide.Journey.__index = guide.Journey
 
+local function newKind()
+    local kind = setmetatable({}, guide.Journey)
+    kind.__index = kind
+    return kind
+end
+
+-- Much is known of the official guide and of those that were made from it: the level and the place of every
+-- step, what needs what, and where each race begins. Any other leveling pack is followed in its author's
+-- order. Each kind has rules of its own, so that none for the one can harm those who follow the other.
+guide.OfficialJourney, guide.PackJourney = newKind(), newKind()
+
+function guide.kindOfJourney()
+    return guide.guideData().id == "forever-session-1" and guide.OfficialJourney or guide.PackJourney
+end
+
 guide.journeys = setmetatable({}, { __mode = "k" })
 
 -- Puts a step on the list of those to judge again.
@@ -105,7 +120,7 @@ local function startJourney(record, route)
     local journey = setmetatable({ route = route, steps = route.steps, progress = record.guide.progress,
         keptOpen = guide.keptOpenOf(record.guide), quests = questsOf(record), statuses = {}, following = {},
         preceding = {}, finished = 0, touched = {}, queue = {}, waiting = 0, skipped = {}, verified = {},
-        lastVerified = 0, forgone = {}, stages = {} }, guide.Journey)
+        lastVerified = 0, forgone = {}, stages = {} }, guide.kindOfJourney())
     local length = #route.steps
     for position = 0, length + 1 do
         journey.following[position], journey.preceding[position] = position + 1, position - 1

@@ -2,7 +2,7 @@
 local _, guide = ...
 local NONE, readStep, getStepStatus = guide.NONE, guide.readStep, guide.getStepStatus
 local isCompleted, isTaken, isFulfilled = guide.isCompleted, guide.isTaken, guide.isFulfilled
-local Journey = guide.Journey
+local Journey = guide.OfficialJourney
 local FINISHED = guide.set "done skipped"
 
 -- Whether a step that takes a quest, does it or turns it in has that mark.

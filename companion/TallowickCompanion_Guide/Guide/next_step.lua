@@ -2,7 +2,8 @@
 local _, guide = ...
 local NONE, readStep, isLocked = guide.NONE, guide.readStep, guide.isLocked
 local isLogged, isTaken, all, isCompleted = guide.isLogged, guide.isTaken, guide.all, guide.isCompleted
-local any, Journey, markChanged, isStillDue = guide.any, guide.Journey, guide.markChanged, guide.isStillDue
+local any, Journey, markChanged = guide.any, guide.OfficialJourney, guide.markChanged
+local isStillDue = guide.isStillDue
 local isHere, isReadyToTurnIn = guide.isHere, guide.isReadyToTurnIn
 
 -- A quest without objectives is never complete in the log.
@@ -142,7 +143,7 @@ function Journey:listPending(record)
             if self.route.unlocked[position] > level then break end
         else
             local isLater = record == guide.me and guide.isLessonElsewhere(step)
-                and not guide.findTrainerHere(step, self.route, record)
+                and not self:findTrainerHere(step, record)
             table.insert(isLater and lessons or pending, position)
         end
     end

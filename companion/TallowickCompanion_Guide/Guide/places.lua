@@ -59,22 +59,6 @@ function guide.isLessonElsewhere(step)
     return step.cat == "train" and step.locs ~= nil and not guide.isHere(step)
 end
 
--- Who teaches a lesson of the character's level where it is, when the route has it elsewhere and another one
--- there.
-function guide.findTrainerHere(step, route, record)
-    local trainLevel = guide.isLessonElsewhere(step) and guide.readStep(step).trainLevel
-    local above = trainLevel and (record.level or 0) - trainLevel
-    if record ~= guide.me or not above or above < 0 or above > 1 then return nil end
-    for _, position in ipairs(route.personal) do
-        local other = route.steps[position]
-        for _, location in ipairs(other.cat == "train" and other.locs or NONE) do
-            if guide.isInZone(location.z) and guide.matchesAudience(location.aud, route.settings) then
-                return location
-            end
-        end
-    end
-end
-
 -- Whether a step belongs to the player's zone, as far as anybody can tell.
 function guide.isInZoneOf(step, settings)
     local known = false

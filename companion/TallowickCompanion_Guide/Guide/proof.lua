@@ -4,6 +4,7 @@ local isId, contains, NONE = guide.isId, guide.contains, guide.NONE
 local readStep, findTitle, isCompleted = guide.readStep, guide.findTitle, guide.isCompleted
 local isLogged, isFulfilled, all, isTaken = guide.isLogged, guide.isFulfilled, guide.all, guide.isTaken
 local any, Journey, markChanged = guide.any, guide.Journey, guide.markChanged
+local OTHERS_TELL = guide.set "accept turn-in train"
 
 local function isObjectiveMet(objective, quests, asked)
     local id = objective.qid
@@ -29,11 +30,13 @@ local function areObjectivesMet(required, objectives, quests, asked)
     return true
 end
 
+function Journey:isUnderWay(position) return any(self.route.quests[position], self.quests, isLogged) end
+
 -- Whether the guide has skipped a step of a quest that is in the log now.
 function Journey:isTakenAfterAll(position, record)
     local manual, id = record.guide.manualSkips or NONE, self.steps[position].id
     return self.progress[id] == "skipped" and not manual[id]
-        and any(self.route.quests[position], self.quests, isLogged)
+        and self:isUnderWay(position)
 end
 
 -- Whether a quest that has the step's title is the step's. Quests that follow one another often share their
@@ -53,23 +56,16 @@ function Journey:isProved(position)
         return all(required, quests, isTaken) or isTurnedIn or self:isMeant(position, logged and logged.id)
     end
     if reading.category == "turn-in" then return isTurnedIn end
-    return reading.category == "objectives" and required[1]
-        and areObjectivesMet(required, self.route.objectives[position], quests, self.route.asked)
+    local objectives = self.route.objectives[position]
+    return reading.category == "objectives" and (required[1] or objectives[1])
+        and areObjectivesMet(required, objectives, quests, self.route.asked)
 end
 
--- The status that level and hearthstone give to a step without quests.
+-- The status that its level gives to a step without quests.
 function Journey:findPersonalStatus(position, record)
-    if self.route.quests[position][1] then return nil end
-    local reading, level = readStep(self.steps[position]), record.level or 1
-    if reading.category == "train" then
-        local due = reading.trainLevel and reading.trainLevel <= level
-        return due and self:skipsTraining(reading.trainLevel) and "skipped" or nil
-    end
-    if reading.category == "accept" or reading.category == "turn-in" then return nil end
-    if reading.reachLevel and reading.reachLevel <= level then return "done" end
-    -- What the hearthstone is set to now says nothing of an inn that comes much later.
-    local isLater = guide.isLocked(self.steps[position], level)
-    return reading.hearthstone and not isLater and guide.isHome(reading.hearthstone, record) and "done" or nil
+    local reading = readStep(self.steps[position])
+    if self.route.quests[position][1] or OTHERS_TELL[reading.category] then return nil end
+    return reading.reachLevel and reading.reachLevel <= (record.level or 1) and "done" or nil
 end
 
 function Journey:judge(position, record)

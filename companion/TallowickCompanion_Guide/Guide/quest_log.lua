@@ -32,21 +32,6 @@ local function forgetQuest(id)
     touchQuest(id, quest.title)
 end
 
--- A quest that was abandoned where it is taken is offered again. Elsewhere it is left out, with all that
--- hangs on it.
-local function abandonQuest(id)
-    local journey = journeys[guide.me]
-    if not journey or journey.forgone[id] then return end
-    guide.readPlace()
-    for _, position in ipairs(journey.route.byQuest[id] or NONE) do
-        local step = journey.steps[position]
-        if journey.progress[step.id] == "done" then journey:set(position, nil) end
-        if guide.readStep(step).category == "accept" and not guide.isHere(step) then
-            guide.setManually(guide.me, step.id, "skipped")
-        end
-    end
-end
-
 -- How many of the completed quests the route knows of.
 local learnedQuests = 0
 
@@ -170,7 +155,7 @@ local function checkQuest(id)
         if not quest or quest.scan ~= scan then readQuest(id) end
     elseif quest then
         forgetQuest(id)
-        abandonQuest(id)
+        if journeys[guide.me] then journeys[guide.me]:abandon(id) end
     end
 end
 

@@ -159,16 +159,16 @@ end
 local routes = setmetatable({}, { __mode = "v" })
 
 function guide.getRoute(settings)
-    if not guideData() or not guide.isRouteReady(settings) or guideData().isForOtherGame
-        or not guide.isForSide(guide.sideOf(settings.race, settings.start)) then
+    local data = guideData()
+    local chosen = data and not data.isForOtherGame and guide.kindOfJourney():chooseSettings(settings)
+    if not chosen or chosen.race and not guide.isForSide(guide.sideOf(chosen.race, chosen.start)) then
         return nil
     end
-    local spec = guide.normalizeSpecForClass(settings.class, settings.spec)
-    local key = settings.race .. ":" .. settings.class .. ":" .. settings.start .. ":" .. spec
+    local spec = chosen.class and guide.normalizeSpecForClass(chosen.class, chosen.spec)
+    local key = table.concat({ chosen.race or "", chosen.class or "", chosen.start or "", spec or "" }, ":")
     local route = routes[key]
     if not route then
-        route = buildRoute { race = settings.race, class = settings.class, start = settings.start,
-            spec = spec }
+        route = buildRoute { race = chosen.race, class = chosen.class, start = chosen.start, spec = spec }
         routes[key] = route
     end
     return route

@@ -94,7 +94,7 @@ local SHORTCUTS = {
 
 local function addShortcuts(lines, category, record)
     for _, shortcut in ipairs(SHORTCUTS) do
-        if shortcut.class == record.guide.settings.class and shortcut.category == category
+        if shortcut.class == (record.guide.settings or NONE).class and shortcut.category == category
             and (record.level or 0) >= shortcut.level then
             lines[#lines + 1] = GREEN .. shortcut.text .. "|r"
         end
@@ -118,18 +118,7 @@ function guide.describeExperience(record, wanted)
     return GREY .. ("~%d XP (%d%%) remaining to Lv %d.|r"):format(left, percent, record.level + 1)
 end
 
--- The text of a step, which asks for the hearthstone only where it leads there, and names the trainer who is
--- close by.
-function guide.describeDeed(step, journey, record)
-    local trainer = guide.findTrainerHere(step, journey.route, record)
-    if trainer then return ("Learn what %s has for you."):format(trainer.n) end
-    local text = guide.resolveStepText(step, journey.route.settings)
-    local town = step.locs and step.locs[1].n
-    if not text:find("^Use your hearthstone") or not town or guide.isHome(town:lower(), record) ~= false then
-        return text
-    end
-    return ("Make your way to %s. Your hearthstone would take you to %s."):format(town, record.bindLocation)
-end
+function guide.Journey:describeDeed(step) return guide.resolveStepText(step, self.route.settings) end
 
 -- Quests that the player took and then left out still fill the quest log.
 local function addAbandonable(lines, journey)

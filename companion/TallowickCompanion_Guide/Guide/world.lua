@@ -4,7 +4,7 @@ local core = TallowickCompanionCore
 local ask = core.ask
 local questLog = C_QuestLog or {}
 local lower, set, firstMatching = guide.lower, guide.set, guide.firstMatching
-local readStep, findMe, NONE = guide.readStep, guide.findMe, guide.NONE
+local readStep, findMe = guide.readStep, guide.findMe
 local Journey, getJourney, markChanged = guide.Journey, guide.getJourney, guide.markChanged
 
 -- Tracks the quests of a step in the game's quest tracker, in place of those tracked now.
@@ -35,36 +35,14 @@ end
 
 local TRAINER_TRIGGERS = set "LEARNED_SPELL_IN_TAB LEARNED_SPELL_IN_SKILL_LINE TRAINER_CLOSED"
 
--- The level at which the character last had a lesson of the guide; nothing when it has had none.
-function Journey:findLastLesson(record)
-    local last = record.guide.trainedAt
-    for _, position in ipairs(not last and self.route.personal or NONE) do
-        local trainLevel = readStep(self.steps[position]).trainLevel
-        if trainLevel and self.statuses[position] == "done" then last = math.max(last or 0, trainLevel) end
-    end
-    return last
-end
-
--- Whether a lesson brings nothing new: one two levels behind, as long as nobody knows what was learned.
-function Journey:isOldLesson(trainLevel, record)
-    local last = self:findLastLesson(record)
-    if last then return last >= trainLevel end
-    return (record.level or 1) >= math.max(12, trainLevel + 2)
-end
-
 -- Whether the trainer whose window was open last can have taught what a step asks for.
 local function canBeTaught(step)
     if step.badge == "First Aid" then return guide.teachesCraft ~= false end
     return not guide.teachesCraft or readStep(step).trainLevel == nil
 end
 
-function Journey:findTrainingStatus(step, record, trigger)
-    local trainLevel, level = readStep(step).trainLevel, record.level or 1
-    if trainLevel and level >= trainLevel then
-        if self:skipsTraining(trainLevel) or self:isOldLesson(trainLevel, record) then return "skipped" end
-    end
-    local due = not trainLevel or level >= trainLevel
-    return due and TRAINER_TRIGGERS[trigger] and canBeTaught(step) and "done"
+function Journey:findTrainingStatus(step, _, trigger)
+    return TRAINER_TRIGGERS[trigger] and canBeTaught(step) and "done"
 end
 
 -- The innkeeper's town is remembered by the name that the game gives it.
@@ -74,35 +52,13 @@ function Journey:isHearthstoneSet(town, record, trigger)
     return true
 end
 
-local function isWay(step)
-    local reading = readStep(step)
-    return step.cat == "travel" and not step.badge and not reading.hearthstone and not reading.flightPath
-end
-
--- Whether a way only leads back to where the player is, since what there was to do on it is left out.
-function Journey:leadsBack(position)
-    local hasPassed = false -- steps that are finished
-    while isWay(self.steps[position]) do
-        local following = self.following[position]
-        local step = self.steps[following]
-        if not step or not isWay(step) then return false end
-        hasPassed = hasPassed or following > position + 1
-        if hasPassed and guide.isArrived(step, self.route.settings) then return true end
-        position = following
-    end
-    return false
-end
-
 -- The status that the player's place and deeds give to the step to do now; the first rule that fits
 -- decides.
 function Journey:findWorldStatus(position, record, trigger)
     local step, settings = self.steps[position], self.route.settings
     local reading, level = readStep(step), record.level or 1
     local category, hasQuests = reading.category, self.route.quests[position][1] ~= nil
-    if step.track and not ask(InCombatLockdown) then
-        if guide.isShown() then guide.applyStepQuestTracker(step, settings) end
-        return "done"
-    elseif reading.reachLevel then
+    if reading.reachLevel then
         return level >= reading.reachLevel and "done"
     elseif reading.hearthstone then
         return self:isHearthstoneSet(reading.hearthstone, record, trigger) and "done"
@@ -112,8 +68,8 @@ function Journey:findWorldStatus(position, record, trigger)
         return self:findTrainingStatus(step, record, trigger)
     elseif category == "supplies" then
         return not hasQuests and trigger == "MERCHANT_CLOSED" and "done"
-    elseif category == "travel" or category == "objectives" and not hasQuests then
-        return (guide.isArrived(step, settings) or self:leadsBack(position)) and "done"
+    elseif category == "travel" then
+        return guide.isArrived(step, settings) and "done"
     end
 end
 

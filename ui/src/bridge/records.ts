@@ -194,6 +194,7 @@ export interface CharacterGuide {
   madeFor?: string | null;
   strangersRace?: string | null;
   strangersSide?: string | null;
+  isInOrder: boolean;
   paths: GuidePath[];
   chapters: GuideChapter[];
   classGuides: GuideClassPlan[];

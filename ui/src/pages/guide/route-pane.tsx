@@ -3,6 +3,7 @@ import { useEffect } from "preact/hooks";
 import { character, live } from "../../state/guide/guide";
 import * as progress from "../../state/guide/progress";
 import type { RouteStep } from "../../state/guide/progress";
+import { isInOrder } from "../../state/guide/settings";
 import { categoryOf } from "../../state/guide/steps";
 import { UndoIcon } from "../../widgets/icons";
 import { EmptyCard } from "../../widgets/stage";
@@ -87,7 +88,9 @@ function NextStep() {
         </button>
         <button
           title={
-            step.path ? "Before its entrance this leaves out the whole dungeon, inside it this quest" : ""
+            step.path && !isInOrder.value
+              ? "Before its entrance this leaves out the whole dungeon, inside it this quest"
+              : ""
           }
           aria-label={about("Skip")}
           onClick={() => progress.mark(step, "skipped")}

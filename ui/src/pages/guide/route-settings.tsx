@@ -3,12 +3,11 @@ import { character, classKey, classPlan, faction, settings, specPlan } from "../
 import {
   isPlayedIn,
   isRaceClassAllowed,
-  isRouteSettingsValid,
   playableClasses,
   racesOf,
   startsOf,
 } from "../../state/guide/playable";
-import { choose, isPanelOpen, routeNotes } from "../../state/guide/settings";
+import { choose, hasRoute, isPanelOpen, routeNotes } from "../../state/guide/settings";
 import { raceLabel, startLabel } from "../../state/guide/steps";
 import { KindPills } from "../../widgets/views";
 
@@ -24,7 +23,7 @@ function offeredRaces(): string[] {
 /** Who the character is and where it wants to level: all that its route depends on. */
 export function RouteSettingsPanel() {
   const chosen = settings.value;
-  if (!character.value || !(isPanelOpen.value || !isRouteSettingsValid(chosen))) return null;
+  if (!character.value || !(isPanelOpen.value || !hasRoute.value)) return null;
   const { race = "", class: playedClass = "", start = "" } = chosen ?? {};
   const side = faction.value;
   const classes = playableClasses.filter(

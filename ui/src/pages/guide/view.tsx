@@ -5,8 +5,14 @@ import { selected, selectedId } from "../../state/clients";
 import { installing, isMissing } from "../../state/companion";
 import * as guide from "../../state/guide/guide";
 import * as packs from "../../state/guide/packs";
-import { isRouteSettingsValid } from "../../state/guide/playable";
-import { isOver, isPanelOpen, isStranger, otherGame, strangersRace } from "../../state/guide/settings";
+import {
+  hasRoute,
+  isOver,
+  isPanelOpen,
+  isStranger,
+  otherGame,
+  strangersRace,
+} from "../../state/guide/settings";
 import { raceLabel } from "../../state/guide/steps";
 import { packFlavorOf } from "../../state/guide/template";
 import * as overlays from "../../state/overlays";
@@ -21,8 +27,7 @@ import { RouteSettingsPanel } from "./route-settings";
 export function GuideView() {
   useEffect(() => void guide.load(), [selectedId.value]);
   useEffect(guide.followGame, []);
-  const hasRoute = isRouteSettingsValid(guide.settings.value);
-  useEffect(() => void (isPanelOpen.value = false), [guide.character.value?.id, hasRoute]);
+  useEffect(() => void (isPanelOpen.value = false), [guide.character.value?.id, hasRoute.value]);
   return (
     <>
       <StageHeader title="Leveling Guide" chip={<PackChip />} subtitle={<Subtitle />}>
@@ -242,7 +247,7 @@ function Route() {
     );
     return <EmptyCard title="Log Into WoW to Sync Your Tracked Characters" text={text} />;
   }
-  if (isRouteSettingsValid(guide.settings.value)) return <RoutePane />;
+  if (hasRoute.value) return <RoutePane />;
   return (
     <EmptyCard
       title="Select Race, Class, and Route Above"

@@ -29,13 +29,21 @@ export const isStranger = computed(
     [live.value?.raceKey, live.value?.unknownRace].includes(strangersRace.value),
 );
 
+/** A leveling pack that is followed step after step. The official guide knows more of its steps than they say. */
+export const isInOrder = computed(() => dataset.value?.isInOrder === true);
+
 /** From this level on, the players of Burning Crusade find better quests there than in the old world. */
 const outland = 58;
 export const isOver = computed(
   () =>
+    !isInOrder.value &&
     gameOf(selected.value?.flavor) === "classic_anniversary" &&
-    (live.value?.level ?? 0) >= outland &&
-    (dataset.value?.steps.at(-1)?.targetLevel ?? 0) <= 60,
+    (live.value?.level ?? 0) >= outland,
+);
+
+/** Whether the guide has a route for the character. Packs lead everybody, whatever the race and the class. */
+export const hasRoute = computed(
+  () => isRouteSettingsValid(settings.value) || (isInOrder.value && dataset.value!.steps.length > 0),
 );
 
 type Setting = "race" | "class" | "start" | "spec";

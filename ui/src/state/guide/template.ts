@@ -21,15 +21,34 @@ const ofClients: Record<string, string> = {
 };
 export const packFlavorOf = (flavor: string): string => ofClients[flavor] ?? flavor;
 
+/** For who reads nothing else. The program passes over it. */
+const help = {
+  faction: "horde, alliance, or all for both sides.",
+  id: "Each step has an id of its own. Keep it when you change the step: it tells what players have done.",
+  category: "accept, objectives, turn-in, travel, train, supplies or note.",
+  questId:
+    "The number in the quest's address on quest websites. Without it the quest is known by its name in the text.",
+  targetLevel:
+    'A step can have one, such as "targetLevel": 12. Who is far above it is not sent there any more.',
+  locations: "A step can have them. Coordinates are percents of the zone's map, as /way takes them.",
+  audience:
+    'For a step that is not for everybody: "audience": { "races": ["troll"], "classes": ["hunter"] }.',
+};
+
 const section = "Valley of Trials (Lv 1–6)";
-const inDurotar = (name: string, coordinates: number[], purpose: string) => [
-  { name, zone: "Durotar", coordinates, purpose },
-];
+
+/** The other games have rebuilt the old world: the names there are the same, but not the numbers. */
+const withOldWorld = ["forever", "classic_era", "anniversary"];
 
 /** A small pack to begin with: it can be imported as it is. */
 export function packTemplate({ name, flavor: clientFlavor }: WowClient): object {
   const flavor = packFlavorOf(clientFlavor);
   const title = `My ${name} Leveling Pack`;
+  const whereKnown = (numbers: object) => (withOldWorld.includes(flavor) ? numbers : {});
+  const inDurotar = (name: string, coordinates: number[], purpose: string) => [
+    { name, zone: "Durotar", ...whereKnown({ coordinates }), purpose },
+  ];
+  // Authors copy a step and change what they understand, so it has nothing that would be wrong in most others.
   const step = (id: string, category: string, more: object) => ({
     id,
     category,
@@ -42,6 +61,7 @@ export function packTemplate({ name, flavor: clientFlavor }: WowClient): object 
   return {
     format: "tallowick-leveling-pack",
     formatVersion: 1,
+    help,
     pack: {
       id: `custom-${flavor}-pack`,
       name: title,
@@ -63,25 +83,22 @@ export function packTemplate({ name, flavor: clientFlavor }: WowClient): object 
       steps: [
         step("custom-0001", "accept", {
           text: "Accept Your Place In The World from Kaltunk.",
-          questId: 4641,
-          targetLevel: 1,
+          ...whereKnown({ questId: 4641 }),
           locations: inDurotar("Kaltunk", [43.3, 68.5], "Accept"),
         }),
         step("custom-0002", "turn-in", {
           secondaryCategories: ["accept"],
           text: "Turn in Your Place In The World to Gornek and accept Cutting Teeth.",
-          questIds: [4641],
-          targetLevel: 1,
+          ...whereKnown({ questIds: [4641] }),
           locations: inDurotar("Gornek", [42.1, 68.4], "Turn in"),
         }),
         step("custom-0003", "objectives", {
           text: "Kill Mottled Boars around the compound to finish Cutting Teeth.",
-          questId: 788,
-          targetLevel: 2,
+          ...whereKnown({ questId: 788 }),
           questObjectives: [
             {
               quest: "Cutting Teeth",
-              questId: 788,
+              ...whereKnown({ questId: 788 }),
               action: "complete",
               requirements: ["Slay 10 Mottled Boars"],
             },

@@ -1,0 +1,147 @@
+-- What only followers of the official guide get, since its steps are known: lessons, ways, and where it ends.
+local _, guide = ...
+local core = TallowickCompanionCore
+local ask, NONE, readStep = core.ask, guide.NONE, guide.readStep
+local isLocked, isLessonElsewhere, isHere = guide.isLocked, guide.isLessonElsewhere, guide.isHere
+local Base, Journey = guide.Journey, guide.OfficialJourney
+
+-- The level at which the character last had a lesson of the guide; nothing when it has had none.
+function Journey:findLastLesson(record)
+    local last = record.guide.trainedAt
+    for _, position in ipairs(not last and self.route.personal or NONE) do
+        local trainLevel = readStep(self.steps[position]).trainLevel
+        if trainLevel and self.statuses[position] == "done" then last = math.max(last or 0, trainLevel) end
+    end
+    return last
+end
+
+-- Whether a lesson brings nothing new: one two levels behind, as long as nobody knows what was learned.
+function Journey:isOldLesson(trainLevel, record)
+    local last = self:findLastLesson(record)
+    if last then return last >= trainLevel end
+    return (record.level or 1) >= math.max(12, trainLevel + 2)
+end
+
+function Journey:findTrainingStatus(step, record, trigger)
+    local trainLevel = readStep(step).trainLevel
+    if trainLevel then
+        if trainLevel > (record.level or 1) then return false end
+        if self:skipsTraining(trainLevel) or self:isOldLesson(trainLevel, record) then return "skipped" end
+    end
+    return Base.findTrainingStatus(self, step, record, trigger)
+end
+
+-- Who teaches a lesson of the character's level where it is, when the route has it elsewhere and another one
+-- there.
+function Journey:findTrainerHere(step, record)
+    local trainLevel = isLessonElsewhere(step) and readStep(step).trainLevel
+    local above = trainLevel and (record.level or 0) - trainLevel
+    if record ~= guide.me or not above or above < 0 or above > 1 then return nil end
+    for _, position in ipairs(self.route.personal) do
+        local other = self.steps[position]
+        for _, location in ipairs(other.cat == "train" and other.locs or NONE) do
+            if guide.isInZone(location.z) and guide.matchesAudience(location.aud, self.route.settings) then
+                return location
+            end
+        end
+    end
+end
+
+function Journey:findPersonalStatus(position, record)
+    if self.route.quests[position][1] then return nil end
+    local step, level = self.steps[position], record.level or 1
+    local reading = readStep(step)
+    if reading.category == "train" then
+        local due = reading.trainLevel and reading.trainLevel <= level
+        return due and self:skipsTraining(reading.trainLevel) and "skipped" or nil
+    end
+    -- What the hearthstone is set to now says nothing of an inn that comes much later.
+    local inn = not isLocked(step, level) and reading.hearthstone
+    return Base.findPersonalStatus(self, position, record)
+        or inn and guide.isHome(inn, record) and "done" or nil
+end
+
+local function isWay(step)
+    local reading = readStep(step)
+    return step.cat == "travel" and not step.badge and not reading.hearthstone and not reading.flightPath
+end
+
+-- Whether a way only leads back to where the player is, since what there was to do on it is left out.
+function Journey:leadsBack(position)
+    local hasPassed = false -- steps that are finished
+    while isWay(self.steps[position]) do
+        local following = self.following[position]
+        local step = self.steps[following]
+        if not step or not isWay(step) then return false end
+        hasPassed = hasPassed or following > position + 1
+        if hasPassed and guide.isArrived(step, self.route.settings) then return true end
+        position = following
+    end
+    return false
+end
+
+-- A step that only puts quests on the game's list does so by itself. Work without a quest is done where it
+-- leads to.
+function Journey:findWorldStatus(position, record, trigger)
+    local step = self.steps[position]
+    local reading = readStep(step)
+    if step.track and not ask(InCombatLockdown) then
+        if guide.isShown() then guide.applyStepQuestTracker(step, self.route.settings) end
+        return "done"
+    end
+    local status = Base.findWorldStatus(self, position, record, trigger)
+    if status or reading.reachLevel or reading.hearthstone then return status end
+    local isWork = step.cat == "objectives" and not self.route.quests[position][1]
+    return (isWork and guide.isArrived(step, self.route.settings) or self:leadsBack(position)) and "done"
+end
+
+-- The text of a step, which asks for the hearthstone only where it leads there, and names the trainer who is
+-- close by.
+function Journey:describeDeed(step, record)
+    local trainer = self:findTrainerHere(step, record)
+    if trainer then return ("Learn what %s has for you."):format(trainer.n) end
+    local text = Base.describeDeed(self, step)
+    local town = step.locs and step.locs[1].n
+    if not text:find("^Use your hearthstone") or not town or guide.isHome(town:lower(), record) ~= false then
+        return text
+    end
+    return ("Make your way to %s. Your hearthstone would take you to %s."):format(town, record.bindLocation)
+end
+
+-- A quest that was abandoned where it is taken is offered again. Elsewhere it is left out, with all that
+-- hangs on it.
+function Journey:abandon(quest)
+    if self.forgone[quest] then return end
+    guide.readPlace()
+    for _, position in ipairs(self.route.byQuest[quest] or NONE) do
+        local step = self.steps[position]
+        if self.progress[step.id] == "done" then self:set(position, nil) end
+        if readStep(step).category == "accept" and not isHere(step) then
+            guide.setManually(guide.me, step.id, "skipped")
+        end
+    end
+end
+
+-- How many steps wait for a higher level, and the lowest that some wait for.
+function Journey:countLocked(level)
+    local count, lowest = 0, math.huge
+    for position in self:openSteps() do
+        local step = self.steps[position]
+        if isLocked(step, level) then
+            count, lowest = count + 1, math.min(lowest, guide.unlockLevel(step))
+        end
+    end
+    return count, lowest
+end
+
+function Journey:isStranger(record)
+    if not record.raceKey then return record.race ~= nil and not core.isForeverClient() end
+    return not guide.isForSide(guide.sideOf(record.raceKey, nil, record.faction))
+end
+
+-- From this level on, the players of Burning Crusade find better quests there than in the old world.
+local OUTLAND = 58
+
+function Journey:endsAt(level) return level >= OUTLAND and core.getFlavor() == "classic_anniversary" end
+
+function Journey:chooseSettings(settings) return guide.isRouteReady(settings) and settings or nil end

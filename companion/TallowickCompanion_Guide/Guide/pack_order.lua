@@ -1,0 +1,144 @@
+-- Following a leveling pack in its author's order. Only finished quests, and levels that a step itself
+-- states, mark what the player has not done.
+local _, guide = ...
+local NONE, readStep, all, isCompleted = guide.NONE, guide.readStep, guide.all, guide.isCompleted
+local say, plural, lower, set = guide.say, guide.plural, guide.lower, guide.set
+local Base, Journey = guide.Journey, guide.PackJourney
+
+function Journey:listPending()
+    local pending = {}
+    for position, status in self:openSteps() do
+        if not status and #pending < 20 then pending[#pending + 1] = position end
+    end
+    self.shown = pending[1]
+    return pending
+end
+
+local IS_DEAL = set "accept turn-in" -- with somebody who gives or takes a quest
+
+function Journey:isQuestStep(position)
+    local hasQuests = self.route.quests[position][1] or self.route.objectives[position][1]
+    return hasQuests ~= nil or IS_DEAL[readStep(self.steps[position]).category] == true
+end
+
+local IS_PASSED_BY = set "note travel objectives"
+
+-- Whether nothing in the game need tell that a step is done: a note is read, and a way is gone.
+function Journey:isPassedBy(position)
+    local reading = readStep(self.steps[position])
+    return IS_PASSED_BY[reading.category] == true and not self:isQuestStep(position)
+        and not reading.reachLevel and not reading.hearthstone and not reading.flightPath
+end
+
+-- Who has seen such steps and does what comes behind them goes on.
+function Journey:set(position, status)
+    Base.set(self, position, status)
+    if status ~= "done" or not self.shown or self.statuses[self.shown] then return end
+    local passed = {}
+    for open in self:openSteps() do
+        if open >= position then break end
+        if not self:isPassedBy(open) then return end
+        passed[#passed + 1] = open
+    end
+    for _, open in ipairs(passed) do Base.set(self, open, "done") end
+end
+
+-- What happens in the world ends the first step that is more than a note. On its way the player may also pass
+-- some of the steps that it leads by.
+function Journey:findWorldChange(record, trigger)
+    for position, status in self:openSteps() do
+        if not status then
+            local new = self:findStatusFromWorld(position, record, trigger)
+            if new then return position, new end
+            if not trigger or not self:isPassedBy(position) then return nil end
+        end
+    end
+end
+
+-- Whether the character has finished the quest of a step.
+function Journey:isFinished(position)
+    return self.statuses[position] == "done" and (readStep(self.steps[position]).category == "turn-in"
+        or all(self.route.quests[position], self.quests, isCompleted))
+end
+
+-- Whoever has finished a quest has also left behind what stands in front of it and is no matter of quests, as
+-- long as no quest there is still to be done.
+function Journey:passFinished()
+    local passed, last = {}, #self.steps
+    for position, status in self:openSteps() do
+        if not status and self:isQuestStep(position) then
+            last = position - 1
+            break
+        end
+        local isGoal = readStep(self.steps[position]).reachLevel ~= nil
+        if not status and not isGoal then passed[#passed + 1] = position end
+    end
+    while passed[1] and last > passed[1] and not self:isFinished(last) do last = last - 1 end
+    local changed = 0
+    for _, position in ipairs(passed) do
+        if position < last and self:pass(position, "done") then changed = changed + 1 end
+    end
+    return changed
+end
+
+-- Whether the step's quest is in the log, which may know it by its name only.
+function Journey:isUnderWay(position)
+    local titles, step = self.quests.byTitle, self.steps[position]
+    for _, objective in ipairs(step.objs or NONE) do
+        if guide.findTitle(titles, guide.normalizeQuestTitle(objective.q)) then return true end
+    end
+    return guide.findTitle(titles, readStep(step).title) ~= nil
+        or Base.isUnderWay(self, position)
+end
+
+-- How far above a step one may be and still learn from it.
+local INSTRUCTIVE = 4
+
+-- What becomes of the steps that say for which levels they are, with a character that is above them.
+function Journey:planLevelCatchUp(level, most)
+    local plan, count = {}, 0
+    for position, status in self:openSteps() do
+        local step = self.steps[position]
+        local above = level - (step.lvl or step.upTo or math.huge)
+        local isOver = above > (most or 1) and not self:isUnderWay(position)
+        if not status and isOver and not self.keptOpen[step.id] then
+            local isFlight = readStep(step).flightPath
+            plan[position] = not step.ess and "skipped" or isFlight and above > 8 and "deferred" or nil
+            if plan[position] then count = count + 1 end
+        end
+    end
+    return plan, count
+end
+
+function Journey:goOn(record, level)
+    local changed = self:passFinished()
+    local plan, count = self:planLevelCatchUp(level, INSTRUCTIVE)
+    if count == 0 then return changed end
+    guide.changeWithUndo(record, function() self:follow(record, plan) end)
+    if guide.isShown() then
+        say("Level %d — passed over %d step%s for lower levels. Click Undo to restore them.", level, count,
+            plural(count))
+    end
+    return changed + count
+end
+
+-- A pack knows no race. Its steps for everybody serve those, too, whom the official guide does not know.
+function Journey:isStranger(record)
+    local side = lower(record.faction)
+    return not guide.isForSide(side ~= "" and side or guide.sideOf(record.raceKey, nil, nil))
+end
+
+function Journey:chooseSettings(settings) return guide.isRouteReady(settings) and settings or {} end
+
+-- What the rules for the official guide decide otherwise.
+function Journey:wantedQuests(position) return self.route.quests[position] end
+function Journey:isLeftOut() return false end
+function Journey:reconsider() end
+function Journey:abandon() end
+function Journey:questsToAbandon() return NONE end
+function Journey:skipsVisit() return false end
+function Journey:findSkippedWith(position) return { position } end
+function Journey:returnSkippedSteps() end
+function Journey:findTrainerHere() end
+function Journey:countLocked() return 0 end
+function Journey:endsAt() return false end

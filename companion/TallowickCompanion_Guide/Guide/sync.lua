@@ -1,0 +1,62 @@
+-- Bringing a journey up to date with the game.
+local _, guide = ...
+local core = TallowickCompanionCore
+local say, plural, guideData, questsOf = guide.say, guide.plural, guide.guideData, guide.questsOf
+local Journey, markChanged, getJourney = guide.Journey, guide.markChanged, guide.getJourney
+
+function Journey:follow(record, plan)
+    for position, status in pairs(plan) do self:set(position, status) end
+    if next(plan) then markChanged(record) end
+end
+
+function guide.applyLevelCatchUp(record, level)
+    local journey = getJourney(record)
+    if not journey then return 0 end
+    local plan, count = journey:planLevelCatchUp(level or record.level or 1)
+    journey:follow(record, plan)
+    return count
+end
+
+function guide.applyLiveQuestInference(record, catchUp)
+    guide.inferRouteSettingsIfNeeded(record)
+    local journey = getJourney(record)
+    if not journey then return 0 end
+    local isFirst = guide.isNewcomer(record.guide)
+    local hasChanged = journey.level ~= record.level or journey.bindLocation ~= record.bindLocation
+    if hasChanged then
+        journey.level, journey.bindLocation = record.level, record.bindLocation
+        journey:touchAll(journey.route.personal)
+    end
+    if journey.waiting == 0 and not hasChanged and not catchUp then return 0 end
+
+    local level = record.level or 1
+    local changed = journey:judgeTouched(record)
+    guide.readPlace()
+    changed = changed + journey:goOn(record, level, catchUp, isFirst)
+    if changed > 0 then markChanged(record) end
+    return changed
+end
+
+-- Brings the route to where the character is; the undo is kept only when that changes something.
+function guide.triggerManualLevelCatchUp()
+    local record = guide.getShownCharacter()
+    if not record or not guideData() then return end
+    local changed = guide.changeWithUndo(record, function()
+        local synced = record == guide.me and guide.scanQuestsAndSyncGuide(true) or 0
+        return synced + guide.applyLevelCatchUp(record)
+    end) or 0
+    if changed == 0 then table.remove(record.guide.history) end
+
+    local completed = #questsOf(record).completed.ids
+    local where = core.textOr(record.zone) and " in " .. record.zone or ""
+    local found = ("Synced Level %d%s (%d completed quest%s detected) — ")
+        :format(record.level or 1, where, completed, plural(completed))
+    if changed > 0 then
+        say("%scaught up %d step%s (flight paths, class quests & active log quests preserved; "
+            .. "click Undo to restore).", found, changed, plural(changed))
+    else
+        say("%syour route is already caught up!", found)
+    end
+    if record == guide.me then guide.advanceJourney(record) end
+    guide.refreshGuideHUD()
+end

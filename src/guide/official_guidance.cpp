@@ -1,0 +1,103 @@
+#include "catch_up.h"
+#include "guidance.h"
+#include "left_out.h"
+#include "next_steps.h"
+#include "normalize_dataset.h"
+#include "step_text.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+// Where the hearthstone leads to, when the guide knows the town. In other languages than English nobody can
+// tell.
+class Hearthstone {
+public:
+    Hearthstone(const std::vector<GuideStep>& steps, const GuideCompanionLive& live)
+        : town_(live.bindLocation.value_or("")) {
+        const auto isThere = [&](const GuideStep& step) {
+            const auto inn = hearthstone_of_step(step);
+            return !inn.empty() && contains(lower(town_), inn);
+        };
+        if (std::ranges::none_of(steps, isThere)) town_.clear();
+    }
+
+    // A step that counts on another town says how to do without.
+    void correct(GuideStep& step) const {
+        if (town_.empty() || !step.text.starts_with("Use your hearthstone") || each(step.locations).empty())
+            return;
+        const auto& wanted = step.locations->front().name;
+        if (contains(lower(town_), bare_town(wanted))) return;
+        step.text = "Make your way to " + wanted + ". Your hearthstone would take you to " + town_ + ".";
+    }
+
+private:
+    std::string town_;
+};
+
+class OfficialGuidance : public Guidance {
+public:
+    bool is_in_order() const override { return false; }
+
+    void prepare(ActiveGuide& guide) const override {
+        guide.dataset = normalize_dataset_steps(std::move(guide.dataset));
+    }
+
+    bool is_for_side(const ActiveGuide& guide, std::string_view side) const override {
+        return is_guide_for_side(guide.dataset.steps, side);
+    }
+
+    GuideRoute find_route(
+        const ActiveGuide& guide, const std::optional<GuideRouteSettings>& settings) const override {
+        return build_character_route(settings, guide.dataset.steps);
+    }
+
+    void adapt_texts(std::vector<GuideStep>& steps, const ActiveGuide& guide,
+        const GuideRouteSettings& settings, const GuideCompanionLive& live) const override {
+        const Hearthstone hearthstone(guide.dataset.steps, live);
+        const auto route = find_route(guide, settings);
+        for (std::size_t place = 0; place != route.size(); ++place) {
+            auto& step = steps[place];
+            hearthstone.correct(step);
+            const auto* trainer = find_trainer_here(*route[place], route, settings, live);
+            if (!trainer) continue;
+            step.text = "Learn what " + trainer->name + " has for you.";
+            step.locations = {*trainer};
+        }
+    }
+
+    std::size_t sync(GuideCharacterRecord& character, const GuideCompanionLive& live,
+        const ActiveGuide& guide, bool catchUp) const override {
+        return sync_progress_from_quest_log(character, live, guide.dataset, catchUp);
+    }
+
+    std::size_t skip_outgrown(GuideCharacterRecord& character, std::uint32_t level,
+        const GuideCompanionLive* live, const ActiveGuide& guide) const override {
+        return compute_level_catch_up(character, level, live, guide.dataset);
+    }
+
+    GuideRoute find_skipped_with(const GuideStep& step, const GuideCharacterRecord& character,
+        const ActiveGuide& guide) const override {
+        return tallowick::find_skipped_with(step, guide.dataset.steps, character);
+    }
+
+    Outlook look_ahead(const GuideCharacterRecord& character, const ActiveGuide& guide) const override {
+        const auto route = find_route(guide, character.settings);
+        if (route.empty()) return {};
+        const auto* live = character.live ? &*character.live : nullptr;
+        const LeftOut leftOut(route, *character.settings, character.progress, live);
+        GuideUpNext next;
+        if (live && live->level != 0)
+            next = find_next_steps(route, *character.settings, leftOut, *live, character.chosen);
+        return {{leftOut.steps(), leftOut.quests_in_log()}, std::move(next)};
+    }
+};
+
+}  // namespace
+
+const Guidance& official_guidance() {
+    static const OfficialGuidance guidance;
+    return guidance;
+}
+
+}  // namespace tallowick

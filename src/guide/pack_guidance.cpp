@@ -1,0 +1,180 @@
+#include <algorithm>
+
+#include "guidance.h"
+#include "normalize_dataset.h"
+#include "playable.h"
+#include "quest_log.h"
+#include "step_progress.h"
+#include "step_text.h"
+
+namespace tallowick {
+namespace {
+
+// A character that follows a pack, with what the game says of it. Only finished quests, and levels that a
+// step itself states, mark what the player has not done.
+class Follower {
+public:
+    Follower(GuideCharacterRecord& character, const GuideCompanionLive& live, GuideRoute route)
+        : character_(character),
+          live_(live),
+          settings_(character.settings.value_or(GuideRouteSettings())),
+          route_(std::move(route)) {}
+
+    std::size_t count() const { return marked_; }
+
+    void mark_proved_steps();
+    void pass_finished_quests();
+    void skip_outgrown(std::uint32_t level, std::uint32_t most);
+
+private:
+    std::string_view status_of(const GuideStep& step) const {
+        return effective_step_status(character_.progress, step);
+    }
+    std::vector<std::uint32_t> quests_of(const GuideStep& step) const {
+        return collect_step_quest_ids(step, settings_);
+    }
+    bool is_quest_step(const GuideStep& step) const {
+        return step.category == "accept" || step.category == "turn-in" || !quests_of(step).empty() ||
+               !deciding_objectives(step, settings_).empty();
+    }
+    bool may_be_under_way(const GuideStep& step) const;
+    bool is_finished(const GuideStep& step) const;
+    // What the player took back or reopened stays open.
+    void pass(const GuideStep& step, std::string_view status) {
+        if (character_.keptOpen.contains(step.id)) return;
+        character_.progress[step.id] = status;
+        ++marked_;
+    }
+
+    GuideCharacterRecord& character_;
+    const GuideCompanionLive& live_;
+    const GuideRouteSettings settings_;
+    const GuideRoute route_;
+    std::size_t marked_ = 0;
+};
+
+void Follower::mark_proved_steps() {
+    for (const auto* step : route_) {
+        if (!status_of(*step).empty()) continue;
+        const auto quests = quests_of(*step);
+        if (!quests.empty() && is_proved_done(*step, settings_, quests, live_)) {
+            character_.keptOpen.erase(step->id);
+            pass(*step, "done");
+        }
+        const auto goal =
+            is_quest_step(*step) || step->category == "train" ? std::nullopt : reach_level_of_step(*step);
+        if (goal && *goal <= live_.level) pass(*step, "done");
+    }
+}
+
+// Of quests without a number only the game knows what is in the log.
+bool Follower::may_be_under_way(const GuideStep& step) const {
+    const auto quests = quests_of(step);
+    const auto isLogged = [&](std::uint32_t id) { return find_active_quest(live_, id); };
+    return quests.empty() ? is_quest_step(step) : std::ranges::any_of(quests, isLogged);
+}
+
+bool Follower::is_finished(const GuideStep& step) const {
+    const auto quests = quests_of(step);
+    const auto isCompleted = [&](std::uint32_t id) { return is_completed(live_, id); };
+    return status_of(step) == "done" &&
+           (step.category == "turn-in" || (!quests.empty() && std::ranges::all_of(quests, isCompleted)));
+}
+
+// Whoever has finished a quest has also left behind what stands in front of it and is no matter of quests, as
+// long as no quest there is still to be done.
+void Follower::pass_finished_quests() {
+    GuideRoute passed;
+    for (const auto* step : route_) {
+        const bool isOpen = status_of(*step).empty();
+        if (isOpen && is_quest_step(*step)) return;
+        if (isOpen && !reach_level_of_step(*step)) passed.push_back(step);
+        if (!is_finished(*step)) continue;
+        for (const auto* behind : passed) pass(*behind, "done");
+        passed.clear();
+    }
+}
+
+void Follower::skip_outgrown(std::uint32_t level, std::uint32_t most) {
+    constexpr std::uint32_t farBehind = 8;
+    for (const auto* step : route_) {
+        const auto highest = highest_level_of_step(*step);
+        if (!highest || level <= *highest + most || !status_of(*step).empty()) continue;
+        if (may_be_under_way(*step)) continue;
+        if (step->essential != true) {
+            pass(*step, "skipped");
+        } else if (level > *highest + farBehind && mentions_flight_path(*step)) {
+            pass(*step, "deferred");
+        }
+    }
+}
+
+class PackGuidance : public Guidance {
+public:
+    bool is_in_order() const override { return true; }
+
+    void prepare(ActiveGuide& guide) const override {
+        guide.dataset = normalize_pack_steps(std::move(guide.dataset));
+    }
+
+    // Its author decides. But many do not say for which side a pack is, and then it counts as the Horde's.
+    bool is_for_side(const ActiveGuide& guide, std::string_view side) const override {
+        return guide.faction == "all" || guide.faction == side ||
+               is_guide_for_side(guide.dataset.steps, side);
+    }
+
+    // What is for everybody also serves races and classes that nobody can choose.
+    GuideRoute find_route(
+        const ActiveGuide& guide, const std::optional<GuideRouteSettings>& settings) const override {
+        const bool isKnown = route_settings_complete(settings);
+        if (isKnown && !is_for_side(guide, side_of(settings->race, settings->start))) return {};
+        return order_steps(guide.dataset.steps, isKnown ? &*settings : nullptr);
+    }
+
+    void adapt_texts(std::vector<GuideStep>&, const ActiveGuide&, const GuideRouteSettings&,
+        const GuideCompanionLive&) const override {}
+
+    std::size_t sync(GuideCharacterRecord& character, const GuideCompanionLive& live,
+        const ActiveGuide& guide, bool) const override {
+        constexpr std::uint32_t instructive = 4;  // how far above a step one may be and still learn from it
+        Follower follower(character, live, find_route(guide, character.settings));
+        follower.mark_proved_steps();
+        follower.pass_finished_quests();
+        const auto former = character.progress;
+        follower.skip_outgrown(live.level, instructive);
+        if (character.progress != former) remember_change(character, former);
+        return follower.count();
+    }
+
+    std::size_t skip_outgrown(GuideCharacterRecord& character, std::uint32_t level,
+        const GuideCompanionLive* live, const ActiveGuide& guide) const override {
+        static const GuideCompanionLive unseen;
+        Follower follower(character, live ? *live : unseen, find_route(guide, character.settings));
+        follower.skip_outgrown(level, 1);
+        return follower.count();
+    }
+
+    GuideRoute find_skipped_with(
+        const GuideStep& step, const GuideCharacterRecord&, const ActiveGuide&) const override {
+        return {&step};
+    }
+
+    Outlook look_ahead(const GuideCharacterRecord& character, const ActiveGuide& guide) const override {
+        constexpr std::size_t most = 20;
+        GuideUpNext next;
+        for (const auto* step : find_route(guide, character.settings)) {
+            const bool isOpen = effective_step_status(character.progress, *step).empty();
+            if (isOpen && next.steps.size() != most) next.steps.push_back(step->id);
+        }
+        return {{}, std::move(next)};
+    }
+};
+
+}  // namespace
+
+const Guidance& pack_guidance() {
+    static const PackGuidance guidance;
+    return guidance;
+}
+
+}  // namespace tallowick

@@ -1,0 +1,147 @@
+-- Plays an evening with a leveling pack: does what the companion's window says, and goes on behind what only
+-- the player can know to be done. Prints the steps that were done, in their order.
+--     lua5.1 tests/guide/follow_pack.lua <guide folder> <saved variables> <interface> <race> <class> <level>
+--         <number of steps>
+package.path = "tests/companion/?.lua;" .. package.path
+local Game = require "game"
+
+local folder, saved, interface, race, class, level, count = unpack(arg)
+
+local function read(path)
+    local file = io.open(path, "rb")
+    if not file then return nil end
+    local text = file:read "*a"
+    file:close()
+    return text
+end
+
+local function write(path, text)
+    local file = assert(io.open(path, "wb"))
+    file:write(text)
+    file:close()
+end
+
+local game = Game.new()
+local world, character = game.world, game.world.player
+for _, name in ipairs { "TallowickGuideData.lua", "TallowickGuideSync.lua" } do
+    game.files["TallowickCompanion_Guide/" .. name] = assert(read(folder .. "/" .. name))
+end
+game.disabledAddons.TallowickCompanion_Codex = true
+game.savedVariables.TallowickCompanion = read(saved)
+character.race, character.raceFile, character.class, character.classFile = race, race, class, class
+character.level, world.bindLocation, world.zone, world.subZone = tonumber(level), "Home", "Nowhere", ""
+
+-- What the world knows of the character since the last evening, a quest a line.
+local memory = saved .. ".world"
+local known = read(memory) or ""
+game.startedAt = (tonumber(known:match "^%d+\n") or os.time()) + 60 - game.uptime
+for id, stage, title in known:gmatch "(%d+) (%a+) ([^\n]*)\n" do
+    id = tonumber(id)
+    if stage == "finished" then
+        world.completedQuests[id] = true
+    else
+        world.quests[id] = { title = title, complete = stage == "worked" }
+        table.insert(world.questLog, id)
+    end
+end
+
+game:login(tonumber(interface))
+game:advance(3)
+local guide = game.loaded.TallowickCompanion_Guide.private
+if not guide.isShown() then game:type "/twguide" end
+for zone, map in pairs(game.env.TallowickGuideData.zones) do world.maps[map] = { name = zone } end
+
+local function goTo(zone, x, y)
+    world.zone, world.map = zone, game.env.TallowickGuideData.zones[zone] or 1
+    world.x, world.y = (x or 50) / 100, (y or 50) / 100
+    game:fire "ZONE_CHANGED_NEW_AREA"
+end
+
+local function take(id, title)
+    if world.quests[id] or world.completedQuests[id] then return end
+    world.quests[id] = { title = title, objectives = { { text = "Deeds: 0/1" } } }
+    table.insert(world.questLog, id)
+    game:fire("QUEST_ACCEPTED", id)
+end
+
+local function work(id)
+    local quest = world.quests[id]
+    if not quest or quest.complete then return end
+    quest.complete, quest.objectives = true, { { text = "Deeds: 1/1", finished = true } }
+    game:fire "QUEST_LOG_UPDATE"
+end
+
+local function finish(id)
+    for index, logged in ipairs(world.questLog) do
+        if logged == id then table.remove(world.questLog, index) end
+    end
+    world.completedQuests[id] = true
+    game:fire("QUEST_TURNED_IN", id, 100, 0)
+    world.quests[id] = nil
+end
+
+-- The number is at the end of each quest's name.
+local function doQuest(step)
+    local title, id = step.txt:match "^%a+ [in ]*(%u%a+ %u%a+ (%d+))"
+    if not id then return end
+    id = tonumber(id)
+    take(id, title)
+    if step.cat ~= "accept" then work(id) end
+    if step.cat == "turn-in" then finish(id) end
+end
+
+local function follow(step)
+    local place = (step.locs or {})[1]
+    local zone = step.txt:match "^Travel to ([^.]+)"
+    if place or zone then goTo(zone or place.z, place and place.x, place and place.y) end
+    local goal, inn = step.txt:match "reach level (%d+)", step.txt:match "hearthstone to ([^.]+)"
+    if goal and tonumber(goal) > character.level then
+        character.level = tonumber(goal)
+        game:fire("PLAYER_LEVEL_UP", character.level)
+    end
+    if inn then
+        world.bindLocation = inn
+        game:fire "HEARTHSTONE_BOUND"
+    end
+    if step.txt:find "flight path" then game:fire "TAXIMAP_OPENED" end
+    if step.cat == "train" then game:fire "TRAINER_SHOW" game:fire "TRAINER_CLOSED" end
+    if step.cat == "supplies" then game:fire "MERCHANT_SHOW" game:fire "MERCHANT_CLOSED" end
+    doQuest(step)
+    game:advance(3)
+end
+
+-- The steps that the window lists, the one to do now first.
+local function listed()
+    local steps, journey = {}, guide.getJourney(guide.me)
+    for index, position in ipairs(guide.window.pending or {}) do steps[index] = journey.steps[position] end
+    return steps
+end
+
+local hasDone = {}
+local function findNext()
+    for _, step in ipairs(listed()) do
+        if not hasDone[step.id] then return step end
+    end
+end
+
+for number = 1, 1000 do
+    local shown, step = listed()[1], findNext()
+    if not step or number > tonumber(count) and not hasDone[shown.id] then break end
+    print("did " .. step.id)
+    hasDone[step.id] = true
+    follow(step)
+end
+local left = listed()[1]
+if not left then print("says " .. game:seen():gsub("\n", " ")) end
+
+local lines = { game:time() .. "\n" }
+for _, id in ipairs(world.questLog) do
+    local quest = world.quests[id]
+    lines[#lines + 1] = ("%d %s %s\n"):format(id, quest.complete and "worked" or "taken", quest.title)
+end
+for id in pairs(world.completedQuests) do lines[#lines + 1] = id .. " finished \n" end
+write(memory, table.concat(lines))
+print("level " .. character.level)
+game:logout()
+Game.endTest()
+write(saved, game.savedVariables.TallowickCompanion)

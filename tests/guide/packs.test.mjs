@@ -1,0 +1,124 @@
+// Players follow leveling packs that nobody has read before, in the game and on the page, in every client. A plain model
+// says what they are to do. PACKS=200 plays as many; SEED=7 one of them.
+import assert from "node:assert/strict";
+import { execFileSync } from "node:child_process";
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { test } from "node:test";
+
+import { clientAt, startProgram } from "../drive/program.mjs";
+import { Follower, newVersion, randomly, randomPack } from "./random_packs.mjs";
+
+// The races and classes that the official guide knows, and others.
+const orc = { race: "orc", class: "warrior", names: ["Orc", "WARRIOR"], isKnown: true };
+const clients = [
+  { flavor: "forever", folder: "_forever_", interface: 16001, players: [orc] },
+  { flavor: "classic_era", folder: "_classic_era_", interface: 11509, players: [orc] },
+  {
+    flavor: "classic_anniversary",
+    folder: "_anniversary_",
+    interface: 20506,
+    players: [orc, { names: ["BloodElf", "MAGE"] }],
+  },
+  { flavor: "classic", folder: "_classic_", interface: 50504, players: [orc, { names: ["Orc", "MONK"] }] },
+  {
+    flavor: "retail",
+    folder: "_retail_",
+    interface: 120105,
+    players: [orc, { names: ["Tauren", "PALADIN"] }],
+  },
+];
+
+async function playPack(program, seed) {
+  const random = randomly(seed);
+  const { flavor, folder, interface: number, players } = clients[seed % clients.length];
+  const who = random.one(players);
+  const path = join(program.home, `game-${seed}`, folder);
+  const accounts = join(path, "WTF/Account/ONE/SavedVariables");
+  mkdirSync(accounts, { recursive: true });
+  mkdirSync(join(path, "Interface/AddOns"), { recursive: true });
+  const client = clientAt(path, flavor);
+
+  const base = 1 + random.below(40);
+  let written = randomPack(random, { level: base, isForAll: !who.isKnown });
+  const bring = ({ pack, dataset }) =>
+    program.call("import_leveling_pack_input", {
+      client,
+      rawInput: JSON.stringify({ pack, dataset }),
+      activate: true,
+    });
+  const { id } = await bring(written);
+  await program.call("install_companion_addon", { client });
+
+  const follower = new Follower(who, Math.max(1, base + random.below(12) - 3));
+  if (random.chance(0.3)) {
+    // Somebody who has played without a guide, and may have done other quests of the pack besides.
+    const early = written.numbered.slice(0, random.below(12));
+    follower.finished = new Set([...early, random.one(written.numbered)]);
+    const lines = [...follower.finished].map((quest) => `${quest} finished \n`);
+    writeFileSync(join(accounts, "TallowickCompanion.lua.world"), lines.join(""));
+  }
+  follower.follow(written);
+  for (let evening = 1; evening < 8; evening++) {
+    const about = () =>
+      `pack ${seed}, ${flavor} ${who.names.join(" ")}, evening ${evening}, level ${follower.level}`;
+    const told = execFileSync(
+      "lua5.1",
+      [
+        "tests/guide/follow_pack.lua",
+        join(client.addonsPath, "TallowickCompanion_Guide"),
+        join(accounts, "TallowickCompanion.lua"),
+        String(number),
+        ...who.names,
+        String(follower.level),
+        String(5 + random.below(25)),
+      ],
+      { encoding: "utf8" },
+    );
+    for (const [, id] of told.matchAll(/^did (.+)$/gm)) {
+      const next = follower.next();
+      assert.equal(id, next?.id, `${about()}: ${JSON.stringify(next)}\n${told}`);
+      follower.do(next);
+    }
+    const state = await program.call("get_guide_state", { client });
+    const character = state.characters.find(({ id }) => id === state.lastCharacterId);
+    assert.ok(character, `${about()}: nobody on the page`);
+    // That a note was read nobody knows when nothing is left to do behind it.
+    const isOver = !follower.next();
+    for (const step of follower.steps) {
+      if (isOver && step.category === "note") continue;
+      const [marked, expected] = [character.progress[step.id], follower.statuses.get(step.id)];
+      assert.equal(marked, expected, `${about()}, ${JSON.stringify(step)} is ${marked}, not ${expected}`);
+    }
+    if (isOver) return;
+    assert.equal(state.upNext.steps[0], follower.next().id, `${about()}: the page shows another step`);
+    follower.level += random.below(3);
+    if (random.chance(0.3)) {
+      written = newVersion(random, written);
+      assert.equal((await bring(written)).id, id, `${about()}: the new version is another pack`);
+    }
+    follower.follow(written);
+  }
+}
+
+test("a pack is followed in its author's order, in the game and on the page", async () => {
+  let program = await startProgram();
+  const seeds = process.env.SEED
+    ? [Number(process.env.SEED)]
+    : Array.from({ length: Number(process.env.PACKS ?? 10) }, (_, i) => i + 1);
+  const faults = [];
+  for (const [turn, seed] of seeds.entries()) {
+    if (turn % 50 === 49) {
+      await program.end(); // it keeps 100 characters
+      program = await startProgram();
+    }
+    try {
+      await playPack(program, seed);
+    } catch (error) {
+      if (seeds.length === 1) throw error;
+      faults.push(`${error.message.split("\n")[0]}`);
+    }
+  }
+  await program.end();
+  assert.deepEqual(faults, []);
+});
