@@ -62,6 +62,29 @@ test("a staple that was removed is no dip any more, unless it is followed elsewh
   expect(prices.dips.value.map(({ itemId }) => itemId)).toEqual([1, 3]);
 });
 
+test("what only raids take along is no dip of the lists", async () => {
+  const core = new FakeCore();
+  const cheap = { signal: "buy" };
+  core.answers.read_market_snapshot = () =>
+    snapshotOf("A", [trend(1, "Consumables", cheap), trend(2, "Raid", cheap), trend(3, "Consumables")]);
+  const { prices } = await marketStores(core);
+  await prices.loadMarket();
+  expect(prices.dips.value.map(({ itemId }) => itemId)).toEqual([1]);
+});
+
+test("an item that another page names is shown whatever signal was looked for before", async () => {
+  await marketStores();
+  const everything = await import("../src/state/market/everything");
+  const { jumpToMarket } = await import("../src/state/page");
+  everything.signalFilter.value = "buy";
+  jumpToMarket("Black Lotus");
+  everything.openPage();
+  expect([everything.signalFilter.value, JSON.parse(everything.question.value)[2]]).toEqual([
+    "all",
+    "Black Lotus",
+  ]);
+});
+
 test("each list shows its own items, seen for sale or not", () => {
   const items = [trend(1, "Consumables"), trend(2, "AH"), trend(3, "Herbs & Flasks")];
   const config = {

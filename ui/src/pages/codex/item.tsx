@@ -186,6 +186,7 @@ function OwnPrices({ trend, realm }: { trend: MarketTrendItem; realm: string }) 
   const { itemId, currentCopper, availableQty } = trend;
   const days = marketDays.value;
   const client = selected.value;
+  const seen = lastSeen(trend);
   const history = useAnswer<CandleBar[]>(
     [],
     async () => (client ? (await desktopApi.getItemCandles(client, realm, itemId, days)).candles : []),
@@ -199,7 +200,7 @@ function OwnPrices({ trend, realm }: { trend: MarketTrendItem; realm: string }) 
       </b>
       <small>
         Realm: {realm}
-        {lastSeen(trend) > 0 && ` • ${formatDay(lastSeen(trend))}`}
+        {seen > 0 && ` • ${formatDay(new Date(seen * 1000).toISOString())}`}
         {typeof availableQty === "number" && ` • ${formatNumber(availableQty)} listed`}
       </small>
       {bars.length > 0 && (

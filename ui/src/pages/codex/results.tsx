@@ -11,7 +11,7 @@ import { zoneEntityId } from "../../state/codex/comments";
 import { openList } from "../../state/codex/lists";
 import { select } from "../../state/codex/route";
 import * as search from "../../state/codex/search";
-import { priceOf } from "../../state/market/price-of";
+import { pricedRealm, priceOf } from "../../state/market/price-of";
 import { jumpToMarket } from "../../state/page";
 import { Boundary } from "../../widgets/boundary";
 import { CheckRow } from "../../widgets/field";
@@ -125,6 +125,7 @@ function ZoneSection() {
 function Caption() {
   const { results, zone, includeUnverified } = search;
   const count = results.value.length;
+  const hasPrices = pricedRealm.value && results.value.some((result) => buyoutOf(result) > 0);
   return (
     <div class="codex-caption">
       <span>
@@ -132,6 +133,7 @@ function Caption() {
         {formatNumber(count)} {includeUnverified.value ? "" : "in-game verified "}
         {count === 1 ? "match" : "matches"}
         {zone.value && ` in ${zone.value}`}
+        {hasPrices && ` • Prices: ${pricedRealm.value}`}
       </span>
       {isOfFiles() && (
         <CheckRow

@@ -8,7 +8,6 @@ import type {
 } from "../../bridge/armory";
 import { normalizeFlavor } from "../../bridge/flavors";
 import { webApi } from "../../bridge/web";
-import { cachedCodexItem, itemCachePut } from "../codex/entries";
 import { withoutEnchant } from "../tooltip-stats";
 import { averageItemLevel, maxLevelFor } from "./gear";
 import { estimateCharacterStats } from "./stats";
@@ -74,32 +73,15 @@ function sheetOf(given: GearSheet, isBuild: boolean): Sheet {
 export const hasLegacy = ({ flavor, talents }: Pick<Sheet, "flavor" | "talents">): boolean =>
   flavor === "forever" || spentIn(talents.legacyTrees) > 0;
 
-/** The tooltips of gear are known from whoever wears it. What the codex has told already is more. */
-function keepTooltips({ flavor, equipment }: Sheet): void {
-  for (const { itemId, name, tooltipLines, ...facts } of equipment) {
-    if (itemId <= 0 || tooltipLines.length === 0 || cachedCodexItem(itemId, flavor)) continue;
-    itemCachePut({
-      ...facts,
-      id: itemId,
-      flavor,
-      name: name || `Item #${itemId}`,
-      tooltipLines,
-      crowdsourced: true,
-      sellCopper: 0,
-    });
-  }
-}
-
 export interface Shown<Record> {
   record: Record;
   sheet: Sheet;
 }
 
-function shown<Record extends GearSheet>(record: Record, isBuild = false): Shown<Record> {
-  const sheet = sheetOf(record, isBuild);
-  keepTooltips(sheet);
-  return { record, sheet };
-}
+const shown = <Record extends GearSheet>(record: Record, isBuild = false): Shown<Record> => ({
+  record,
+  sheet: sheetOf(record, isBuild),
+});
 
 export const readCharacter = async (realm: string, name: string, flavor: string) =>
   shown(await webApi.getArmoryCharacter<ArmoryCharacter>(realm, name, flavor));

@@ -3,8 +3,9 @@ import { desktopApi } from "../../bridge/desktop";
 import type { MarketSearchResult } from "../../bridge/records";
 import { ownFirst } from "../answer";
 import { perClient, selected, selectedId } from "../clients";
+import { marketItem } from "../page";
 import { filter, rows, shownList, tab } from "./lists";
-import { askCodex, learned } from "./names";
+import { askCodex, learned, learnNames } from "./names";
 import { realm, snapshot } from "./prices";
 import type { MarketRow } from "./rows";
 
@@ -46,6 +47,17 @@ export const foundElsewhere = computed(() =>
 export function showEverywhere(): void {
   signalFilter.value = "all";
   shownList.value = "all_ah";
+}
+
+/** Another page may have named an item to look for. */
+export function openPage(): void {
+  if (!marketItem.value) return;
+  const { name, id } = marketItem.value;
+  marketItem.value = null;
+  tab.value = "trends";
+  showEverywhere();
+  if (id) void learnNames({ [id]: name });
+  filter.value = name;
 }
 
 /** Changes with whatever asks for a new search; empty while nobody looks at the results. */

@@ -1,19 +1,17 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import { gameOf } from "../../bridge/flavors";
 import type { AppConfig, CustomMarketList, MarketListItem, MarketTrendItem } from "../../bridge/records";
 import { countLabel } from "../../format";
 import { perClient, selected, selectedId } from "../clients";
 import { changeConfig, config } from "../config";
 import { draftIn } from "../drafts";
 import * as overlays from "../overlays";
-import { marketItem } from "../page";
 import { askFirst } from "../question";
 import { attempt, friendlyError, showInfo } from "../toast";
 import { during } from "../work";
-import { learnNames } from "./names";
+import { askCodex, learnNames } from "./names";
 import { loadMarket, snapshot, watch, watched } from "./prices";
-import { rowsOf, stapleCategories, type MarketRow } from "./rows";
+import { rowsOf, stapleCategoriesOf, type MarketRow } from "./rows";
 import { finder } from "../../words";
 
 export type MarketTab = "trends" | "cooldowns" | "raid";
@@ -31,10 +29,7 @@ export const listName = computed(
   () => customList.value?.name ?? (shownList.value === "watchlist" ? "Watchlist" : "Staples"),
 );
 
-const staples = computed(() => {
-  const game = gameOf(selected.value?.flavor);
-  return game ? stapleCategories[game] : [];
-});
+const staples = computed(() => stapleCategoriesOf(selected.value?.flavor));
 export const categories = computed(() => ["All", ...staples.value]);
 
 /** What the lists show. All of the auction house has a search of its own. */
@@ -61,17 +56,6 @@ export function openClient(): void {
   if (!items.isKnown.value) void items.ask(() => desktopApi.getMarketCatalog(client.flavor));
   void learnNames();
   void loadMarket(client);
-}
-
-/** Another page may have named an item to look for. */
-export function openPage(): void {
-  if (!marketItem.value) return;
-  const { name, id } = marketItem.value;
-  marketItem.value = null;
-  tab.value = "trends";
-  shownList.value = "all_ah";
-  if (id) void learnNames({ [id]: name });
-  filter.value = name;
 }
 
 // --- Changing the lists ---
@@ -205,6 +189,7 @@ export async function lookUpItem(): Promise<void> {
   await during(lookingUp, true, async () => {
     lookupProblem.value = "";
     try {
+      if (!itemInput.value.includes("item=")) await askCodex(itemInput.value); // which knows more names than the core
       const item = await desktopApi.resolveMarketItem(itemInput.value, client);
       // A player who has closed the dialog meanwhile, or looks at another game, no longer wants it.
       if (!overlays.isOpen("marketAddItem") || client?.id !== selectedId.value) return;

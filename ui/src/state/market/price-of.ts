@@ -11,6 +11,8 @@ let waiting: number[] = [];
 const market = computed(() =>
   snapshot.value?.hasData ? `${selected.value?.id}/${snapshot.value.activeRealm}` : "",
 );
+/** Whose prices these are; empty where they may be from any market. */
+export const pricedRealm = computed(() => (market.value ? (snapshot.value?.activeRealm ?? "") : ""));
 const scan = computed(() => market.value && `${market.value}/${snapshot.value?.lastScannedAt}`);
 
 // A new scan is asked for everything again, and the old prices stay until then.

@@ -15,6 +15,7 @@ import { changeConfig, config } from "../config";
 import { showError, showInfo } from "../toast";
 import { during } from "../work";
 import { raidItems } from "./raid-shopping";
+import { rowsOf, stapleCategoriesOf } from "./rows";
 
 export const snapshot = perClient<MarketSnapshot | null>(null);
 export const refreshing = signal(false);
@@ -65,11 +66,21 @@ export async function loadMarket(client = selected.value): Promise<void> {
     .ask(ownFirst((atOnce) => desktopApi.readMarketSnapshot(client, realmOf(client.id), wanted, atOnce)));
 }
 
-/** What is cheap now, among the staples that the player has not removed and all else that is followed. */
+/** What is cheap now, in any of the page's lists. What only raids take along has a page of its own. */
 export const dips = computed(() => {
-  const hidden = new Set(config.value?.hiddenStapleIds);
-  for (const { itemId } of followedItems(config.value, watched.value)) hidden.delete(itemId);
-  return snapshot.value?.items.filter(({ signal, itemId }) => signal === "buy" && !hidden.has(itemId)) ?? [];
+  const items = snapshot.value?.items ?? [];
+  const staples = rowsOf({
+    list: "staples",
+    items,
+    config: config.value,
+    watched: [],
+    catalogue: [],
+    stapleCategories: stapleCategoriesOf(selected.value?.flavor),
+  });
+  const listed = new Set(
+    [...staples, ...followedItems(config.value, watched.value)].map(({ itemId }) => itemId),
+  );
+  return items.filter(({ signal, itemId }) => signal === "buy" && listed.has(itemId));
 });
 
 /** Sends new scans to the server, if there are any. Its event tells of them; a failure waits for the next time. */

@@ -1,4 +1,4 @@
-import type { ByGame } from "../../bridge/flavors";
+import { type ByGame, gameOf } from "../../bridge/flavors";
 import type { AppConfig, MarketListItem, MarketTrendItem } from "../../bridge/records";
 
 const ofRaids = ["Cooldowns & Mats", "Herbs & Flasks", "Consumables"];
@@ -13,6 +13,11 @@ export const stapleCategories: ByGame<readonly string[]> = {
   retail: ofAllTrades,
 };
 
+export const stapleCategoriesOf = (flavor: string | null | undefined): readonly string[] => {
+  const game = gameOf(flavor);
+  return game ? stapleCategories[game] : [];
+};
+
 /** An item of a list; without a trend nobody has seen it for sale. */
 export interface MarketRow {
   itemId: number;
@@ -21,11 +26,11 @@ export interface MarketRow {
   trend: MarketTrendItem | null;
 }
 
-/** When anybody last saw it for sale, in seconds since 1970; 0 where nobody knows. */
+/** The noon of the day on which anybody last saw it for sale, in seconds since 1970; 0 where nobody knows. */
 export function lastSeen({ history }: MarketTrendItem): number {
   const [firstDay, aDay] = [18_262, 86_400]; // 2020 began so many days after 1970
   const newest = history.at(-1);
-  return newest ? (newest.day + firstDay) * aDay : 0;
+  return newest ? (newest.day + firstDay + 0.5) * aDay : 0;
 }
 
 interface Source {

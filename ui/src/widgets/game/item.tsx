@@ -25,8 +25,11 @@ const unknownItem = {
 };
 type ItemFacts = typeof unknownItem;
 
-/** What a page already knows of an item. */
-export type ItemSeed = Partial<ItemFacts> & { marketCopper?: number | null };
+/** What a page already knows of an item. Gear brings its tooltip along, in the language of whoever wears it. */
+export type ItemSeed = Partial<ItemFacts> & {
+  marketCopper?: number | null;
+  tooltipLines?: readonly string[];
+};
 
 /** Each fact from the codex, else from the page. */
 function factsOf(id: number, flavor: string | undefined, seed: ItemSeed): ItemFacts {
@@ -102,7 +105,7 @@ function ItemTooltip({ itemId, flavor, seed = {} }: ItemProps) {
   return (
     <Tooltip look="float" icon={item} color={color} border="88">
       <TooltipHead name={item.name} color={color} itemLevel={item.itemLevel} />
-      <TooltipLines lines={entry?.tooltipLines} name={item.name}>
+      <TooltipLines lines={entry?.tooltipLines ?? seed.tooltipLines} name={item.name}>
         <Facts item={item}>
           {entry === undefined && <p class="tw-wow-note">Loading in-game tooltip…</p>}
         </Facts>
@@ -143,7 +146,7 @@ export function ItemLink({
   const isHere = useRef(true);
   useEffect(() => () => void (isHere.current = false), []);
   const load = async () => {
-    if (cachedCodexItem(itemId, flavor)) return;
+    if (cachedCodexItem(itemId, flavor) || seed.tooltipLines?.length) return;
     const item = await loadCodexItem(itemId, flavor);
     if (item && isHere.current) onResolved?.(item);
   };
