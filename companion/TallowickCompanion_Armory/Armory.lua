@@ -6,7 +6,7 @@ local ask, textOr, numberOr, ensureTable = core.ask, core.textOr, core.numberOr,
 local floor, max, min = math.floor, math.max, math.min
 
 local MAX_LISTED_FACTIONS = 250
-local WIDEST_GAP = 500 -- between the ids of factions
+local WIDEST_GAP = 2000 -- between the ids of factions: Season of Discovery has some far behind the others
 local MAX_RECIPES = 600
 
 local function whole(value, default) return floor(numberOr(value, default or 0)) end

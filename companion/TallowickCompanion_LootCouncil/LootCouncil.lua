@@ -24,7 +24,7 @@ local function responseOf(vote) return responseById[vote.response] or responseBy
 
 local activeSession
 local waitingSessions = {}
-local refresh, showWindow
+local refresh, showWindow, closeWindow
 
 ------------------------------------------------------------------------------------------------------------
 -- The group. Namesakes exist across realms: rights belong to the full name.
@@ -120,6 +120,7 @@ end
 local function activateNext()
     if activeSession then return end
     activate(table.remove(waitingSessions, 1))
+    if not activeSession then closeWindow() end
     refresh()
 end
 
@@ -160,12 +161,13 @@ local BADGE = "item:29434:"
 -- is left, in other slots.
 local broughtPieces = {}
 
--- What is saved: the awards, and whether the player has called the council in this group, which holds over a
--- reload. Without that loot opens none.
+-- What is saved: the awards, and which character has called the council, which holds as long as it is in that
+-- group. Without that loot opens none.
 local function savedCouncil() return ensureTable(core.ensureDB(), "lootCouncil") end
+local function isCalled() return ask(IsInGroup) and savedCouncil().calledBy == (core.getCharKey()) end
 
 local function openLoot()
-    if not savedCouncil().isCalled or not ask(IsInGroup) or not isLootManager() then return end
+    if not isCalled() or not isLootManager() then return end
     local bossName, shownPieces = targetName(), {}
     for slot = 1, numberOr(ask(GetNumLootItems), 0) do
         local link = textOr((ask(GetLootSlotLink, slot)))
@@ -347,10 +349,18 @@ function refresh()
     end
 end
 
-function showWindow()
+local isOpenedByPlayer
+
+function showWindow(isByPlayer)
     createWindow()
+    isOpenedByPlayer = isByPlayer or window:IsShown() and isOpenedByPlayer
     window:Show()
     refresh()
+end
+
+-- When all is shared out, only a player who has opened the window still wants it.
+function closeWindow()
+    if window and not isOpenedByPlayer then window:Hide() end
 end
 
 ------------------------------------------------------------------------------------------------------------
@@ -363,7 +373,9 @@ SlashCmdList.TALLOWICKLC = function(text)
     end
     local word, argument = text:match("^%s*(%S*)%s*(.-)%s*$")
     word = word:lower()
-    if word ~= "history" and ask(IsInGroup) and isLootManager() then savedCouncil().isCalled = true end
+    if word ~= "history" and ask(IsInGroup) and isLootManager() then
+        savedCouncil().calledBy = core.getCharKey()
+    end
     if word == "add" and argument:find("item:", 1, true) then
         startSessionForLink(argument, targetName())
     elseif word == "history" then
@@ -371,7 +383,7 @@ SlashCmdList.TALLOWICKLC = function(text)
     elseif window and window:IsShown() then
         window:Hide()
     else
-        showWindow()
+        showWindow(true)
     end
 end
 
@@ -386,12 +398,17 @@ local events = { LOOT_OPENED = openLoot, CHAT_MSG_ADDON = receive }
 function events.GROUP_ROSTER_UPDATE() refresh() end -- whoever leads now may award
 -- The loot of the next group would wait behind what is still open.
 function events.GROUP_LEFT()
-    savedCouncil().isCalled = nil
+    savedCouncil().calledBy = nil
     activeSession, waitingSessions = nil, {}
+    closeWindow()
     refresh()
 end
+-- Whoever was disconnected leads on. The group may have been left meanwhile, which the game soon knows.
+local forgetFormerGroup = core.postpone(function()
+    if not ask(IsInGroup) then savedCouncil().calledBy = nil end
+end)
 function events.PLAYER_ENTERING_WORLD(isLogin)
-    if isLogin then savedCouncil().isCalled = nil end
+    if isLogin then forgetFormerGroup(10) end
 end
 core.listen(events, function(event, ...)
     if core.isModuleActive("lootcouncil") then events[event](...) end

@@ -32,7 +32,7 @@ void sync_in_background(Market& market, const Events& events, const WowClient& c
 CodexSyncStatus sync_codex_from_client(Market& market, const Events& events, const WowClient& client) {
     const auto marketItems = [&] { return market.scans.collect_market_item_ids(client); };
     const auto status = sync_codex(market.store, market.http, client, marketItems);
-    if (status.has_uploaded()) events.emit(codexUploaded, status);
+    if (status.has_uploaded() || status.uploadedCharacters > 0) events.emit(codexUploaded, status);
     return status;
 }
 

@@ -59,7 +59,7 @@ void install_companion_addon(HttpClient& http, GuideStore& guide, const WowClien
 
 std::string export_addon_list(
     AppStore& store, Catalogues& catalogues, KnownFingerprints& fingerprints, const WowClient& client) {
-    ExportedAddonPack pack{.flavor = client.flavor, .name = client.name + " Setup"};
+    ExportedAddonPack pack{.flavor = client.flavor, .name = game_name(client) + " Setup"};
     for (const auto& row : scan_installed_addons(store, catalogues, fingerprints, client, false)) {
         if (row.provider != Provider::local && row.externalId)
             pack.addons.push_back({row.provider, *row.externalId, row.name});

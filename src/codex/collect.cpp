@@ -202,7 +202,8 @@ void CodexRecords::add(CodexRecords more) {
     join(zoneMaps, more.zoneMaps);
 }
 
-void collect_codex_records(const LuaTable& codex, FileSyncCursor& cursor, CodexRecords& found) {
+void collect_codex_records(
+    const LuaTable& codex, FileSyncCursor& cursor, CodexRecords& found, bool isCountedElsewhere) {
     const auto entries = [&](std::string_view kind, std::uint64_t& count) -> const LuaTable& {
         const auto& table = codex.table(kind);
         count = table.size();
@@ -223,7 +224,8 @@ void collect_codex_records(const LuaTable& codex, FileSyncCursor& cursor, CodexR
         .drops = cursor.npcDrops,
         .questDrops = cursor.npcQDrops,
         .newest = newest,
-        .hasBegunAnew = hasBegunAnew};
+        .hasBegunAnew = hasBegunAnew,
+        .isCountedElsewhere = isCountedElsewhere};
     SightingsLedger objects{.times = cursor.objectTs,
         .hashes = cursor.objectHashes,
         .cells = cursor.objectSpawnCells,
@@ -232,7 +234,8 @@ void collect_codex_records(const LuaTable& codex, FileSyncCursor& cursor, CodexR
         .drops = cursor.objectDrops,
         .questDrops = cursor.objectQDrops,
         .newest = newest,
-        .hasBegunAnew = hasBegunAnew};
+        .hasBegunAnew = hasBegunAnew,
+        .isCountedElsewhere = isCountedElsewhere};
 
     collect_records(
         entries("items", cursor.cachedLocalItems), cursor.itemTs, cursor.itemHashes, read_item, found.items);

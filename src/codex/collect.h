@@ -23,8 +23,10 @@ struct CodexRecords {
     }
 };
 
-// Adds to `found` and brings the cursor up to date; its `lastFileSha256` is that of the file already.
-void collect_codex_records(const LuaTable& codex, FileSyncCursor& cursor, CodexRecords& found);
+// Adds to `found` and brings the cursor up to date; its `lastFileSha256` is that of the file already. What
+// another ledger has counted, or will count, comes without numbers.
+void collect_codex_records(
+    const LuaTable& codex, FileSyncCursor& cursor, CodexRecords& found, bool isCountedElsewhere = false);
 
 // The time up to which the file was known. One that is still to come is from a clock that was wrong.
 std::uint64_t newest_time(const FileSyncCursor& cursor);

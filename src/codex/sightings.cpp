@@ -101,9 +101,10 @@ public:
     }
 
 private:
-    // What the record had counted before. Nothing when it holds no news, or comes from an old copy in which
-    // the player went on: how much of that is new cannot be told.
+    // What the record had counted before. Nothing when it holds no news, is counted elsewhere, or comes from
+    // an old copy in which the player went on: how much of that is new cannot be told.
     std::optional<Tally> held_against(const LuaValue& entry, const Tally& tally) {
+        if (ledger_.isCountedElsewhere) return std::nullopt;
         const auto key = entry.key();
         const auto time = change_time(entry.table());
         const bool hasTime = time > 1;

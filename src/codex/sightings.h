@@ -18,6 +18,7 @@ struct SightingsLedger {
     Known<KnownCounts>& questDrops;
     std::uint64_t newest;  // the time up to which the file was known
     bool hasBegunAnew;     // the companion, with an empty file
+    bool isCountedElsewhere;
 };
 
 // Adds what is new to `found` and notes it in the ledger. `start` tells where to begin with the places of a

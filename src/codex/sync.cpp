@@ -120,8 +120,8 @@ private:
         cursor.lastFileSha256 = fileDigest;
         cursor.cachedFlavor = flavor_;
         digests_.push_back(fileDigest);
-        // What was recorded for another machine is sent from there. It may also be somebody else's, whose
-        // settings the player has downloaded.
+        // Another ledger counts what was recorded for it: that of another machine, or one that is lost. The
+        // characters may be somebody else's, whose settings the player has downloaded.
         const auto is_ours = [&](std::string_view ledger) { return ledger.empty() || ledger == ledger_.id; };
         const auto ledger = codex.text("ledger");
         const auto are_ours = [&](const LuaTable& character) {
@@ -132,12 +132,10 @@ private:
         collect_armory_characters(
             (*database)->table("characters"), realm_, are_ours, cursor, newest, characters_);
         CodexRecords found;
-        collect_codex_records(codex, cursor, found);
-        if (is_ours(ledger)) {
-            leave_out_readers(**database, found.quests);
-            translate_zones(codex.table("zoneMaps"), found);
-            records_.add(std::move(found));
-        }
+        collect_codex_records(codex, cursor, found, !is_ours(ledger));
+        leave_out_readers(**database, found.quests);
+        translate_zones(codex.table("zoneMaps"), found);
+        records_.add(std::move(found));
         return true;
     }
 

@@ -184,6 +184,7 @@ struct CodexSyncStatus : PendingRecords {
     std::uint64_t uploadedObjects = 0;
     std::uint64_t uploadedSpells = 0;
     std::int64_t uploadedDropSamples = 0;
+    std::uint64_t uploadedCharacters = 0;  // to the armory
     bool requiresAuth = false;
     std::optional<std::string> clientId;
     std::optional<std::string> fileSha256;
@@ -208,6 +209,7 @@ constexpr auto describe(Type<CodexSyncStatus>) {
         field<&CodexSyncStatus::uploadedObjects>,
         field<&CodexSyncStatus::uploadedSpells>,
         field<&CodexSyncStatus::uploadedDropSamples>,
+        field<&CodexSyncStatus::uploadedCharacters>,
         field<&CodexSyncStatus::requiresAuth>,
         field<&PendingRecords::pendingItems>,
         field<&PendingRecords::pendingQuests>,

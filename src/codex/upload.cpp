@@ -1,7 +1,6 @@
 #include "upload.h"
 
 #include <algorithm>
-#include <chrono>
 #include <future>
 
 #include "clock.h"
@@ -13,8 +12,6 @@
 
 namespace tallowick {
 namespace {
-
-using namespace std::chrono_literals;
 
 struct IngestResp {
     std::uint64_t itemsUpserted = 0;
@@ -141,8 +138,7 @@ bool send_characters(HttpClient& http, const std::string& server, const HttpHead
             .send({.method = "POST",
                 .url = server + "/api/v1/armory/sync-companion",
                 .headers = headers,
-                .body = write_json(body),
-                .timeLimit = 12s})
+                .body = write_json(body)})
             .ok();
     } catch (const HttpFailure&) {
         return false;
@@ -175,8 +171,11 @@ void upload_spool(HttpClient& http, const std::string& server, const std::string
     auto headers = bearer(token);
     headers.emplace_back("Content-Type", "application/json");
     const auto taken = std::erase_if(spool.armoryByFlavor, [&](const auto& waiting) {
-        return waiting.second.empty() ||
-               send_characters(http, server, headers, waiting.first, waiting.second);
+        const auto& [name, characters] = waiting;
+        if (characters.empty()) return true;
+        const bool isTaken = send_characters(http, server, headers, name, characters);
+        if (isTaken) status.uploadedCharacters += characters.size();
+        return isTaken;
     });
     auto batches = packed.get();
     bool isSaved = taken == 0;

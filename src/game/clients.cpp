@@ -143,6 +143,11 @@ std::optional<WowClient> build_wow_client(
     return client;
 }
 
+std::string game_name(const WowClient& client) {
+    if (client.flavor == Flavor::unknown) return "World of Warcraft";
+    return display_name(client.path, client.flavor, client.flavorDir);
+}
+
 std::string installed_patch(const WowClient& client) {
     const auto build = installed_build(client.path, client.flavor);
     return build ? build->version.substr(0, build->version.rfind('.')) : std::string();

@@ -46,6 +46,9 @@ std::error_code create_addons_folder(const std::filesystem::path& addonsPath);
 std::optional<WowClient> build_wow_client(const std::filesystem::path& folder, Flavor flavor,
     std::string flavorDir, bool manual, std::set<std::filesystem::path>& taken);
 
+// The game as others know it, such as "Retail: Midnight". A client's own name may also tell where it lies.
+std::string game_name(const WowClient& client);
+
 // The installed version as players say it, such as "12.1.0". Empty when the launcher has not told.
 std::string installed_patch(const WowClient& client);
 

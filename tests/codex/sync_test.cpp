@@ -251,6 +251,17 @@ TEST_F(CodexSync, PublishesNoCharactersThatCameWithSomebodyElsesSettings) {
     EXPECT_EQ(play(own, theirs + mine + withoutCodex), (std::set<std::string>{"Jaina", "Thrall"}));
 }
 
+// The program's folder is lost, the game's stays: nobody knows what of it was sent.
+TEST_F(CodexSync, SendsWhatALostLedgerKnewWithoutItsCounts) {
+    fs::create_directories(client.addonsPath / fs::path("TallowickCompanion_Codex"));
+    write_file(saved(),
+        R"(TallowickCompanionDB = { codex = { ledger = "lost", items = { ["2589"] = { name = "Cloth" } },
+        npcs = { ["7"] = { name = "Wolf", kills = 5, drops = { ["2589"] = 3 } } } } })");
+    EXPECT_EQ(sync().uploadedItems, 1u);
+    EXPECT_EQ(accepted.ids["npcs"], std::set<std::string>{"7"});
+    EXPECT_EQ(sum_of(accepted.kills) + sum_of(accepted.drops), 0);
+}
+
 // The counters of the game only grow; whatever happens on the way, the server has to end with the same
 // numbers.
 TEST_F(CodexSync, CountsEveryKillOnceWhateverTheServerDoes) {

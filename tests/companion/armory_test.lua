@@ -204,11 +204,14 @@ test("what lies under a folded header is still known, and a dropped profession i
     same({ {}, {} }, { record.armory.recipes, record.cooldowns })
 end)
 
-test("factions of the newest expansion are found, too", function()
-    local game = Game.new()
-    for _, id in ipairs { 21, 500, 950, 1400, 1880, 2300, 2736 } do
-        table.insert(game.world.factions, { id = id, name = "Faction " .. id, standing = 4, highest = 3000,
-            hidden = true })
+test("factions of the newest expansion and season are found, too", function()
+    for interface, ids in pairs { [11509] = { 21, 910, 2586, 2587 },
+        [120105] = { 21, 500, 950, 1400, 1880, 2300, 2736 } } do
+        local game = Game.new()
+        for _, id in ipairs(ids) do
+            table.insert(game.world.factions, { id = id, name = "Faction " .. id, standing = 4,
+                highest = 3000, hidden = true })
+        end
+        same(#ids, #armory(game:login(interface)).reputations, interface)
     end
-    same(7, #armory(game:login(120105)).reputations)
 end)

@@ -605,6 +605,11 @@ test("a store that the game could not load again loses its oldest records", func
     same({ nil, true }, { kept["1"], kept["1400"] ~= nil })
     game:login()
     same("Creature 1400", game.env.TallowickCompanionDB.codex.npcs["1400"].name)
+    -- There is room again for what others talk about.
+    game:type("/tc enable codex")
+    game:fire("CHAT_MSG_GUILD", "|cffffffff|Hitem:774|h[Malachite]|h|r")
+    game:advance(5)
+    same("Malachite", codex(game).items["774"].name)
 end)
 
 test("the manual scan reports what is saved", function()

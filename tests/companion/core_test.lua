@@ -262,6 +262,22 @@ test("what the game no longer answers while it closes stays as it was", function
     same("", record(game).armory.guild)
 end)
 
+test("what was taken off right before the logout is not worn", function()
+    for _, interface in ipairs { 11509, 120105 } do
+        local game = Game.new()
+        game.world.items[873] = { name = "Staff", icon = 3 }
+        game.world.equipment[16], game.world.player.title = game.world.link(873), "Champion %s"
+        game:login(interface):advance(5)
+        local armory = record(game).armory
+        same({ "Champion", 1 }, { armory.title, #armory.equipment }, interface)
+        game:login():advance(5)
+        game.world.equipment[16], game.world.player.title = nil, nil
+        game:fire("PLAYER_EQUIPMENT_CHANGED", 16, true)
+        armory = record(game).armory
+        same({ "", 0 }, { armory.title, #armory.equipment }, interface)
+    end
+end)
+
 test("no snapshot is taken in combat, and a new one keeps what the Armory module wrote", function()
     local game = Game.new():login()
     game.world.combat = true

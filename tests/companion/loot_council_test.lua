@@ -67,6 +67,16 @@ test("loot opens the council only where its leader has called it", function()
     same(true, isOpenedByLoot(raid))
     raid:reload()
     same(true, isOpenedByLoot(raid))
+    raid:logout()
+    raid:login():advance(11)
+    same(true, isOpenedByLoot(raid), "the leader was disconnected")
+    raid:logout()
+    local group = raid.world.group
+    raid.world.group = {}
+    raid:login():advance(11)
+    raid.world.group = group
+    same(false, isOpenedByLoot(raid), "this is another evening's group")
+    raid:type("/twlc")
     raid.env.TallowickLootCouncilFrame:Hide()
     raid:fire("GROUP_LEFT", 1, "Party-1")
     same(false, isOpenedByLoot(raid))
@@ -179,6 +189,19 @@ test("namesakes of two realms have a vote each", function()
     raid.talk()
     same("Brutality Blade: Jaina BiS*, Jaina-Firemaw OS*", council(raid[1]))
     same("Brutality Blade: Jaina-Everlook BiS, Jaina OS", council(raid[3]))
+end)
+
+test("the window closes behind the last item, unless the player has opened it", function()
+    local raid = gather(everlook)
+    raid[3]:type("/twlc")
+    raid[3]:type("/twlc")
+    raid[1]:click("BiS")
+    raid[1]:click("Award")
+    raid.talk()
+    raid.talk(3)
+    local shown = {}
+    for index, game in ipairs(raid) do shown[index] = game.env.TallowickLootCouncilFrame:IsShown() end
+    same({ false, false, true, false }, shown)
 end)
 
 test("an item that another leader's interrupts comes back with its votes", function()

@@ -465,9 +465,11 @@ test("a share code holds what Tallowick installed and what is known by its folde
   await client.install("13501");
   await client.install("700001");
   client.remove("LanternClock"); // by hand
-  const { addons } = await program.call("parse_addon_pack", {
+  client.client.name = "Retail: Midnight (private things)"; // as of two clients
+  const { name, addons } = await program.call("parse_addon_pack", {
     payload: await client.call("export_addon_list"),
   });
+  assert.equal(name, "Retail: Midnight Setup");
   assert.deepEqual(addons, [
     { provider: "curse_forge", externalId: "13501", name: "Bartender4" },
     { provider: "tuk_ui", externalId: "elvui", name: "ElvUI" },

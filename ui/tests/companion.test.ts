@@ -50,17 +50,22 @@ test("what waited while nobody was signed in is sent for every client after the 
   }
 });
 
-test("the first news of an upload tells that characters are public from now on", async () => {
+test("the first characters that the armory took are told to be public from now on", async () => {
   const { toast } = await freshStores();
   const { showCodexUpload } = await import("../src/state/companion");
   const found = { uploadedItems: 2, uploadedDropSamples: 0 } as never as Parameters<
     typeof showCodexUpload
   >[0];
   const none = { uploadedQuests: 0, uploadedNpcs: 0, uploadedObjects: 0, uploadedSpells: 0 };
-  showCodexUpload({ ...found, ...none });
-  expect(toast.info.value).toMatch("public Armory");
-  showCodexUpload({ ...found, ...none });
-  expect(toast.info.value).toBe("Uploaded 2 items to the Codex.");
+  const news = (uploadedItems: number, uploadedCharacters: number): string => {
+    toast.dismiss();
+    showCodexUpload({ ...found, ...none, uploadedItems, uploadedCharacters });
+    return toast.info.value;
+  };
+  expect(news(2, 0), "the armory refused them").toBe("Uploaded 2 items to the Codex.");
+  expect(news(0, 3)).toBe("Your characters with gear and guild are in the public Armory now.");
+  expect(news(2, 3)).toBe("Uploaded 2 items to the Codex.");
+  expect(news(0, 3)).toBe("");
 });
 
 test("an upload is told once, also when the background is quicker than the player's own", async () => {

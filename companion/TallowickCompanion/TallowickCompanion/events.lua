@@ -29,7 +29,10 @@ local function characterChanged() scheduleCapture(1.5) end
 local events = {
     PLAYER_LOGIN = enterWorld,
     PLAYER_ENTERING_WORLD = enterWorld,
-    PLAYER_EQUIPMENT_CHANGED = characterChanged,
+    PLAYER_EQUIPMENT_CHANGED = function(slot)
+        core.forgetTakenOff(slot)
+        characterChanged()
+    end,
     PLAYER_LEVEL_UP = characterChanged,
     CHARACTER_POINTS_CHANGED = characterChanged,
     PLAYER_TALENT_UPDATE = characterChanged,

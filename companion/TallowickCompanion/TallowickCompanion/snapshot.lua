@@ -184,7 +184,9 @@ end
 local function keepKnownSnapshot(capture, known)
     if known.talents and capture.talents.specName == "" then capture.talents = known.talents end
     keepKnown(capture.stats, known.stats)
+    local title = capture.title
     keepKnown(capture, known)
+    if numberOr(ask(GetCurrentTitle)) then capture.title = title end
 end
 
 local function currentTitle()
@@ -196,6 +198,16 @@ local function currentTitle()
 end
 
 local lastSnapshot
+
+-- The game may close before the next capture, and then an empty slot looks like one that it knows no more.
+function core.forgetTakenOff(slot)
+    local record = core.ensureDB().characters[core.getCharKey() or ""]
+    local equipment = type(record) == "table" and record.armory and record.armory.equipment or {}
+    if ask(GetInventoryItemLink, "player", slot) then return end
+    for index, item in ipairs(equipment) do
+        if item.slot == slot then return table.remove(equipment, index) end
+    end
+end
 
 function core.captureArmorySnapshot(force, isClosing)
     if core.isInCombat() then return false end

@@ -2,7 +2,7 @@
 local _, collector = ...
 local core = TallowickCompanionCore
 local textOr, numberOr, ensureTable = core.textOr, core.numberOr, core.ensureTable
-local max = math.max
+local floor, max, min = math.floor, math.max, math.min
 
 local MAX_CODEX_ITEMS, MAX_CODEX_QUESTS, MAX_CODEX_NPCS = 30000, 12000, 12000
 local MAX_CODEX_OBJECTS, MAX_CODEX_SPELLS, MAX_CODEX_RECIPES = 6000, 8000, 1500
@@ -76,11 +76,12 @@ end
 local counts = {}
 collector.counts = counts
 
--- How many more records of a kind there is room for: none where a logout has had to drop some.
+-- How many more records of a kind there is room for, among their own kind and in the file.
 function collector.roomFor(kind)
     local codex = collector.ensureCodexStore()
     counts[kind] = counts[kind] or collector.countRecords(codex[kind])
-    return codex.isOverfull and 0 or caps[kind] - counts[kind]
+    local roomInFile = floor((MAX_CONSTANTS - numberOr(codex.constants, 0)) / CONSTANTS_IN_NEW_RECORD)
+    return min(caps[kind] - counts[kind], roomInFile)
 end
 -- The items that are known to need nothing more: bags and auctions show the same ones over and over.
 collector.completeItems = {}
@@ -174,8 +175,7 @@ function collector.keepLoadable()
     if codex.constants and codex.constants <= MAX_CONSTANTS then return end
     local uses = {}
     codex.constants = useAll(uses, TallowickCompanionDB, 1)
-    codex.isOverfull = codex.constants > MAX_CONSTANTS or nil
-    if not codex.isOverfull then return end
+    if codex.constants <= MAX_CONSTANTS then return end
     for _, oldest in ipairs(recordsByAge(codex)) do
         if codex.constants <= CONSTANTS_AFTER_DROP then break end
         local records = codex[oldest.kind]

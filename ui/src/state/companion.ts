@@ -70,7 +70,15 @@ const uploadedOf = (status: CodexSyncStatus): string =>
     [status.uploadedSpells, "spell"],
     [status.uploadedDropSamples, "drop sample"],
   );
-export const isNews = (status: CodexSyncStatus): boolean => uploadedOf(status) !== "";
+
+const toldKey = "tallowick.public-armory.told";
+const player = (): string => String(userId.value ?? "");
+/** Many sign in for their backups: the first characters in the armory are news, since everybody can see them. */
+const isFirstInArmory = ({ uploadedCharacters }: CodexSyncStatus): boolean =>
+  uploadedCharacters > 0 && readStored(toldKey) !== player();
+
+export const isNews = (status: CodexSyncStatus): boolean =>
+  uploadedOf(status) !== "" || isFirstInArmory(status);
 
 /** Reads what the game wrote and sends what is new. What goes wrong is only told to players who asked for it. */
 export const syncQuietly = (client: WowClient) =>
@@ -105,15 +113,12 @@ function nothingNew(status: CodexSyncStatus): string {
   return `The Codex is up to date${known && ` (${known} seen on this computer)`}.`;
 }
 
-const toldKey = "tallowick.public-armory.told";
-
-/** Many sign in for their backups: the first news of an upload says what else everybody can see from now on. */
 export function showUploadNews(status: CodexSyncStatus): void {
-  const player = String(userId.value ?? "");
-  const isTold = readStored(toldKey) === player;
-  const news = `Uploaded ${uploadedOf(status)} to the Codex.`;
-  showInfo(isTold ? news : `${news} Your characters with gear and guild are in the public Armory now.`);
-  store(toldKey, player);
+  const uploaded = uploadedOf(status);
+  const news = uploaded && `Uploaded ${uploaded} to the Codex.`;
+  if (!isFirstInArmory(status)) return showInfo(news);
+  showInfo(`${news} Your characters with gear and guild are in the public Armory now.`.trim());
+  store(toldKey, player());
 }
 
 /** The background has sent something. */
