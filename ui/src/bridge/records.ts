@@ -247,6 +247,7 @@ export interface CodexSyncStatus {
   uploadedObjects: number;
   uploadedSpells: number;
   uploadedDropSamples: number;
+  uploadedCharacters: number;
   requiresAuth: boolean;
   pendingItems: number;
   pendingQuests: number;
