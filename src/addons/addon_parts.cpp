@@ -88,8 +88,15 @@ bool AddonParts::came_along(const TocInfo& part) const {
 }
 
 const TocInfo& main_folder(const std::vector<const TocInfo*>& folders, const AddonParts& parts) {
+    const auto isLibrary = [&](const TocInfo* folder) {  // others need it, and are no plugins of it
+        return std::ranges::any_of(folders, [&](const TocInfo* other) {
+            return has_ignoring_case(other->needs, folder->folder) &&
+                   !is_named_after(other->folder, folder->folder);
+        });
+    };
     const auto rank = [&](const TocInfo* folder) {
-        return 2 * int(names_a_project(*folder)) + int(parts.main_of(*folder) == nullptr);
+        return 4 * int(names_a_project(*folder)) + 2 * int(parts.main_of(*folder) == nullptr) +
+               int(!isLibrary(folder));
     };
     return **std::ranges::max_element(folders, {}, rank);  // the first of equals
 }

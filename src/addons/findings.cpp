@@ -53,7 +53,6 @@ Findings::Findings(std::vector<TocInfo> folders, const std::vector<TrackedAddon>
         }
         if (!own.empty()) tracked_.push_back(addon);
     }
-    divide();
     notice_replaced();
     divide();
 }
@@ -85,36 +84,18 @@ Folders Findings::rivals(const Folders& folders, const TrackedAddon& addon) cons
 }
 
 void Findings::divide() {
-    trackedAs_.clear(), untracked_.clear(), unidentified_.clear();
-    std::unordered_map<const TocInfo*, bool> identified;
     for (std::size_t i = 0; i != tracked_.size(); ++i) {
         const auto folders = folders_called(tracked_[i].folders);
         const auto doubtful = needs_file(tracked_[i]) ? folders : rivals(folders, tracked_[i]);
         for (const auto* folder : folders) {
             trackedAs_.emplace(folder, i);
-            identified[folder] |= std::ranges::find(doubtful, folder) == doubtful.end();
+            if (std::ranges::find(doubtful, folder) == doubtful.end()) identified_.insert(folder);
         }
     }
     for (const auto& folder : folders_) {
         if (!trackedAs_.contains(&folder)) untracked_.push_back(&folder);
-        if (!identified[&folder]) unidentified_.push_back(&folder);
+        if (!is_identified(folder)) unidentified_.push_back(&folder);
     }
-}
-
-void Findings::renumber(const TrackedAddon& addon, std::uint32_t project) {
-    auto own = addon;
-    own.externalId = std::to_string(project);
-    std::erase(tracked_, addon);
-    if (!find_addon(tracked_, own.provider, own.externalId)) tracked_.push_back(std::move(own));
-    divide();
-}
-
-void Findings::give_to_player(const TocInfo& folder) {
-    const auto own = record_of({&folder}, parts_, Provider::local, folder.folder);
-    for (auto& addon : tracked_) addon.folders = without(addon.folders, own.folders);
-    std::erase_if(tracked_, [](const TrackedAddon& addon) { return addon.folders.empty(); });
-    tracked_.push_back(own);
-    divide();
 }
 
 const TocInfo* Findings::folder(std::string_view name) const {

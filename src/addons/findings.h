@@ -1,6 +1,7 @@
 #pragma once
 
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "addon_parts.h"
@@ -27,17 +28,12 @@ public:
     // The tracked add-ons that are there or have a folder of their own left, as their folders are now.
     const std::vector<TrackedAddon>& tracked() const { return tracked_; }
 
-    // For an add-on that turned out to be another one of CurseForge's.
-    void renumber(const TrackedAddon& addon, std::uint32_t project);
-
-    // Makes a folder the player's own, whichever add-on it seemed to belong to.
-    void give_to_player(const TocInfo& folder);
-
     // The folders that belong to none of them, in their order.
     const Folders& untracked() const { return untracked_; }
 
     // Those of which nobody knows yet which file of a catalogue they came from.
     const Folders& unidentified() const { return unidentified_; }
+    bool is_identified(const TocInfo& folder) const { return identified_.contains(&folder); }
 
     const AddonParts& parts() const { return parts_; }
     const TocInfo* folder(std::string_view name) const;
@@ -61,6 +57,7 @@ private:
     AddonParts parts_;
     std::vector<TrackedAddon> tracked_;
     std::unordered_map<const TocInfo*, std::size_t> trackedAs_;  // which of the tracked ones has it
+    std::unordered_set<const TocInfo*> identified_;
     Folders untracked_, unidentified_;
 };
 

@@ -1,5 +1,6 @@
 #include "held_addon.h"
 
+#include <algorithm>
 #include <map>
 #include <tuple>
 #include <utility>
@@ -18,21 +19,50 @@ std::mutex& lock_of(const std::string& addonsPath, Provider provider, const std:
     return all[{strip_verbatim_prefix(addonsPath), provider, externalId}];
 }
 
+// Of the libraries that came with the leaving add-on those that others need, though perhaps nobody keeps
+// track of them. What belongs to the add-on itself is none: its plugins need that.
+std::vector<std::string> needed_libraries(const WowClient& client, const std::vector<std::string>& leaving) {
+    const auto isOwn = [&](const std::string& name) { return is_named_after(name, leaving.front()); };
+    if (leaving.empty() || std::ranges::all_of(leaving, isOwn)) return {};  // mostly so, and no disk is read
+    const auto main = main_folder_of(client, leaving).folder;
+    std::vector<std::string> needed;
+    const auto isLeaving = [&](const std::string& name) {
+        return has_ignoring_case(leaving, name) && !has_ignoring_case(needed, name);
+    };
+    const auto folders = scan_addon_folders(client.addonsPath, client.flavor);
+    for (auto known = needed.size() + 1; known != needed.size();) {
+        known = needed.size();  // one may need another
+        for (const auto& folder : folders) {
+            if (isLeaving(folder.folder)) continue;
+            std::ranges::copy_if(folder.needs, std::back_inserter(needed), [&](const std::string& name) {
+                return isLeaving(name) && !is_named_after(name, main);
+            });
+        }
+    }
+    return needed;
+}
+
 }  // namespace
 
 HeldAddon::HeldAddon(
     const AppStore& store, const WowClient& client, Provider provider, const std::string& externalId)
     : lock_(lock_of(client.addonsPath, provider, externalId)) {
-    const auto ofOthers = store.tracked_addon_index(client.addonsPath, provider, externalId);
     auto tracked = store.tracked_addons_for_client(client.addonsPath);
     auto* own = find_addon(tracked, provider, externalId);
     if (own == nullptr) {
         folders_ = recognised_addon(store, client, provider, externalId).folders;
         return;
     }
-    folders_ = own->folders;
-    std::erase_if(folders_, [&](const std::string& name) { return ofOthers.contains(ascii_lower(name)); });
+    folders_ = free_folders(store, client, provider, externalId, own->folders);
     tracked_ = std::move(*own);
+}
+
+std::vector<std::string> free_folders(const AppStore& store, const WowClient& client, Provider provider,
+    const std::optional<std::string>& externalId, std::vector<std::string> folders) {
+    const auto ofOthers = store.tracked_addon_index(client.addonsPath, provider, externalId);
+    const auto needed = needed_libraries(client, folders);
+    std::erase_if(folders, [&](const std::string& name) { return ofOthers.contains(ascii_lower(name)); });
+    return without(std::move(folders), needed);
 }
 
 TrackedAddon recognised_addon(
@@ -40,7 +70,7 @@ TrackedAddon recognised_addon(
     const Findings findings(read_folders(store, client), store.tracked_addons_for_client(client.addonsPath));
     const auto config = store.read_config();
     const ScanFacts facts{findings, {}, config, client.flavor};
-    const auto folders = certain_folders(owners_of_rest(facts).untracked[{provider, externalId}], facts);
+    const auto folders = owners_of(facts).found[{provider, externalId}].certain;
     return folders.empty() ? TrackedAddon() : record_of(folders, findings.parts(), provider, externalId);
 }
 

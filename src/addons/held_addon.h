@@ -17,7 +17,7 @@ public:
     HeldAddon(
         const AppStore& store, const WowClient& client, Provider provider, const std::string& externalId);
 
-    // Its record when it is tracked, and those of its folders that no other add-on lists too. Of an add-on
+    // Its record when it is tracked, and those of its folders that no other add-on has or needs. Of an add-on
     // that is only recognised they are what the scan takes for it.
     const std::optional<TrackedAddon>& tracked() const { return tracked_; }
     const std::vector<std::string>& folders() const { return folders_; }
@@ -27,6 +27,11 @@ private:
     std::optional<TrackedAddon> tracked_;
     std::vector<std::string> folders_;
 };
+
+// Those of an add-on's folders that can go with it: what other add-ons list too, and the libraries that
+// others need, stay.
+std::vector<std::string> free_folders(const AppStore& store, const WowClient& client, Provider provider,
+    const std::optional<std::string>& externalId, std::vector<std::string> folders);
 
 // The record of one that is only recognised. It has no folders when that is not there.
 TrackedAddon recognised_addon(

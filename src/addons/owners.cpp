@@ -8,6 +8,8 @@
 namespace tallowick {
 namespace {
 
+AddonId id_of(const TrackedAddon& addon) { return {addon.provider, addon.externalId}; }
+
 // The file of CurseForge that a folder was installed from.
 const CatalogueAnswers::Match* match_of(const TocInfo& folder, const ScanFacts& facts) {
     const auto found = facts.answers.matches.find(ascii_lower(folder.folder));
@@ -42,81 +44,143 @@ std::optional<AddonId> id_of(const TocInfo& folder, const ScanFacts& facts) {
     return ids.empty() ? std::nullopt : std::optional(ids.begin()->second);
 }
 
-// Whether the project is there in other folders, and no file of it has such a one.
-bool is_beside_project(const TocInfo& folder, std::uint32_t project, const ScanFacts& facts) {
-    const auto known = facts.answers.foldersOf.find(project);
+// Whether the files of its main folder, or of the project that it names, are known and none has this one. The
+// parts of other versions may be known to nobody.
+bool is_beside_files(const TocInfo& folder, const TocInfo* main, const ScanFacts& facts) {
+    const auto* file = main ? match_of(*main, facts) : nullptr;
+    if (file && file->isExact) return true;
+    if (facts.findings.parts().is_part(folder)) return false;
+    const auto& naming = folder.curseProjectId || !main ? folder : *main;
+    const auto known = facts.answers.foldersOf.find(naming.curseProjectId.value_or(0));
     if (known == facts.answers.foldersOf.end() || known->second.contains(ascii_lower(folder.folder)))
         return false;
     return std::ranges::any_of(
         known->second, [&](const std::string& name) { return facts.findings.folder(name) != nullptr; });
 }
 
-}  // namespace
-
-Owners owners_of_rest(const ScanFacts& facts) {
-    const auto& findings = facts.findings;
-    const auto& parts = findings.parts();
-    Owners owners;
-    for (const auto* folder : findings.untracked()) {
-        const auto* match = match_of(*folder, facts);
-        const auto* main = main_of(*folder, facts);
-        const bool isWithMain = match == nullptr && main != nullptr;
-        if (isWithMain && (!parts.came_along(*folder) || findings.addon_with(*main) != nullptr)) continue;
-        const auto& naming = isWithMain ? *main : *folder;
-        const auto id = id_of(naming, facts);
-        const auto* addon = id ? find_addon(findings.tracked(), id->provider, id->id) : nullptr;
-        // The project of a part may be told while that of the main folder is not: the player has changed
-        // something there.
-        if (addon == nullptr && match != nullptr && main != nullptr &&
-            has_ignoring_case(match->folders, main->folder))
-            addon = findings.addon_with(*main);
-        // Only its file tells that a folder is a tracked add-on's, or that parts wait for it: anybody can
-        // copy what it says of itself.
-        const auto isWaiting = [&](const TocInfo* part) {
-            return parts.main_of(*part) == folder && parts.came_along(*part);
-        };
-        if (addon != nullptr &&
-            (match != nullptr || std::ranges::any_of(findings.folders_called(addon->folders), isWaiting))) {
-            owners.tracked[addon].push_back(folder);
-        } else {
-            const AddonId local{Provider::local, parts.missing_main_of(naming).value_or(naming.folder)};
-            owners.untracked[id && addon == nullptr ? *id : local].push_back(folder);
+class OwnerTable {
+public:
+    explicit OwnerTable(const ScanFacts& facts) : facts_(facts) {
+        for (const auto& addon : facts.findings.tracked()) {
+            if (!has_copied_number(addon, facts)) records_.emplace(id_of(addon), &addon);
+        }
+        for (const auto* folder : facts.findings.unidentified()) {
+            if (match_of(*folder, facts) || facts.findings.parts().is_part(*folder)) continue;
+            if (const auto id = id_of(*folder, facts)) firsts_.try_emplace(*id, folder);
         }
     }
-    for (auto& [id, folders] : owners.untracked) {
-        const auto& main = main_folder(folders, parts);
-        std::ranges::stable_partition(folders, [&](const TocInfo* folder) { return folder == &main; });
+
+    // By the lines of the table in the header, one after the other.
+    Owner owner_of(const TocInfo& folder) const {
+        const auto* record = record_with(folder);
+        const auto* file = match_of(folder, facts_);
+        const auto* main = main_of(folder, facts_);
+        const auto id = id_of(folder, facts_);
+        const Owner recorded = record ? Owner{id_of(*record)} : Owner();
+
+        if (record && facts_.findings.is_identified(folder)) return recorded;
+        if (folder.rightName) return record ? recorded : players(folder);
+        if (file) return record ? recorded : Owner{id_of_file(*id, *file, main)};
+        if (!record && id && is_awaited(folder, *id)) return {*id};
+        if (is_beside_files(folder, main, facts_)) return players_as_told(folder);
+        if (main) return record ? recorded : owner_of_part(folder, *main);
+        if (!record && id && is_first(folder, *id)) return {*id};
+        return owner_of_rest(folder, id, record);
+    }
+
+private:
+    const TrackedAddon* record_with(const TocInfo& folder) const {
+        const auto* addon = facts_.findings.addon_with(folder);
+        return addon && records_.contains(id_of(*addon)) ? addon : nullptr;
+    }
+
+    Owner players(const TocInfo& folder) const {
+        const auto main = facts_.findings.parts().missing_main_of(folder);
+        return {{Provider::local, main.value_or(folder.folder)}};
+    }
+    static Owner players_as_told(const TocInfo& folder) {
+        return {.id = {Provider::local, folder.folder}, .isTold = true};
+    }
+
+    // Others that name the same number are the player's, too. CurseForge can still tell of those with its
+    // own.
+    Owner owner_of_rest(
+        const TocInfo& folder, const std::optional<AddonId>& id, const TrackedAddon* record) const {
+        const bool isSecond = id && !is_first(folder, *id);
+        if (isSecond && id->provider != Provider::curse_forge) return players_as_told(folder);
+        if (record) return {id_of(*record)};
+        if (isSecond && !records_.contains(*id)) return {*id, Owner::likely};
+        return players(folder);
+    }
+
+    // A part that has a number of its own did not copy it.
+    bool is_first(const TocInfo& folder, const AddonId& id) const {
+        return !records_.contains(id) &&
+               (facts_.findings.parts().is_part(folder) || firsts_.at(id) == &folder);
+    }
+
+    // The project of a part may be told while that of the main folder is not: the player has changed
+    // something there.
+    AddonId id_of_file(const AddonId& id, const CatalogueAnswers::Match& file, const TocInfo* main) const {
+        const bool isWithMain = main && has_ignoring_case(file.folders, main->folder);
+        const auto* record = isWithMain && !records_.contains(id) ? record_with(*main) : nullptr;
+        return record ? id_of(*record) : id;
+    }
+
+    bool is_awaited(const TocInfo& folder, const AddonId& id) const {
+        const auto& parts = facts_.findings.parts();
+        const auto record = records_.find(id);
+        if (record == records_.end()) return false;
+        return std::ranges::any_of(facts_.findings.folders_called(record->second->folders),
+            [&](const TocInfo* part) { return parts.main_of(*part) == &folder && parts.came_along(*part); });
+    }
+
+    // A record only gains what a file of CurseForge has: nobody else can tell whose a part is.
+    Owner owner_of_part(const TocInfo& folder, const TocInfo& main) const {
+        auto owner = owner_of(main);
+        if (!facts_.findings.parts().came_along(folder) || records_.contains(owner.id))
+            owner.certainty = Owner::open;
+        return owner;
+    }
+
+    const ScanFacts& facts_;
+    std::map<AddonId, const TrackedAddon*> records_;
+    std::map<AddonId, const TocInfo*> firsts_;  // those that name an add-on
+};
+
+}  // namespace
+
+Owners owners_of(const ScanFacts& facts) {
+    const OwnerTable table(facts);
+    Owners owners;
+    for (const auto* folder : facts.findings.unidentified()) {
+        const auto owner = table.owner_of(*folder);
+        const auto* record = facts.findings.addon_with(*folder);
+        if (record && id_of(*record) == owner.id) continue;
+        if (record) owners.taken.push_back(folder);
+        if (owner.certainty == Owner::open) continue;
+        auto& found = owners.found[owner.id];
+        found.all.push_back(folder);
+        if (owner.certainty == Owner::certain) found.certain.push_back(folder);
+        found.isTold |= owner.isTold;
+    }
+    for (auto& [id, found] : owners.found) {
+        const auto& main = main_folder(found.all, facts.findings.parts());
+        if (found.certain.empty())
+            found.certain = {&main};  // the one that named the number first is another's
+        for (auto* folders : {&found.all, &found.certain})
+            std::ranges::stable_partition(*folders, [&](const TocInfo* folder) { return folder == &main; });
     }
     return owners;
 }
 
-Folders certain_folders(Folders folders, const ScanFacts& facts) {
-    const auto* main = folders.empty() ? nullptr : folders.front();
-    std::erase_if(folders, [&](const TocInfo* folder) {
-        return folder != main && match_of(*folder, facts) == nullptr &&
-               !facts.findings.parts().is_part(*folder);
+bool has_copied_number(const TrackedAddon& addon, const ScanFacts& facts) {
+    if (!needs_file(addon) || file_of(addon, facts) != nullptr) return false;
+    return std::ranges::any_of(facts.findings.folders_called(addon.folders), [&](const TocInfo* folder) {
+        const auto* match = match_of(*folder, facts);
+        return std::to_string(folder->curseProjectId.value_or(0)) == addon.externalId && match &&
+               match->isExact && std::to_string(match->projectId) != addon.externalId;
     });
-    return folders;
-}
-
-Folders folders_of_player(const ScanFacts& facts) {
-    const auto& findings = facts.findings;
-    std::set<AddonId> taken;  // where nobody lists the folders
-    for (const auto& addon : findings.tracked()) taken.insert({addon.provider, addon.externalId});
-    Folders own;
-    for (const auto* folder : findings.unidentified()) {
-        if (match_of(*folder, facts) != nullptr) continue;
-        const auto* main = main_of(*folder, facts);
-        const auto* file = main == nullptr ? nullptr : match_of(*main, facts);
-        const bool isBesideFile = file != nullptr && file->isExact;  // its parts have a match, too
-        if (!isBesideFile && findings.parts().is_part(*folder)) continue;
-        const auto id = id_of(*folder, facts);
-        const bool isSecond = id && id->provider != Provider::curse_forge && !taken.insert(*id).second;
-        const auto* naming = folder->curseProjectId || main == nullptr ? folder : main;
-        if (isBesideFile || isSecond || is_beside_project(*folder, naming->curseProjectId.value_or(0), facts))
-            own.push_back(folder);
-    }
-    return own;
 }
 
 const CatalogueAnswers::Match* file_of(const TrackedAddon& addon, const ScanFacts& facts) {
@@ -139,21 +203,13 @@ const CatalogueAnswers::Match* file_of(const TrackedAddon& addon, const ScanFact
     return file;
 }
 
-std::optional<std::uint32_t> right_project(const TrackedAddon& addon, const ScanFacts& facts) {
-    if (!needs_file(addon) || file_of(addon, facts) != nullptr) return std::nullopt;
-    for (const auto* folder : facts.findings.folders_called(addon.folders)) {
-        const auto* match = match_of(*folder, facts);
-        const bool isCopied = std::to_string(folder->curseProjectId.value_or(0)) == addon.externalId;
-        if (isCopied && match != nullptr && match->isExact) return match->projectId;
-    }
-    return std::nullopt;
-}
-
-void adopt_recognised(std::vector<TrackedAddon>& tracked, const std::vector<TrackedAddon>& recognised) {
+void adopt_recognised(std::vector<TrackedAddon>& tracked, const std::vector<TrackedAddon>& recognised,
+    const std::vector<TrackedAddon>& keeping) {
     for (auto addon : recognised) {
-        for (const auto& other : tracked) addon.folders = without(std::move(addon.folders), other.folders);
+        for (const auto& other : keeping) addon.folders = without(std::move(addon.folders), other.folders);
         if (auto* known = find_addon(tracked, addon.provider, addon.externalId)) {
-            known->folders.insert(known->folders.end(), addon.folders.begin(), addon.folders.end());
+            auto more = without(std::move(addon.folders), known->folders);
+            std::ranges::move(more, std::back_inserter(known->folders));
         } else if (!addon.folders.empty()) {
             tracked.push_back(std::move(addon));
         }

@@ -14,15 +14,15 @@
 //   its `.toc` file has another name: put aside, or copied    the player's
 //   a file of CurseForge has it                               that file's add-on's
 //   it is the main folder of parts that a record has          that add-on's
-//   the file of its main folder is known, and lacks it        the player's
+//   the files of its main folder are known, and lack it       the player's
 //   it is a part of a main folder                             whose that one is
 //   it is the first that names the number of an add-on        that add-on's
 //   none of these                                             the player's
 //
-// What is a part stands in addon_parts.h. An update or a removal takes only what a record has, and a record
-// gains only what a file of CurseForge has or what its own parts wait for. Of an add-on without a record, its
-// number and its parts decide. A record that does not know its file may have too much: for what it has, the
-// other lines hold, too.
+// What is a part stands in addon_parts.h. A record that does not know its file may have too much: of what it
+// has, the other lines can take away what is the player's, and with a copied number it is none at all.
+//
+// Add-ons share libraries, so a folder may be in several records: in those of all whose files have it.
 namespace tallowick {
 
 // All that is known of a client's add-ons.
@@ -33,40 +33,50 @@ struct ScanFacts {
     Flavor flavor;
 };
 
-// An add-on that nobody keeps track of, as its catalogue knows it. One of no catalogue is known by the name
-// of its main folder, which may be gone.
+// An add-on as its catalogue knows it. One of no catalogue is known by the name of its main folder, which may
+// be gone.
 struct AddonId {
     Provider provider;
     std::string id;
     auto operator<=>(const AddonId&) const = default;
 };
 
-// The folders that no record has, by the add-on to which they belong, its main folder first. Parts of tracked
-// add-ons that CurseForge does not know are left out: nobody can tell whose they are.
-struct Owners {
-    std::map<const TrackedAddon*, Folders> tracked;
-    std::map<AddonId, Folders> untracked;
+struct Owner {
+    // The player's own things look like parts, and copy numbers.
+    enum Certainty {
+        certain,  // an update or a removal of the add-on takes the folder, too
+        likely,   // the add-on is listed with it, until CurseForge tells more
+        open      // not even that
+    };
+    AddonId id;
+    Certainty certainty = certain;
+    bool isTold = false;  // by the catalogues alone: the records keep it, since they may not answer next time
 };
 
-Owners owners_of_rest(const ScanFacts& facts);
+// The folders of an add-on that no record has, the main one first.
+struct FoundFolders {
+    Folders all;
+    Folders certain;
+    bool isTold = false;
+};
 
-// Those folders of an untracked add-on that are certainly its own: of several that name the same number only
-// the first may be.
-Folders certain_folders(Folders folders, const ScanFacts& facts);
+struct Owners {
+    std::map<AddonId, FoundFolders> found;  // for a tracked add-on those that it gains
+    Folders taken;                          // those that a record has by mistake
+};
 
-// What looks like a part of an add-on and is the player's own, or copied its number. An update of the add-on
-// must not take it away, though a record may have it.
-Folders folders_of_player(const ScanFacts& facts);
+Owners owners_of(const ScanFacts& facts);
 
-// The project that the add-on's files are of, where the number that it is tracked by was copied.
-std::optional<std::uint32_t> right_project(const TrackedAddon& addon, const ScanFacts& facts);
+// Whether the record's number was copied from another add-on, as the files of its folders tell.
+bool has_copied_number(const TrackedAddon& addon, const ScanFacts& facts);
 
 // The file of its project that the add-on came from. Of a mixture it is the oldest, so that an update mends
 // it.
 const CatalogueAnswers::Match* file_of(const TrackedAddon& addon, const ScanFacts& facts);
 
-// Puts recognised add-ons among the tracked ones. Folders that another one lists stay its own, and an add-on
-// that is there already only gains folders.
-void adopt_recognised(std::vector<TrackedAddon>& tracked, const std::vector<TrackedAddon>& recognised);
+// Puts recognised add-ons among the tracked ones. One that is there already only gains folders. Those of the
+// `keeping` ones stay theirs.
+void adopt_recognised(std::vector<TrackedAddon>& tracked, const std::vector<TrackedAddon>& recognised,
+    const std::vector<TrackedAddon>& keeping);
 
 }  // namespace tallowick

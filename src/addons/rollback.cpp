@@ -21,6 +21,15 @@ void spare_unrecorded(std::vector<std::string>& folders, const WowClient& client
     });
 }
 
+// Whether the folder is the one that names the add-on's number.
+bool names_itself(
+    const WowClient& client, const std::string& folder, Provider provider, const std::string& id) {
+    const auto* catalogue = catalogue_of(provider);
+    const auto place = is_plain_name(folder) ? child_ignoring_case(client.addonsPath, folder) : std::nullopt;
+    const auto info = place ? read_addon_folder(*place, client.flavor) : std::nullopt;
+    return info && catalogue && catalogue->identifier(*info) == id;
+}
+
 // The records that come back with what a change took: first that of the add-on itself, or of what was in its
 // place.
 std::vector<TrackedAddon> returning_records(
@@ -103,15 +112,19 @@ void uninstall_addon(AppStore& store, const WowClient& client, Provider provider
     if (externalId) held.emplace(store, client, provider, *externalId);
     if (held && held->tracked()) spare_unrecorded(folders, client, *held->tracked());
     if (held) folders.insert(folders.end(), held->folders().begin(), held->folders().end());
-    const auto ofOthers = store.tracked_addon_index(client.addonsPath, provider, externalId);
-    std::erase_if(folders, [&](const std::string& name) { return ofOthers.contains(ascii_lower(name)); });
     const auto name = name_for_rollback(externalId, folders);
+    const auto isItself = [&](const std::string& name) {
+        return externalId && names_itself(client, name, provider, *externalId);
+    };
+    const auto itself = std::ranges::find_if(folders, isItself);
+    auto leaving = free_folders(store, client, provider, externalId, folders);
+    if (itself != folders.end()) leaving.push_back(*itself);  // whoever has it, too
     const auto record = [&](PersistedState& state, ChangedAddons& change) {
         std::erase_if(client_list(state, client.addonsPath),
             [&](const TrackedAddon& addon) { return externalId && addon.is(provider, *externalId); });
         change.snapshot = rollback_snapshot_path(store, client.addonsPath, provider, name);
     };
-    change_addon_folders(store, client.addonsPath, {.leaving = folders, .record = record});
+    change_addon_folders(store, client.addonsPath, {.leaving = leaving, .record = record});
 }
 
 void undo_uninstall(AppStore& store, const WowClient& client, Provider provider,
@@ -128,8 +141,10 @@ bool toggle_pin_addon(
     AppStore& store, const WowClient& client, Provider provider, const std::string& externalId, bool pinned) {
     if (pinned) {  // one that is only recognised has no record yet
         const auto addon = recognised_addon(store, client, provider, externalId);
-        store.update_state(
-            [&](PersistedState& state) { adopt_recognised(client_list(state, client.addonsPath), {addon}); });
+        store.update_state([&](PersistedState& state) {
+            auto& tracked = client_list(state, client.addonsPath);
+            adopt_recognised(tracked, {addon}, std::vector(tracked));
+        });
     }
     return store.set_addon_pinned(client.addonsPath, provider, externalId, pinned);
 }

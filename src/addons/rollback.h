@@ -14,8 +14,8 @@ namespace tallowick {
 std::vector<std::string> rollback_addon(
     AppStore& store, const WowClient& client, Provider provider, const std::string& externalId);
 
-// Forgets the add-on and deletes its folders, the ones named and their parts, but for those that other
-// add-ons list.
+// Forgets the add-on and deletes its folders, the ones named and their parts, but for the libraries that
+// others have or need.
 void uninstall_addon(AppStore& store, const WowClient& client, Provider provider,
     const std::optional<std::string>& externalId, std::vector<std::string> folders);
 

@@ -29,8 +29,11 @@ void check_catalogue(InstalledAddon& row, const TrackedAddon& addon, const ScanF
     if (isBroken && row.status == AddonStatus::up_to_date) row.status = AddonStatus::update_available;
 }
 
-// Notes which file of its project the add-on is, and follows the channel of that file from now on.
+// Notes which file of its project the add-on is, with all folders that it brought, and follows the channel of
+// that file from now on.
 void identify(TrackedAddon& addon, const CatalogueAnswers::Match& file, const ScanFacts& facts) {
+    const auto folders = without(names_of(facts.findings.folders_called(file.folders)), addon.folders);
+    addon.folders.insert(addon.folders.end(), folders.begin(), folders.end());
     addon.installedFileId = std::to_string(file.fileId);
     if (!file.fileName.empty()) addon.installedVersion = file.fileName;
     const auto found = facts.answers.mods.find(file.projectId);
@@ -46,16 +49,13 @@ void keep_looks(TrackedAddon& addon, const InstalledAddon& row) {
     if (row.thumbnailUrl) addon.thumbnailUrl = row.thumbnailUrl;
 }
 
-void add_tracked(
-    const TrackedAddon& addon, const Folders& joined, const ScanFacts& facts, InstalledList& list) {
-    auto known = addon;
-    for (const auto* folder : joined) known.folders.push_back(folder->folder);
-    const auto* file = needs_file(addon) ? file_of(known, facts) : nullptr;
+void add_tracked(TrackedAddon known, const ScanFacts& facts, InstalledList& list) {
+    const auto* file = needs_file(known) ? file_of(known, facts) : nullptr;
     if (file != nullptr) identify(known, *file, facts);
     auto row = row_of(known);
     row.summary = main_folder(facts.findings.folders_called(known.folders), facts.findings.parts()).notes;
     check_catalogue(row, known, facts);
-    if (addon.pinned) row.status = AddonStatus::pinned;
+    if (known.pinned) row.status = AddonStatus::pinned;
     keep_looks(known, row);
     list.records.push_back(std::move(known));
     list.rows.push_back(std::move(row));
@@ -87,16 +87,17 @@ InstalledAddon row_of_folders(
 }
 
 // Adds the row of such an add-on, and for one of CurseForge the record that will keep track of it.
-void add_untracked(const AddonId& id, const Folders& folders, const ScanFacts& facts, InstalledList& list) {
+void add_untracked(
+    const AddonId& id, const FoundFolders& folders, const ScanFacts& facts, InstalledList& list) {
     const bool isOfCurseForge = id.provider == Provider::curse_forge;
     const auto isListed = [&](const InstalledAddon& row) {
-        return has_ignoring_case(row.folders, folders.front()->folder);
+        return has_ignoring_case(row.folders, folders.all.front()->folder);
     };
     if (!isOfCurseForge && std::ranges::any_of(list.rows, isListed)) return;
-    auto addon = record_of(certain_folders(folders, facts), facts.findings.parts(), id.provider, id.id);
+    auto addon = record_of(folders.certain, facts.findings.parts(), id.provider, id.id);
     addon.releaseChannel = facts.config.defaultChannel;
     if (const auto* file = file_of(addon, facts)) identify(addon, *file, facts);
-    auto row = row_of_folders(id, folders, addon, facts.findings);
+    auto row = row_of_folders(id, folders.all, addon, facts.findings);
     check_catalogue(row, addon, facts);
     if (isOfCurseForge) {
         if (!addon.installedFileId && row.installedVersion.empty()) {  // nothing to compare with
@@ -108,6 +109,19 @@ void add_untracked(const AddonId& id, const Folders& folders, const ScanFacts& f
         list.records.push_back(std::move(addon));
     }
     list.rows.push_back(std::move(row));
+}
+
+// The record of folders that have one, or need it: a scan without the catalogues would take them for another
+// add-on's.
+std::optional<TrackedAddon> record_of_found(
+    const AddonId& id, const FoundFolders& folders, const Findings& findings) {
+    if (folders.isTold) return record_of(folders.certain, findings.parts(), id.provider, id.id);
+    const auto* copied = findings.addon_with(*folders.all.front());
+    if (copied == nullptr || id.provider != Provider::curse_forge) return std::nullopt;
+    auto addon = *copied;  // under the number of the add-on from which it was made
+    addon.externalId = id.id;
+    addon.folders = names_of(folders.certain);
+    return addon;
 }
 
 // A record names no folder that is gone, and one without folders is no add-on.
@@ -123,6 +137,10 @@ void forget_gone_folders(
 // Takes over what a scan has found, but for the records that somebody has changed since it began.
 void take_news(std::vector<TrackedAddon>& records, const std::vector<TrackedAddon>& before,
     const std::vector<TrackedAddon>& now) {
+    std::vector<TrackedAddon> changed;
+    std::ranges::copy_if(records, std::back_inserter(changed), [&](const TrackedAddon& addon) {
+        return std::ranges::find(before, addon) == before.end();
+    });
     for (const auto& addon : before) {
         const auto record = std::ranges::find(records, addon);
         const auto* news = find_addon(now, addon.provider, addon.externalId);
@@ -133,7 +151,7 @@ void take_news(std::vector<TrackedAddon>& records, const std::vector<TrackedAddo
     for (const auto& addon : now) {
         if (!find_addon(before, addon.provider, addon.externalId)) added.push_back(addon);
     }
-    adopt_recognised(records, added);
+    adopt_recognised(records, added, changed);
 }
 
 // What was unpacked by hand is known by its folder until a catalogue has it: then its snapshot follows,
@@ -165,10 +183,17 @@ std::vector<TocInfo> read_folders(const AppStore& store, const WowClient& client
 
 InstalledList list_installed(const ScanFacts& facts) {
     InstalledList list;
-    auto owners = owners_of_rest(facts);
-    for (const auto& addon : facts.findings.tracked())
-        add_tracked(addon, owners.tracked[&addon], facts, list);
-    for (const auto& [id, folders] : owners.untracked) add_untracked(id, folders, facts, list);
+    auto owners = owners_of(facts);
+    for (auto addon : facts.findings.tracked()) {
+        addon.folders = without(std::move(addon.folders), names_of(owners.taken));
+        const auto gained = owners.found.extract({addon.provider, addon.externalId});
+        if (gained) std::ranges::move(names_of(gained.mapped().certain), std::back_inserter(addon.folders));
+        if (!facts.findings.folders_called(addon.folders).empty()) add_tracked(addon, facts, list);
+    }
+    for (const auto& [id, folders] : owners.found) {
+        const auto record = record_of_found(id, folders, facts.findings);
+        record ? add_tracked(*record, facts, list) : add_untracked(id, folders, facts, list);
+    }
     for (auto& row : list.rows)
         row.fault = facts.findings.fault_of(facts.findings.folders_called(row.folders));
     sort_installed(list.rows);
@@ -180,15 +205,11 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     refuse_absent_disk(store, client);
     // Read before the folders, so that one that is removed meanwhile is not taken for an untracked one.
     const auto tracked = store.tracked_addons_for_client(client.addonsPath);
-    Findings findings(read_folders(store, client), tracked);
+    const Findings findings(read_folders(store, client), tracked);
     const auto answers =
         checkRemote ? ask_catalogues(catalogues, fingerprints, client, findings) : CatalogueAnswers();
     const auto config = store.read_config();
     const ScanFacts facts{findings, answers, config, client.flavor};
-    for (const auto& addon : std::vector(findings.tracked())) {
-        if (const auto project = right_project(addon, facts)) findings.renumber(addon, *project);
-    }
-    for (const auto* folder : folders_of_player(facts)) findings.give_to_player(*folder);
     auto list = list_installed(facts);
     for (auto& row : list.rows) offer_rollback(row, store, client);
     if (list.rows.empty()) return {};  // the game's disk may be away

@@ -22,6 +22,7 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::SizeIs;
 
 std::string ok(std::string_view body) { return LoopbackServer::answer(200, body); }
 
@@ -312,6 +313,22 @@ TEST_F(Install, RemovalSparesTheFoldersOfOthers) {
     EXPECT_EQ(record().externalId, "");
     uninstall_addon(store, client, Provider::local, std::nullopt, {"Shared", "../AddOns"});
     EXPECT_TRUE(fs::exists(addons / "Shared"));
+}
+
+// Nobody keeps track of the one that needs it.
+TEST_F(Install, ALibraryStaysAsLongAsSomebodyNeedsItButNotAgainstThePlayersWill) {
+    write_file(addons / "Library/Library.toc", "## Dependencies: Base");
+    write_file(addons / "Base/Base.toc", "");
+    write_file(addons / "Unused/Unused.toc", "");
+    write_file(addons / "Own/Own.toc", "## Dependencies: Library, My");
+    store.update_state([&](PersistedState& state) {
+        client_list(state, client.addonsPath)[1].folders = {"My", "Library", "Base", "Unused"};
+    });
+    uninstall_addon(store, client, Provider::curse_forge, "7", {"My"});
+    EXPECT_THAT(entries_of(addons), SizeIs(4));  // with the one that is shared
+    EXPECT_TRUE(fs::exists(addons / "Library") && fs::exists(addons / "Base"));
+    uninstall_addon(store, client, Provider::local, std::nullopt, {"Library"});
+    EXPECT_FALSE(fs::exists(addons / "Library"));
 }
 
 TEST_F(Install, ARemovalIsUndoneWithItsRecord) {

@@ -217,6 +217,18 @@ TEST(Scan, TheFoldersOfOneFileGoTogetherToThePreferredCatalogue) {
         "cf:7 unknown Bags,Library\ncf:8 unknown Other\n");
 }
 
+TEST(Scan, ALibraryIsOfAllWhoseFilesHaveIt) {
+    CatalogueAnswers answers;
+    answers.matches["bags"] = {7, 70, "Bags 1.0", 1, {"Bags", "Library"}};
+    answers.matches["library"] = {7, 70, "Bags 1.0", 1, {"Bags", "Library"}};
+    answers.matches["map"] = {8, 80, "Map 1.0", 1, {"Map", "Library"}};
+    const auto bags = tracked(Provider::curse_forge, "7", {"Bags", "Library"});
+    for (const auto& known : {std::vector<TrackedAddon>(), {bags}}) {
+        const auto lists = list({folder("Bags"), folder("Library"), folder("Map")}, known, answers);
+        EXPECT_THAT(lists.recognised.back().folders, ElementsAre("Map", "Library"));
+    }
+}
+
 TEST(Scan, ComparesWithTheNewestFileOfCurseForge) {
     CatalogueAnswers answers;
     answers.versionType = 517;
@@ -324,7 +336,8 @@ TEST(Scan, AdoptionTakesNothingFromTrackedAddons) {
     adopt_recognised(list,
         {tracked(Provider::curse_forge, "7", {"a", "A_New", "b"}),
             tracked(Provider::curse_forge, "8", {"B"}),
-            tracked(Provider::curse_forge, "9", {"C"})});
+            tracked(Provider::curse_forge, "9", {"C"})},
+        std::vector(list));
     ASSERT_EQ(list.size(), 3u);
     EXPECT_TRUE(list[0].pinned);
     EXPECT_EQ(list[0].installedFileId, "70");

@@ -76,8 +76,8 @@ function assertSame(found, expected, when) {
 }
 
 class Evening {
-  constructor(evening, program, { hasKey, isTracked }) {
-    Object.assign(this, { hasKey, isTracked });
+  constructor(evening, program, { hasKey, isTracked, knowsFiles }) {
+    Object.assign(this, { hasKey, isTracked, knowsFiles });
     this.random = randomOf(evening + 31);
     this.program = program;
     this.client = clientAt(join(program.home, "game"), "retail");
@@ -344,6 +344,7 @@ class Evening {
     const { before, after } = await this.change(touched, () =>
       this.call("uninstall_addon", { provider, externalId, folders }),
     );
+    this.keepsShared(touched, before, after);
     if (!isLost(before, after) || this.random.chance(0.5)) return row.name;
     if (this.random.chance(0.5)) await this.look();
     await this.call("undo_uninstall", { provider, externalId, folders });
@@ -351,6 +352,22 @@ class Evening {
     const isOwn = (record) => record.provider === provider && record.externalId === externalId;
     assert.deepEqual(this.records().filter(isOwn), records.filter(isOwn));
     return `${row.name} and back`;
+  }
+
+  /** Add-ons share folders. Whoever unpacked them, one is left as long as an add-on is there whose file has it. */
+  keepsShared(removed, before, after) {
+    for (const other of this.knowsFiles ? this.all : []) {
+      const isThere = (version) =>
+        Object.entries(filesOf(other, version)).every(
+          ([path, text]) => !path.startsWith(`${other.folders[0]}/`) || after[path] === text,
+        );
+      const version = other.versions.find(isThere);
+      for (const folder of version ? foldersIn(other, version) : []) {
+        const isRemoved = removed.some(({ folders }) => folders[0] === folder);
+        const files = Object.keys(before).filter((path) => path.startsWith(`${folder}/`));
+        assert.ok(isRemoved || files.every((path) => path in after), `${other.name} has ${folder}, too`);
+      }
+    }
   }
 
   /** Some time later, perhaps over what the player has done since. */
@@ -431,7 +448,11 @@ export async function playEvening(evening, steps) {
   if (kind === 4) program.outside.misbehave({ service: "curseforge_keys", status: 503 });
   const before = addons.length;
   // What comes from another catalogue by preference has no record until it is installed from there.
-  const life = new Evening(evening, program, { hasKey: kind !== 4, isTracked: kind !== 2 });
+  const life = new Evening(evening, program, {
+    hasKey: kind !== 4,
+    isTracked: kind !== 2,
+    knowsFiles: kind < 3,
+  });
   try {
     await life.live(steps);
   } catch (error) {

@@ -147,6 +147,9 @@ test("of what the browser downloads, only the add-on itself is taken", async () 
   write("ready/MythicDungeonLanterns-1.1.zip", archive("MythicDungeonLanterns"));
 
   const client = newClient("retail", player);
+  const unasked = { provider: "curse_forge", externalId: "700006", progressKey: null, isUnasked: true };
+  await assert.rejects(client.call("install_addon", { ...unasked, fileId: null }), /in your browser/);
+  assert.ok(!existsSync(join(player.home, "address")));
   const { folders, installedVersion } = await client.install("700006");
   assert.deepEqual([folders, installedVersion], [["MythicDungeonLanterns"], "1.1"]); // what it says itself
   const address = readFileSync(join(player.home, "address"), "utf8").trim();
@@ -364,6 +367,15 @@ test("a folder that two add-ons brought stays as long as one of them does", asyn
   assert.ok(client.has("LanternFonts") && !client.has("LanternBars"));
   await remove("700003", []);
   assert.ok(!client.has("LanternFonts"));
+
+  // Also where the player has unpacked one of them.
+  const unpacked = findAddon("curseforge", 700004);
+  for (const [path, content] of Object.entries(filesOf(unpacked, unpacked.versions[0])))
+    client.write(path, content);
+  await client.install("700003");
+  await client.row("LanternBars");
+  await remove("700003", []);
+  assert.ok(client.has("LanternFonts") && client.has("LanternBars"));
 });
 
 test("of two add-ons that share a folder, the one that is put aside is the player's own", async () => {
