@@ -601,11 +601,11 @@ test("another evening is another night, whether live mode was left on or begins 
   };
   const plan = async (title: string, visibility: "public" | "private") => {
     vi.setSystemTime(Date.now() + 2 * 86_400_000);
-    files.reportTitle.value = title;
+    files.reportTitle.write({ title: title });
     sharing.visibility.value = visibility;
     await tick(0);
   };
-  files.reportTitle.value = "Monday";
+  files.reportTitle.write({ title: "Monday" });
   await start();
   await plan("Wednesday", "private");
   await play("wednesday");

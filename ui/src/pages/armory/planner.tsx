@@ -69,11 +69,13 @@ export function Planner() {
         >
           ↶ Undo
         </button>
-        {build.canRedo.value && (
-          <button title="Make the change again that you took back last" onClick={build.redo}>
-            ↷ Redo
-          </button>
-        )}
+        <button
+          title="Make the change again that you took back last"
+          disabled={!build.canRedo.value}
+          onClick={build.redo}
+        >
+          ↷ Redo
+        </button>
         {build.isBegun.value && <button onClick={() => build.beginAnew()}>New Build</button>}
         {sheet.equipment.length > 0 && <button onClick={planner.clearGear}>Clear All Gear</button>}
         <PublishButton />

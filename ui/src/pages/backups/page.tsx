@@ -2,6 +2,7 @@ import { chooseTab, tab } from "../../state/backups/page";
 import { bloated, scanSavedVariablesList } from "../../state/backups/saved-variables";
 import * as snapshots from "../../state/backups/snapshots";
 import { selected } from "../../state/clients";
+import { typedInto } from "../../widgets/field";
 import { StageHeader, StageTabs } from "../../widgets/stage";
 import { SavedVariables } from "./saved-variables";
 import { Snapshots } from "./snapshots";
@@ -16,8 +17,8 @@ function NewSnapshot() {
         maxLength={100}
         aria-label="Label of the new snapshot"
         placeholder="Optional label (e.g. pre-patch)"
-        value={newLabel}
-        onInput={(event) => (newLabel.value = event.currentTarget.value)}
+        {...typedInto(newLabel, "label")}
+        readOnly={false}
       />
       <button class="primary" disabled={busy.value} onClick={createSnapshot}>
         {busy.value ? "Working..." : "Create Snapshot"}

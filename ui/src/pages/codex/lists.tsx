@@ -6,7 +6,9 @@ import { tableByGame } from "../../bridge/game-table";
 import { countLabel } from "../../format";
 import { serviceFlavor as flavor } from "../../state/clients";
 import { createCodexList, lists, longestName, openListId, toggleItemInList } from "../../state/codex/lists";
+import { draftIn } from "../../state/drafts";
 import { raidItems } from "../../state/market/raid-shopping";
+import { typedInto } from "../../widgets/field";
 import { FolderPlusIcon, TrendIcon } from "../../widgets/icons";
 import { SiteLink } from "../../widgets/links";
 import { Section } from "../../widgets/views";
@@ -14,15 +16,21 @@ import { Section } from "../../widgets/views";
 interface NameFormProps {
   placeholder: string;
   save: string;
-  onSave: (name: string) => void;
+  /** Says whether there is such a list now. */
+  onSave: (name: string) => boolean;
   onCancel?: () => void;
 }
 
 function NameForm({ placeholder, save, onSave, onCancel }: NameFormProps) {
-  const name = useSignal("");
+  const draft = draftIn("codex list", { name: "" });
+  const { name } = draft.fields;
   const submit = (event: Event) => {
     event.preventDefault();
-    if (name.value.trim()) onSave(name.value);
+    if (name.trim() && onSave(name)) draft.discard();
+  };
+  const cancel = () => {
+    draft.discard();
+    onCancel?.();
   };
   return (
     <form class="codex-name-form" onSubmit={submit}>
@@ -33,14 +41,13 @@ function NameForm({ placeholder, save, onSave, onCancel }: NameFormProps) {
         maxLength={longestName}
         aria-label="List name"
         placeholder={placeholder}
-        value={name}
-        onInput={(event) => (name.value = event.currentTarget.value)}
+        {...typedInto(draft, "name")}
       />
-      <button class="primary" disabled={!name.value.trim()}>
+      <button class="primary" disabled={!name.trim()}>
         {save}
       </button>
       {onCancel && (
-        <button type="button" onClick={onCancel}>
+        <button type="button" onClick={cancel}>
           Cancel
         </button>
       )}
@@ -67,6 +74,7 @@ export function CodexListsPanel() {
   const create = (name: string, itemIds: number[] = []) => {
     const list = createCodexList(name, itemIds);
     if (list) openListId.value = list.id;
+    return list !== null;
   };
   return (
     <Section
@@ -139,7 +147,9 @@ export function MyListsBox({ item: { id, name } }: { item: CodexItemDetail }) {
   const isCreating = useSignal(false);
   const save = (listName: string) => {
     const told = `Added ${name} to "${listName.trim()}"`;
-    if (createCodexList(listName, [id], told)) isCreating.value = false;
+    const isThere = createCodexList(listName, [id], told) !== null;
+    if (isThere) isCreating.value = false;
+    return isThere;
   };
   return (
     <Section

@@ -2,12 +2,14 @@ import { useSignal, type Signal } from "@preact/signals";
 import { useLayoutEffect, useRef } from "preact/hooks";
 import type { GuideCharacterRecord } from "../../bridge/records";
 import { relativeTime } from "../../format";
+import { draftIn } from "../../state/drafts";
 import * as characters from "../../state/guide/characters";
 import * as guide from "../../state/guide/guide";
 import { isRouteSettingsValid } from "../../state/guide/playable";
 import { isPanelOpen, isStranger } from "../../state/guide/settings";
 import { raceLabel, startLabel } from "../../state/guide/steps";
 import { classColor } from "../../widgets/game/colors";
+import { typedInto } from "../../widgets/field";
 import { Menu, MenuAction } from "../../widgets/menu";
 import { LiveStrip } from "./live-strip";
 
@@ -154,13 +156,19 @@ function Tools({ form }: { form: Signal<Form> }) {
 
 function NameForm({ form }: { form: Signal<Form> }) {
   const isNew = form.value === "add";
-  const name = useSignal(isNew ? "" : (guide.character.value?.name ?? ""));
+  const { id = "", name: before = "" } = (!isNew && guide.character.value) || {};
+  const draft = draftIn(`character ${id}`, { name: before });
+  const { name } = draft.fields;
   const field = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => field.current!.focus(), []);
   const submit = async (event: Event) => {
     event.preventDefault();
-    if (!name.value.trim()) return;
-    if (await (isNew ? characters.add : characters.rename)(name.value.trim())) form.value = null;
+    const save = isNew ? characters.add : characters.rename;
+    if (name.trim() && (await draft.send(() => save(name.trim())))) form.value = null;
+  };
+  const cancel = () => {
+    draft.discard();
+    form.value = null;
   };
   return (
     <form class="guide-name-form" onSubmit={submit}>
@@ -170,13 +178,12 @@ function NameForm({ form }: { form: Signal<Form> }) {
         aria-label="Character name"
         maxLength={48}
         placeholder="e.g. Maerwyn"
-        value={name}
-        onInput={(event) => (name.value = event.currentTarget.value)}
+        {...typedInto(draft, "name")}
       />
-      <button class="primary" disabled={!name.value.trim()}>
+      <button class="primary" disabled={draft.isSending || !name.trim()}>
         {isNew ? "Add Character" : "Save Name"}
       </button>
-      <button type="button" onClick={() => (form.value = null)}>
+      <button type="button" onClick={cancel}>
         Cancel
       </button>
     </form>

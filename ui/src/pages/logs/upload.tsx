@@ -8,7 +8,7 @@ import * as live from "../../state/logs/live";
 import { preview } from "../../state/logs/report";
 import * as sharing from "../../state/logs/sharing";
 import { showInFileManager } from "../../state/machine";
-import { CheckRow } from "../../widgets/field";
+import { CheckRow, typedInto } from "../../widgets/field";
 import { Section } from "../../widgets/views";
 import { Archives } from "./archives";
 
@@ -112,8 +112,8 @@ function LogControls({ logs }: { logs: CombatLogsOverview }) {
         class="tw-input"
         aria-label="Title of the report"
         placeholder="Optional report title (e.g. Guild Hyjal Clear)"
-        value={files.reportTitle}
-        onInput={(event) => (files.reportTitle.value = event.currentTarget.value)}
+        {...typedInto(files.reportTitle, "title")}
+        readOnly={false}
       />
       <span class="logs-line">
         <button

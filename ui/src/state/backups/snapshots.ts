@@ -6,6 +6,7 @@ import { loggedIn, openAccountModal } from "../account";
 import { list, selected } from "../clients";
 import { config } from "../config";
 import { loadCooldowns } from "../cooldowns";
+import { draftIn } from "../drafts";
 import { loadMarket } from "../market/prices";
 import * as overlays from "../overlays";
 import { patchConfig } from "../settings";
@@ -91,7 +92,7 @@ export const sizeOf = (row: BackupRow): number => row.local?.sizeBytes ?? row.cl
 
 // --- Actions: one at a time, and the lists are read again after each, failed or not ---
 
-export const newLabel = signal("");
+export const newLabel = draftIn("snapshot", { label: "" });
 export const busy = signal(false);
 export const uploading = signal("");
 export const uploadingAll = signal(false);
@@ -107,9 +108,11 @@ async function change(work: (client: WowClient) => Promise<void>): Promise<void>
 
 export const createSnapshot = (): Promise<void> =>
   change(async (client) => {
-    const label = newLabel.value;
-    const backup = await desktopApi.createWtfBackup(client, label.trim() || null, false);
-    if (newLabel.value === label) newLabel.value = ""; // else the next one's
+    let backup!: LocalWtfBackup;
+    await newLabel.send(async ({ label }) => {
+      backup = await desktopApi.createWtfBackup(client, label.trim() || null, false);
+      return true;
+    });
     const size = formatBytes(backup.sizeBytes);
     const isStored = backup.cloudId && loggedIn.value && syncsToCloud.value;
     showInfo(

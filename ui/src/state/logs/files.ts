@@ -5,6 +5,7 @@ import { readStoredJson, store } from "../../bridge/storage";
 import { countLabel, formatFileSize } from "../../format";
 import { askAloud } from "../answer";
 import { perClient, selected } from "../clients";
+import { draftIn } from "../drafts";
 import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
 import { during } from "../work";
@@ -23,12 +24,12 @@ export const selectedPath = computed(() => {
 export const select = (path: string) => void (chosenPath.value = path);
 
 /** What the player calls the next report. */
-export const reportTitle = signal("");
+export const reportTitle = draftIn("report", { title: "" });
 /** It is given once. */
 export function takeTitle(): string | null {
-  const title = reportTitle.value.trim();
-  reportTitle.value = "";
-  return title || null;
+  const { title } = reportTitle.fields;
+  reportTitle.discard();
+  return title.trim() || null;
 }
 export const archiving = signal(false);
 export const showsArchives = signal(false);
@@ -42,7 +43,7 @@ export async function previewLog(path = selectedPath.value): Promise<void> {
   const client = selected.value;
   if (!client || !path) return;
   const from = route.value;
-  const title = reportTitle.value;
+  const { title } = reportTitle.fields;
   const fightsLater = true; // each is asked for when it is looked at
   const worked = await askAloud(preview, async () => ({
     ...(await desktopApi.previewLocalCombatLog(client, path, title, fightsLater)),

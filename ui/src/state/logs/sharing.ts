@@ -18,7 +18,7 @@ import { selected, selectedId } from "../clients";
 import { goTo, page } from "../page";
 import { attempt, showInfo } from "../toast";
 import { mode } from "../warcraft-logs/connection";
-import { during, uninterrupted } from "../work";
+import { during } from "../work";
 import { keepReport, mayPackAway, reportOf, reportTitle, rescan, selectedPath } from "./files";
 import { closeTo, openReport, preview, readSharing, showReport } from "./report";
 import { route } from "./route";
@@ -113,14 +113,12 @@ export async function uploadLog(path = selectedPath.value, client = selected.val
     return openAccountModal(() => void uploadLog(path, client));
   }
   const from = [route.value, selectedId.value];
-  const upload = async () => {
+  const upload = async (title: string) => {
     const sharing = await sharingAfter(reportOf(client, path));
-    const title = reportTitle.value.trim() || null;
     const archiveAfterUpload = archivesAfterUpload.value && (await mayPackAway(path));
     // A player who comes back from the report finds the logs as they are now, and no button that still moves.
-    const wishes = { ...sharing, title, archiveAfterUpload };
+    const wishes = { ...sharing, title: title.trim() || null, archiveAfterUpload };
     const result = await send(client, path, wishes).finally(() => rescan(client));
-    reportTitle.value = "";
     const { code, overview } = result;
     // The server may have known the log already, and have shown it to more people than may see it now.
     const isOpen = isWider(overview.visibility ?? "public", sharing.visibility);
@@ -135,5 +133,5 @@ export async function uploadLog(path = selectedPath.value, client = selected.val
     };
     showInfo(describeUpload(result), isWaiting ? null : { label: "Open Report", open });
   };
-  await during(uploading, true, () => attempt(() => uninterrupted(upload)));
+  await during(uploading, true, () => reportTitle.send(({ title }) => attempt(() => upload(title))));
 }
