@@ -109,12 +109,14 @@ async function store({ query, body }, player) {
 const ofFlavor = ({ query }) =>
   [...reports.values()].filter(({ overview }) => overview.flavor === (query.get("flavor") ?? "forever"));
 
-function list(request) {
+/** Whose reports are asked for the server knows only of who is signed in. */
+function list(request, isSignedIn) {
   const { query } = request;
   const scope = query.get("scope") ?? "public";
   const words = (query.get("q") ?? "").toLowerCase();
   const isWanted = ({ visibility, title, zoneName }) =>
-    (scope === "mine" || visibility === scope) && `${title} ${zoneName}`.toLowerCase().includes(words);
+    (scope === "mine" ? isSignedIn : visibility === scope) &&
+    `${title} ${zoneName}`.toLowerCase().includes(words);
   const found = ofFlavor(request).map(({ overview }) => overview);
   return { reports: found.filter(isWanted).map(({ participants, fights, ...summary }) => summary) };
 }
@@ -255,7 +257,7 @@ const forReaders = (isSignedIn, handle) => (request) => {
 export const combatLogs = ({ forPlayers, isSignedIn, player }) => ({
   "GET /api/v1/guilds": forPlayers(() => ({ guilds: [guild] })),
   "POST /api/v1/logs/upload-raw": forPlayers((request) => store(request, player)),
-  "GET /api/v1/logs/reports": list,
+  "GET /api/v1/logs/reports": (request) => list(request, isSignedIn(request)),
   "GET /api/v1/logs/reports/:code": forReaders(isSignedIn, (_, { overview }) => overview),
   "GET /api/v1/logs/reports/:code/fights/:fight": forReaders(isSignedIn, ({ params }, { fights }) =>
     fights.find(({ summary }) => summary.fightId === Number(params.fight)),

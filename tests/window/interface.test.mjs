@@ -19,7 +19,7 @@ import { after, afterEach, before, test } from "node:test";
 import { archiveOf, findAddon } from "../services/addons.mjs";
 import { raidLog } from "../services/raid_log.mjs";
 import { makeSampleGame } from "../services/sample_game.mjs";
-import { startDesktop, startProgram, until } from "./harness.mjs";
+import { signIn, startDesktop, startProgram, until } from "./harness.mjs";
 
 let desktop, folder, game;
 before(async () => void (desktop = await startDesktop()));
@@ -476,19 +476,6 @@ test("settings of the game are saved, restored and deleted, and a grown file is 
   );
 });
 
-async function signIn(program) {
-  await program.click(".account-nav-item");
-  await program.sees("Waiting for Battle.net sign-in");
-  const opened = join(program.home, "opened");
-  const address = await until(
-    "the browser",
-    () => (existsSync(opened) && readFileSync(opened, "utf8").trim()) || null,
-  );
-  const page = await (await fetch(address)).text();
-  await fetch(new URL(/href="([^"]+)"/.exec(page)[1].replaceAll("&amp;", "&"), address));
-  await program.find(".account-nav-item[title^='Signed in with Battle.net as']");
-}
-
 test("a player signs in through the browser, and a snapshot on the server comes back on another machine", async () => {
   const config = () => join(game, "_retail_/WTF/Config.wtf");
   const desk = await openClient("Retail");
@@ -658,10 +645,9 @@ test("a raid night with a new login, a crash and a look at other pages is one re
   const logs = join(game, "_classic_era_/Logs");
   const yesterday = Date.now() / 1000 - 80_000;
   for (const name of readdirSync(logs)) utimesSync(join(logs, name), yesterday, yesterday);
-  const server = desktop.outside.address("server");
   const reportsOf = async (scope) => {
-    const answer = await fetch(`${server}/api/v1/logs/reports?flavor=classic_era&scope=${scope}`);
-    return (await answer.json()).reports;
+    const path = { relPathAndQuery: `/api/v1/logs/reports?flavor=classic_era&scope=${scope}` };
+    return (await program.call("logs_fetch_json", path)).reports;
   };
   const fights = async () => {
     assert.deepEqual(await reportsOf("public"), []);

@@ -12,10 +12,9 @@ import { fileURLToPath, pathToFileURL } from "node:url";
 import { randomOf } from "../drive/season.mjs";
 import { makeSampleGame } from "../services/sample_game.mjs";
 import { makeHome, startDesktop, startProgram, until } from "./harness.mjs";
+import { playedClock } from "./played_clock.mjs";
 
 const root = fileURLToPath(new URL("../..", import.meta.url));
-const machine = { x64: "x86_64", arm64: "aarch64" }[process.arch];
-const clockLibrary = `/usr/lib/${machine}-linux-gnu/faketime/libfaketimeMT.so.1`;
 const interfaces = { _retail_: "120105", _classic_: "50504", _classic_era_: "11509", _forever_: "16001" };
 const pages = [
   "Addons",
@@ -49,14 +48,7 @@ function nonsenseIn() {
 class Season {
   constructor(desktop, number) {
     Object.assign(this, { desktop, random: randomOf(number), days: 0, story: [] });
-    this.clock = join(desktop.folder, "clock");
-    this.clockSettings = {
-      LD_PRELOAD: clockLibrary,
-      FAKETIME_TIMESTAMP_FILE: this.clock,
-      FAKETIME_NO_CACHE: "1",
-      FAKETIME_DONT_FAKE_MONOTONIC: "1",
-    };
-    this.pass(0);
+    this.clock = playedClock(desktop);
     this.home = makeHome({ config: { customPaths: [], defaultChannel: "release", closeToTray: false } });
     this.game = makeSampleGame(this.home);
     for (const flavor of Object.keys(interfaces))
@@ -65,12 +57,11 @@ class Season {
 
   pass(days) {
     this.days += days;
-    writeFileSync(this.clock, `+${this.days}d`);
+    this.clock.moveOn(days * 86_400);
   }
 
   async start() {
-    const desktop = { ...this.desktop, environment: { ...this.desktop.environment, ...this.clockSettings } };
-    this.program = await startProgram(desktop, { home: this.home });
+    this.program = await startProgram(this.clock.on(this.desktop), { home: this.home });
     await this.program.find(".nav-badge.accent");
     await this.program.evaluate(() => {
       window.failures = [];
@@ -135,7 +126,7 @@ class Season {
     },
     anEvening: async () => {
       const [flavor, number] = this.random.pick(Object.entries(interfaces));
-      const env = { ...process.env, ...this.clockSettings };
+      const env = this.clock.on({ environment: process.env }).environment;
       const words = ["tests/companion/played_session.lua", this.recorded(flavor), number];
       execFileSync("lua5.1", words, { cwd: root, env });
       await this.comeBack();

@@ -1,0 +1,32 @@
+// A clock that a test sets, for the program and its page alike.
+
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+
+const machine = { x64: "x86_64", arm64: "aarch64" }[process.arch];
+
+/** It begins with the real time, and goes on from wherever it is set. */
+export function playedClock({ folder }) {
+  const file = join(folder, "clock");
+  const settings = {
+    LD_PRELOAD: `/usr/lib/${machine}-linux-gnu/faketime/libfaketimeMT.so.1`,
+    FAKETIME_TIMESTAMP_FILE: file,
+    FAKETIME_NO_CACHE: "1",
+    FAKETIME_DONT_FAKE_MONOTONIC: "1",
+  };
+  let ahead = 0; // in seconds
+  const moveOn = (seconds) => {
+    ahead += Math.round(seconds);
+    writeFileSync(file, `+${ahead}`);
+  };
+  moveOn(0);
+  const now = () => Math.floor(Date.now() / 1000) + ahead;
+  return {
+    /** In seconds since 1970. */
+    now,
+    moveOn,
+    set: (time) => moveOn(time - now()),
+    /** The same desktop, whose programs go by this clock. */
+    on: (desktop) => ({ ...desktop, environment: { ...desktop.environment, ...settings } }),
+  };
+}

@@ -1,0 +1,226 @@
+// Weeks of raids on two clients with the same realm, followed live in the real window: begun before and after /combatlog, by
+// day and after midnight, with another client selected, a look at another page or a crash in between. Each evening gets one
+// report, of its game, with its title, its fights and the sharing chosen for it, and none changes afterwards.
+//
+//     node tests/window/raids.mjs 3 [first number of the dice]
+
+import assert from "node:assert/strict";
+import { appendFileSync, readdirSync, utimesSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+
+import { randomOf } from "../drive/season.mjs";
+import { raidLog } from "../services/raid_log.mjs";
+import { makeSampleGame } from "../services/sample_game.mjs";
+import { makeHome, signIn, startDesktop, startProgram, until } from "./harness.mjs";
+import { playedClock } from "./played_clock.mjs";
+
+const hour = 3600;
+const day = 24 * hour;
+const clients = {
+  classic: { folder: "_classic_", name: "Mists of Pandaria" },
+  classic_era: { folder: "_classic_era_", name: "Classic Era" },
+};
+const two = (number) => String(number).padStart(2, "0");
+
+class Raids {
+  constructor(desktop, number) {
+    Object.assign(this, { desktop, random: randomOf(number), followed: null, expected: [], story: [] });
+    this.clock = playedClock(desktop);
+    this.home = makeHome({ config: { customPaths: [], defaultChannel: "release", closeToTray: false } });
+    this.game = makeSampleGame(this.home);
+    const longAgo = this.clock.now() - 30 * day;
+    for (const { folder } of Object.values(clients)) {
+      const logs = join(this.game, folder, "Logs");
+      for (const name of readdirSync(logs)) utimesSync(join(logs, name), longAgo, longAgo);
+    }
+  }
+
+  async start() {
+    const desktop = this.clock.on(this.desktop);
+    desktop.environment.NO_FAKE_STAT = "1"; // the logs have the times of their evenings
+    this.program = await startProgram(desktop, { home: this.home });
+    await this.program.find(".nav-badge.accent");
+    await this.program.evaluate(() => {
+      const { setInterval } = window;
+      window.setInterval = (task, ms) => setInterval(task, ms === 30_000 ? 500 : ms); // the rounds of live mode
+    });
+  }
+
+  tell(what) {
+    this.story.push(`${new Date(this.clock.now() * 1000).toISOString().slice(0, 16)}: ${what}`);
+  }
+
+  // --- What the player does ---
+
+  async select(flavor) {
+    const { name } = clients[flavor];
+    const chosen = () => document.querySelector(".client-picker-btn .client-name").textContent;
+    if ((await this.program.evaluate(chosen)).includes(name)) return;
+    await this.program.click(".client-picker-btn");
+    await this.program.click(".client-item .client-name", name);
+    await until(name, async () => (await this.program.evaluate(chosen)).includes(name));
+  }
+
+  async visit(page) {
+    await this.program.click(".nav-item", page);
+    if (page !== "Parses") this.followed = null; // live mode ends with its page
+  }
+
+  async follow(flavor) {
+    if (this.followed === flavor) return;
+    if (this.followed) await this.stop();
+    await this.select(flavor);
+    await this.press("Start Live Logging", "Stop Live Log");
+    this.followed = flavor;
+  }
+
+  async stop() {
+    await this.press("Stop Live Log", "Start Live Logging");
+    this.followed = null;
+  }
+
+  /** On a busy machine the page may still move under the pointer: who sees that nothing happens presses once more. */
+  async press(label, next) {
+    const isNext = (next) =>
+      [...document.querySelectorAll("button")].some(({ textContent }) => textContent.includes(next)) || null;
+    await until(next, async () => {
+      await this.program.click("button", label);
+      return until(next, () => this.program.look(isNext, next), 5).catch(() => null);
+    });
+  }
+
+  async plan({ title, visibility }) {
+    await this.program.paste("[aria-label='Title of the report']", title);
+    await this.program.evaluate((visibility) => {
+      const list = document.querySelector(".logs-line select");
+      list.value = visibility;
+      list.dispatchEvent(new Event("change", { bubbles: true }));
+    }, visibility);
+  }
+
+  /** A boss falls. After a login the game writes another log. */
+  raid(flavor, boss, isLogin) {
+    const now = this.clock.now();
+    const time = new Date(now * 1000);
+    const text = raidLog(flavor, new Date((now - 600) * 1000), [{ boss, fury: 1 }]);
+    if (isLogin) {
+      const date = two(time.getUTCMonth() + 1) + two(time.getUTCDate()) + two(time.getUTCFullYear() % 100);
+      const name = `WoWCombatLog-${date}_${two(time.getUTCHours())}${two(time.getUTCMinutes())}00.txt`;
+      this.log = join(this.game, clients[flavor].folder, "Logs", name);
+      writeFileSync(this.log, text);
+    } else appendFileSync(this.log, text);
+    utimesSync(this.log, now, now);
+  }
+
+  // --- What the server has ---
+
+  async reports() {
+    const lists = Object.keys(clients).map(async (flavor) => {
+      const relPathAndQuery = `/api/v1/logs/reports?flavor=${flavor}&scope=mine`;
+      return (await this.program.call("logs_fetch_json", { relPathAndQuery })).reports;
+    });
+    return (await Promise.all(lists))
+      .flat()
+      .map(({ flavor, title, visibility, bossKills }) => [title, flavor, visibility, bossKills].join(", "))
+      .sort();
+  }
+
+  async served() {
+    const wanted = this.expected
+      .map(({ title, flavor, visibility, kills }) => [title, flavor, visibility, kills].join(", "))
+      .sort();
+    let seen;
+    const isServed = async () => (seen = await this.reports()).join() === wanted.join();
+    await until("the reports", isServed, 20).catch(() => assert.deepEqual(seen, wanted));
+  }
+
+  // --- What comes between two bosses ---
+
+  breaks = {
+    nothing: () => {},
+    anotherClient: async (flavor) => {
+      await this.select(Object.keys(clients).find((other) => other !== flavor));
+    },
+    anotherPage: async () => {
+      await this.visit("Addons");
+      await this.breaks.anotherClient(this.flavor);
+      await this.visit("Parses");
+    },
+    crash: async () => {
+      for (const id of await this.program.processes("tallowick")) process.kill(id, "SIGKILL");
+      await this.program.ended();
+      this.followed = null;
+      await this.start();
+      await this.visit("Parses");
+    },
+  };
+
+  async evening(at) {
+    const { random } = this;
+    const flavor = (this.flavor = random.pick(Object.keys(clients)));
+    const hours = random.pick([13, 20, 23.5]);
+    const isFollowedFirst = random.chance(0.5);
+    const [pause, isLeftOn] = [random.pick(Object.keys(this.breaks)), random.chance(0.4)];
+    const report = {
+      title: `Evening ${at}`,
+      flavor,
+      visibility: random.pick(["public", "private"]),
+      kills: 1,
+    };
+    const midnight = this.clock.now() - (this.clock.now() % day) + random.pick([1, 2, 3]) * day;
+    this.clock.set(midnight + hours * hour);
+    this.tell(`${flavor}, ${report.visibility}, ${isFollowedFirst ? "live" : "log"} first, then ${pause}`);
+
+    await this.select(flavor);
+    await this.plan(report);
+    if (isFollowedFirst) await this.follow(flavor);
+    this.raid(flavor, 0, true);
+    await this.follow(flavor);
+    this.expected.push(report);
+    await this.served();
+
+    await this.breaks[pause](flavor);
+    this.clock.set(midnight + (hours + 1.5) * hour);
+    await this.follow(flavor);
+    this.raid(flavor, 1, pause === "crash");
+    report.kills = 2;
+    await this.served();
+    if (!isLeftOn) await this.stop();
+    await this.served();
+  }
+
+  async play(evenings) {
+    await this.start();
+    await signIn(this.program);
+    await this.visit("Parses");
+    for (let at = 1; at <= evenings; ++at) await this.evening(at);
+  }
+}
+
+/** Plays so many evenings, three a week, and tells their story where a report is wrong. */
+export async function playRaids(desktop, evenings, number) {
+  const raids = new Raids(desktop, number);
+  try {
+    await raids.play(evenings);
+  } catch (error) {
+    await raids.program
+      ?.screenshot(join(desktop.folder, "..", `tallowick-raids-${number}.png`))
+      .catch(() => {});
+    error.message = `raids ${number}: ${error.message}\n${raids.story.slice(-4).join("\n")}`;
+    throw error;
+  }
+  return raids.story;
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1]).href) {
+  const [weeks = 3, number = 1] = process.argv.slice(2).map(Number);
+  const desktop = await startDesktop();
+  const story = await playRaids(desktop, 3 * weeks, number).then(
+    (evenings) => [...evenings, "Each evening has its report."],
+    ({ message }) => [message],
+  );
+  await desktop.end();
+  console.log(story.join("\n"));
+  process.exit(story.length > 1 ? 0 : 1);
+}
