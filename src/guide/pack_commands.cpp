@@ -7,6 +7,7 @@
 #include "official_guide.h"
 #include "pack_codes.h"
 #include "pack_flavors.h"
+#include "step_progress.h"
 #include "text.h"
 
 namespace tallowick {
@@ -65,7 +66,11 @@ void switch_active_leveling_pack(GuideStore& guide, const ChosenClient& client, 
     auto next = guide.load_guide(packId);
     guide.progress.update([&](GuidePersistedState& state) {
         const auto current = state.activePackId.value_or(std::string(builtInPack));
-        if (current != next.packId) guide.packs.exchange_progress(state.characters, current, next.packId);
+        if (current != next.packId) {
+            guide.packs.exchange_progress(state.characters, current, next.packId);
+        } else if (next.packId != builtInPack) {
+            for (auto& character : state.characters) forget_missing_steps(character, next.dataset.steps);
+        }
         state.activePackId = next.packId;
         return true;
     });

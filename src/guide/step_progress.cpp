@@ -1,6 +1,7 @@
 #include "step_progress.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 namespace tallowick {
@@ -108,6 +109,16 @@ void remember_change(GuideCharacterRecord& character, const StepStatuses& former
     note_kept_open(character, change);
     character.redo.clear();
     remember(character.undo, std::move(change));
+}
+
+void forget_missing_steps(GuideCharacterRecord& character, const std::vector<GuideStep>& steps) {
+    std::set<std::string_view> known;
+    for (const auto& step : steps) known.insert(step.id);
+    for (auto* changes : {&character.undo, &character.redo}) {
+        for (auto& change : *changes)
+            std::erase_if(change, [&](const auto& step) { return !known.contains(step.first); });
+        std::erase_if(*changes, [](const StepChange& change) { return change.empty(); });
+    }
 }
 
 void forget_history(GuideCharacterRecord& character) {

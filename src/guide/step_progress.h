@@ -15,6 +15,9 @@ std::string_view effective_step_status(const StepStatuses& progress, const Guide
 // Keeps for undo how the progress differs from what it was, and forgets what could be done again.
 void remember_change(GuideCharacterRecord& character, const StepStatuses& former);
 
+// A new version of a pack may lack steps that could be had back.
+void forget_missing_steps(GuideCharacterRecord& character, const std::vector<GuideStep>& steps);
+
 // Statuses of another guide cannot be had back in this one.
 void forget_history(GuideCharacterRecord& character);
 

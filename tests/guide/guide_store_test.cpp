@@ -202,16 +202,18 @@ TEST_F(Guide, KeepsThePlayersPackWhenAFriendsHasItsId) {
 
 TEST_F(Guide, KnowsAFileAgainThatItsAuthorWritesByHand) {
     LevelingPackFile written{.pack = {.id = "mine", .name = "Mine"}};
-    written.dataset.steps = {sample_step("a", "'text':'Go'"), sample_step("b", "'text':'Stay'")};
+    written.dataset.steps = {
+        sample_step("a", "'text':'Go'"), sample_step("b", "'text':'Stay'"), sample_step("c", "'text':'Sit'")};
     const auto bring = [&](const LevelingPackFile& file, bool activate = false) {
         return import_leveling_pack_input(guide, std::nullopt, write_json(file), activate);
     };
     add_guide_character(guide, std::nullopt, "Thrall");
     bring(written, true);
-    mark("a");
-    written.dataset.steps.push_back(sample_step("c", "'text':'Run'"));
+    for (const auto* step : {"a", "b", "c"}) mark(step);
+    written.dataset.steps[2] = sample_step("new", "'text':'Run'");
     EXPECT_EQ(bring(written).name, "Mine");
-    EXPECT_EQ(progress().characters[0].progress, (StepStatuses{{"a", "done"}}));
+    undo_guide_progress(guide, std::nullopt, "thrall");
+    EXPECT_EQ(progress().characters[0].progress, (StepStatuses{{"a", "done"}, {"c", "done"}}));
 
     // A stranger's pack from the same template has only its names in common.
     auto strangers = written;

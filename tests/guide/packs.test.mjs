@@ -3,6 +3,7 @@
 import assert from "node:assert/strict";
 import { execFileSync } from "node:child_process";
 import { mkdirSync, writeFileSync } from "node:fs";
+import { createRequire } from "node:module";
 import { join } from "node:path";
 import { test } from "node:test";
 
@@ -29,15 +30,33 @@ const clients = [
   },
 ];
 
+/** A game of its own, for its own characters. */
+function openGame(program, name, folder, flavor) {
+  const path = join(program.home, name, folder);
+  mkdirSync(join(path, "WTF/Account/ONE/SavedVariables"), { recursive: true });
+  mkdirSync(join(path, "Interface/AddOns"), { recursive: true });
+  return clientAt(path, flavor);
+}
+
+const savedIn = ({ path }) => join(path, "WTF/Account/ONE/SavedVariables/TallowickCompanion.lua");
+
+const playEvening = (client, number, { names }, level, steps) =>
+  execFileSync(
+    "lua5.1",
+    [
+      "tests/guide/follow_pack.lua",
+      join(client.addonsPath, "TallowickCompanion_Guide"),
+      savedIn(client),
+      ...[number, ...names, level, steps].map(String),
+    ],
+    { encoding: "utf8" },
+  );
+
 async function playPack(program, seed) {
   const random = randomly(seed);
   const { flavor, folder, interface: number, players } = clients[seed % clients.length];
   const who = random.one(players);
-  const path = join(program.home, `game-${seed}`, folder);
-  const accounts = join(path, "WTF/Account/ONE/SavedVariables");
-  mkdirSync(accounts, { recursive: true });
-  mkdirSync(join(path, "Interface/AddOns"), { recursive: true });
-  const client = clientAt(path, flavor);
+  const client = openGame(program, `game-${seed}`, folder, flavor);
 
   const base = 1 + random.below(40);
   let written = randomPack(random, { level: base, isForAll: !who.isKnown });
@@ -56,25 +75,13 @@ async function playPack(program, seed) {
     const early = written.numbered.slice(0, random.below(12));
     follower.finished = new Set([...early, random.one(written.numbered)]);
     const lines = [...follower.finished].map((quest) => `${quest} finished \n`);
-    writeFileSync(join(accounts, "TallowickCompanion.lua.world"), lines.join(""));
+    writeFileSync(`${savedIn(client)}.world`, lines.join(""));
   }
   follower.follow(written);
   for (let evening = 1; evening < 8; evening++) {
     const about = () =>
       `pack ${seed}, ${flavor} ${who.names.join(" ")}, evening ${evening}, level ${follower.level}`;
-    const told = execFileSync(
-      "lua5.1",
-      [
-        "tests/guide/follow_pack.lua",
-        join(client.addonsPath, "TallowickCompanion_Guide"),
-        join(accounts, "TallowickCompanion.lua"),
-        String(number),
-        ...who.names,
-        String(follower.level),
-        String(5 + random.below(25)),
-      ],
-      { encoding: "utf8" },
-    );
+    const told = playEvening(client, number, who, follower.level, 5 + random.below(25));
     for (const [, id] of told.matchAll(/^did (.+)$/gm)) {
       const next = follower.next();
       assert.equal(id, next?.id, `${about()}: ${JSON.stringify(next)}\n${told}`);
@@ -100,6 +107,52 @@ async function playPack(program, seed) {
     follower.follow(written);
   }
 }
+
+/** One of the interface's own scripts. */
+async function readScript(path) {
+  const { buildSync } = createRequire(new URL("../../ui/package.json", import.meta.url))("esbuild");
+  const { outputFiles } = buildSync({ entryPoints: [path], bundle: true, format: "esm", write: false });
+  return await import(`data:text/javascript,${encodeURIComponent(outputFiles[0].text)}`);
+}
+
+// The author copies steps and changes what a step is about, and thinks neither of its id nor of the rest.
+test("the template, filled in by somebody who reads nothing else, works on every client", async () => {
+  const program = await startProgram();
+  const { packTemplate } = await readScript("ui/src/state/guide/template.ts");
+  for (const [turn, { flavor, folder, interface: number, players }] of clients.entries()) {
+    const client = openGame(program, `template-${turn}`, folder, flavor);
+    const file = packTemplate({ ...client, name: flavor });
+    const [accept, end, work] = file.dataset.steps;
+    const fill = (step, text, id) => {
+      const filled = JSON.parse(JSON.stringify(step), (key, value) =>
+        key === "questId" ? id : key === "questIds" ? [id] : key === "quest" ? `Frost Wolves ${id}` : value,
+      );
+      return { ...filled, text };
+    };
+    file.dataset.steps = [501, 502, 503].flatMap((id) => [
+      fill(accept, `Accept Frost Wolves ${id} from Gor.`, id),
+      fill(work, `Do Frost Wolves ${id}.`, id),
+      fill(end, `Turn in Frost Wolves ${id} to Gor.`, id),
+    ]);
+    await program.call("import_leveling_pack_input", {
+      client,
+      rawInput: JSON.stringify(file),
+      activate: true,
+    });
+    await program.call("install_companion_addon", { client });
+    const told = playEvening(client, number, players.at(-1), 30, 20);
+    const { steps } = await program.call("get_leveling_guide_dataset", { client });
+    const done = [...told.matchAll(/^did (.+)$/gm)].map(
+      ([, id]) => steps.find((step) => step.id === id).text,
+    );
+    assert.deepEqual(
+      done,
+      file.dataset.steps.map(({ text }) => text),
+      flavor,
+    );
+  }
+  await program.end();
+});
 
 test("a pack is followed in its author's order, in the game and on the page", async () => {
   let program = await startProgram();

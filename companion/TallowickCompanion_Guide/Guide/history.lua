@@ -46,9 +46,18 @@ function guide.setGuideStepManual(record, stepId, status)
     guide.refreshGuideHUD()
 end
 
+-- A new version of a guide may lack the steps of a change.
+local function isOfRoute(change, journey)
+    for id in pairs(change.was) do
+        if not journey or journey.route.positions[id] then return true end
+    end
+    return false
+end
+
 function guide.undoGuideStepManual(record)
     guide.shrinkHistory(record.guide)
-    local undo = table.remove(record.guide.history)
+    local undo, journey = table.remove(record.guide.history), getJourney(record)
+    while undo and not isOfRoute(undo, journey) do undo = table.remove(record.guide.history) end
     if not undo then return end
     local progress, manual = {}, core.ensureTable(record.guide, "manualSkips")
     for id, status in pairs(record.guide.progress) do progress[id] = status end
