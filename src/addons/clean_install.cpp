@@ -29,8 +29,8 @@ std::optional<bool> comes_back(const InstalledAddon& row) {
 
 }  // namespace
 
-std::vector<InstalledAddon> remove_other_addons(AppStore& store, Catalogues& catalogues,
-    KnownFingerprints& fingerprints, const WowClient& client, const std::vector<ExportedAddonEntry>& kept) {
+RemovedAddons remove_other_addons(AppStore& store, Catalogues& catalogues, KnownFingerprints& fingerprints,
+    const WowClient& client, const std::vector<ExportedAddonEntry>& kept) {
     const auto isKept = [&](const InstalledAddon& row) {
         return std::ranges::any_of(kept, [&](const ExportedAddonEntry& entry) {
             return entry.provider == row.provider &&
@@ -52,11 +52,19 @@ std::vector<InstalledAddon> remove_other_addons(AppStore& store, Catalogues& cat
                 keep_owners(folder.needs, staying, others);
         }
     }
-    for (const auto& row : others) uninstall_addon(store, client, row.provider, row.externalId, row.folders);
+    RemovedAddons removed;
     if (!isAllKnown)
-        throw Failure(
-            "Some of the other addons stay: their catalogue could not be asked whether it has them.");
-    return others;
+        removed.problem =
+            "Some of the other addons stay: their catalogue could not be asked whether it has them.";
+    for (auto& row : others) {
+        try {
+            uninstall_addon(store, client, row.provider, row.externalId, row.folders);
+            removed.addons.push_back(std::move(row));
+        } catch (const Failure& failure) {
+            removed.problem = row.name + " stays: " + failure.what();
+        }
+    }
+    return removed;
 }
 
 }  // namespace tallowick

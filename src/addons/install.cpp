@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "failure.h"
+#include "files.h"
 #include "held_addon.h"
 #include "install_plan.h"
 #include "installer.h"
@@ -20,11 +21,26 @@ std::vector<std::string> outdated_folders(const HeldAddon& held, const std::vect
     return isCertain || have_common(held.folders(), arriving) ? held.folders() : std::vector<std::string>();
 }
 
+// Updates take a while, and the player may have removed or pinned the add-on since he asked for them.
+void refuse_called_off(
+    const WowClient& client, const HeldAddon& held, const std::vector<std::string>& updated) {
+    const auto isThere = [&](const std::string& name) {
+        return child_ignoring_case(client.addonsPath, name).has_value();
+    };
+    const bool isPinned = held.tracked() && held.tracked()->pinned;
+    if (updated.empty() || (!isPinned && std::ranges::any_of(updated, isThere))) return;
+    throw Failure(
+        isPinned ? "It is pinned now, and was not updated." : "It was removed meanwhile, and not updated.",
+        Failure::Kind::called_off);
+}
+
 // Puts the release in the place of the add-on's present version and tracks it.
-void put_in_place(AppStore& store, const WowClient& client, Release& release) {
+void put_in_place(AppStore& store, const WowClient& client, Release& release,
+    const std::vector<std::string>& updated = {}) {
     const auto& archive = release.archive;
     auto& addon = release.addon;
     const HeldAddon held(store, client, addon.provider, addon.externalId);
+    refuse_called_off(client, held, updated);
     const auto plan = plan_install(archive.entries());
     const auto record = [&](PersistedState& state, ChangedAddons& change) {
         addon.folders = change.arriving;
@@ -79,10 +95,14 @@ Archive open_addon_archive(const fs::path& file) {
 
 InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Events& events,
     const WowClient& client, const WantedAddon& wanted) {
-    const auto& [provider, externalId, fileId, progressKey, isChoice, isUnasked] = wanted;
+    const auto& [provider, externalId, fileId, progressKey, isChoice, isUnasked, updated] = wanted;
     const AddonProgressReporter reporter(
         events, progressKey.value_or(std::string(provider_label(provider)) + ":" + externalId));
-    const auto installed = HeldAddon(store, client, provider, externalId).tracked();
+    const auto installed = [&] {
+        const HeldAddon held(store, client, provider, externalId);
+        refuse_called_off(client, held, updated);
+        return held.tracked();
+    }();
     ReleaseSource source{catalogues, client, reporter};
     auto release = [&] {
         try {
@@ -95,7 +115,7 @@ InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Even
         }
     }();
     reporter.report("extracting");
-    put_in_place(store, client, release);
+    put_in_place(store, client, release, updated);
     const auto also = install_needed(store, client, source, release.needed);
     reporter.report("done", 100);
 

@@ -21,6 +21,8 @@ struct WantedAddon {
     std::optional<std::string> progressKey;  // under which the page hears of the progress
     bool isChoice = false;   // the player's own choice sets the add-on's channel, where an update keeps it
     bool isUnasked = false;  // nobody sits there: no browser opens
+    // What an update finds of the add-on. It is called off once none of these folders is left.
+    std::vector<std::string> updated;
 };
 
 constexpr auto describe(Type<WantedAddon>) {
@@ -29,7 +31,8 @@ constexpr auto describe(Type<WantedAddon>) {
         field<&WantedAddon::fileId>,
         field<&WantedAddon::progressKey>,
         field<&WantedAddon::isChoice>(mayBeNull),
-        field<&WantedAddon::isUnasked>(mayBeNull));
+        field<&WantedAddon::isUnasked>(mayBeNull),
+        field<&WantedAddon::updated>(mayBeNull));
 }
 
 // What a catalogue has for an installation: an archive, and all that is to be known of it.

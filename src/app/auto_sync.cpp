@@ -36,15 +36,17 @@ CodexSyncStatus sync_codex_from_client(Market& market, const Events& events, con
     return status;
 }
 
-void restore_settings(
-    Market& market, const Events& events, const WowClient& client, const std::string& backupId) {
-    restore_local_wtf_backup(market.store, client, backupId);
+void restore_settings(Market& market, const Events& events, const WowClient& client,
+    const std::string& backupId, std::optional<bool> withoutCopy) {
+    restore_local_wtf_backup(market.store, client, backupId, withoutCopy == true);
     sync_in_background(market, events, client);
 }
 
 LocalWtfBackup restore_cloud_settings(Market& market, const Events& events, const WowClient& client,
-    const CloudWtfBackupSummary& cloudBackup, std::optional<bool> restoreNow) {
-    auto backup = restore_cloud_wtf_backup(market.store, market.http, client, cloudBackup, restoreNow);
+    const CloudWtfBackupSummary& cloudBackup, std::optional<bool> restoreNow,
+    std::optional<bool> withoutCopy) {
+    auto backup = restore_cloud_wtf_backup(
+        market.store, market.http, client, cloudBackup, restoreNow, withoutCopy == true);
     if (restoreNow == true) sync_in_background(market, events, client);
     return backup;
 }

@@ -7,7 +7,9 @@
 
 namespace tallowick {
 
-constexpr auto describe(Type<Failure::Kind>) { return choices<Failure::Kind>("other", "offline", "missing"); }
+constexpr auto describe(Type<Failure::Kind>) {
+    return choices<Failure::Kind>("other", "offline", "missing", "called_off", "no_copy");
+}
 
 void binding::Arguments::fail(std::string_view key, const std::string& reason) const {
     throw Failure(

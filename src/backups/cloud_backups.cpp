@@ -177,7 +177,7 @@ LocalWtfBackup create_wtf_backup(const AppStore& store, HttpClient& http, const 
 }
 
 LocalWtfBackup restore_cloud_wtf_backup(const AppStore& store, HttpClient& http, const WowClient& client,
-    const CloudWtfBackupSummary& cloudBackup, std::optional<bool> restoreNow) {
+    const CloudWtfBackupSummary& cloudBackup, std::optional<bool> restoreNow, bool withoutCopy) {
     if (restoreNow == true) refuse_while_game_runs();
     const auto backups = backups_dir(store);
     const auto createdAt = cloudBackup.originalTs > 0 ? cloudBackup.originalTs : unix_time_secs();
@@ -211,7 +211,7 @@ LocalWtfBackup restore_cloud_wtf_backup(const AppStore& store, HttpClient& http,
             meta.clients.push_back(client.id);
         all[name.text()] = meta;
     });
-    if (restoreNow == true) restore_local_wtf_backup(store, client, name.text());
+    if (restoreNow == true) restore_local_wtf_backup(store, client, name.text(), withoutCopy);
     return describe_backup(backups / name.text(), client, name, meta);
 }
 

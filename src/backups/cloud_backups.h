@@ -73,7 +73,7 @@ CloudWtfBackupSummary upload_wtf_backup_to_cloud(
 
 // Keeps the server's copy as one of this client's backups, and restores it when asked to.
 LocalWtfBackup restore_cloud_wtf_backup(const AppStore& store, HttpClient& http, const WowClient& client,
-    const CloudWtfBackupSummary& cloudBackup, std::optional<bool> restoreNow);
+    const CloudWtfBackupSummary& cloudBackup, std::optional<bool> restoreNow, bool withoutCopy = false);
 
 void delete_cloud_wtf_backup(const AppStore& store, HttpClient& http, const std::string& cloudBackupId);
 

@@ -144,6 +144,38 @@ void write_backup(const fs::path& settings, const fs::path& target) {
     }
 }
 
+struct NewBackup {
+    BackupName name;
+    StoredBackupMeta meta;
+};
+
+// Copies the settings as they are now, under a name that is free.
+NewBackup write_new_backup(
+    const fs::path& backups, const WowClient& client, std::string_view label, bool automatic) {
+    const auto settings = settings_folder(client);
+    refuse_without_linked_accounts(client);
+    std::error_code error;
+    if (!fs::is_directory(settings, error)) {
+        throw Failure("No WTF settings folder found yet — log into World of Warcraft once first.");
+    }
+    const std::string typed(trim(label));
+    auto name = backup_name(client, unix_time_secs(), typed);
+    if (name.label.empty()) name.label = "snapshot";
+    while (fs::exists(backups / name.text(), error)) ++name.createdAt;  // perhaps another installation's
+    const auto file = backups / name.text();
+    write_backup(settings, file);
+    return {name,
+        with_this_machine(
+            {.sha256 = checksum_of(file), .label = typed, .automatic = automatic, .clients = {client.id}})};
+}
+
+void enlist(const fs::path& backups, const WowClient& client, const NewBackup& backup) {
+    backups_meta(backups).change([&](BackupsMeta& all) {
+        all[backup.name.text()] = backup.meta;
+        remove_oldest(backups, client, backup.name, all);
+    });
+}
+
 }  // namespace
 
 std::string BackupName::text() const {
@@ -214,26 +246,25 @@ LocalWtfBackup create_wtf_backup_zip(
     const AppStore& store, const WowClient& client, const std::optional<std::string>& label, bool automatic) {
     const std::lock_guard guard(settings_lock());
     const auto backups = backups_dir(store);
-    const auto settings = settings_folder(client);
-    refuse_without_linked_accounts(client);
-    std::error_code error;
-    if (!fs::is_directory(settings, error)) {
-        throw Failure("No WTF settings folder found yet — log into World of Warcraft once first.");
-    }
-    const std::string typed(trim(label.value_or("")));
-    auto name = backup_name(client, unix_time_secs(), typed);
-    if (name.label.empty()) name.label = "snapshot";
-    while (fs::exists(backups / name.text(), error)) ++name.createdAt;  // perhaps another installation's
-    const auto file = backups / name.text();
-    write_backup(settings, file);
+    const auto backup = write_new_backup(backups, client, label.value_or(""), automatic);
+    enlist(backups, client, backup);
+    return describe_backup(backups / backup.name.text(), client, backup.name, backup.meta);
+}
 
-    const auto meta = with_this_machine(
-        {.sha256 = checksum_of(file), .label = typed, .automatic = automatic, .clients = {client.id}});
-    backups_meta(backups).change([&](BackupsMeta& all) {
-        all[name.text()] = meta;
-        remove_oldest(backups, client, name, all);
-    });
-    return describe_backup(file, client, name, meta);
+void keep_replaced_settings(const AppStore& store, const WowClient& client) {
+    const std::lock_guard guard(settings_lock());
+    std::error_code error;
+    if (!fs::exists(settings_folder(client), error)) return;
+    const auto backups = backups_dir(store);
+    const auto backup = write_new_backup(backups, client, "pre-restore", true);
+    const auto file = backups / backup.name.text();
+    const auto holds_the_same = [&](const BackupsMeta::value_type& known) {
+        const auto& [name, meta] = known;
+        return meta.sha256 == backup.meta.sha256 && is_of(client, meta.clients) &&
+               fs::exists(backups / name, error);
+    };
+    const bool isKept = std::ranges::any_of(backups_meta(backups).read(), holds_the_same);
+    isKept ? void(fs::remove(file, error)) : enlist(backups, client, backup);
 }
 
 std::vector<LocalWtfBackup> list_local_wtf_backups(const AppStore& store, const WowClient& client) {

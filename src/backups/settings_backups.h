@@ -79,6 +79,10 @@ std::mutex& settings_lock();
 LocalWtfBackup create_wtf_backup_zip(const AppStore& store, const WowClient& client,
     const std::optional<std::string>& label, bool automatic = false);
 
+// The same for settings that are about to be replaced. Those that a backup of the client holds already, as
+// after another restore, cost no older backup. Throws a Failure when they can't be copied.
+void keep_replaced_settings(const AppStore& store, const WowClient& client);
+
 // Those of all installations that have such a flavor folder, newest first.
 std::vector<LocalWtfBackup> list_local_wtf_backups(const AppStore& store, const WowClient& client);
 

@@ -109,18 +109,12 @@ void extract_backup_zip(
     });
 }
 
-// The wrong backup is soon chosen, and what it replaces may be months of play. Who then tries one after the
-// other needs only the first copy, and the further ones would cost older backups.
-void copy_replaced_settings(const AppStore& store, const WowClient& client) {
-    constexpr std::uint64_t oneHour = 3600;
-    const auto isEnough = [&](const LocalWtfBackup& backup) {
-        return backup.label == "pre-restore" && unix_time_secs() - backup.createdAt < oneHour &&
-               std::ranges::find(backup.clients, client.id) != backup.clients.end();
-    };
-    if (std::ranges::any_of(list_local_wtf_backups(store, client), isEnough)) return;
+// The wrong backup is soon chosen, and what it replaces may be months of play.
+void keep_replaced(const AppStore& store, const WowClient& client) {
     try {
-        create_wtf_backup_zip(store, client, "pre-restore", true);
-    } catch (const Failure&) {  // such as where there are none
+        keep_replaced_settings(store, client);
+    } catch (const Failure& failure) {
+        throw Failure(failure.what(), Failure::Kind::no_copy);
     }
 }
 
@@ -130,13 +124,14 @@ void refuse_while_game_runs() {
     if (wow_process_running()) throw Failure("Close World of Warcraft before restoring a WTF backup.");
 }
 
-void restore_local_wtf_backup(const AppStore& store, const WowClient& client, const std::string& backupId) {
+void restore_local_wtf_backup(
+    const AppStore& store, const WowClient& client, const std::string& backupId, bool withoutCopy) {
     refuse_while_game_runs();
     const auto backups = backups_dir(store);
     const auto archive = open_backup(backup_file(backups, backupId));
     // It is the player's choice from now on, and no automatic backup takes its place.
     backups_meta(backups).change([&](BackupsMeta& all) { all[backupId].automatic = false; });
-    copy_replaced_settings(store, client);
+    if (!withoutCopy) keep_replaced(store, client);
     const std::lock_guard guard(settings_lock());
     const auto place = game_folder(client, "WTF");
     std::error_code error;

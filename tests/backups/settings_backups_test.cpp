@@ -30,6 +30,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Pair;
 using testing::StartsWith;
 
 class BackupsTest : public testing::Test {
@@ -100,6 +101,14 @@ TEST_F(BackupsTest, KeepsWhatARestoreReplaces) {
     ASSERT_EQ(list.size(), 2u);
     restore_local_wtf_backup(store, client, list[list[0].id == old.id].id);
     EXPECT_EQ(read_file(settings / "Config.wtf"), "SET months later");
+
+    // Somebody plays between two restores.
+    write_file(settings / "Config.wtf", "SET an hour later");
+    restore_local_wtf_backup(store, client, old.id);
+    const auto newest = list_local_wtf_backups(store, client).front();
+    restore_local_wtf_backup(store, client, newest.id);
+    EXPECT_EQ(read_file(settings / "Config.wtf"), "SET an hour later");
+    EXPECT_EQ(list_local_wtf_backups(store, client).size(), 3u);
 }
 
 // It may be the oldest, and the player may want it once more.
@@ -327,6 +336,7 @@ TEST_F(BackupsTest, LeavesNothingOfSettingsThatWereLocked) {
 }
 
 TEST_F(BackupsTest, AFullDiskCostsNeitherSettingsNorBackups) {
+    const auto small = create_wtf_backup_zip(store, client, "small");
     write_file(settings / "large", random_bytes(3 << 20));
     const auto backup = create_wtf_backup_zip(store, client, "whole");
     rlimit limit;
@@ -336,12 +346,22 @@ TEST_F(BackupsTest, AFullDiskCostsNeitherSettingsNorBackups) {
     setrlimit(RLIMIT_FSIZE, &full);
     EXPECT_THAT(failure_of([&] { create_wtf_backup_zip(store, client, "half"); }),
         StartsWith("Failed creating WTF backup: "));
-    EXPECT_THAT(failure_of([&] { restore_local_wtf_backup(store, client, backup.id); }),
-        StartsWith("Failed writing "));
-    setrlimit(RLIMIT_FSIZE, &limit);
+    const auto restore = [&](const LocalWtfBackup& wanted, bool withoutCopy) {
+        try {
+            restore_local_wtf_backup(store, client, wanted.id, withoutCopy);
+        } catch (const Failure& failure) {
+            return std::pair(std::string(failure.what()), failure.kind);
+        }
+        return std::pair(std::string(), Failure::Kind::other);
+    };
+    EXPECT_THAT(restore(small, false), Pair(StartsWith("Failed creating "), Failure::Kind::no_copy));
+    EXPECT_THAT(restore(backup, true), Pair(StartsWith("Failed writing "), Failure::Kind::other));
     EXPECT_EQ(fs::file_size(settings / "large"), 3u << 20);
+    EXPECT_THAT(restore(small, true), Pair("", Failure::Kind::other));  // the player wants it all the same
+    EXPECT_FALSE(fs::exists(settings / "large"));
+    setrlimit(RLIMIT_FSIZE, &limit);
     EXPECT_THAT(beside_settings(), ElementsAre("WTF"));
-    EXPECT_EQ(std::distance(fs::directory_iterator(backups_dir(store)), {}), 2);  // with the metadata
+    EXPECT_EQ(std::distance(fs::directory_iterator(backups_dir(store)), {}), 3);  // with the metadata
 }
 
 TEST_F(BackupsTest, KeepsTenAndAlwaysTheNewOne) {

@@ -258,6 +258,22 @@ test("what is pinned is installed again as it is, or not at all", async (t) => {
   });
 });
 
+test("an update is called off when its add-on was pinned or removed since the player asked for it", async () => {
+  const client = newClient();
+  await client.install("13501", "curse_forge", "1350101");
+  const { provider, externalId, latestFileId: fileId, folders } = await client.row("Bartender4");
+  const update = () => client.call("install_addon", { provider, externalId, fileId, updated: folders });
+  await client.call("toggle_pin_addon", { provider, externalId, pinned: true });
+  await assert.rejects(update(), { kind: "called_off" });
+  await client.call("toggle_pin_addon", { provider, externalId, pinned: false });
+  await client.call("uninstall_addon", { provider, externalId, folders });
+  await assert.rejects(update(), { kind: "called_off" });
+  assert.equal(client.has("Bartender4"), false);
+  await client.call("undo_uninstall", { provider, externalId, folders });
+  await update();
+  assert.equal((await client.row("Bartender4")).status, "up_to_date");
+});
+
 test("what is installed again can still be rolled back to the version before it", async () => {
   const client = newClient();
   for (const file of ["70000101", "70000102", "70000102"])
@@ -322,10 +338,11 @@ test("a clean install leaves the list's add-ons, what these need, and what no ca
   const folders = ["MyNotes", "LibLantern", "OldLamp", "Bartender4", "LanternClock"];
 
   program.outside.misbehave({ service: "curseforge", path: "/v1/mods", status: 503 });
-  await assert.rejects(client.call("remove_other_addons", { kept }), /catalogue could not be asked/);
-  assert.deepEqual(folders.map(client.has), [true, true, true, true, true]);
+  const { addons, problem } = await client.call("remove_other_addons", { kept });
+  assert.match(problem, /catalogue could not be asked/);
+  assert.deepEqual([addons.length, ...folders.map(client.has)], [0, true, true, true, true, true]);
   program.outside.forgive();
-  const removed = await client.call("remove_other_addons", { kept });
+  const { addons: removed } = await client.call("remove_other_addons", { kept });
   assert.deepEqual(folders.map(client.has), [true, true, true, true, false]);
   for (const { provider, externalId, folders } of removed)
     await client.call("undo_uninstall", { provider, externalId, folders });

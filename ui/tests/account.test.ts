@@ -64,6 +64,24 @@ test("closing the dialog with Escape cancels the sign-in and ends the asking", a
   expect(core.called("poll_bnet_oauth_login")).toHaveLength(0);
 });
 
+test("a look at the account lets the player go on in the browser with what was begun elsewhere", async () => {
+  const poll: Record<string, unknown> = { status: "complete", auth };
+  const { core, account, overlays } = await signingIn(poll);
+  core.answers.get_tallowick_auth_status = () => auth;
+  const scope = { hasBnetProfileScope: false };
+  core.answers.codex_fetch_json = () => scope;
+  await vi.advanceTimersByTimeAsync(1500);
+  poll.status = "pending";
+  await account.requestProfileAccess();
+  account.openAccountModal();
+  overlays.close("account");
+  expect(core.called("cancel_bnet_oauth_login")).toHaveLength(0);
+  Object.assign(scope, { hasBnetProfileScope: true });
+  poll.status = "complete";
+  await vi.advanceTimersByTimeAsync(3000);
+  expect([account.pendingLogin.value, account.lacksProfileAccess.value]).toEqual([null, false]);
+});
+
 test("a dialog that was closed before the server answered opens no browser", async () => {
   const { core, account, overlays } = await signingIn({ status: "pending" });
   overlays.close("account");

@@ -47,8 +47,8 @@ test("a scan from before a removal does not bring the add-on back", async () => 
 test("a removal can be undone from the toast that tells of it", async () => {
   const { core, installed, installing, toast } = await withAddons(addon("Bagnon"), addon("ElvUI"));
   await installing.uninstall(installed.rows.value[0]!);
-  expect([toast.text.value, toast.link.value?.label]).toEqual(["Removed Bagnon", "Undo"]);
-  toast.link.value!.open();
+  expect(toast.offers.value[0]).toMatchObject({ text: "Removed Bagnon", label: "Undo" });
+  toast.accept(toast.offers.value[0]!);
   await vi.waitFor(() => expect(names(installed.rows.value)).toEqual(["Bagnon", "ElvUI"]));
   expect(core.called("undo_uninstall")).toEqual(core.called("uninstall_addon"));
 
@@ -56,8 +56,8 @@ test("a removal can be undone from the toast that tells of it", async () => {
   const question = await import("../src/state/question");
   doctor.remove({ folderName: "Sounds", kind: "missing_toc", reason: "" });
   question.question.value!.run();
-  await vi.waitFor(() => expect(toast.info.value).toBe("Removed Sounds"));
-  toast.link.value!.open();
+  await vi.waitFor(() => expect(toast.offers.value[0]?.text).toBe("Removed Sounds"));
+  toast.accept(toast.offers.value[0]!);
   await vi.waitFor(() => expect(toast.info.value).toBe("Sounds is back"));
 });
 
@@ -325,7 +325,7 @@ test("a share code without add-ons installs nothing and leaves the dialog open",
   expect(core.called("install_addon")).toHaveLength(0);
 });
 
-test("a share code has what the catalogues recognise while it is shown", async () => {
+test("there is no share code before the catalogues have recognised all add-ons", async () => {
   const { core, installed, retail } = await withAddons();
   const catalogues = later<unknown>();
   core.answers.scan_installed_addons = ({ checkRemote }) => (checkRemote ? catalogues.promise : []);
@@ -333,10 +333,11 @@ test("a share code has what the catalogues recognise while it is shown", async (
   const sharing = await import("../src/state/addons/sharing");
   const scan = installed.open(retail);
   const opened = sharing.openShareList();
-  await vi.waitFor(() => expect(sharing.exportCode.value).toBe("TW1:1"));
+  await settled();
+  expect(sharing.exportCode.value).toBe("");
   catalogues.answer([]);
   await Promise.all([scan, opened]);
-  expect(sharing.exportCode.value).toBe("TW1:2");
+  expect(sharing.exportCode.value).toBe("TW1:1");
 });
 
 test("a clone also has what only the catalogues know", async () => {
@@ -347,6 +348,7 @@ test("a clone also has what only the catalogues know", async () => {
   const cloning = await import("../src/state/addons/cloning");
   const loaded = cloning.loadSource(classic.id);
   await vi.waitFor(() => expect(names(cloning.checked.value)).toEqual(["Omen"]));
+  expect(cloning.addons.isKnown.value, "the list can be cloned").toBe(false);
   catalogues.answer([addon("Auctionator"), addon("Omen")]);
   await loaded;
   expect(names(cloning.checked.value)).toEqual(["Auctionator", "Omen"]);
@@ -355,7 +357,8 @@ test("a clone also has what only the catalogues know", async () => {
 test("a clean clone installs all that the source has, and only then removes the rest", async () => {
   const { core, classic, toast } = await withAddons(addon("Bagnon"), addon("Omen"));
   core.addons[classic.id] = [addon("Bagnon"), addon("Questie")];
-  core.answers.remove_other_addons = () => [addon("Omen"), addon("Skada")];
+  const problem = "Some of the other addons stay: their catalogue could not be asked whether it has them.";
+  core.answers.remove_other_addons = () => ({ addons: [addon("Omen"), addon("Skada")], problem });
   const cloning = await import("../src/state/addons/cloning");
   cloning.openCloneSetup();
   await settled();
@@ -374,8 +377,13 @@ test("a clean clone installs all that the source has, and only then removes the 
     { provider: "curse_forge", externalId: "questie", name: "Questie" },
   ];
   expect(changes.at(-1)?.args.kept).toEqual(kept);
-  toast.link.value!.open();
-  await vi.waitFor(() => expect(toast.info.value).toBe("Brought back 2 addons"));
+  expect(toast.offers.value[0]!.text).toBe(`Cloned 2 addons. ${problem}`);
+  core.answers.undo_uninstall = ({ externalId }) =>
+    externalId === "skada" ? Promise.reject("There was no room to keep a copy of it.") : null;
+  toast.accept(toast.offers.value[0]!);
+  await vi.waitFor(() =>
+    expect(toast.error.value).toMatch("Brought back 1 addon. Skada failed: There was no"),
+  );
   expect(core.called("undo_uninstall").map(({ externalId }) => externalId)).toEqual(["skada", "omen"]);
 });
 
@@ -386,7 +394,7 @@ test("a clean install is done when only what was made for other games is missing
   const install = core.answers.install_addon!;
   core.answers.install_addon = (args) =>
     ["elvui", "bagnon"].includes(args.externalId) ? Promise.reject(problem) : install(args);
-  core.answers.remove_other_addons = () => [addon("Bagnon")];
+  core.answers.remove_other_addons = () => ({ addons: [addon("Bagnon")], problem: "" });
   sharing.cleanFirst.value = true;
   const importing = async (...wanted: string[]) => {
     core.answers.parse_addon_pack = () => ({ addons: wanted.map((name) => addon(name)) });
@@ -396,8 +404,10 @@ test("a clean install is done when only what was made for other games is missing
   expect(await importing("ElvUI")).toBe(0);
   expect(await importing("Bagnon", "Questie"), "Bagnon is here from elsewhere").toBe(0);
   expect(await importing("ElvUI", "Questie")).toBe(1);
-  expect(toast.lines.value).toEqual(["Imported 1 addon. ElvUI failed: ElvUI has no build."]);
-  expect(toast.link.value?.label).toBe("Bring Back the Others");
+  expect(toast.offers.value[0]).toMatchObject({
+    text: "Imported 1 addon. ElvUI failed: ElvUI has no build.",
+    label: "Bring Back the Others",
+  });
 });
 
 test("a clean install that reaches no catalogue removes nothing", async () => {
@@ -492,4 +502,15 @@ test("a card knows that its file turned out to be for another game, until the ne
   expect(browse.buildOf(result)).toBe("no");
   await browse.search();
   expect(browse.buildOf(result)).toBe("perhaps");
+});
+
+test("Update All counts nothing that was pinned or removed while it ran", async () => {
+  const { core, installing, toast } = await withAddons(outdated("A"), outdated("B"));
+  const install = core.answers.install_addon!;
+  const calledOff = Object.assign(new Error("It is pinned now."), { kind: "called_off" });
+  core.answers.install_addon = (args) =>
+    args.externalId === "b" ? Promise.reject(calledOff) : install(args);
+  await installing.updateAll();
+  expect(core.called("install_addon").map(({ updated }) => updated)).toEqual([["A"], ["B"]]);
+  expect([toast.info.value, toast.error.value]).toEqual(["Updated 1 addon", ""]);
 });

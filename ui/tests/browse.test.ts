@@ -135,6 +135,38 @@ test("the palette finds commands, goes round at its ends and always offers the c
   expect(overlays.isOpen("palette")).toBe(false);
 });
 
+test("in the palette the page of that name comes first, and nothing moves under the hand", async () => {
+  const core = new FakeCore();
+  const { clients, installed } = await freshStores(core);
+  const [palette, cooldowns] = [await import("../src/state/palette"), await import("../src/state/cooldowns")];
+  cooldowns.cooldowns.of(clients.selected.value!).set({ companionInstalled: true } as never);
+  const first = (text: string) => (palette.setQuery(text), palette.matches.value[0]!.id);
+  const meant = { guide: "nav:guide", codex: "nav:codex", cooldowns: "nav:tradeskills", up: "act:check" };
+  expect(Object.keys(meant).map(first)).toEqual(Object.values(meant));
+
+  palette.setQuery("");
+  palette.select(1);
+  const before = palette.matches.value[1]!.id;
+  core.addons[core.clients[0]!.id] = [addon("A", { status: "update_available" })];
+  await installed.refresh(core.clients[0]!, false);
+  expect(installed.pending.value).toHaveLength(1);
+  expect(palette.matches.value[1]!.id).toBe(before);
+  expect(first("up")).toBe("act:update-all");
+});
+
+test("a question waits for the one that is open", async () => {
+  const { overlays } = await freshStores();
+  const { agree, askFirst, question } = await import("../src/state/question");
+  const done: string[] = [];
+  for (const title of ["Delete pack?", "Update now?", "Delete list?"])
+    askFirst({ title, text: "", answer: "Yes", run: () => done.push(title) });
+  agree();
+  expect([done, question.value?.title]).toEqual([["Delete pack?"], "Update now?"]);
+  overlays.closeTopmost();
+  agree();
+  expect([done, overlays.isOpen("question")]).toEqual([["Delete pack?", "Delete list?"], false]);
+});
+
 test("Escape closes one thing at a time, the topmost first", async () => {
   const { overlays } = await freshStores();
   overlays.open("shareList");

@@ -95,7 +95,7 @@ export class FakeCore implements Shell {
       this.addons[client.id] = this.beforeRemoval.filter((row) => row.folders[0] !== folders[0]);
     },
     undo_uninstall: ({ client }) => void (this.addons[client.id] = this.beforeRemoval),
-    remove_other_addons: () => [],
+    remove_other_addons: () => ({ addons: [], problem: "" }),
     toggle_pin_addon: ({ pinned }) => pinned,
   };
 

@@ -471,7 +471,7 @@ test("who leaves the page in the midst of a raid can go on with the same report"
   await tick(0);
   clients.select(core.clients[1]!.id);
   file.sizeBytes += 100;
-  toast.link.value!.open();
+  toast.accept(toast.offers.value[0]!);
   await tick(0);
   expect([page.page.value, live.live.value!.client.id]).toEqual(["parses", core.clients[0]!.id]);
   expect(server.uploads.map(({ reportCode }) => reportCode)).toEqual([null, "TW0000000000"]);
@@ -741,13 +741,13 @@ test("a fight that is looked at grows with its live report", async () => {
 test("an upload shows its report to who waits for it, and leads others there", async () => {
   const { page, route, sharing, toast } = await withLogs();
   await sharing.uploadLog();
-  expect([route.route.value.reportCode, toast.link.value]).toEqual(["TW0000000000", null]);
+  expect([route.route.value.reportCode, toast.offers.value]).toEqual(["TW0000000000", []]);
   const uploading = sharing.uploadLog();
   route.openRankings();
   page.goTo("market");
   await uploading;
   expect([route.route.value.mode, page.page.value]).toEqual(["rankings", "market"]);
-  toast.link.value!.open();
+  toast.accept(toast.offers.value[0]!);
   expect([route.route.value.reportCode, page.page.value]).toEqual(["TW0000000001", "parses"]);
 });
 
@@ -843,7 +843,7 @@ test("a preview is published for its own client, and read on in the archive", as
   };
   await sharing.publishPreview();
   expect([server.uploads[0]!.client.id, report.isLocal.value]).toEqual([own!.id, true]);
-  expect(toast.link.value?.label).toBe("Open Report");
+  expect(toast.offers.value[0]?.label).toBe("Open Report");
   await report.readEvents({ eventType: "all", actor: "", q: "", isWhole: true, offset: 0 });
   expect(core.called("query_local_combat_log_events")[0]!.logPath).toBe("/a.txt.gz");
   await sharing.publishPreview();

@@ -1,7 +1,7 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { CloudWtfBackupSummary, LocalWtfBackup } from "../src/bridge/records";
 import { client, FakeCore } from "./fake-core";
-import { freshStores } from "./interface";
+import { freshStores, settled } from "./interface";
 
 const onDisk = (id: string, changes: Partial<LocalWtfBackup>) =>
   ({ id, createdAt: 5, ...changes }) as LocalWtfBackup;
@@ -69,4 +69,64 @@ test("while the server is away, its snapshots of last time are listed, and none 
     ["cloud:c2", true],
   ]);
   expect(snapshots.unsynced.value).toEqual([]);
+});
+
+test("each snapshot that is to be saved in the cloud gets there, one after the other", async () => {
+  const core = new FakeCore();
+  core.config.authSession = { user: { id: "7", battletag: "Lantern#1" } } as never;
+  const saved: string[] = [];
+  core.answers.list_wtf_backups = () =>
+    ["a", "b", "c"].map((id) =>
+      onDisk(id, { sha256: id, clients: [], cloudId: saved.includes(id) ? id : null }),
+    );
+  core.answers.list_cloud_wtf_backups = () => ({
+    backups: saved.map((id) => stored(id, { sha256: id })),
+    totalBytes: 9,
+  });
+  core.answers.upload_wtf_backup_to_cloud = async ({ backupId }) => {
+    await settled();
+    if (backupId === "b") throw "The server is busy.";
+    saved.push(backupId);
+    return stored(backupId, {});
+  };
+  const { toast } = await freshStores(core);
+  const { loadLocalBackups } = await import("../src/state/backups/stored");
+  const snapshots = await import("../src/state/backups/snapshots");
+  await loadLocalBackups(core.clients[0]!);
+  const uploads = snapshots.unsynced.value.map(snapshots.upload);
+  expect([...snapshots.uploading.value]).toEqual(["a", "b", "c"]);
+  await Promise.all(uploads);
+  await vi.waitFor(() => expect(snapshots.uploading.value.size).toBe(0));
+  expect(saved).toEqual(["a", "c"]);
+  expect(snapshots.unsynced.value.map(({ id }) => id)).toEqual(["b"]);
+  expect(toast.error.value).toBe("The server is busy.");
+});
+
+test("what could not be undone is asked for once more before it is restored", async () => {
+  const { core, toast } = await freshStores();
+  const problem = Object.assign(new Error("The disk is full."), { kind: "no_copy" });
+  core.answers.restore_wtf_backup = ({ withoutCopy }) => (withoutCopy ? null : Promise.reject(problem));
+  const snapshots = await import("../src/state/backups/snapshots");
+  const { agree, question } = await import("../src/state/question");
+  await snapshots.restore({ key: "a", local: onDisk("a", {}), cloud: null, createdAt: 5 });
+  expect([question.value?.text, toast.error.value]).toEqual([
+    expect.stringContaining("The disk is full."),
+    "",
+  ]);
+  agree();
+  await vi.waitFor(() => expect(toast.info.value).toMatch("Restored WTF snapshot"));
+});
+
+test("the snapshots of an account are not listed for the next one, even if the server is away", async () => {
+  const core = new FakeCore();
+  core.answers.list_cloud_wtf_backups = () => ({ backups: [stored("c1", {})], totalBytes: 9 });
+  const { account } = await freshStores(core);
+  const { cloud, loadCloudBackups } = await import("../src/state/backups/stored");
+  account.status.set({ loggedIn: true, user: { id: 7 } } as never);
+  await loadCloudBackups();
+  expect(cloud.value.backups).toHaveLength(1);
+  core.answers.list_cloud_wtf_backups = () => Promise.reject("Tallowick Cloud can't be reached.");
+  account.status.set({ loggedIn: true, user: { id: 8 } } as never);
+  await loadCloudBackups();
+  expect(cloud.value.backups).toEqual([]);
 });

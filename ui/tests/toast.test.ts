@@ -30,17 +30,29 @@ test("what comes almost at once is told together, and what comes later alone", a
   toast.showInfo("Removed OmniCC");
   expect(toast.lines.value).toEqual(["Removed OmniCC"]);
 
-  // Where something can still be done about it, it stays.
-  const link = { label: "Resume", open: () => {} };
-  toast.showInfo("Stopped Live Logging", link);
+  vi.useRealTimers();
+});
+
+test("what can be undone can be undone for its time, whatever else is told and done", async () => {
+  const { clients, core, toast } = await freshStores();
+  vi.useFakeTimers();
+  const undone: string[] = [];
+  const remove = (name: string) =>
+    toast.showInfo(`Removed ${name}`, { label: "Undo", open: () => undone.push(name) });
+  const offered = () => toast.offers.value.map(({ text }) => text);
+  remove("OmniCC");
   vi.advanceTimersByTime(10_000);
+  remove("Questie");
+  remove("OmniCC"); // of another client
+  toast.showError("No such file.");
   toast.showInfo("Synced 22 steps");
-  expect([toast.lines.value.slice(-2), toast.link.value]).toEqual([
-    ["Stopped Live Logging", "Synced 22 steps"],
-    link,
-  ]);
-  vi.advanceTimersByTime(20_000);
-  toast.showInfo("Removed OmniCC");
-  expect([toast.lines.value, toast.link.value]).toEqual([["Removed OmniCC"], null]);
+  clients.select(core.clients[1]!.id);
+  toast.dismiss();
+  vi.advanceTimersByTime(19_000);
+  expect(offered()).toEqual(["Removed OmniCC", "Removed Questie"]);
+  toast.accept(toast.offers.value[1]!);
+  expect([undone, offered()]).toEqual([["Questie"], ["Removed OmniCC"]]);
+  vi.advanceTimersByTime(1000);
+  expect(offered()).toEqual([]);
   vi.useRealTimers();
 });

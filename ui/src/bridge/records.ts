@@ -965,6 +965,11 @@ export type Provider = "curse_forge" | "wow_interface" | "tuk_ui" | "git_hub" | 
 
 export type ReleaseChannel = "release" | "beta" | "alpha";
 
+export interface RemovedAddons {
+  addons: InstalledAddon[];
+  problem: string;
+}
+
 export interface ReplayActorSample {
   actorName: string;
   className: string;
@@ -1056,6 +1061,7 @@ export interface WantedAddon {
   progressKey?: string | null;
   isChoice?: boolean | null;
   isUnasked?: boolean | null;
+  updated?: string[] | null;
 }
 
 export interface WantedAddons {
@@ -1474,7 +1480,7 @@ export const commands = {
   removeCustomWowPath: (path: string) =>
     invoke<WowClient[]>("remove_custom_wow_path", { path }),
   removeOtherAddons: (client: WowClient, kept: ExportedAddonEntry[]) =>
-    invoke<InstalledAddon[]>("remove_other_addons", { client, kept }),
+    invoke<RemovedAddons>("remove_other_addons", { client, kept }),
   renameGuideCharacter: (client: WowClient | null, characterId: string, name: string) =>
     invoke<GuideStatePayload>("rename_guide_character", { client, characterId, name }),
   resetSavedVariable: (client: WowClient, filePath: string, backupFirst: boolean) =>
@@ -1483,10 +1489,10 @@ export const commands = {
     invoke<MarketListItem>("resolve_market_item", { input, client }),
   resolveMarketItemNames: (itemIds: number[], flavor: Flavor | null = null) =>
     invoke<Record<string, string>>("resolve_market_item_names", { itemIds, flavor }),
-  restoreCloudWtfBackup: (client: WowClient, cloudBackup: CloudWtfBackupSummary, restoreNow: boolean | null = null) =>
-    invoke<LocalWtfBackup>("restore_cloud_wtf_backup", { client, cloudBackup, restoreNow }),
-  restoreWtfBackup: (client: WowClient, backupId: string) =>
-    invoke<null>("restore_wtf_backup", { client, backupId }),
+  restoreCloudWtfBackup: (client: WowClient, cloudBackup: CloudWtfBackupSummary, restoreNow: boolean | null = null, withoutCopy: boolean | null = null) =>
+    invoke<LocalWtfBackup>("restore_cloud_wtf_backup", { client, cloudBackup, restoreNow, withoutCopy }),
+  restoreWtfBackup: (client: WowClient, backupId: string, withoutCopy: boolean | null = null) =>
+    invoke<null>("restore_wtf_backup", { client, backupId, withoutCopy }),
   revealInFileManager: (path: string) =>
     invoke<null>("reveal_in_file_manager", { path }),
   rollbackAddon: (client: WowClient, provider: Provider, externalId: string) =>

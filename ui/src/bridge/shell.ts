@@ -18,7 +18,10 @@ declare global {
   }
 }
 
-/** "offline" when nobody could be reached, "missing" when a service has no such thing, or not for this game. */
+/**
+ * "offline" when nobody could be reached, "missing" when a service has no such thing, or not for this game, "called_off"
+ * when the player has decided otherwise meanwhile, "no_copy" when nothing was done because it could not be undone.
+ */
 export const kindOf = (failure: unknown): string | undefined => (failure as { kind?: string } | null)?.kind;
 
 export const isDesktop = (): boolean => window.__TALLOWICK_SHELL__ !== undefined;

@@ -6,7 +6,7 @@ export function QuestionModal() {
   const asked = question.value;
   if (!asked) return null;
   return (
-    <Modal overlay="question" class="share-modal" title={asked.title}>
+    <Modal key={asked} overlay="question" class="share-modal" title={asked.title}>
       <h2>{asked.title}</h2>
       <p>{asked.text}</p>
       <footer class="modal-footer">

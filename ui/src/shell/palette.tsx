@@ -20,7 +20,8 @@ function Entry({ command, index }: { command: palette.PaletteCommand; index: num
       role="option"
       aria-selected={isSelected}
       tabIndex={-1}
-      onMouseMove={() => palette.select(index)}
+      // The web view also tells of a move when the list scrolls below a resting pointer.
+      onMouseMove={({ movementX, movementY }) => (movementX || movementY) && palette.select(index)}
       onClick={() => palette.run(command)}
     >
       <span class="palette-item-left">

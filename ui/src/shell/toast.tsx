@@ -1,9 +1,12 @@
-import { dismiss, error, lines, link, text, type ToastLink } from "../state/toast";
+import { accept, dismiss, error, lines, offers, text, withdraw, type Offer } from "../state/toast";
 
-/** One bar for news and troubles. The live region is always there, or a screen reader would miss its first text. */
+/**
+ * One bar for news and troubles, and one for each thing that can still be undone or opened. The live region is always
+ * there, or a screen reader would miss its first text.
+ */
 export function Toast() {
   return (
-    <div role="status" aria-live="polite">
+    <div class="toasts" role="status" aria-live="polite">
       {text.value && (
         <div class={`toast ${error.value ? "error" : ""}`}>
           <span>
@@ -11,23 +14,26 @@ export function Toast() {
               <p key={line}>{line}</p>
             ))}
           </span>
-          {link.value && <LinkButton {...link.value} />}
-          <button class="ghost" title="Dismiss" aria-label="Dismiss message" onClick={dismiss}>
-            ✕
-          </button>
+          <Dismiss onClick={dismiss} />
         </div>
       )}
+      {offers.value.map((offer) => (
+        <OfferBar key={offer} offer={offer} />
+      ))}
     </div>
   );
 }
 
-const LinkButton = ({ label, open }: ToastLink) => (
-  <button
-    onClick={() => {
-      dismiss();
-      open();
-    }}
-  >
-    {label}
+const Dismiss = ({ onClick }: { onClick: () => void }) => (
+  <button class="ghost" title="Dismiss" aria-label="Dismiss message" onClick={onClick}>
+    ✕
   </button>
+);
+
+const OfferBar = ({ offer }: { offer: Offer }) => (
+  <div class="toast">
+    <span>{offer.text}</span>
+    <button onClick={() => accept(offer)}>{offer.label}</button>
+    <Dismiss onClick={() => withdraw(offer)} />
+  </div>
 );

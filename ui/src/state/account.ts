@@ -20,6 +20,8 @@ export const battletag = computed(() => user.value?.battletag || "Account");
 
 /** The sign-in that waits for the browser. */
 export const pendingLogin = signal<BnetLoginStart | null>(null);
+/** It was begun in the account dialog, and is called off with that. */
+let endsWithDialog = false;
 export const starting = signal(false);
 /** What went wrong with the sign-in, shown where it is offered. */
 export const problem = signal("");
@@ -34,19 +36,20 @@ export function openAccountModal(next?: () => void): void {
   problem.value = "";
   overlays.open("account", () => {
     followUp = undefined; // closed without signing in
-    if (pendingLogin.value) void cancelLogin();
+    if (pendingLogin.value && endsWithDialog) void cancelLogin();
   });
   if (loggedIn.value) void readStatus(false);
   else void startLogin();
 }
 
-export async function startLogin(isWanted = () => overlays.isOpen("account")): Promise<void> {
-  if (pendingLogin.value) return;
-  await during(starting, true, async () => {
+export const startLogin = (isOfDialog = true): Promise<void> =>
+  during(starting, true, async () => {
+    if (pendingLogin.value) return;
     problem.value = "";
     try {
       const login = await desktopApi.startBnetOauthLogin();
-      if (!isWanted()) return await cancelLogin();
+      if (isOfDialog && !overlays.isOpen("account")) return await cancelLogin();
+      endsWithDialog = isOfDialog;
       pendingLogin.value = login;
       poll(login);
       await desktopApi.openExternal(login.authorizeUrl);
@@ -54,7 +57,6 @@ export async function startLogin(isWanted = () => overlays.isOpen("account")): P
       problem.value = friendlyError(failure);
     }
   });
-}
 
 /** Asks until the sign-in ends or another one takes its place. */
 function poll(login: BnetLoginStart): void {
@@ -87,10 +89,12 @@ export async function cancelLogin(): Promise<void> {
 
 /** The answer of a poll and the core's own event may both bring the news; it is told once. */
 export function signedIn(news: AccountAuthStatus): void {
-  const isNews = !loggedIn.value || status.value?.user?.id !== news.user?.id || pendingLogin.value !== null;
+  const isSamePlayer = loggedIn.value && status.value?.user?.id === news.user?.id;
+  const isNews = !isSamePlayer || pendingLogin.value !== null;
   status.set(news);
   pendingLogin.value = null;
   if (!isNews) return;
+  if (isSamePlayer) void checkProfileAccess(); // that is why one signs in anew
   const next = followUp;
   followUp = undefined;
   if (overlays.isOpen("account")) overlays.close("account");
@@ -131,9 +135,8 @@ export async function checkProfileAccess(): Promise<void> {
 export async function requestProfileAccess(): Promise<void> {
   if (starting.value) return;
   pendingLogin.value = null; // the browser's page of an earlier try may be closed
-  followUp = () => void checkProfileAccess();
   problem.value = "";
-  await startLogin(() => true);
+  await startLogin(false);
   if (problem.value) showError(problem.value);
 }
 

@@ -29,16 +29,15 @@ export const installing = signal(false);
 export async function installCompanion(): Promise<void> {
   const client = selected.value;
   if (!client) return;
-  await during(installing, true, async () => {
-    await attempt(async () => {
-      await uninterrupted(() => desktopApi.installCompanionAddon(client));
-      showInfo(
-        `Installed Tallowick Companion suite in ${client.name} ` +
-          "(Codex Collector, Leveling Guide HUD & Cooldowns). Type /reload or /tc in-game.",
-      );
-    });
-    await Promise.all([refresh(client, false), loadCooldowns(client)]);
-  });
+  const install = async () => {
+    await desktopApi.installCompanionAddon(client);
+    showInfo(
+      `Installed Tallowick Companion suite in ${client.name} ` +
+        "(Codex Collector, Leveling Guide HUD & Cooldowns). Type /reload or /tc in-game.",
+    );
+  };
+  await attempt(() => during(installing, true, install));
+  await Promise.all([refresh(client, false), loadCooldowns(client)]);
 }
 
 /** A module runs in the game when its folder is there. */

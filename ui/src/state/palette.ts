@@ -17,7 +17,7 @@ import { installCompanion } from "./companion";
 import { cooldowns } from "./cooldowns";
 import * as overlays from "./overlays";
 import { goTo, page, type PageId } from "./page";
-import { finder } from "../words";
+import { finder, folded } from "../words";
 
 export interface PaletteCommand {
   id: string;
@@ -139,12 +139,20 @@ const installedAddons = (): PaletteCommand[] =>
     run: () => openInstalledAddonDetails(addon),
   }));
 
-/** What fits the query, and always the way to search the catalogues for it. */
-export const matches = computed((): PaletteCommand[] => {
+/** A page is meant by its name, not by what its entry says of it in brackets. */
+function isPageOf(text: string): (command: PaletteCommand) => boolean {
+  const wanted = ` ${folded(text)}`;
+  return ({ group, label }) =>
+    group === "Navigate" && ` ${folded(label.replace(/ \(.*/, ""))}`.includes(wanted);
+}
+
+/** What fits the text, and always the way to search the catalogues for it. */
+function matching(text: string): PaletteCommand[] {
   const commands = [...ofClient(), ...always(), ...otherClients(), ...installedAddons()];
-  const text = query.value.trim();
   if (!text) return commands;
   const finds = finder(text);
+  const isPage = isPageOf(text);
+  const found = commands.filter(({ label, group }) => finds(label, group));
   const search: PaletteCommand = {
     id: "search:browse",
     label: `Search Browse & Install for "${text}"`,
@@ -154,9 +162,11 @@ export const matches = computed((): PaletteCommand[] => {
       goTo("search");
     },
   };
-  const fits = ({ label, group }: PaletteCommand) => finds(label, group);
-  return [...commands.filter(fits), search];
-});
+  return [...found.filter(isPage), ...found.filter((command) => !isPage(command)), search];
+}
+
+/** It stays as it is until something else is typed: whatever is found out meanwhile moves nothing under the hand. */
+export const matches = signal<readonly PaletteCommand[]>([]);
 
 /** The first entries, unless the keys went on to later ones. */
 export const firstDrawn = signal(0);
@@ -176,6 +186,7 @@ export function togglePalette(): void {
 
 export function setQuery(text: string): void {
   query.value = text;
+  matches.value = matching(text.trim());
   select(0);
 }
 

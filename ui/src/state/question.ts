@@ -1,4 +1,4 @@
-import { signal } from "@preact/signals";
+import { computed, signal } from "@preact/signals";
 import * as overlays from "./overlays";
 
 export interface Question {
@@ -9,15 +9,24 @@ export interface Question {
   run: () => unknown;
 }
 
-/** What is asked before something is gone for good. */
-export const question = signal<Question | null>(null);
+const asked = signal<readonly Question[]>([]);
+/** What is asked before something is gone for good. What comes up meanwhile is asked afterwards. */
+export const question = computed(() => asked.value[0]);
 
-export function askFirst(asked: Question): void {
-  question.value = asked;
-  overlays.open("question");
+export function askFirst(another: Question): void {
+  asked.value = [...asked.value, another];
+  if (asked.value.length === 1) open();
+}
+
+function open(): void {
+  overlays.open("question", () => {
+    asked.value = asked.value.slice(1);
+    if (question.value) open();
+  });
 }
 
 export function agree(): void {
+  const agreed = question.value;
   overlays.close("question");
-  question.value?.run();
+  agreed?.run();
 }

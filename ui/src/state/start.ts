@@ -24,6 +24,7 @@ import { readApiKeyStatus, saveTexts, saveTextsBeforeUnload } from "./settings";
 import { showError, showToast } from "./toast";
 import { keepUnchanged } from "./unchanged";
 import * as updates from "./updates";
+import { doAllBeforeUnload } from "./work";
 
 const fiveMinutes = 300_000;
 const oneHour = 3_600_000;
@@ -214,6 +215,7 @@ function startTimers(): void {
   announceReadyCrafts();
   addEventListener("focus", lookAgain);
   addEventListener("beforeunload", saveTextsBeforeUnload);
+  addEventListener("beforeunload", doAllBeforeUnload);
 }
 
 /** Brings the interface to life: once, for as long as the page lives. */

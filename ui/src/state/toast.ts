@@ -4,9 +4,9 @@ const infoLifetimeMs = 4500;
 /** What is told together takes longer to read. */
 const eachLineMoreMs = 1500;
 /** Long enough to finish the sentence that one reads elsewhere. */
-const linkLifetimeMs = 20_000;
+const offerLifetimeMs = 20_000;
 
-/** A button in the toast, for players on another page: it opens what the news is about. */
+/** A button beside news, such as "Undo", or one that opens what the news is about. */
 export interface ToastLink {
   label: string;
   open: () => void;
@@ -18,15 +18,10 @@ export const error = signal("");
 /** What a long job tells of itself. It stays until the job ends; other news lies over it for a while. */
 const job = signal("");
 export const text = computed(() => error.value || info.value || job.value);
-const infoLink = signal<ToastLink | null>(null);
-export const link = computed(() => (info.value && !error.value ? infoLink.value : null));
 
 let fading: ReturnType<typeof setTimeout> | undefined;
 
-/**
- * What comes almost at once, such as all that follows a sign-in, is told together. So is what comes while the toast still
- * offers something to do.
- */
+/** What comes almost at once, such as all that follows a sign-in, is told together. */
 const togetherMs = 400;
 let toldAt = 0;
 const toldBefore = signal<string[]>([]);
@@ -35,15 +30,35 @@ export const lines = computed(() =>
 );
 
 export function showInfo(text: string, link: ToastLink | null = null): void {
-  const offered = info.value ? infoLink.value : null;
-  const isTogether = info.value !== "" && (Date.now() - toldAt < togetherMs || (offered !== null && !link));
+  if (link) return offer({ text, ...link });
+  const isTogether = info.value !== "" && Date.now() - toldAt < togetherMs;
   toldBefore.value = isTogether ? [...toldBefore.value, info.value] : [];
   toldAt = Date.now();
   clearTimeout(fading);
   info.value = text;
-  infoLink.value = link ?? offered;
-  const readingMs = infoLifetimeMs + (lines.value.length - 1) * eachLineMoreMs;
-  fading = setTimeout(() => (info.value = ""), infoLink.value ? linkLifetimeMs : readingMs);
+  fading = setTimeout(() => (info.value = ""), infoLifetimeMs + (lines.value.length - 1) * eachLineMoreMs);
+}
+
+// --- What can still be done about the news ---
+
+export interface Offer extends ToastLink {
+  text: string;
+}
+
+/** Each has its time, whatever else is told and done meanwhile. The latest comes first. */
+export const offers = signal<readonly Offer[]>([]);
+
+export const withdraw = (offer: Offer): void =>
+  void (offers.value = offers.value.filter((other) => other !== offer));
+
+function offer(made: Offer): void {
+  offers.value = [made, ...offers.value];
+  setTimeout(() => withdraw(made), offerLifetimeMs);
+}
+
+export function accept(offer: Offer): void {
+  withdraw(offer);
+  offer.open();
 }
 
 export function showError(problem: unknown): void {

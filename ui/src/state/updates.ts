@@ -24,7 +24,7 @@ export const updating = signal(false);
 export const percent = signal<number | null>(null);
 
 /** An update that nobody asked for is on its way. */
-const applying = signal(false);
+let isApplying = false;
 let announced = "";
 
 const appliedKey = "tw:appliedUpdate";
@@ -126,7 +126,7 @@ async function installUnseen(update: AppUpdateOffer): Promise<void> {
 
 /** Applies what a timer found. What would disturb the player or was tried before is only offered. */
 async function applyByItself(update: AppUpdateOffer): Promise<void> {
-  if (applying.value || updating.value || update.obstacle) return;
+  if (isApplying || updating.value || update.obstacle) return;
   const failed = wasApplied(update);
   if (failed || !(await mayBeginAnew())) {
     offer.value = { ...update, failed };
@@ -137,7 +137,9 @@ async function applyByItself(update: AppUpdateOffer): Promise<void> {
       ? `Applying Tallowick v${update.version}...`
       : `Updating Tallowick to v${update.version} and restarting...`,
   );
-  await during(applying, true, () => installUnseen(update).catch(() => (offer.value = update)));
+  isApplying = true;
+  await installUnseen(update).catch(() => (offer.value = update));
+  isApplying = false;
 }
 
 export async function checkByItself({ announce }: { announce: boolean }): Promise<void> {
@@ -170,23 +172,23 @@ async function beginAnewForUser(update: AppUpdateOffer): Promise<void> {
     title: "Update now?",
     text: "Something is not saved yet, such as a text that you are writing. The update may lose it. Without a restart it waits for the next start.",
     answer: "Update",
-    run: () => beginAnew(update),
+    run: () => idle().then(() => beginAnew(update)), // the player may have begun something else before the answer
   });
 }
 
 export async function applyOffer(): Promise<void> {
   const update = offer.value;
-  if (!update) return;
+  if (!update || updating.value) return;
   if (update.kind === "fallback")
     return openInBrowser(update.fallback.downloadUrl ?? update.fallback.releaseUrl);
-  await during(updating, true, async () => {
-    percent.value = 0;
-    try {
-      await bring(update, (reached) => (percent.value = reached));
-      await beginAnewForUser(update);
-    } catch (problem) {
-      showToast(`Could not install update: ${friendlyError(problem)}`, true);
-    }
-    percent.value = null;
-  });
+  updating.value = true;
+  percent.value = 0;
+  try {
+    await bring(update, (reached) => (percent.value = reached));
+    await beginAnewForUser(update);
+  } catch (problem) {
+    showToast(`Could not install update: ${friendlyError(problem)}`, true);
+  }
+  updating.value = false;
+  percent.value = null;
 }

@@ -32,21 +32,39 @@ export const touch = (): void => void (lastTouch = performance.now());
 /** Nobody has used the window for a while. */
 export const isLeftAlone = (): boolean => performance.now() - lastTouch > awayAfterMs;
 
-/** Sets the mark until the work is done. A second call does nothing while the mark is set. */
-export async function during<Mark extends boolean | string>(
+/** The deed that came last under each mark. */
+const latest = new WeakMap<ReadonlySignal<unknown>, Promise<void>>();
+
+let goOn = (): void => {};
+const windowCloses = new Promise<void>((resolve) => (goOn = resolve));
+/** The program still does what it was asked, but the page asks for nothing more: what waits for its turn goes now. */
+export const doAllBeforeUnload = (): void => goOn();
+
+/**
+ * Does what the player asked for. The mark is set meanwhile, for the pages. What else is asked for under the same mark is
+ * done afterwards, in the order of the clicks.
+ */
+export const during = <Mark extends boolean | string, Result>(
   mark: Signal<Mark>,
   running: Mark,
-  work: () => Promise<unknown>,
-): Promise<void> {
-  const resting = mark.value;
-  if (resting) return;
-  mark.value = running;
-  try {
-    await work();
-  } finally {
-    mark.value = resting;
-  }
-}
+  work: () => Promise<Result>,
+): Promise<Result> =>
+  uninterrupted(async () => {
+    const before = latest.get(mark);
+    let end = (): void => {};
+    const own = new Promise<void>((resolve) => (end = resolve));
+    latest.set(mark, own);
+    if (before) await Promise.race([before, windowCloses]);
+    const resting = mark.peek();
+    mark.value = running;
+    try {
+      return await work();
+    } finally {
+      mark.value = resting;
+      if (latest.get(mark) === own) latest.delete(mark);
+      end();
+    }
+  });
 
 /** Resolves as soon as the mark is off. */
 export const endOf = (mark: ReadonlySignal<boolean>): Promise<void> =>

@@ -58,7 +58,7 @@ export function CloneSetupModal() {
         <button onClick={() => overlays.close("cloneSetup")}>Cancel</button>
         <button
           class={cleanFirst.value ? "danger" : "primary"}
-          disabled={isCloning.value || checked.value.length === 0}
+          disabled={isCloning.value || !cloning.addons.isKnown.value || checked.value.length === 0}
           onClick={cloning.clone}
         >
           {isCloning.value ? "Cloning..." : `${action} (${checked.value.length})`}

@@ -19,7 +19,13 @@ export function ShareListModal() {
       <Field
         label={`Export your current ${selected.value?.name} addon list (paste in Discord or another PC)`}
       >
-        <textarea readOnly rows={4} value={exportCode} onFocus={(event) => event.currentTarget.select()} />
+        <textarea
+          readOnly
+          rows={4}
+          placeholder={exportCode.loading.value ? "Finding out which addons you have..." : ""}
+          value={exportCode}
+          onFocus={(event) => event.currentTarget.select()}
+        />
       </Field>
       <button disabled={!exportCode.value} onClick={sharing.copyCode}>
         <CopyIcon /> Copy Share Code

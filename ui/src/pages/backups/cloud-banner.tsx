@@ -68,7 +68,7 @@ function CloudControls() {
 }
 
 function CloudActions() {
-  const { unsynced, uploadingAll, uploading, busy, uploadUnsynced } = snapshots;
+  const { unsynced, uploading, uploadUnsynced } = snapshots;
   const isLoading = backups.cloud.loading.value;
   if (!loggedIn.value) {
     return (
@@ -79,14 +79,14 @@ function CloudActions() {
   }
   return (
     <div class="wtf-cloud-banner-actions">
-      {unsynced.value.length > 0 && (
+      {unsynced.value.length + uploading.value.size > 0 && (
         <button
           class="primary"
           title="Upload all local snapshots not yet saved in Tallowick Cloud"
-          disabled={uploadingAll.value || busy.value || uploading.value !== ""}
+          disabled={unsynced.value.length === 0}
           onClick={uploadUnsynced}
         >
-          {uploadingAll.value ? "Uploading..." : `Upload Unsynced (${unsynced.value.length})`}
+          {unsynced.value.length > 0 ? `Upload Unsynced (${unsynced.value.length})` : "Uploading..."}
         </button>
       )}
       <button title="Refresh local and Cloud WTF snapshots" disabled={isLoading} onClick={refreshSnapshots}>

@@ -83,7 +83,7 @@ function Origin({ row }: { row: Row }) {
 function RowActions({ row }: { row: Row }) {
   const { local } = row;
   const isBusy = snapshots.busy.value;
-  const isUploading = snapshots.uploading.value === local?.id;
+  const isUploading = local !== null && snapshots.uploading.value.has(local.id);
   const name = snapshots.labelOf(row);
   const restoreTitle = local
     ? "Restore WTF snapshot"
@@ -97,7 +97,7 @@ function RowActions({ row }: { row: Row }) {
         <button
           title={uploadTitle}
           aria-label={`Save to Cloud: ${name}`}
-          disabled={isBusy || isUploading}
+          disabled={isUploading}
           onClick={() => snapshots.upload(local)}
         >
           {isUploading ? "Saving..." : "Save to Cloud"}

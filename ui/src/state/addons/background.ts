@@ -1,4 +1,3 @@
-import { signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { InstalledAddon, WowClient } from "../../bridge/records";
 import { countLabel, firstNames, sentences } from "../../format";
@@ -6,7 +5,7 @@ import { snapshotBefore } from "../backups/stored";
 import { selected, selectedId } from "../clients";
 import { config } from "../config";
 import { showInfo } from "../toast";
-import { during, mustNotBeInterrupted } from "../work";
+import { mustNotBeInterrupted } from "../work";
 import { isPending, putInOrder, refresh, rows, scanning } from "./installed";
 import { installAll, updatesOf } from "./installing";
 
@@ -27,7 +26,7 @@ function noteFailure(version: string): void {
 const isDue = (version: string): boolean => performance.now() >= (failures.get(version)?.until ?? 0);
 const ignore = () => {};
 let announced = "";
-const busy = signal(false);
+let isRunning = false;
 
 function announceUpdates(client: WowClient, ready: InstalledAddon[]): void {
   const key = ready.map(versionOf).sort().join("|");
@@ -44,11 +43,12 @@ async function installQuietly(
 ) {
   const unsaved = await snapshotBefore(client, "auto-update");
   const wanted = updatesOf(ready).map((addon) => ({ ...addon, isUnasked: true }));
-  const failed = new Set((await installAll(client, wanted)).map(({ addon }) => addon.key));
+  const outcome = await installAll(client, wanted);
+  const failed = new Set(outcome.failures.map(({ addon }) => addon.key));
   ready.filter(({ id }) => failed.has(id)).forEach((addon) => noteFailure(versionOf(addon)));
   await refresh(client, true, ignore);
-  if (failed.size === ready.length) return;
-  const text = sentences(wording(countLabel(ready.length - failed.size, "addon")), unsaved);
+  if (outcome.done === 0) return;
+  const text = sentences(wording(countLabel(outcome.done, "addon")), unsaved);
   showInfo(text);
   void desktopApi.sendDesktopNotification("Tallowick — Addons Updated", text);
 }
@@ -62,7 +62,7 @@ export async function updateInBackground(
   wording: (count: string, client: string) => string,
 ): Promise<void> {
   const client = selected.value;
-  if (!client || !config.value || scanning.value || mustNotBeInterrupted.value) return;
+  if (!client || !config.value || isRunning || scanning.value || mustNotBeInterrupted.value) return;
   const work = async () => {
     await refresh(client, true, ignore);
     // While the player is at another window, what is new may come to the top.
@@ -77,5 +77,7 @@ export async function updateInBackground(
       announceUpdates(client, ready);
     }
   };
-  await during(busy, true, () => work().catch(ignore)); // the next run tries again
+  isRunning = true;
+  await work().catch(ignore); // the next run tries again
+  isRunning = false;
 }

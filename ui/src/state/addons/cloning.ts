@@ -5,7 +5,7 @@ import { answer, askAloud, ownFirst } from "../answer";
 import { list, selected } from "../clients";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
-import { during, uninterrupted } from "../work";
+import { during } from "../work";
 import { isAddonInstalled } from "./installed";
 import { installSetup, latestOf } from "./installing";
 import { addonKey, isOfCatalogue, type CatalogueAddon } from "./rows";
@@ -57,8 +57,7 @@ export async function clone(): Promise<void> {
     start: `Cloning ${countLabel(wanted.length, "addon")} into ${client.name}...`,
     done: "Cloned",
   };
-  await during(cloning, true, async () => {
-    overlays.close("cloneSetup");
-    await attempt(() => uninterrupted(() => installSetup(client, wanted, cleanFirst.value, words)));
-  });
+  const isClean = cleanFirst.value;
+  overlays.close("cloneSetup");
+  await attempt(() => during(cloning, true, () => installSetup(client, wanted, isClean, words)));
 }

@@ -7,7 +7,7 @@ import { perClient, selected } from "../clients";
 import * as overlays from "../overlays";
 import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
-import { during, uninterrupted } from "../work";
+import { during } from "../work";
 import { refresh } from "./installed";
 
 export const issues = perClient<AddonHealthIssue[]>([]);
@@ -26,12 +26,11 @@ export function openFolderDoctor(): void {
 const isEmpty = ({ kind }: AddonHealthIssue): boolean => kind === "empty_folder";
 export const empty = computed(() => issues.value.filter(isEmpty));
 
+/** The lists are read again beside the next deed, which need not wait for a slow disk. */
 async function change(work: (client: WowClient) => Promise<void>, client = selected.value): Promise<void> {
   if (!client) return;
-  await during(cleaning, true, async () => {
-    await attempt(() => uninterrupted(() => work(client)));
-    await Promise.all([scanFolderHealth(client), refresh(client, false)]);
-  });
+  await attempt(() => during(cleaning, true, () => work(client)));
+  await Promise.all([scanFolderHealth(client), refresh(client, false)]);
 }
 
 /** Without a question, so it takes nothing that holds anything. */

@@ -1,6 +1,6 @@
 import { signal, type Signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { AddonProgress, InstalledAddon, Provider, WowClient } from "../../bridge/records";
+import type { AddonProgress, InstalledAddon, Provider, RemovedAddons, WowClient } from "../../bridge/records";
 import { kindOf } from "../../bridge/shell";
 import { countLabel, sentences, withVersion } from "../../format";
 import { snapshotBefore } from "../backups/stored";
@@ -10,6 +10,7 @@ import { askFirst } from "../question";
 import {
   attempt,
   friendlyError,
+  leaveError,
   showError,
   showInfo,
   showToast,
@@ -47,6 +48,8 @@ interface WantedAddon {
   isChoice?: boolean;
   /** The player may be away: no browser opens. */
   isUnasked?: boolean;
+  /** The folders of the add-on that is updated. Without them, or once it is pinned, the update is called off. */
+  updated?: string[];
   key: string;
 }
 
@@ -79,17 +82,10 @@ async function whileBusy<Result>(
 export const foreign = signal<ReadonlySet<string>>(new Set());
 
 async function installInto(client: WowClient, wanted: WantedAddon): Promise<InstalledAddon> {
-  const { provider, externalId, fileId, key, isChoice, isUnasked } = wanted;
-  const work = () =>
-    desktopApi.installAddon(client, {
-      provider,
-      externalId,
-      fileId,
-      progressKey: key,
-      isChoice,
-      isUnasked,
-    });
-  const addon = await whileBusy(client, addonKey(wanted), work, key).catch((problem: unknown) => {
+  const { provider, externalId, fileId, key: progressKey, isChoice, isUnasked, updated } = wanted;
+  const asked = { provider, externalId, fileId, progressKey, isChoice, isUnasked, updated };
+  const work = () => desktopApi.installAddon(client, asked);
+  const addon = await whileBusy(client, addonKey(wanted), work, progressKey).catch((problem: unknown) => {
     if (kindOf(problem) === "missing")
       foreign.value = new Set([...foreign.value, `${client.id} ${addonKey(wanted)}`]);
     throw problem;
@@ -128,36 +124,51 @@ export async function install(
   await refresh(client, true);
 }
 
-interface Failure {
-  addon: WantedAddon;
+interface Failure<About = { name: string }> {
+  addon: About;
   problem: unknown;
 }
 
-/** Installs a list, eight at a time. One that fails stops nothing; all failures come back. */
-export async function installAll(
+/** What became of several add-ons. One that the player has called off meanwhile is in neither. */
+interface Outcome<About = { name: string }> {
+  done: number;
+  failures: Failure<About>[];
+}
+
+/** Does something for each add-on of a list, a few at a time. One that fails stops nothing. */
+async function forEach<About>(
+  addons: readonly About[],
+  limit: number,
+  task: (addon: About) => Promise<unknown>,
+  tell: (turn: number, addon: About, end: "done" | "failed" | "skipped") => void = () => {},
+): Promise<Outcome<About>> {
+  const outcome: Outcome<About> = { done: 0, failures: [] };
+  let turn = 0;
+  const run = async (addon: About) => {
+    try {
+      await task(addon);
+      outcome.done++;
+      tell(++turn, addon, "done");
+    } catch (problem) {
+      const isCalledOff = kindOf(problem) === "called_off";
+      if (!isCalledOff) outcome.failures.push({ addon, problem });
+      tell(++turn, addon, isCalledOff ? "skipped" : "failed");
+    }
+  };
+  await uninterrupted(() => runWithConcurrency(addons, limit, run));
+  return outcome;
+}
+
+export const installAll = (
   client: WowClient,
   wanted: WantedAddon[],
-  onEach: (done: number, addon: WantedAddon, failed: boolean) => void = () => {},
-): Promise<Failure[]> {
-  const failures: Failure[] = [];
-  let done = 0;
-  await uninterrupted(() =>
-    runWithConcurrency(wanted, 8, async (addon) => {
-      const failure = await installInto(client, addon).then(
-        () => null,
-        (problem: unknown) => ({ addon, problem }),
-      );
-      if (failure) failures.push(failure);
-      onEach(++done, addon, failure !== null);
-    }),
-  );
-  return failures;
-}
+  tell?: Parameters<typeof forEach<WantedAddon>>[3],
+) => forEach(wanted, 8, (addon) => installInto(client, addon), tell);
 
 /** The same, counting up: "Cloning addons… 3/8 done (Questie installed)". */
 const installCounting = (client: WowClient, wanted: WantedAddon[], tell: Tell, doing: string, done: string) =>
-  installAll(client, wanted, (count, { name }, failed) =>
-    tell(`${doing} addons… ${count}/${wanted.length} done (${name} ${failed ? "failed" : done})`),
+  installAll(client, wanted, (count, { name }, end) =>
+    tell(`${doing} addons… ${count}/${wanted.length} done (${name} ${end === "done" ? done : end})`),
   );
 
 /**
@@ -166,24 +177,25 @@ const installCounting = (client: WowClient, wanted: WantedAddon[], tell: Tell, d
  */
 function reportRun(
   verb: string,
-  total: number,
-  failures: Failure[],
-  unsaved: string,
+  { done, failures }: Outcome,
+  unsaved = "",
   where = "",
   link: ToastLink | null = null,
 ): void {
-  const done = countLabel(total - failures.length, "addon");
-  const success = total > failures.length ? `${verb} ${done}${where}` : "";
-  const [first] = failures;
-  if (!first) return unsaved ? showToast(sentences(success, unsaved), true) : showInfo(success, link);
+  const success = done > 0 ? `${verb} ${countLabel(done, "addon")}${where}` : "";
+  const news = sentences(success, troubleOf(failures), unsaved);
+  if (link || news === success) showInfo(news, link);
+  else showToast(news, true);
+}
+
+function troubleOf([first, ...others]: Failure[]): string {
+  if (!first) return "";
   const { name } = first.addon;
   const who =
-    failures.length > 1
-      ? `${countLabel(failures.length, "addon")} failed, among them ${name}`
+    others.length > 0
+      ? `${countLabel(others.length + 1, "addon")} failed, among them ${name}`
       : `${name} failed`;
-  const news = sentences(success, `${who}: ${friendlyError(first.problem)}`, unsaved);
-  if (link) showInfo(news, link);
-  else showToast(news, true);
+  return `${who}: ${friendlyError(first.problem)}`;
 }
 
 // --- Updates ---
@@ -194,8 +206,10 @@ export const updatingAll = signal(false);
 export const updatesOf = (outdated: InstalledAddon[]): WantedAddon[] =>
   outdated
     .filter(isPending)
-    .flatMap(({ provider, externalId, name, latestFileId, id }) =>
-      externalId === null ? [] : [{ provider, externalId, name, fileId: latestFileId, key: id }],
+    .flatMap(({ provider, externalId, name, latestFileId, id, folders }) =>
+      externalId === null
+        ? []
+        : [{ provider, externalId, name, fileId: latestFileId, key: id, updated: folders }],
     );
 
 /** A check that runs may find more updates, or that the player has just pinned one, so its end is waited for. */
@@ -210,13 +224,13 @@ export async function updateAll(): Promise<void> {
       telling(async (tell) => {
         tell(`Updating 0/${wanted.length} addons in parallel…`);
         const unsaved = await snapshotBefore(client, "pre-update");
-        const failures = await installCounting(client, wanted, tell, "Updating", "updated");
-        reportRun("Updated", wanted.length, failures, unsaved);
+        const outcome = await installCounting(client, wanted, tell, "Updating", "updated");
+        reportRun("Updated", outcome, unsaved);
       }),
     );
     await refresh(client, true);
   };
-  await during(updatingAll, true, () => uninterrupted(run));
+  await during(updatingAll, true, run);
 }
 
 // --- What a row offers ---
@@ -264,7 +278,10 @@ async function undoUninstall(client: WowClient, addon: InstalledAddon, place: nu
     await whileBusy(client, identity(addon), () =>
       desktopApi.undoUninstall(client, addon.provider, addon.externalId, addon.folders),
     );
-    change(client, (known) => [...known.slice(0, place), addon, ...known.slice(place)]);
+    change(client, (known) => {
+      const others = known.filter(({ id }) => id !== addon.id); // the player may have installed it anew
+      return [...others.slice(0, place), addon, ...others.slice(place)];
+    });
     showInfo(`${addon.name} is back`);
   }, addon.name);
   await refresh(client, true);
@@ -313,11 +330,16 @@ interface SetupWords {
   where?: string;
 }
 
+const settingUp = signal(false);
+
 /**
  * Brings a list of add-ons into a client. For a clean install the others leave, but only once the new ones are there:
- * without a connection nothing would be left.
+ * without a connection nothing would be left. Another list waits meanwhile, or its add-ons would be among the others.
  */
-export async function installSetup(
+export const installSetup = (...setup: Parameters<typeof installList>): Promise<void> =>
+  during(settingUp, true, () => installList(...setup));
+
+async function installList(
   client: WowClient,
   wanted: WantedAddon[],
   isClean: boolean,
@@ -326,21 +348,24 @@ export async function installSetup(
   const run = async (tell: Tell) => {
     tell(words.start);
     const unsaved = isClean ? await snapshotBefore(client, words.snapshot) : "";
-    const failures = await installCounting(client, wanted, tell, words.doing, "installed");
+    const outcome = await installCounting(client, wanted, tell, words.doing, "installed");
+    const { done, failures } = outcome;
     // What there is for other games only will never be installed. It may be here from another catalogue.
-    const isSettled = ({ addon, problem }: Failure) =>
+    const isSettled = ({ addon, problem }: Failure<WantedAddon>) =>
       kindOf(problem) === "missing" && !isAddonInstalled(addon, client);
-    const isWhole = failures.length < wanted.length && failures.every(isSettled);
-    let others: InstalledAddon[] = [];
+    const isWhole = done > 0 && failures.every(isSettled);
+    let removed: RemovedAddons = { addons: [], problem: "" };
     if (isClean && isWhole) {
       tell("Removing the other addons…");
       const kept = wanted.map(({ provider, externalId, name }) => ({ provider, externalId, name }));
-      others = await uninterrupted(() => desktopApi.removeOtherAddons(client, kept));
+      removed = await desktopApi
+        .removeOtherAddons(client, kept)
+        .catch((problem: unknown) => ({ addons: [], problem: friendlyError(problem) }));
     }
     const stays = isClean && !isWhole ? "The other addons stay until all of these are installed" : "";
-    const undo = { label: "Bring Back the Others", open: () => void bringBack(client, others) };
-    const link = others.length > 0 ? undo : null;
-    reportRun(words.done, wanted.length, failures, sentences(stays, unsaved), words.where, link);
+    const undo = { label: "Bring Back the Others", open: () => void bringBack(client, removed.addons) };
+    const link = removed.addons.length > 0 ? undo : null;
+    reportRun(words.done, outcome, sentences(stays, removed.problem, unsaved), words.where, link);
   };
   try {
     await telling(run);
@@ -351,12 +376,9 @@ export async function installSetup(
 
 /** The last one first, since they may have had folders in common. */
 async function bringBack(client: WowClient, removed: InstalledAddon[]): Promise<void> {
-  await attempt(() =>
-    uninterrupted(async () => {
-      for (const { provider, externalId, folders } of [...removed].reverse())
-        await desktopApi.undoUninstall(client, provider, externalId, folders);
-      showInfo(`Brought back ${countLabel(removed.length, "addon")}`);
-    }),
-  );
+  leaveError();
+  const undo = ({ provider, externalId, folders }: InstalledAddon) =>
+    desktopApi.undoUninstall(client, provider, externalId, folders);
+  reportRun("Brought back", await forEach([...removed].reverse(), 1, undo));
   await open(client);
 }

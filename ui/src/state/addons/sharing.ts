@@ -2,12 +2,12 @@ import { signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { WowClient } from "../../bridge/records";
 import { countLabel } from "../../format";
-import { answer, askAloud, ownFirst } from "../answer";
+import { answer, askAloud } from "../answer";
 import { selected } from "../clients";
 import { copyAloud } from "../clipboard";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
-import { during, uninterrupted } from "../work";
+import { during } from "../work";
 import { settledRows } from "./installed";
 import { installSetup, latestOf } from "./installing";
 
@@ -23,12 +23,10 @@ export async function openShareList(): Promise<void> {
   importText.value = "";
   cleanFirst.value = false;
   overlays.open("shareList");
-  // The catalogues may be recognising some of the add-ons just now.
-  const read = async (atOnce: boolean) => {
-    if (!atOnce) await settledRows(client);
+  await askAloud(exportCode, async () => {
+    await settledRows(client); // the catalogues may be recognising some of the add-ons just now
     return desktopApi.exportAddonList(client);
-  };
-  await askAloud(exportCode, ownFirst(read));
+  });
 }
 
 export const copyCode = () => copyAloud(exportCode.value, "Copied share code to clipboard!");
@@ -36,14 +34,15 @@ export const copyCode = () => copyAloud(exportCode.value, "Copied share code to 
 export async function importList(): Promise<void> {
   const client = selected.value;
   if (!client) return;
-  await during(importing, true, () => attempt(() => uninterrupted(() => importInto(client))));
+  const [code, isClean] = [importText.value, cleanFirst.value];
+  await attempt(() => during(importing, true, () => importInto(client, code, isClean)));
 }
 
-async function importInto(client: WowClient): Promise<void> {
-  const { addons } = await desktopApi.parseAddonPack(importText.value);
+async function importInto(client: WowClient, code: string, isClean: boolean): Promise<void> {
+  const { addons } = await desktopApi.parseAddonPack(code);
   if (addons.length === 0) return showInfo("That share code doesn't contain any downloadable addons.");
   overlays.close("shareList");
-  await installSetup(client, addons.map(latestOf), cleanFirst.value, {
+  await installSetup(client, addons.map(latestOf), isClean, {
     snapshot: "pre-clean-import",
     doing: "Importing",
     start: `Importing ${countLabel(addons.length, "addon")}...`,

@@ -4,7 +4,7 @@ import type { SavedVariablesFile, WowClient } from "../../bridge/records";
 import { formatBytes } from "../../format";
 import { perClient, selected } from "../clients";
 import { attempt, showInfo } from "../toast";
-import { uninterrupted } from "../work";
+import { during } from "../work";
 import { loadLocalBackups } from "./stored";
 
 export const files = perClient<SavedVariablesFile[]>([]);
@@ -21,13 +21,12 @@ export async function reset(
   file: SavedVariablesFile,
   client: WowClient | null = selected.value,
 ): Promise<void> {
-  if (!client || resetting.value) return;
-  resetting.value = file.path;
-  await attempt(async () => {
-    await uninterrupted(() => desktopApi.resetSavedVariable(client, file.path, true));
-    asked.value = "";
+  if (!client) return;
+  const work = async () => {
+    await desktopApi.resetSavedVariable(client, file.path, true);
+    if (asked.value === file.path) asked.value = "";
     showInfo(`Backed up settings and reset ${file.addonName} (${formatBytes(file.sizeBytes)} freed)`);
-  });
-  resetting.value = "";
+  };
+  await attempt(() => during(resetting, file.path, work));
   await Promise.all([scanSavedVariablesList(client), loadLocalBackups(client)]);
 }

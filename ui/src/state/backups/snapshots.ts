@@ -1,6 +1,7 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { CloudWtfBackupSummary, LocalWtfBackup, WowClient } from "../../bridge/records";
+import { kindOf } from "../../bridge/shell";
 import { countLabel, formatBytes } from "../../format";
 import { loggedIn, openAccountModal } from "../account";
 import { list, selected } from "../clients";
@@ -9,9 +10,10 @@ import { loadCooldowns } from "../cooldowns";
 import { draftIn } from "../drafts";
 import { loadMarket } from "../market/prices";
 import * as overlays from "../overlays";
+import { askFirst } from "../question";
 import { patchConfig } from "../settings";
-import { attempt, showInfo } from "../toast";
-import { during, uninterrupted } from "../work";
+import { attempt, friendlyError, showInfo } from "../toast";
+import { during } from "../work";
 import { scanSavedVariablesList } from "./saved-variables";
 import { cloud, loadLocalBackups, local } from "./stored";
 
@@ -72,8 +74,13 @@ export const rows = computed(() =>
 /** While the server is away, or has yet to answer, a snapshot on the disk still knows that it was saved there. */
 export const isInCloud = (row: BackupRow): boolean =>
   row.cloud !== null || ((cloud.problem.value !== "" || cloud.loading.value) && Boolean(row.local?.cloudId));
+/** Snapshots on their way to the cloud, or waiting for their turn. */
+export const uploading = signal<ReadonlySet<string>>(new Set());
+const isSending = signal(false);
 export const unsynced = computed(() =>
-  rows.value.flatMap((row) => (row.local && !isInCloud(row) ? [row.local] : [])),
+  rows.value.flatMap((row) =>
+    row.local && !isInCloud(row) && !uploading.value.has(row.local.id) ? [row.local] : [],
+  ),
 );
 export const ofClient = computed(() =>
   cloud.value.backups.filter((entry) => selected.value && isOfClient(entry, selected.value)),
@@ -94,16 +101,12 @@ export const sizeOf = (row: BackupRow): number => row.local?.sizeBytes ?? row.cl
 
 export const newLabel = draftIn("snapshot", { label: "" });
 export const busy = signal(false);
-export const uploading = signal("");
-export const uploadingAll = signal(false);
 
 async function change(work: (client: WowClient) => Promise<void>): Promise<void> {
   const client = selected.value;
   if (!client) return;
-  await during(busy, true, async () => {
-    await attempt(() => uninterrupted(() => work(client)));
-    void loadLocalBackups(client);
-  });
+  await attempt(() => during(busy, true, () => work(client)));
+  void loadLocalBackups(client);
 }
 
 export const createSnapshot = (): Promise<void> =>
@@ -126,6 +129,18 @@ export const createSnapshot = (): Promise<void> =>
 const uploadAsItsMaker = (backup: LocalWtfBackup, here: WowClient) =>
   desktopApi.uploadWtfBackupToCloud(makerOf(backup, here) ?? here, backup.id);
 
+/** One after the other. Each stays marked until the list tells that it is in the cloud. */
+async function send(backup: LocalWtfBackup, here: WowClient): Promise<CloudWtfBackupSummary> {
+  uploading.value = new Set([...uploading.value, backup.id]);
+  try {
+    return await during(isSending, true, () => uploadAsItsMaker(backup, here));
+  } finally {
+    void loadLocalBackups(here).then(() => {
+      uploading.value = new Set([...uploading.value].filter((id) => id !== backup.id));
+    });
+  }
+}
+
 export async function upload(backup: LocalWtfBackup): Promise<void> {
   const client = selected.value;
   if (!client) return;
@@ -133,17 +148,14 @@ export async function upload(backup: LocalWtfBackup): Promise<void> {
     showInfo("Sign in with Battle.net to save WTF backups to Tallowick Cloud");
     return openAccountModal(() => void upload(backup));
   }
-  await during(uploading, backup.id, async () => {
-    await attempt(async () => {
-      const label = quoted(inWords(backup.label));
-      const stored = await uninterrupted(() => uploadAsItsMaker(backup, client));
-      showInfo(
-        stored.deduplicated
-          ? `Snapshot${label} is already up to date in Tallowick Cloud`
-          : `Saved snapshot${label} (${formatBytes(stored.sizeBytes)}) to Tallowick Cloud`,
-      );
-    });
-    await loadLocalBackups(client);
+  await attempt(async () => {
+    const label = quoted(inWords(backup.label));
+    const stored = await send(backup, client);
+    showInfo(
+      stored.deduplicated
+        ? `Snapshot${label} is already up to date in Tallowick Cloud`
+        : `Saved snapshot${label} (${formatBytes(stored.sizeBytes)}) to Tallowick Cloud`,
+    );
   });
 }
 
@@ -151,15 +163,12 @@ export async function uploadUnsynced(): Promise<void> {
   const client = selected.value;
   if (!client) return;
   if (!loggedIn.value) return openAccountModal(() => void uploadUnsynced());
-  await during(uploadingAll, true, async () => {
-    await attempt(async () => {
-      const waiting = unsynced.value;
-      await uninterrupted(async () => {
-        for (const backup of waiting) await uploadAsItsMaker(backup, client);
-      });
-      showInfo(`Synced ${countLabel(waiting.length, "WTF snapshot")} to Tallowick Cloud`);
-    });
-    await loadLocalBackups(client);
+  await attempt(async () => {
+    const sent = await Promise.allSettled(unsynced.value.map((backup) => send(backup, client)));
+    const failed = sent.filter(({ status }) => status === "rejected") as PromiseRejectedResult[];
+    const done = sent.length - failed.length;
+    if (done > 0) showInfo(`Synced ${countLabel(done, "WTF snapshot")} to Tallowick Cloud`);
+    if (failed[0]) throw failed[0].reason;
   });
 }
 
@@ -181,16 +190,19 @@ export function ask(kind: "restore" | "delete", row: BackupRow): void {
   overlays.open("confirmBackup");
 }
 
-export const restore = (row: BackupRow): Promise<void> =>
+/** The settings that it replaces are kept as a snapshot. Where that does not work, the player decides. */
+export const restore = (row: BackupRow, withoutCopy = false): Promise<void> =>
   change(async (client) => {
-    const label = quoted(labelOf(row));
-    if (row.local) {
-      await desktopApi.restoreWtfBackup(client, row.local.id);
-      showInfo(`Restored WTF snapshot${label} for ${client.name}`);
-    } else if (row.cloud) {
-      await desktopApi.restoreCloudWtfBackup(client, row.cloud, true);
-      const from = row.cloud.machineName || "Cloud";
-      showInfo(`Downloaded & restored Cloud WTF snapshot${label} (from ${from})`);
+    try {
+      await putBack(row, client, withoutCopy);
+    } catch (problem) {
+      if (kindOf(problem) !== "no_copy") throw problem;
+      askFirst({
+        title: "Restore without a copy?",
+        text: `Your present settings would be gone for good, because they can't be saved first: ${friendlyError(problem)}`,
+        answer: "Restore",
+        run: () => restore(row, true),
+      });
     }
     overlays.close("confirmBackup");
     // What add-ons had saved is what it was.
@@ -198,6 +210,18 @@ export const restore = (row: BackupRow): Promise<void> =>
     void loadMarket(client);
     void scanSavedVariablesList(client);
   });
+
+async function putBack(row: BackupRow, client: WowClient, withoutCopy: boolean): Promise<void> {
+  const label = quoted(labelOf(row));
+  if (row.local) {
+    await desktopApi.restoreWtfBackup(client, row.local.id, withoutCopy);
+    showInfo(`Restored WTF snapshot${label} for ${client.name}`);
+  } else if (row.cloud) {
+    await desktopApi.restoreCloudWtfBackup(client, row.cloud, true, withoutCopy);
+    const from = row.cloud.machineName || "Cloud";
+    showInfo(`Downloaded & restored Cloud WTF snapshot${label} (from ${from})`);
+  }
+}
 
 const deletedWords = {
   both: "Deleted WTF snapshot from disk and Tallowick Cloud",

@@ -23,11 +23,15 @@ export async function loadLocalBackups(client: WowClient): Promise<void> {
   await loadCloudBackups();
 }
 
+/** Whose snapshots are listed: another account's are nobody else's business. */
+let listedFor: string | number | undefined;
 const storageKey = () => `tw_cloud_backups_v1:${userId.value}`;
 
 /** What the cloud had last time stands in the list until the server answers, or while it is away. */
 export async function loadCloudBackups(): Promise<void> {
-  if (!loggedIn.value) return cloud.forget();
+  if (!loggedIn.value || listedFor !== userId.value) cloud.forget();
+  listedFor = userId.value;
+  if (!loggedIn.value) return;
   const isListed = await cloud.ask((showSoFar) => {
     const before = readStoredJson(storageKey()) as CloudWtfBackupListResponse | null;
     if (before && !cloud.isKnown.value) showSoFar(before);

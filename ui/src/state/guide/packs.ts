@@ -24,7 +24,7 @@ export const directory = directoryOf("leveling", packFlavorOf);
 /** What is being done, and to which pack: "activate:7". */
 export const busy = signal("");
 
-const whileBusy = (key: string, work: () => Promise<void>) => during(busy, key, () => attempt(work));
+const whileBusy = (key: string, work: () => Promise<void>) => attempt(() => during(busy, key, work));
 
 const quoted = ({ name }: { name: string }): string => `"${name}"`;
 const withSteps = (pack: LevelingPackSummary): string =>

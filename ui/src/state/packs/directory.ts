@@ -52,7 +52,7 @@ export function directoryOf(kind: "addon" | "leveling", flavorOf = (flavor: stri
     });
 
   const whileBusy = (pack: CommunityPackSummary, work: () => Promise<void>) =>
-    during(busy(pack.id), true, () => attempt(work, pack.name));
+    attempt(() => during(busy(pack.id), true, work), pack.name);
 
   return { query, scope, faction, order, mineOnly, found, busy, search, countDownload, drop, whileBusy };
 }

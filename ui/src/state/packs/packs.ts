@@ -10,7 +10,7 @@ import { copyAloud } from "../clipboard";
 import { changeConfig, config } from "../config";
 import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
-import { atMost, during, uninterrupted } from "../work";
+import { during } from "../work";
 import { starterPacksFor, type PackAddon, type StarterPack } from "./starters";
 
 /** A pack as its card shows it: one of the player's own, one that Tallowick suggests, or one just pulled. */
@@ -61,11 +61,9 @@ export function check(pack: PackCard, addon: ExportedAddonEntry, isWanted: boole
 
 /** The one pack that is being installed. */
 export const installing = signal("");
-const oneAtATime = atMost(1);
 
-/** Packs that are wanted meanwhile wait for their turn. */
 export const installPack = (pack: PackCard, client = selected.value): Promise<boolean> =>
-  attempt(() => uninterrupted(() => oneAtATime(() => installNow(pack, client))));
+  attempt(() => during(installing, pack.id, () => installNow(pack, client)));
 
 async function installNow(pack: PackCard, client: WowClient | null): Promise<void> {
   const chosen = checkedOf(pack, client);
@@ -79,7 +77,7 @@ async function installNow(pack: PackCard, client: WowClient | null): Promise<voi
     done: "Installed",
     where: ` from ${pack.name}`,
   };
-  await during(installing, pack.id, () => installSetup(client, wanted, false, words));
+  await installSetup(client, wanted, false, words);
   const done = chosen.map((addon) => choiceKey(client, pack, addon));
   choices.value = Object.fromEntries(Object.entries(choices.value).filter(([key]) => !done.includes(key)));
 }
