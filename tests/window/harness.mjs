@@ -325,6 +325,29 @@ class Program {
     writeFileSync(path, Buffer.from(await this.ask("GET", "/screenshot"), "base64"));
   }
 
+  /** Signs in as the player does: in the browser. */
+  async signIn() {
+    await this.click(".account-nav-item");
+    await this.sees("Waiting for Battle.net sign-in");
+    const opened = join(this.home, "opened");
+    const address = await until(
+      "the browser",
+      () => (existsSync(opened) && readFileSync(opened, "utf8").trim()) || null,
+    );
+    const page = await (await fetch(address)).text();
+    await fetch(new URL(/href="([^"]+)"/.exec(page)[1].replaceAll("&amp;", "&"), address));
+    await this.find(".account-nav-item[title^='Signed in with Battle.net as']");
+  }
+
+  /** Closes the window as a click on its frame's button does. */
+  async closeWindow() {
+    const [window] = await until(
+      "the window",
+      async () => (await this.windows()).length > 0 && this.windows(),
+    );
+    await this.desktop.press(window, "key", "alt+F4");
+  }
+
   /** Starts the program once more beside this one, as a clicked link does, and waits for that start to end. */
   startAgain(...args) {
     return run(join(build, "tallowick"), args, { env: this.environment });

@@ -161,7 +161,7 @@ test("the list stays still under the hand while add-ons are updated, removed and
 test("what arrives late moves no button of the combat logs and the codex", async () => {
   const program = await openClient("Classic Era");
   await answered(program);
-  await signIn(program);
+  await program.signIn();
   desktop.outside.misbehave({ service: "server", delay: 300 });
   await program.evaluate(() => {
     const places = new WeakMap();
@@ -480,7 +480,7 @@ test("a player signs in through the browser, and a snapshot on the server comes 
   const config = () => join(game, "_retail_/WTF/Config.wtf");
   const desk = await openClient("Retail");
   writeFileSync(config(), "SET mine 1");
-  await signIn(desk);
+  await desk.signIn();
   await desk.click(".nav-item", "WTF Backups");
   await desk.type(".snapshot-label", "from-the-desk");
   await desk.click("button", "Create Snapshot");
@@ -490,7 +490,7 @@ test("a player signs in through the browser, and a snapshot on the server comes 
   rmSync(folder, { recursive: true });
 
   const laptop = await openClient("Retail");
-  await signIn(laptop);
+  await laptop.signIn();
   await laptop.click(".nav-item", "WTF Backups");
   const row = await laptop.find(".addon-row", "from-the-desk");
   assert.equal(await laptop.evaluate((row) => row.textContent.includes("This Computer"), row), false);
@@ -556,7 +556,7 @@ test("the leveling guide follows who plays, and keeps what the player marks", as
 
 test("a leveling pack grows from the template, is published, found and pulled again", async () => {
   const program = await openClient("Forever");
-  await signIn(program);
+  await program.signIn();
   await program.click(".nav-item", "Leveling Guide");
   await program.click("button", "Leveling Packs");
   const template = join(program.home, "template.json");
@@ -617,7 +617,7 @@ test("last night's raid is read and explained, followed while it grows, shared a
   await program.sees("matching events");
   await program.click("button", "All Reports");
 
-  await signIn(program);
+  await program.signIn();
   // Messages pass, and take each other's place: what stays on the page tells how far the sharing is.
   await program.click("button", "Start Live Logging");
   await program.find(".logs-note", "Synced ");
@@ -658,7 +658,7 @@ test("a raid night with a new login, a crash and a look at other pages is one re
   const fightsBecome = (count) =>
     until(`${count} fights`, async () => (await reportsOf("mine"))[0] && (await fights()).length === count);
 
-  await signIn(program);
+  await program.signIn();
   await program.click(".nav-item", "Parses");
   await program.sees("Upload Combat Log");
   await program.evaluate(() => {
@@ -705,7 +705,7 @@ test("a raid night with a new login, a crash and a look at other pages is one re
 
 test("the codex leads from three letters to where a thing drops, and keeps what the player says and collects", async () => {
   const program = await openClient("Classic Era");
-  await signIn(program);
+  await program.signIn();
   await program.click(".nav-item", "Codex");
   await program.type(".search-input-box input", "rav");
   await program.click(".codex-thing", "Ravager");
@@ -729,7 +729,7 @@ test("the codex leads from three letters to where a thing drops, and keeps what 
 
 test("a published build stays when another one begins, and the checklist waits while an item is looked up", async () => {
   const program = await openClient("WoW Forever");
-  await signIn(program);
+  await program.signIn();
   await program.click(".nav-item", "Armory");
   await program.click("button", "Gear & Talent Planner");
   await program.click(".gear-slot", "Head");

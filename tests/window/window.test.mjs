@@ -35,15 +35,6 @@ const opened = (program, address) =>
     return existsSync(list) && readFileSync(list, "utf8").split("\n").includes(address);
   });
 
-/** Closes the window as a click on its frame's button does. */
-async function closeWindow(program) {
-  const [window] = await until(
-    "the window",
-    async () => (await program.windows()).length > 0 && program.windows(),
-  );
-  await desktop.press(window, "key", "alt+F4");
-}
-
 test("a second start brings the window forward and hands over its links", async () => {
   const program = await startProgram(desktop);
   await record(program, "deep-link://new-url", "deep-link-install");
@@ -83,7 +74,7 @@ test("closing hides the window, and the tray brings it back and ends the program
   );
 
   for (const open of [() => tray.click(), () => tray.choose("Open Tallowick")]) {
-    await closeWindow(program);
+    await program.closeWindow();
     await until("the hidden window", () => isHidden(program));
     await open();
     await until("the window", () => isVisible(program));
@@ -99,7 +90,7 @@ test("closing hides the window, and the tray brings it back and ends the program
 test("a program that restarts by itself stays in the tray", async () => {
   const program = await startProgram(desktop);
   await desktop.tray();
-  await closeWindow(program);
+  await program.closeWindow();
   await until("the hidden window", () => isHidden(program));
   program.call("plugin:process|restart").catch(() => {}); // it is gone before it answers
   const tray = await desktop.tray();
@@ -114,7 +105,7 @@ test("where no panel shows the icon, closing only minimises the window", async (
   const noPanel = join(desktop.folder, "no-panel");
   const isListed = async () => (await desktop.run("xprop", "-root", "_NET_CLIENT_LIST")).includes("0x");
   writeFileSync(noPanel, "");
-  await closeWindow(program);
+  await program.closeWindow();
   await until("the hidden window", async () => !(await isListed()));
   await until("the minimised window", isListed);
   assert.ok(await isHidden(program));
@@ -131,7 +122,7 @@ test("closing ends the program when the setting says so, after the page has save
       window.__TALLOWICK_SHELL__.invoke("save_config", { config: { ...config, marketRegion: "last word" } });
     });
   }, config);
-  await closeWindow(program);
+  await program.closeWindow();
   await program.ended();
   assert.equal(JSON.parse(program.read("config.json")).marketRegion, "last word");
 });

@@ -1,0 +1,323 @@
+// A player who does the next thing while the last one still runs, on a slow network and a slow disk, and closes the program
+// in the midst of it. What was written stays, each "Undo" brings back what it names, and nothing happens that was called off.
+//
+//     node tests/window/two_at_once.mjs 100 [first number of the dice]
+
+import assert from "node:assert/strict";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { pathToFileURL } from "node:url";
+
+import { randomOf } from "../drive/season.mjs";
+import { findAddon } from "../services/addons.mjs";
+import { makeSampleGame } from "../services/sample_game.mjs";
+import { build, makeHome, startDesktop, startProgram, until } from "./harness.mjs";
+
+const slowDisk = join(build, "libslow-disk.so");
+const catalogues = ["curseforge", "curseforge_files", "wowinterface", "github", "github_api", "tukui"];
+
+/** Counts in the page what the core has not answered yet, and keeps what fails without a word. */
+function listen() {
+  const port = Object.getPrototypeOf(window.webkit.messageHandlers.shell);
+  const { postMessage } = port;
+  window.unanswered = 0;
+  window.failures = [];
+  port.postMessage = function (...message) {
+    window.unanswered++;
+    return postMessage.apply(this, message).finally(() => window.unanswered--);
+  };
+  addEventListener("error", ({ message }) => window.failures.push(message));
+  addEventListener("unhandledrejection", ({ reason }) => window.failures.push(String(reason)));
+}
+
+class Player {
+  constructor(desktop, number) {
+    Object.assign(this, { desktop, random: randomOf(number), count: 0, story: [] });
+    this.home = makeHome({ config: { customPaths: [], defaultChannel: "release", closeToTray: false } });
+    makeSampleGame(this.home);
+    /** What the player wants to be true from now on, by what it is about: the latest wish counts. */
+    this.wishes = new Map();
+    /** What can be undone, by the words of the offer. */
+    this.removed = new Map();
+  }
+
+  async start() {
+    const environment = { ...this.desktop.environment, LD_PRELOAD: slowDisk };
+    this.program = await startProgram({ ...this.desktop, environment }, { home: this.home });
+    await this.program.find(".nav-badge.accent");
+    await this.program.evaluate(listen);
+  }
+
+  wish(about, holds) {
+    this.wishes.set(about, holds);
+  }
+  record = (name) => JSON.parse(this.program.read(name) ?? "{}");
+  config = () => this.record("config.json");
+
+  // --- What a hand does ---
+
+  /** Presses one of the buttons that can be pressed, and tells which. Null if there is none in time. */
+  async press(selector, text = "", seconds = 2) {
+    const choice = this.random.below(1000);
+    const press = (selector, text, choice) => {
+      const all = [...document.querySelectorAll(selector)].filter(
+        (button) =>
+          !button.disabled &&
+          !button.closest("[inert]") &&
+          button.textContent.includes(text) &&
+          button.checkVisibility(),
+      );
+      const button = all[choice % all.length];
+      const said =
+        button && [button.ariaLabel, button.closest(".toast")?.textContent, button.textContent].find(Boolean);
+      button?.click();
+      return said ?? null;
+    };
+    const pressed = until(
+      `${selector} "${text}"`,
+      () => this.program.evaluate(press, selector, text, choice),
+      seconds,
+    );
+    return pressed.catch(() => null);
+  }
+  open = (page) => this.press(".nav-item", page);
+
+  /** Types into a field like a keyboard that is quick. */
+  write(selector, text) {
+    return this.program.paste(selector, text);
+  }
+
+  /** The add-ons folder of the client that is shown. */
+  async addonsFolder() {
+    const title = await this.program.evaluate(() => document.querySelector(".client-picker-btn").title);
+    return join(title.split(" — ")[1], "Interface/AddOns");
+  }
+
+  foldersOf = (name) => findAddon("name", name)?.folders ?? [name];
+  tocOf = (folder, name) => {
+    const [first] = this.foldersOf(name);
+    const toc = join(folder, first, `${first}.toc`);
+    return existsSync(toc) ? readFileSync(toc, "utf8") : null;
+  };
+
+  // --- What the player does, and what must be true then ---
+
+  deeds = {
+    "looks at another client": async () => {
+      await this.press(".client-picker-btn");
+      await this.press(".client-item button.client-name");
+    },
+    "updates all": async () => {
+      await this.open("Addons");
+      await this.press(".header-actions .primary", "Update All");
+    },
+    "checks for updates": async () => {
+      await this.open("Addons");
+      await this.press("[title=Tools]");
+      await this.press(".dropdown-item", "Scan for Updates");
+    },
+    "pins an add-on": async () => {
+      await this.open("Addons");
+      const folder = await this.addonsFolder();
+      const pressed = await this.press("[aria-label^='Pin version']");
+      if (!pressed) return;
+      const name = pressed.split(": ")[1];
+      const toc = this.tocOf(folder, name);
+      this.story.push(`    ${name}`);
+      this.wish(`${folder} ${name}`, () => this.tocOf(folder, name) === toc);
+    },
+    "removes an add-on": async () => {
+      await this.open("Addons");
+      const folder = await this.addonsFolder();
+      const pressed = await this.press("[aria-label^='Uninstall']");
+      if (!pressed) return;
+      const name = pressed.replace("Uninstall ", "");
+      await this.press(".modal-footer .danger", "Uninstall", 0.2);
+      this.goesAway(folder, name);
+    },
+    "deletes a broken folder": async () => {
+      await this.open("Addons");
+      await this.press("[title=Tools]");
+      await this.press(".dropdown-item", "Folder Doctor");
+      const folder = await this.addonsFolder();
+      const pressed = await this.press("[aria-label^='Remove ']");
+      if (pressed) await this.press(".modal-footer .danger", "Delete Folder");
+      if (pressed) this.goesAway(folder, pressed.replace("Remove ", ""));
+      await this.press(".modal-footer button", "Close");
+    },
+    "takes a removal back": async () => {
+      const pressed = await this.press(".toasts button:not([title])", "Undo", 1);
+      if (!pressed) return;
+      const name = pressed.match(/^Removed (.*)Undo/)[1];
+      this.story.push(`    ${name}`);
+      const { about, isThere } = this.removed.get(name);
+      this.removed.delete(name);
+      this.wish(about, isThere);
+    },
+    "saves the settings of the game": async () => {
+      await this.open("WTF Backups");
+      await this.press("[role=tab]", "Snapshots");
+      const label = `evening ${++this.count}`;
+      await this.write(".snapshot-label", label);
+      if (!(await this.press(".stage-header .primary", "Create Snapshot"))) return;
+      const labels = () =>
+        Object.values(this.record("backups/backups_meta.json")).map((backup) => backup.label);
+      // Of more than ten the oldest go.
+      if (this.count <= 8) this.wish(label, () => labels().includes(label));
+    },
+    "saves snapshots in the cloud": async () => {
+      await this.open("WTF Backups");
+      await this.press("[role=tab]", "Snapshots");
+      while (await this.press(".addon-row .actions button", "Save to Cloud", 0.3));
+      const waits = () => document.querySelector("[aria-label^='Save to Cloud']:not(:disabled)") === null;
+      this.wish("the cloud", async () => this.program.evaluate(waits));
+    },
+    "writes a setting": async () => {
+      await this.open("Settings");
+      const text = `client-${++this.count}`;
+      await this.write("input[placeholder='Paste WCL v2 Client ID']", text);
+      this.wish("Client ID", () => this.config().wclClientId === text);
+    },
+    "switches a setting": async () => {
+      await this.open("Settings");
+      const pressed = await this.press(".checkbox-row", "Auto-backup");
+      if (!pressed) return;
+      const isOn = await this.program.evaluate(
+        () =>
+          [...document.querySelectorAll(".checkbox-row")].find((row) =>
+            row.textContent.includes("Auto-backup"),
+          ).control.checked,
+      );
+      this.wish("Auto-backup", () => this.config().autoBackupWtf === isOn);
+    },
+    "makes a market list": async () => {
+      await this.open("Market");
+      if (!(await this.press("[title='Create a custom market list']"))) return;
+      const name = `Herbs ${++this.count}`;
+      await this.write(".market-small input", name);
+      await this.press(".market-small .primary");
+      this.wish(name, () => this.config().customMarketLists.some((list) => list.name === name));
+    },
+    "makes a pack": async () => {
+      await this.open("Addons");
+      await this.press("[role=tab]", "Packs");
+      if (!(await this.press(".header-actions .primary", "Create Pack"))) return;
+      const name = `Friday ${++this.count}`;
+      await this.write("[placeholder='e.g. Friday Raid Loadout']", name);
+      await this.press(".modal-footer button", "Save Local");
+      this.wish(name, () => this.config().customPacks.some((pack) => pack.name === name));
+    },
+    "does a step of the guide": async () => {
+      await this.open("Leveling Guide");
+      const marks = () =>
+        (this.record("guide_progress.json").characters ?? []).flatMap(({ id, progress }) =>
+          Object.keys(progress).map((step) => `${id} ${step}`),
+        );
+      const before = marks();
+      if (!(await this.press(".guide-next button", "Mark Complete"))) return;
+      this.wish(
+        "the guide",
+        () => marks().length > before.length && before.every((mark) => marks().includes(mark)),
+      );
+    },
+    "writes at a build": async () => {
+      await this.open("Armory");
+      await this.press("button", "Planner");
+      const title = `Frost ${++this.count}`;
+      await this.write("input[placeholder*='Pre-Raid']", title);
+    },
+    "looks up a command": async () => {
+      const [window] = await this.program.windows();
+      await this.desktop.press(window, "key", "ctrl+k");
+      await this.program.find(".palette-item");
+      await this.desktop.press(window, "key", "Escape");
+    },
+  };
+
+  goesAway(folder, name) {
+    this.story.push(`    ${name}`);
+    const about = `${folder} ${name}`;
+    const isThere = () => this.foldersOf(name).every((part) => existsSync(join(folder, part)));
+    this.removed.set(name, { about, isThere });
+    this.wish(about, () => !existsSync(join(folder, this.foldersOf(name)[0])));
+  }
+
+  // --- How it goes ---
+
+  async begin() {
+    const deed = this.random.pick(Object.keys(this.deeds));
+    this.story.push(deed);
+    await this.deeds[deed]();
+  }
+
+  async unfulfilled() {
+    const missing = [];
+    for (const [about, holds] of this.wishes) if (!(await holds())) missing.push(about);
+    return missing;
+  }
+
+  /** Once everything has ended, every wish is fulfilled and stays so. */
+  async fulfilled() {
+    const isIdle = () =>
+      this.program.evaluate(async () => {
+        for (let look = 0; look < 5; ++look) {
+          if (window.unanswered > 0) return false;
+          await new Promise((resolve) => setTimeout(resolve, 40));
+        }
+        return true;
+      });
+    await until("the end of all that was begun", isIdle, 60);
+    assert.deepEqual(await this.unfulfilled(), []);
+    assert.deepEqual(await this.program.evaluate(() => window.failures.splice(0)), []);
+  }
+
+  async live(pairs) {
+    await this.start();
+    await this.program.signIn();
+    for (const service of catalogues) this.desktop.outside.misbehave({ service, delay: 250 });
+    this.desktop.outside.misbehave({ service: "server", delay: 150 });
+    for (let pair = 0; pair < pairs; ++pair) {
+      this.story.push(`--- ${pair}`);
+      await this.begin();
+      await this.begin();
+      if (!this.random.chance(0.3)) await this.fulfilled();
+    }
+    this.story.push("--- closes the program");
+    await this.begin();
+    await this.begin();
+    await this.program.closeWindow();
+    await this.program.ended();
+    this.wishes.delete("the cloud"); // the next start does not go on with it
+    await this.start();
+    await this.fulfilled();
+  }
+}
+
+/** Plays one evening, and tells its story where something was lost. */
+export async function playTwoAtOnce(desktop, pairs, number) {
+  const player = new Player(desktop, number);
+  try {
+    await player.live(pairs);
+  } catch (error) {
+    await player.program
+      ?.screenshot(join(desktop.folder, "..", `tallowick-two-${number}.png`))
+      .catch(() => {});
+    error.message = `evening ${number}: ${error.message}\n${player.story.slice(-24).join("\n")}`;
+    throw error;
+  } finally {
+    desktop.outside.forgive();
+    await desktop.endPrograms();
+  }
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1]).href) {
+  const [pairs = 30, number = 1] = process.argv.slice(2).map(Number);
+  const desktop = await startDesktop();
+  const end = await playTwoAtOnce(desktop, pairs, number).then(
+    () => `${pairs} pairs of deeds, and everything is as the player wanted it`,
+    ({ message }) => message,
+  );
+  await desktop.end();
+  console.log(end);
+  process.exit(end.endsWith("wanted it") ? 0 : 1);
+}
