@@ -49,6 +49,8 @@ private:
     void pass(const GuideStep& step, std::string_view status) {
         if (!character_.keptOpen.contains(step.id)) mark(step, status);
     }
+    // What is left out with a quest has no mark of its own: it comes back when the quest is taken after all.
+    LeftOut left_out() const { return {route_, *character_.settings, character_.progress, &live_}; }
     std::vector<std::uint32_t> quests_of(const GuideStep& step) const {
         return collect_step_quest_ids(step, *character_.settings);
     }
@@ -130,9 +132,13 @@ std::optional<std::size_t> Journey::find_anchor() const {
 
 void Journey::mark_steps_behind(std::size_t anchor, bool catchUp) {
     constexpr std::size_t farBehind = 25, behind = 6;
+    const auto leftOut = left_out();
     for (std::size_t place = 0; place != anchor; ++place) {
         const auto& step = *route_[place];
-        if (step.path || !status_of(step).empty()) continue;
+        if (step.path || !leftOut.is_open(place)) continue;
+        // Where one stands, a journey or a lesson that was left for later is still to be made.
+        const bool isOver = live_.level == 0 || step.targetLevel.value_or(0) < live_.level;
+        if (!isOver && step.category != "note") continue;
         const bool sameSection = step.section == route_[anchor]->section;
         const auto quests = quests_of(step);
         const auto distance = anchor - place;
@@ -170,9 +176,10 @@ void Journey::skip_outleveled_steps(std::uint32_t level, bool isAsked) {
 
     if (isAsked) character_.keptOpen.clear();
     const auto* kept = newest_training(boundary, level);
+    const auto leftOut = left_out();
     for (std::size_t place = 0; place != boundary; ++place) {
         const auto& step = *route_[place];
-        if (&step == kept || !status_of(step).empty()) continue;
+        if (&step == kept || !leftOut.is_open(place)) continue;
         const auto quests = quests_of(step);
         const auto completed = [&](std::uint32_t id) { return is_completed(live_, id); };
         if (!quests.empty() && std::ranges::all_of(quests, completed)) {

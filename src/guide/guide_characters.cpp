@@ -67,7 +67,7 @@ bool take_back(
 }
 
 void touch(GuideCharacterRecord& character) {
-    character.updatedAt = std::max(unix_time_secs(), credible_time(character.updatedAt));
+    character.updatedAt = std::max(unix_time_secs(), credible_time(character.updatedAt) + 1);
 }
 
 std::uint64_t credible_time(std::uint64_t time) {

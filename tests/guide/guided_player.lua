@@ -1,4 +1,4 @@
--- A player who does what the companion's window says, with the guide's file in a folder:
+-- A player who does what the companion's window says, with the guide's files in a folder:
 --     local player = Player.new { folder = folder, race = "Orc", class = "WARRIOR", zone = "Durotar" }
 --     local number, step = player:card()
 --     local isDone = player:follow(step)
@@ -9,8 +9,9 @@ local isOffered = require("quest_facts").isOffered
 local Player = {}
 Player.__index = Player
 
-local function readGuide(folder)
-    local file = assert(io.open(folder .. "/TallowickGuideData.lua", "rb"))
+local function read(path)
+    local file = io.open(path, "rb")
+    if not file then return nil end
     local text = file:read "*a"
     file:close()
     return text
@@ -45,7 +46,8 @@ local function findTowns(guide, route)
     return towns
 end
 
--- `who` names a folder, race, class and zone, and perhaps the level, the start of the route and the language.
+-- `who` names a folder, race, class and zone, and perhaps the level, the start of the route, the language and
+-- the client by its interface number.
 -- `who.hasPlayed` gives the character a past without the guide.
 function Player.new(who)
     local game = Game.new()
@@ -57,22 +59,28 @@ function Player.new(who)
     character.level = who.level or 1
     world.bindLocation = ""
     if who.hasPlayed then require "past_life"(world, who) end
-    local player = setmetatable({ game = game, zone = who.zone }, Player)
-    player:enter(readGuide(who.folder))
+    local player = setmetatable({ game = game, zone = who.zone, folder = who.folder,
+        interface = who.interface or 16001 }, Player)
+    player:enter()
     if who.start then player:chooseStart(who.start) end
     return player
 end
 
--- Logs in with a guide's file; progress stays.
+-- Logs in with the guide's files as they are now, or with another guide; progress stays.
 function Player:enter(guideData)
     local game = self.game
+    guideData = guideData or read(self.folder .. "/TallowickGuideData.lua")
     self.guideData = guideData
     game.files["TallowickCompanion_Guide/TallowickGuideData.lua"] = guideData
+    game.files["TallowickCompanion_Guide/TallowickGuideSync.lua"] =
+        read(self.folder .. "/TallowickGuideSync.lua")
     self:spreadMaps(guideData)
     self:arrive(self.zone, "")
-    game:login(16001)
+    game:login(self.interface)
     self.guide = game.loaded.TallowickCompanion_Guide.private
     self.record = game.env.TallowickCompanionDB.characters[game:characterKey()]
+    -- It opens by itself in WoW Forever only.
+    if not self.record.guide.hud.shown then self.guide.toggleHUD(true) end
     self.zones = findZones(guideData)
     self:readRoute()
 end

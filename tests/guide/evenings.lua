@@ -1,0 +1,53 @@
+-- Plays one character evening by evening, each time with the files that the desktop has written meanwhile, and
+-- saves what the game would. Each line of the input is the number of cards to follow that evening. Answers with
+-- the step on the card when the player logs in and when they log out, and with the marks at both times.
+--     lua5.1 tests/guide/evenings.lua <guide folder> <saved variables> <interface> <race> <class> <zone>
+package.path = "tests/guide/?.lua;" .. package.path
+local Player = require "guided_player"
+
+local folder, saved, interface, race, class, zone = unpack(arg)
+local player
+
+-- An evening begins ten minutes after the last one has. The desktop's clock is behind all of them.
+local began = os.time()
+local function beginEvening()
+    began = began + 600
+    player.game.startedAt = began - player.game.uptime
+end
+
+local function tell()
+    local _, step = player:card()
+    local marks = {}
+    for id, status in pairs(player.record.guide.progress) do marks[#marks + 1] = id .. " " .. status end
+    table.sort(marks)
+    print((step and step.id or "") .. "\t" .. table.concat(marks, ","))
+end
+
+local function follow()
+    local _, step = player:card()
+    if not step then return player:reachLevel(player.game.world.player.level + 1) end
+    local goal = tonumber(step.txt:match "reach level (%d+)") or step.lvl or 1
+    player:reachLevel(goal)
+    player:follow(step)
+    local _, next = player:card()
+    if next == step then player.guide.setGuideStepManual(player.record, step.id, "done") end
+end
+
+for cards in io.lines() do
+    if player then
+        beginEvening()
+        player:enter()
+    else
+        player = Player.new { folder = folder, race = race, class = class, zone = zone,
+            interface = tonumber(interface) }
+        beginEvening()
+    end
+    tell()
+    for _ = 1, tonumber(cards) do follow() end
+    tell()
+    player.game:logout()
+    local file = assert(io.open(saved, "wb"))
+    file:write(player.game.savedVariables.TallowickCompanion)
+    file:close()
+    io.stdout:flush()
+end
