@@ -75,9 +75,11 @@ private:
 };
 
 std::optional<std::uint32_t> Journey::next_level() const {
-    const auto next = std::ranges::find_if(route_, [&](auto* step) { return status_of(*step).empty(); });
-    if (next == route_.end()) return std::nullopt;
-    return (*next)->targetLevel.value_or(1);
+    const auto leftOut = left_out();
+    for (std::size_t place = 0; place != route_.size(); ++place) {
+        if (leftOut.is_open(place)) return route_[place]->targetLevel.value_or(1);
+    }
+    return std::nullopt;
 }
 
 // What the class plan says of the training that a step is about, when the character can have it at this

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <tuple>
+#include <utility>
 
 #include "guidance.h"
 #include "guide_characters.h"
+#include "known_steps.h"
 #include "leveling_packs.h"
 #include "playable.h"
 #include "quest_log.h"
@@ -91,14 +93,6 @@ bool link(GuideCharacterRecord& character, const CompanionGuideCharacter& seen, 
     return former != std::tuple(character.charKey, character.clientId, character.realm, character.guid);
 }
 
-// Whether marks of today would be gone with the others.
-bool loses_marks(const StepStatuses& today, const StepStatuses& others) {
-    return std::ranges::any_of(today, [&](const auto& mark) {
-        const auto other = others.find(mark.first);
-        return other == others.end() || other->second != mark.second;
-    });
-}
-
 // The newer side wins as a whole; only notes are joined: the game shows none, and those that it was loaded
 // with may have been changed here since. What the player marked here meanwhile can be had back.
 bool take_over_changes(
@@ -106,15 +100,20 @@ bool take_over_changes(
     const bool isNewer = credible_time(seen.updatedAt) > credible_time(character.updatedAt);
     if (!isNewer || seen.packId.value_or(guide.packId) != guide.packId) return false;
     if (seen.settings && !seen.settings->race.empty()) character.settings = seen.settings;
-    const auto former = character.progress;
-    character.progress = seen.progress;
-    if (loses_marks(former, character.progress)) remember_change(character, former);
+    auto former = std::exchange(character.progress, seen.progress);
+    const bool isKnownThere = seen.loadedFrom >= character.updatedAt;
+    if (!isKnownThere) {
+        former.insert(seen.progress.begin(), seen.progress.end());
+        remember_change(character, former);
+    }
     character.keptOpen = seen.keptOpen;
     const bool hasOldNotes = seen.loadedFrom != 0 && seen.loadedFrom <= character.updatedAt;
     if (!hasOldNotes) {
         for (const auto& [step, note] : seen.stepNotes) character.stepNotes[step] = note;
     }
     character.updatedAt = seen.updatedAt;
+    const bool isOfFormerGuide = seen.edition != edition_of(guide.dataset.steps);
+    if (isOfFormerGuide && pass_new_steps(character, guide)) touch(character);
     return true;
 }
 

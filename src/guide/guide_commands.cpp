@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "discovery.h"
 #include "failure.h"
 #include "flavors.h"
 #include "guidance.h"
@@ -131,15 +132,16 @@ WrittenJson<CharacterGuide> get_character_guide(
 }
 
 WrittenJson<GuideDataset> refresh_leveling_guide(
-    GuideStore& guide, HttpClient& http, const ChosenClient& client) {
+    const AppStore& store, GuideStore& guide, HttpClient& http, const ChosenClient& client) {
     auto dataset = download_official_guide(http);
     check_guide_size(dataset);
+    const auto clients = discover_wow_clients(store);
     {
         const std::lock_guard guard(guide.lock);
-        replace_file(guide_cache_path(guide.folder), write_json(dataset));  // else it is downloaded again
+        keep_downloaded_guide(guide.folder, dataset);
         if (guide.active_pack() == builtInPack) {
             guide.activate(make_active({merge_bundled_expansion(std::move(dataset)), "live-cache"}), client);
-            update_companion_guide_files(guide, client);
+            for (const auto& one : clients) update_companion_guide_files(guide, one);
         }
     }
     return get_leveling_guide_dataset(guide, client);

@@ -4,6 +4,7 @@
 #include "cooldowns.h"
 #include "guide_state.h"
 #include "http.h"
+#include "store.h"
 
 // What the page asks of the leveling guide. Every function takes the store's lock for itself.
 namespace tallowick {
@@ -21,9 +22,9 @@ WrittenJson<std::optional<GuideStatePayload>> get_guide_news(
 WrittenJson<CharacterGuide> get_character_guide(
     GuideStore& guide, const ChosenClient& client, const std::optional<std::string>& characterId);
 
-// Downloads the official guide of today. With a pack active, the pack stays.
+// Downloads the official guide of today, also for the game's clients. With a pack active, the pack stays.
 WrittenJson<GuideDataset> refresh_leveling_guide(
-    GuideStore& guide, HttpClient& http, const ChosenClient& client);
+    const AppStore& store, GuideStore& guide, HttpClient& http, const ChosenClient& client);
 
 // Characters
 GuideStateJson add_guide_character(GuideStore& guide, const ChosenClient& client, const std::string& name);

@@ -23,6 +23,9 @@ void write_guide_file(const fs::path& folder, std::string_view name, std::string
         throw Failure("Failed writing " + std::string(name) + ": " + error.message());
 }
 
+// The last line of a data file tells which guide it holds: texts change where no step does.
+std::string last_line(const ActiveGuide& guide) { return "-- " + guide.fingerprint + "\n"; }
+
 bool has_guide_module(const ChosenClient& client) {
     return client && is_file(companion_guide_folder(*client) / contentsFile);
 }
@@ -36,7 +39,9 @@ fs::path companion_guide_folder(const WowClient& client) {
 CompanionGuideFiles look_at_companion_guide(GuideStore& guide, const WowClient& client) {
     const auto folder = companion_guide_folder(client);
     const auto data = read_file(folder / dataFile).value_or("");
-    const bool isMarked = contains(data, pack_marker(guide.active(client)->packId) + "\n");
+    const auto active = guide.active(client);
+    const bool isMarked =
+        contains(data, pack_marker(active->packId) + "\n") && data.ends_with(last_line(*active));
     return {
         is_companion_installed(client) && contains(read_file(folder / contentsFile).value_or(""), dataFile),
         isMarked && contains(data, "classGuides = {}")};
@@ -51,7 +56,7 @@ void write_companion_guide_files(GuideStore& guide, const WowClient& client) {
     std::error_code error;
     if (!fs::is_directory(folder, error)) return;
     const auto active = guide.active(client);
-    write_guide_file(folder, dataFile, write_guide_data_lua(*active));
+    write_guide_file(folder, dataFile, write_guide_data_lua(*active) + last_line(*active));
     write_guide_file(folder, syncFile, write_guide_sync_lua(guide.progress.read(), client.id));
 }
 

@@ -154,13 +154,14 @@ std::vector<std::string> detail_lines(const GuideStep& step) {
     return lines;
 }
 
-void write_step(LuaWriter& lua, const GuideStep& step) {
+void write_step(LuaWriter& lua, const GuideStep& step, bool isNew) {
     lua.raw("{").member("id", step.id).member("cat", step.category).member("sec", step.section);
     lua.member("txt", step.text).present("lvl", step.targetLevel);
     if (!step.targetLevel) lua.present("upTo", highest_level_of_step(step));
     lua.present("min", open_level(step));
     if (step.essential == true) lua.key("ess").raw("true");
     if (is_entry(step)) lua.key("entry").raw("true");
+    if (isNew) lua.key("new").raw("true");
     lua.present("title", step.cardTitle).present("path", step.path);
     lua.filled("badge", step.noteLabel).filled("conds", step.conditions);
     write_audience(lua, step.audience);
@@ -235,11 +236,11 @@ JsonValue read_bundled(std::string_view name) { return read_json<JsonValue>(bund
 // The game compiles each function by itself, and one has room for so many constants only.
 constexpr std::size_t stepsInFunction = 120;
 
-void write_steps(LuaWriter& lua, const std::vector<GuideStep>& steps) {
+void write_steps(LuaWriter& lua, const std::vector<GuideStep>& steps, const std::set<std::string>& newSteps) {
     for (std::size_t i = 0; i != steps.size(); ++i) {
         if (i % stepsInFunction == 0) lua.line("(function(S)");
         lua.raw("S[" + std::to_string(i + 1) + "]=");
-        write_step(lua, steps[i]);
+        write_step(lua, steps[i], newSteps.contains(steps[i].id));
         lua.line("");
         const bool isLast = (i + 1) % stepsInFunction == 0 || i + 1 == steps.size();
         if (isLast) lua.line("end)(TallowickGuideData.steps);");
@@ -310,7 +311,7 @@ std::string write_guide_data_lua(const ActiveGuide& guide) {
     lua.line(",").raw("  zones = ").value(read_bundled("zones.json")).line(",");
     lua.line("  classGuides = {},").line("  steps = {},").line("}");
     for (const auto& plan : dataset.classGuides) write_class_plan(lua, plan);
-    write_steps(lua, dataset.steps);
+    write_steps(lua, guide);
     if (guide.madeFor) lua.line("TallowickGuideData.isForOtherGame = true");
     for (const auto side : {horde, alliance}) {
         if (!guidance_of(guide).is_for_side(guide, side))

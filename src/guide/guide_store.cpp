@@ -1,6 +1,7 @@
 #include "guide_store.h"
 
 #include "client_guide.h"
+#include "digest.h"
 #include "failure.h"
 #include "guidance.h"
 #include "known_steps.h"
@@ -50,34 +51,31 @@ void GuideStore::activate(ActiveGuide guide, const ChosenClient& client) {
 
 GuideStore::Guide GuideStore::enter(ActiveGuide guide, const ChosenClient& client) {
     const auto game = game_of(client);
+    guide = adapt_to_game(std::move(guide), game);
+    guide.fingerprint = fnv1a_hex(write_json(guide.dataset));
+    KnownStepsFile known(folder, guide.packId, game);
+    auto steps = list_steps(guide.dataset.steps, known.steps());
+    for (const auto& step : steps) {
+        if (step.isNew && guide.dataset.id == officialGuide) guide.newSteps.insert(step.id);
+    }
     auto& entered = guides_[game];
-    entered = std::make_shared<const ActiveGuide>(adapt_to_game(std::move(guide), game));
-    note_steps(*entered, game);
+    entered = std::make_shared<const ActiveGuide>(std::move(guide));
+    if (steps != known.steps() && pass_new_steps_for_all(*entered, game)) known.replace(std::move(steps));
     return entered;
 }
 
-// guide_steps.json holds the steps that each guide had when its characters were last brought up to date.
-void GuideStore::note_steps(const ActiveGuide& guide, std::optional<Game> game) {
-    const auto file = folder / "guide_steps.json";
-    auto known = try_read_json<std::map<std::string, KnownSteps>>(read_file(file).value_or(""))
-                     .value_or(std::map<std::string, KnownSteps>());
-    const auto name = guide.packId + (game ? " " + std::string(text_of(*game)) : "");
-    const auto former = known[known.contains(name) ? name : guide.packId];
-    auto today = list_steps(guide.dataset.steps);
-    if (former == today) return;
-
+// Gives whether it is saved, or else it is done again the next time.
+bool GuideStore::pass_new_steps_for_all(const ActiveGuide& guide, std::optional<Game> game) {
     bool isBehind = false;
     const bool isKnown = !guidance_of(guide).is_in_order();
     const bool isSaved = progress.note([&](GuidePersistedState& state) {
         for (auto& character : state.characters) {
             const bool playsHere = !character.flavor || traits_of(*character.flavor).game == game;
-            if (isKnown && playsHere) isBehind |= pass_new_steps(character, guide.dataset, former);
+            if (playsHere) isBehind |= pass_new_steps(character, guide);
         }
         return isBehind;
     });
-    if (isBehind && !isSaved) return;  // it is done again the next time
-    known[name] = std::move(today);
-    replace_file(file, write_json(known));
+    return isSaved || !isBehind;
 }
 
 // The pack that was active last. The official guide stands in for one that is gone.

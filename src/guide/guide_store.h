@@ -61,7 +61,7 @@ private:
 
     ActiveGuide load_active();
     Guide enter(ActiveGuide guide, const ChosenClient& client);
-    void note_steps(const ActiveGuide& guide, std::optional<Game> game);
+    bool pass_new_steps_for_all(const ActiveGuide& guide, std::optional<Game> game);
 
     std::map<std::optional<Game>, Guide> guides_;
 };

@@ -1,6 +1,6 @@
 #include "known_steps.h"
 
-#include <set>
+#include <algorithm>
 
 #include "digest.h"
 #include "quest_log.h"
@@ -25,10 +25,31 @@ std::size_t find_front(const GuideRoute& route, const StepStatuses& progress) {
 
 }  // namespace
 
-KnownSteps list_steps(const std::vector<GuideStep>& steps) {
-    KnownSteps known;
-    for (const auto& step : steps) known.push_back({step.id});
-    return known;
+KnownSteps list_steps(const std::vector<GuideStep>& steps, const KnownSteps& former) {
+    if (std::ranges::equal(steps, former, {}, &GuideStep::id, &KnownStep::id)) return former;
+    std::set<std::string_view> known;
+    for (const auto& step : former) known.insert(step.id);
+    KnownSteps today;
+    for (const auto& step : steps) {
+        const bool isNew = !known.empty() && !known.contains(step.id);
+        today.push_back({step.id, isNew ? std::optional(true) : std::nullopt});
+    }
+    return today;
+}
+
+// Older programs kept one list for all games.
+KnownStepsFile::KnownStepsFile(const fs::path& folder, const std::string& packId, std::optional<Game> game)
+    : path_(folder / "guide_steps.json"), guide_(packId + (game ? " " + std::string(text_of(*game)) : "")) {
+    const auto all = try_read_json<Content>(read_file(path_).value_or("")).value_or(Content());
+    auto known = all.find(guide_);
+    if (known == all.end()) known = all.find(packId);
+    if (known != all.end()) steps_ = known->second;
+}
+
+void KnownStepsFile::replace(KnownSteps steps) {
+    auto all = try_read_json<Content>(read_file(path_).value_or("")).value_or(Content());
+    all[guide_] = steps_ = std::move(steps);
+    replace_file(path_, write_json(all));
 }
 
 std::string edition_of(const std::vector<GuideStep>& steps) {
@@ -37,18 +58,16 @@ std::string edition_of(const std::vector<GuideStep>& steps) {
     return fnv1a_hex(names);
 }
 
-bool pass_new_steps(GuideCharacterRecord& character, const GuideDataset& guide, const KnownSteps& former) {
-    if (former.empty()) return false;
-    std::set<std::string_view> known;
-    for (const auto& step : former) known.insert(step.id);
-    const auto route = build_character_route(character.settings, guide.steps);
+bool pass_new_steps(GuideCharacterRecord& character, const ActiveGuide& guide) {
+    if (guide.newSteps.empty()) return false;
+    const auto route = build_character_route(character.settings, guide.dataset.steps);
     const auto front = find_front(route, character.progress);
     bool hasPassed = false;
     for (std::size_t place = 0; place != front; ++place) {
         const auto& step = *route[place];
-        const bool isNew =
-            !known.contains(step.id) && effective_step_status(character.progress, step).empty();
-        if (!isNew || !collect_step_quest_ids(step, *character.settings).empty()) continue;
+        const bool isOpen = effective_step_status(character.progress, step).empty();
+        if (!isOpen || !guide.newSteps.contains(step.id)) continue;
+        if (!collect_step_quest_ids(step, *character.settings).empty()) continue;
         character.progress[step.id] = "done";
         hasPassed = true;
     }

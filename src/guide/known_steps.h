@@ -1,7 +1,11 @@
 #pragma once
 
-#include "guide_dataset.h"
+#include <set>
+
+#include "files.h"
+#include "games.h"
 #include "guide_progress.h"
+#include "leveling_pack.h"
 
 // A newer guide has steps that the former one had not. Marks go by the steps' names, so the others keep
 // theirs.
@@ -9,20 +13,40 @@ namespace tallowick {
 
 struct KnownStep {
     std::string id;
+    std::optional<bool> isNew;  // the guide before had no such step
     bool operator==(const KnownStep&) const = default;
 };
 
-constexpr auto describe(Type<KnownStep>) { return record(field<&KnownStep::id>); }
+constexpr auto describe(Type<KnownStep>) {
+    return record(field<&KnownStep::id>, field<&KnownStep::isNew>(left_out));
+}
 
 using KnownSteps = std::vector<KnownStep>;
 
-KnownSteps list_steps(const std::vector<GuideStep>& steps);
+// The steps of a guide that takes the place of another one. In the first guide nothing is new.
+KnownSteps list_steps(const std::vector<GuideStep>& steps, const KnownSteps& former);
+
+// guide_steps.json: the steps that a game's characters know, by the guide that they follow.
+class KnownStepsFile {
+public:
+    KnownStepsFile(const fs::path& folder, const std::string& packId, std::optional<Game> game);
+
+    const KnownSteps& steps() const { return steps_; }
+    void replace(KnownSteps steps);
+
+private:
+    using Content = std::map<std::string, KnownSteps>;
+
+    fs::path path_;
+    std::string guide_;
+    KnownSteps steps_;
+};
 
 // Tells a guide from one that has other steps.
 std::string edition_of(const std::vector<GuideStep>& steps);
 
 // Marks the new steps without a quest that lie before the last one that the character has done: nobody goes
 // back for them. Gives whether there are any.
-bool pass_new_steps(GuideCharacterRecord& character, const GuideDataset& guide, const KnownSteps& former);
+bool pass_new_steps(GuideCharacterRecord& character, const ActiveGuide& guide);
 
 }  // namespace tallowick

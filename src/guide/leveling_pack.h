@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "guide_dataset.h"
 
 // A leveling pack: a guide with a name, that players make, share and follow in place of the official one.
@@ -101,6 +103,8 @@ struct ActiveGuide {
     std::string faction;                 // "horde", "alliance" or "all", as a pack's author says
     std::optional<std::string> madeFor;  // that game's name, where nobody can follow the guide in this one
     GuideDataset dataset;
+    std::string fingerprint;         // of the dataset
+    std::set<std::string> newSteps;  // those that the official guide had not before
 };
 
 }  // namespace tallowick

@@ -60,6 +60,16 @@ bool is_broken(std::size_t steps) {
 }
 
 template <class Guide>
+struct DownloadedGuide {
+    std::string program;  // the version of the program that has downloaded it
+    Guide guide;
+};
+template <class Guide>
+constexpr auto describe(Type<DownloadedGuide<Guide>>) {
+    return record(field<&DownloadedGuide<Guide>::program>, field<&DownloadedGuide<Guide>::guide>);
+}
+
+template <class Guide>
 struct Loaded {
     Guide guide;
     bool isDownloaded = false;
@@ -68,11 +78,12 @@ struct Loaded {
 // The downloaded copy serves only when it is the same guide and has the opening of the skyborne.
 template <class Guide>
 Loaded<Guide> load_first_levels(const fs::path& folder) {
-    auto copy = try_read_json<Guide>(read_file(guide_cache_path(folder)).value_or(""));
+    auto copy = try_read_json<DownloadedGuide<Guide>>(read_file(guide_cache_path(folder)).value_or(""));
     const bool serves =
-        copy && copy->id == officialGuide && !is_broken(copy->steps.size()) &&
-        std::ranges::any_of(copy->steps, [](const auto& it) { return it.id == "s1-sky-001"; });
-    if (serves) return {std::move(*copy), true};
+        copy && copy->program == programVersion && copy->guide.id == officialGuide &&
+        !is_broken(copy->guide.steps.size()) &&
+        std::ranges::any_of(copy->guide.steps, [](const auto& it) { return it.id == "s1-sky-001"; });
+    if (serves) return {std::move(copy->guide), true};
     return {read_json<Guide>(bundled_guide_file("forever_guide.json"))};
 }
 
@@ -138,6 +149,11 @@ std::string guide_host() {
 }
 
 fs::path guide_cache_path(const fs::path& folder) { return folder / "forever_guide_cache.json"; }
+
+void keep_downloaded_guide(const fs::path& folder, const GuideDataset& guide) {
+    const DownloadedGuide<GuideDataset> copy{std::string(programVersion), guide};
+    replace_file(guide_cache_path(folder), write_json(copy));  // else it is downloaded again
+}
 
 bool is_entry(const GuideStep& step) { return find_own(step).entry; }
 

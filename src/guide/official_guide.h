@@ -11,8 +11,9 @@
 // The guide that comes with the program, or a newer copy of it that was downloaded.
 namespace tallowick {
 
-// Where the downloaded copy lies.
+// Where the downloaded copy lies. The guide of a newer program takes its place.
 std::filesystem::path guide_cache_path(const std::filesystem::path& folder);
+void keep_downloaded_guide(const std::filesystem::path& folder, const GuideDataset& guide);
 
 struct OfficialGuide {
     GuideDataset dataset;

@@ -731,7 +731,7 @@ test("before its entrance a dungeon is skipped as a whole, and inside a quest al
     game:click("Skip")
     sees(game, "#12 · ")
     game:click("Undo")
-    sees(game, "#1 · ")
+    sees(game, "#2 · ")
 
     local world = game.world
     world.questLog = { 1, 2 }

@@ -187,7 +187,7 @@ TEST_F(CompanionLinks, TakeOverOnlyWhatIsNewer) {
     EXPECT_EQ(character.progress, (StepStatuses{{"a", "done"}}));
     EXPECT_EQ(character.stepNotes, (StepNotes{{"a", "there"}, {"b", "here"}}));
     EXPECT_EQ(character.settings->class_, "hunter");
-    EXPECT_EQ(character.undo.back(), (StepChange{{"a", ""}, {"b", "skipped"}}));
+    EXPECT_EQ(character.undo.back(), (StepChange{{"b", "skipped"}}));
     EXPECT_FALSE(link().changed);
 
     const auto today = character.updatedAt;

@@ -1,6 +1,6 @@
 -- Plays one character evening by evening, each time with the files that the desktop has written meanwhile, and
--- saves what the game would. Each line of the input is the number of cards to follow that evening. Answers with
--- the step on the card when the player logs in and when they log out, and with the marks at both times.
+-- saves what the game would. The lines of the input are in turn an empty one, at which the player logs in, and the
+-- number of cards to follow before they log out. Each is answered with the step on the card then, and the marks.
 --     lua5.1 tests/guide/evenings.lua <guide folder> <saved variables> <interface> <race> <class> <zone>
 package.path = "tests/guide/?.lua;" .. package.path
 local Player = require "guided_player"
@@ -21,6 +21,7 @@ local function tell()
     for id, status in pairs(player.record.guide.progress) do marks[#marks + 1] = id .. " " .. status end
     table.sort(marks)
     print((step and step.id or "") .. "\t" .. table.concat(marks, ","))
+    io.stdout:flush()
 end
 
 local function follow()
@@ -33,7 +34,7 @@ local function follow()
     if next == step then player.guide.setGuideStepManual(player.record, step.id, "done") end
 end
 
-for cards in io.lines() do
+for _ in io.lines() do
     if player then
         beginEvening()
         player:enter()
@@ -43,11 +44,10 @@ for cards in io.lines() do
         beginEvening()
     end
     tell()
-    for _ = 1, tonumber(cards) do follow() end
-    tell()
+    for _ = 1, tonumber(io.read()) do follow() end
     player.game:logout()
     local file = assert(io.open(saved, "wb"))
     file:write(player.game.savedVariables.TallowickCompanion)
     file:close()
-    io.stdout:flush()
+    tell()
 end

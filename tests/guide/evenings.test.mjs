@@ -9,11 +9,28 @@ import { createInterface } from "node:readline";
 import { test } from "node:test";
 
 import { clientAt, startProgram } from "../drive/program.mjs";
+import { host } from "../services/guide.mjs";
 
-const evenings = Number(process.env.EVENINGS ?? 6);
+const evenings = Number(process.env.EVENINGS ?? 10);
+
+const cards = 20; // that are followed in an evening
+
+/** A newer program carries a newer guide than the one that was downloaded. */
+async function renewed(program) {
+  const copy = join(program.home, ".config/tallowick/forever_guide_cache.json");
+  writeFileSync(copy, readFileSync(copy, "utf8").replace(/"program":"[^"]+"/, '"program":"0.1.0"'));
+  return await program.crash();
+}
 
 const games = [
-  { flavor: "forever", folder: "_forever_", interface: 16001, race: "Orc", class: "WARRIOR", zone: "Durotar" },
+  {
+    flavor: "forever",
+    folder: "_forever_",
+    interface: 16001,
+    race: "Orc",
+    class: "WARRIOR",
+    zone: "Durotar",
+  },
   {
     flavor: "classic_era",
     folder: "_classic_era_",
@@ -45,21 +62,22 @@ function play(client, saved, { interface: version, race, class: name, zone }) {
     const [next, marks] = value.split("\t");
     return { next, marks: marks ? marks.split(",") : [] };
   };
-  return {
-    async evening(cards) {
-      game.stdin.write(`${cards}\n`);
-      return { login: await told(), logout: await told() };
-    },
-    end: () => game.stdin.end(),
+  const say = (line) => {
+    game.stdin.write(`${line}\n`);
+    return told();
   };
+  return { login: () => say(""), play: (cards) => say(cards), end: () => game.stdin.end() };
 }
 
-/** The guide of some versions ago: every tenth step without a quest was another one. */
-const former = (text) => {
+/** The guide of tomorrow: it has some steps more on the way, and a few have another name. */
+const newer = ({ steps, ...guide }) => {
+  const isWay = ({ questId, questIds }) => !questId && !questIds;
   let count = 0;
-  return text.replace(/"?id"?\s*[:=]\s*"(s1-[^"]+)"/g, (all, id) =>
-    /-[aot]\d+$/.test(id) || count++ % 10 ? all : all.replace(id, `old-${id}`),
-  );
+  const more = steps.flatMap((step) => {
+    if (!isWay(step) || count++ % 5) return [step];
+    return count % 20 === 1 ? [{ ...step, id: `${step.id}-b` }] : [{ ...step, id: `${step.id}-a` }, step];
+  });
+  return { ...guide, steps: more };
 };
 
 const page = ({ characters, lastCharacterId, upNext }) => {
@@ -68,16 +86,34 @@ const page = ({ characters, lastCharacterId, upNext }) => {
   return { next: upNext.steps[0] ?? "", marks: marks.sort() };
 };
 
-const differences = (one, other) => ({
-  next: [one.next, other.next],
-  only: one.marks.filter((mark) => !other.marks.includes(mark)),
-  missing: other.marks.filter((mark) => !one.marks.includes(mark)),
+/** What the player does on the page, an evening after the other. */
+const deeds = [
+  () => null,
+  ({ upNext }) => ["set_guide_step_status", { stepId: upNext.steps[1], status: "deferred" }],
+  () => ["undo_guide_progress", {}],
+  ({ upNext }) => ["set_guide_step_status", { stepId: upNext.steps[0], status: "skipped" }],
+  ({ upNext }) => ["set_guide_active_step", { stepId: upNext.steps[0] }],
+];
+
+/** At login the game tracks the quests of a round at once, which is all that there is to do for such a step. */
+const afterRound = ({ next, marks }, login) =>
+  next.includes("-round-") ? { next: login.next, marks: [...marks, `${next} done`] } : { next, marks };
+
+function difference(one, other) {
+  const next = one.next === other.next ? [] : [`next ${one.next}, not ${other.next}`];
+  const more = one.marks.filter((mark) => !other.marks.includes(mark));
+  const less = other.marks.filter((mark) => !one.marks.includes(mark)).map((mark) => `not ${mark}`);
+  return [...next, ...more, ...less].join(", ");
+}
+
+const withoutNewWays = ({ marks }, { next, marks: known }) => ({
+  next,
+  marks: marks.filter((mark) => known.includes(mark) || /^s1-(3-)?[aot]\d+ /.test(mark)),
 });
-const none = (state) => ({ next: [state.next, state.next], only: [], missing: [] });
 
 for (const who of games)
   test(`the desktop and the game agree each evening in ${who.flavor}`, async () => {
-    const program = await startProgram();
+    let program = await startProgram();
     const client = clientAt(join(program.home, "game", who.folder), who.flavor);
     const accounts = join(client.path, "WTF/Account/ONE/SavedVariables");
     mkdirSync(accounts, { recursive: true });
@@ -86,17 +122,32 @@ for (const who of games)
 
     const player = play(client, join(accounts, "TallowickCompanion.lua"), who);
     const complaints = [];
+    const compare = (what, one, other) => {
+      const found = difference(one, other);
+      if (found) complaints.push(`${what}: ${found}`);
+    };
     let before = null;
     for (let evening = 1; evening <= evenings; evening++) {
-      const { login, logout } = await player.evening(20);
-      const compare = (what, one, other) => {
-        const found = differences(one, other);
-        if (JSON.stringify(found) !== JSON.stringify(none(other)))
-          complaints.push(`evening ${evening}, ${what}: ${JSON.stringify(found)}`);
-      };
-      if (before) compare("the game after the page", login, before);
-      before = page(await program.call("get_guide_state", { client }));
-      compare("the page after the game", before, logout);
+      const atLogin = await player.login();
+      if (before)
+        compare(`evening ${evening}, the game after the page`, atLogin, afterRound(before, atLogin));
+      if (evening === Math.ceil(evenings / 3)) {
+        host.edit = newer;
+        await program.call("refresh_leveling_guide", { client });
+      }
+      const atLogout = await player.play(cards);
+      const isNewProgram = evening === Math.ceil((2 * evenings) / 3);
+      if (isNewProgram) program = await renewed(program);
+      let state = await program.call("get_guide_state", { client });
+      // The game still had the former guide: only ways that are new can be passed here.
+      const isNewer = isNewProgram || evening === Math.ceil(evenings / 3);
+      const told = isNewer ? withoutNewWays(page(state), atLogout) : page(state);
+      compare(`evening ${evening}, the page after the game`, told, atLogout);
+
+      const [command, args] = deeds[evening % deeds.length](state) ?? [];
+      const characterId = state.lastCharacterId;
+      if (command) state = await program.call(command, { client, characterId, ...args });
+      before = page(state);
     }
     player.end();
     await program.end();

@@ -22,7 +22,7 @@ GuideDataset guide_of(std::string_view names) {
 }
 
 TEST(KnownSteps, LeaveEverybodyWhereTheyWereInANewerGuide) {
-    const auto former = list_steps(guide_of("go a1 t1 ride a2 t2 fly a3 t3").steps);
+    const auto former = list_steps(guide_of("go a1 t1 ride a2 t2 fly a3 t3").steps, {});
     const struct {
         std::string_view done, guide, next;
     } cases[] = {
@@ -37,7 +37,11 @@ TEST(KnownSteps, LeaveEverybodyWhereTheyWereInANewerGuide) {
         GuideCharacterRecord character{.settings = {{"orc", "warrior", "durotar", "arms"}}};
         for (const auto name : split_words(done)) character.progress[std::string(name)] = "done";
         const auto guide = guide_of(names);
-        pass_new_steps(character, guide, former);
+        ActiveGuide active{.dataset = guide};
+        for (const auto& step : list_steps(guide.steps, former)) {
+            if (step.isNew) active.newSteps.insert(step.id);
+        }
+        pass_new_steps(character, active);
         std::string next;
         for (const auto& step : guide.steps)
             next += character.progress.contains(step.id) ? "" : step.id + " ";

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "build_settings.h"
 #include "bundled_files.h"
 #include "failure.h"
 #include "guide_progress.h"
@@ -35,7 +36,7 @@ TEST(OfficialGuide, PrefersADownloadedCopyThatFits) {
     const TemporaryFolder folder;
     const std::string carried(bundled_guide_file("forever_guide.json"));
     const auto load = [&](std::string_view former, std::string_view name) {
-        write_file(guide_cache_path(folder.path()), replace_all(carried, former, name));
+        keep_downloaded_guide(folder.path(), read_json<GuideDataset>(replace_all(carried, former, name)));
         return load_builtin_guide_dataset(folder.path()).source;
     };
     EXPECT_EQ(load("\"s1-sky-001\"", "\"s1-0001\""), "bundled");
@@ -46,9 +47,14 @@ TEST(OfficialGuide, PrefersADownloadedCopyThatFits) {
     EXPECT_TRUE(guide.steps.front().text.starts_with("Welcome! "));
     EXPECT_NO_THROW(check_guide_size(guide));
 
+    const auto cache = guide_cache_path(folder.path());
+    const auto ofThisProgram = read_file(cache).value();
+    write_file(cache, replace_all(ofThisProgram, programVersion, "0.1.0"));
+    EXPECT_EQ(load_builtin_guide_dataset(folder.path()).source, "bundled") << "the program's own is newer";
+
     guide.steps.resize(6);
     EXPECT_THROW(check_guide_size(guide), Failure);
-    write_file(guide_cache_path(folder.path()), write_json(guide));
+    keep_downloaded_guide(folder.path(), guide);
     EXPECT_EQ(load_builtin_guide_dataset(folder.path()).source, "bundled");
 }
 

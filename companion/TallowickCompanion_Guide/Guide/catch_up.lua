@@ -55,7 +55,7 @@ function Journey:findStatusBehind(position, frontier, level, catchUp)
     if distance > 25 or catchUp and earlierSection and distance >= 6 then return "skipped" end
 end
 
--- After a change of the guide, what has no quests may be new.
+-- After a change of the guide, nobody goes back for what is new behind them.
 function Journey:sweepBehindFrontier(level, catchUp, isFromFormer)
     local frontier = self:findFrontier(level)
     local changed = 0
@@ -63,7 +63,7 @@ function Journey:sweepBehindFrontier(level, catchUp, isFromFormer)
         if not frontier or position >= frontier then break end
         local step = self.steps[position]
         local hasQuests = self.route.quests[position][1] ~= nil
-        local isNew = isFromFormer and not hasQuests
+        local isNew = isFromFormer and step.new and not hasQuests
         -- A note has been read when the character goes on, also one that was reopened with others.
         local isRead = step.cat == "note" and not hasQuests
         if isRead then self.keptOpen[step.id] = nil end

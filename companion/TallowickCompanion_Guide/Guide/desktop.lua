@@ -82,6 +82,7 @@ function guide.mergeDesktopSyncIfNewer(key, name, record)
     local writtenAt = entry and type(entry.updatedAt) == "number" and entry.updatedAt or 0
     local tomorrow = time() + 86400
     if (own.updatedAt or 0) > tomorrow then own.updatedAt = 0 end -- a clock was wrong: nothing would be newer
+    if writtenAt == own.updatedAt then own.lastDesktopSyncAt = writtenAt end -- it has what is known here
     if writtenAt <= (own.updatedAt or 0) or writtenAt == own.lastDesktopSyncAt then
         return noteEdition(own)
     end

@@ -132,22 +132,23 @@ function Journey:findChosen(pending)
 end
 
 -- The next steps that are not too early for the character, at most twenty, with the one to do now in front.
--- Who waits for a level fights on here: lessons elsewhere are for those who have nothing left to wait for.
+-- Who waits for a level fights on here: lessons elsewhere, and what was put off on the desktop, are for those
+-- who have nothing left to wait for.
 function Journey:listPending(record)
-    local pending, lessons, isWaiting, level = {}, {}, false, record.level
-    for position in self:openSteps() do
+    local pending, later, isWaiting, level = {}, {}, false, record.level
+    for position, status in self:openSteps() do
         if #pending == 20 then break end
         local step = self.steps[position]
         if isLocked(step, level) then
             isWaiting = true
             if self.route.unlocked[position] > level then break end
         else
-            local isLater = record == guide.me and guide.isLessonElsewhere(step)
+            local isLater = status == "deferred" or record == guide.me and guide.isLessonElsewhere(step)
                 and not self:findTrainerHere(step, record)
-            table.insert(isLater and lessons or pending, position)
+            table.insert(isLater and later or pending, position)
         end
     end
-    if not pending[1] and not isWaiting then pending = lessons end
+    if not pending[1] and not isWaiting then pending = later end
     local chosen = self:findChosen(pending)
     if chosen then
         table.insert(pending, 1, table.remove(pending, chosen))
