@@ -236,11 +236,12 @@ JsonValue read_bundled(std::string_view name) { return read_json<JsonValue>(bund
 // The game compiles each function by itself, and one has room for so many constants only.
 constexpr std::size_t stepsInFunction = 120;
 
-void write_steps(LuaWriter& lua, const std::vector<GuideStep>& steps, const std::set<std::string>& newSteps) {
+void write_steps(LuaWriter& lua, const ActiveGuide& guide) {
+    const auto& steps = guide.dataset.steps;
     for (std::size_t i = 0; i != steps.size(); ++i) {
         if (i % stepsInFunction == 0) lua.line("(function(S)");
         lua.raw("S[" + std::to_string(i + 1) + "]=");
-        write_step(lua, steps[i], newSteps.contains(steps[i].id));
+        write_step(lua, steps[i], guide.newSteps.contains(steps[i].id));
         lua.line("");
         const bool isLast = (i + 1) % stepsInFunction == 0 || i + 1 == steps.size();
         if (isLast) lua.line("end)(TallowickGuideData.steps);");

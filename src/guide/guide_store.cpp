@@ -56,7 +56,7 @@ GuideStore::Guide GuideStore::enter(ActiveGuide guide, const ChosenClient& clien
     KnownStepsFile known(folder, guide.packId, game);
     auto steps = list_steps(guide.dataset.steps, known.steps());
     for (const auto& step : steps) {
-        if (step.isNew && guide.dataset.id == officialGuide) guide.newSteps.insert(step.id);
+        if (step.isNew && !guidance_of(guide).is_in_order()) guide.newSteps.insert(step.id);
     }
     auto& entered = guides_[game];
     entered = std::make_shared<const ActiveGuide>(std::move(guide));
@@ -67,7 +67,7 @@ GuideStore::Guide GuideStore::enter(ActiveGuide guide, const ChosenClient& clien
 // Gives whether it is saved, or else it is done again the next time.
 bool GuideStore::pass_new_steps_for_all(const ActiveGuide& guide, std::optional<Game> game) {
     bool isBehind = false;
-    const bool isKnown = !guidance_of(guide).is_in_order();
+
     const bool isSaved = progress.note([&](GuidePersistedState& state) {
         for (auto& character : state.characters) {
             const bool playsHere = !character.flavor || traits_of(*character.flavor).game == game;

@@ -1,7 +1,7 @@
 -- Plays one character evening by evening, each time with the files that the desktop has written meanwhile,
--- and saves what the game would. The lines of the input are in turn an empty one, at which the player logs in,
--- and the number of cards to follow before they log out. Each is answered with the step on the card then, and
--- the marks.
+-- and saves what the game would. The lines of the input are in turn an empty one, at which the player logs
+-- in, and the number of cards to follow before they log out. Each is answered with the step on the card then,
+-- and the marks.
 --     lua5.1 tests/guide/evenings.lua <guide folder> <saved variables> <interface> <race> <class> <zone>
 package.path = "tests/guide/?.lua;" .. package.path
 local Player = require "guided_player"
