@@ -165,7 +165,7 @@ class Raids {
     const report = {
       title: `Evening ${at}`,
       flavor,
-      visibility: random.pick(["public", "private"]),
+      visibility: random.pick(["public", "guild", "private"]),
       kills: 1,
     };
     const midnight = this.clock.now() - (this.clock.now() % day) + random.pick([1, 2, 3]) * day;

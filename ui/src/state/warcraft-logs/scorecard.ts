@@ -62,7 +62,7 @@ export async function loadProfile(change: Partial<Lookup> = {}): Promise<void> {
       zoneId,
     });
   });
-  if (!isAnswered) return;
+  if (!isAnswered) return void findCharacters(client); // a link that was wrong is gone
   const found = profile.value!;
   const home = found.region.toLowerCase();
   const isStillAsked = lookup.value === asked; // else the next one is being typed
