@@ -7,6 +7,7 @@
 #include "flavors.h"
 #include "guidance.h"
 #include "guide_steps.h"
+#include "official_guide.h"
 #include "pack_flavors.h"
 #include "text.h"
 
@@ -132,18 +133,31 @@ std::string_view name_of(Game game) {
     return traits_of(clients[game]).label;
 }
 
+// Burning Crusade has other talents than WoW Forever.
+void drop_talents(std::vector<GuideClassPlan>& plans) {
+    for (auto& plan : plans) {
+        for (auto& spec : plan.specs) spec.talents.clear();
+    }
+}
+
+// The program's own plans, for packs without any.
+std::vector<GuideClassPlan> class_plans_in(std::optional<Game> game) {
+    if (game && !hasOldWorld[*game]) return {};
+    auto plans = load_bundled_class_guides();
+    if (game == Game::anniversary) drop_talents(plans);
+    return plans;
+}
+
 }  // namespace
 
 ActiveGuide adapt_to_game(ActiveGuide guide, std::optional<Game> game) {
+    if (guide.dataset.classGuides.empty()) guide.dataset.classGuides = class_plans_in(game);
     const auto madeFor = game_of_pack(guide.flavor);
     if (!game || !madeFor || game == madeFor) return guide;
     if (!hasOldWorld[*madeFor] || !hasOldWorld[*game]) guide.madeFor = name_of(*madeFor);
     if (madeFor != Game::forever || guide.madeFor) return guide;
     if (!guidance_of(guide).is_in_order()) drop_what_only_forever_has(guide.dataset);
-    if (*game != Game::anniversary) return guide;
-    for (auto& plan : guide.dataset.classGuides) {
-        for (auto& spec : plan.specs) spec.talents.clear();
-    }
+    if (*game == Game::anniversary) drop_talents(guide.dataset.classGuides);
     return guide;
 }
 

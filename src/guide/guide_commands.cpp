@@ -275,11 +275,13 @@ GuideStateJson catch_up_guide_by_level(GuideStore& guide, const ChosenClient& cl
             throw Failure("Finish configuring Race, Class, and Route first.");
         const auto* live = find_live(seen, character);
         const auto level = overrideLevel.value_or(live ? live->level : 0);
-        if (level < 2 || level > 60)
+        const auto active = guide.active(client);
+        const auto& guidance = guidance_of(*active);
+        // Packs also lead through games that go on.
+        if (level < 2 || (level > 60 && !guidance.is_in_order()))
             throw Failure("Enter or sync a character level between 2 and 60 to run level catch-up.");
         const auto former = character.progress;
-        const auto active = guide.active(client);
-        const auto skipped = guidance_of(*active).skip_outgrown(character, level, live, *active);
+        const auto skipped = guidance.skip_outgrown(character, level, live, *active);
         note = catch_up_note(skipped, level);
         if (skipped == 0) return false;
         remember_change(character, former);

@@ -33,7 +33,6 @@ GuideStore::GuideStore(fs::path folder, std::string (*reportedVersion)())
 ActiveGuide GuideStore::load_guide(std::string_view packId) const {
     if (packId.empty() || packId == builtInPack) return make_active(load_builtin_guide_dataset(folder));
     auto file = packs.read(packId);
-    if (file.dataset.classGuides.empty()) file.dataset.classGuides = load_bundled_class_guides();
     ActiveGuide guide{.packId = std::string(packId),
         .packName = file.pack.name,
         .source = "pack:" + std::string(packId),

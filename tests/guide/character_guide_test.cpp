@@ -113,6 +113,11 @@ TEST(ClientGuide, HoldsWhatThereIsInTheGame) {
     EXPECT_TRUE(is_followed(" Mists ", Game::mists));
     EXPECT_FALSE(is_followed("anniversary", Game::retail));
     EXPECT_EQ(adapt_to_game({.flavor = "retail"}, Game::era).madeFor, "Retail");
+    for (const auto game : allGames) {
+        const auto plans = adapt_to_game({}, game).dataset.classGuides;
+        EXPECT_EQ(plans.empty(), game == Game::retail || game == Game::mists) << "plans of another world";
+        if (!plans.empty()) EXPECT_EQ(plans[0].specs[0].talents.empty(), game == Game::anniversary);
+    }
 
     GuideDataset guide{.id = std::string(officialGuide)};
     guide.steps = {sample_step("new", "'category':'accept','questId':97279"),

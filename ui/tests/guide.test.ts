@@ -256,6 +256,19 @@ test("a character of the other side gets no route, and only a planned one may be
   }
 });
 
+test("a leveling pack leads also whom no guide knows, and past the gates of Outland", async () => {
+  const seen = character("a", 1);
+  const draenei = { ...seen, settings: null, live: { ...seen.live!, level: 62, unknownRace: "Draenei" } };
+  const { clients } = await openGuide(stateOf("a", draenei), { isInOrder: true });
+  clients.open([{ ...clients.selected.value!, flavor: "classic_anniversary" }]);
+  const { GuideView } = await import("../src/pages/guide/view");
+  const place = document.createElement("div");
+  render(h(GuideView, null), place);
+  expect(place.querySelector(".guide-next")?.textContent).toContain("one");
+  expect(place.textContent).not.toMatch(/1. Race|Outland/);
+  render(null, place);
+});
+
 test("where the guide is for another game, the page speaks of no other and offers what would serve", async () => {
   const { guide, clients } = await openGuide(stateOf("", character("a", 1)), { madeFor: "WoW Forever" }, []);
   const pack = (name: string, flavor: string) => ({ name, id: name, flavor, faction: "horde", tags: [] });

@@ -3,7 +3,7 @@ import { useEffect } from "preact/hooks";
 import { character, live } from "../../state/guide/guide";
 import * as progress from "../../state/guide/progress";
 import type { RouteStep } from "../../state/guide/progress";
-import { isInOrder } from "../../state/guide/settings";
+import { highestLevel, isInOrder } from "../../state/guide/settings";
 import { categoryOf } from "../../state/guide/steps";
 import { UndoIcon } from "../../widgets/icons";
 import { EmptyCard } from "../../widgets/stage";
@@ -184,8 +184,8 @@ function Position() {
           id="guide-level"
           type="number"
           min={2}
-          max={60}
-          title="Fast-forward route to match a character level (2–60) while keeping essential unlocks & active quests"
+          max={highestLevel.value}
+          title="Fast-forward route to match a character level while keeping essential unlocks & active quests"
           value={level}
           onInput={(event) => (level.value = event.currentTarget.value)}
         />

@@ -6,6 +6,7 @@ import { folded } from "../../words";
 import { during } from "../work";
 import { change, changeCharacter, character, dataset, live, state } from "./guide";
 import { guideStepState, withStepState, type Progress, type StepState } from "./marks";
+import { highestLevel } from "./settings";
 
 /** A step of the route, with its place in it, which begins at 1. */
 export interface RouteStep {
@@ -113,8 +114,9 @@ export async function catchUp(level: number | null = null): Promise<void> {
 
 export async function catchUpTo(text: string): Promise<void> {
   const level = Number(text);
-  if (Number.isInteger(level) && level >= 2 && level <= 60) await catchUp(level);
-  else showError("Enter a level between 2 and 60.");
+  const highest = highestLevel.value;
+  if (Number.isInteger(level) && level >= 2 && level <= highest) await catchUp(level);
+  else showError(`Enter a level between 2 and ${highest}.`);
 }
 
 // --- Which steps are listed ---

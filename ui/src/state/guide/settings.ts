@@ -32,6 +32,9 @@ export const isStranger = computed(
 /** A leveling pack that is followed step after step. The official guide knows more of its steps than they say. */
 export const isInOrder = computed(() => dataset.value?.isInOrder === true);
 
+/** The official guide ends there. Packs also lead through games that go on. */
+export const highestLevel = computed(() => (isInOrder.value ? 90 : 60));
+
 /** From this level on, the players of Burning Crusade find better quests there than in the old world. */
 const outland = 58;
 export const isOver = computed(
