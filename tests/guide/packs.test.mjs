@@ -8,7 +8,7 @@ import { join } from "node:path";
 import { test } from "node:test";
 
 import { clientAt, startProgram } from "../drive/program.mjs";
-import { Follower, newVersion, randomly, randomPack } from "./random_packs.mjs";
+import { derivedStatus, Follower, newVersion, randomly, randomPack } from "./random_packs.mjs";
 
 // The races and classes that the official guide knows, and others.
 const orc = { race: "orc", class: "warrior", names: ["Orc", "WARRIOR"], isKnown: true };
@@ -94,7 +94,8 @@ async function playPack(program, seed) {
     const isOver = !follower.next();
     for (const step of follower.steps) {
       if (isOver && step.category === "note") continue;
-      const [marked, expected] = [character.progress[step.id], follower.statuses.get(step.id)];
+      const marked = character.progress[step.id] ?? derivedStatus((id) => character.progress[id], step);
+      const expected = follower.statuses.get(step.id);
       assert.equal(marked, expected, `${about()}, ${JSON.stringify(step)} is ${marked}, not ${expected}`);
     }
     if (isOver) return;

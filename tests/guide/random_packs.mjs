@@ -183,6 +183,8 @@ export function randomPack(random, { level, isForAll }) {
     quest: 9999,
   });
 
+  addRules(random, steps.slice(1, -1));
+
   const pack = { id: `pack-${below(1e9)}`, name: `${one(words)} road` };
   const about = {
     tagline: "A way",
@@ -200,6 +202,25 @@ export function randomPack(random, { level, isForAll }) {
     dataset.paths = [{ id: "cave", title: "The cave", description: "Dark" }];
   }
   return { pack, dataset, numbered, questOf: new Map(steps.map(({ id, quest }) => [id, quest])) };
+}
+
+/** Puts one note behind a step and one in front of another, and lets a third hang on what stands before it. */
+function addRules({ chance, one }, steps) {
+  const notes = steps.filter(({ category, questTracking }) => category === "note" && !questTracking);
+  const [late, early, derived] = notes.sort(() => (chance(0.5) ? 1 : -1));
+  if (!derived || chance(0.5)) return;
+  const others = steps.filter((step) => !notes.includes(step));
+  late.orderAfter = [{ audience: { races: ["gnome"] }, stepId: "nowhere" }, { stepId: one(others).id }];
+  early.orderBefore = one(others).id;
+  derived.completionFrom = others.slice(0, 2).map(({ id }) => id);
+}
+
+/** What a step is that only shows how others are. */
+export function derivedStatus(statusOf, { completionFrom }) {
+  const sources = (completionFrom ?? []).map(statusOf);
+  if (sources.length === 0 || sources.some((status) => !status)) return undefined;
+  if (sources.includes("deferred")) return "deferred";
+  return sources.includes("skipped") ? "skipped" : "done";
 }
 
 /** What the author has made of a pack some days later. */
@@ -247,6 +268,13 @@ export class Follower {
 
   follow({ dataset, questOf }) {
     this.steps = dataset.steps.filter((step) => fits(step.audience, this.who));
+    const move = (step, anchor, behind) => {
+      if (!this.steps.some(({ id }) => id === anchor)) return;
+      const others = this.steps.filter((one) => one !== step);
+      this.steps = others.toSpliced(others.findIndex(({ id }) => id === anchor) + behind, 0, step);
+    };
+    for (const step of [...this.steps]) if (step.orderAfter) move(step, step.orderAfter.at(-1).stepId, 1);
+    for (const step of [...this.steps]) if (step.orderBefore) move(step, step.orderBefore, 0);
     this.questOf = questOf;
     this.look();
   }
@@ -292,6 +320,10 @@ export class Follower {
     }
     for (const step of this.steps) {
       const status = this.statuses.has(step.id) ? undefined : this.outgrown(step);
+      if (status) this.statuses.set(step.id, status);
+    }
+    for (const step of this.steps) {
+      const status = this.statuses.get(step.id) ?? derivedStatus((id) => this.statuses.get(id), step);
       if (status) this.statuses.set(step.id, status);
     }
   }
