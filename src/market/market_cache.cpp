@@ -99,10 +99,11 @@ public:
         const auto text = read_saved_variables(source.path);
         isWhole_ = isWhole_ && text;
         // Of the logouts that nobody has looked at, the last but one can still be told from the last.
-        const auto replaced = file_before(source);
-        const bool isMissed = replaced && std::min(replaced->mtime, source.mtime - 1) > known.written;
+        auto replaced = file_before(source);
+        const bool isMissed = replaced && source.mtime != known.written && replaced->mtime != known.written;
         if (!text && !replaced) throw GameIsWriting();
         if (!text || isMissed) {
+            replaced->mtime = std::min(replaced->mtime, source.mtime);
             auto before = read_dated(*replaced, read_file(replaced->path).value_or(""), known);
             if (!text) return before;
         }
@@ -112,8 +113,7 @@ public:
     bool is_whole() const { return isWhole_; }  // else the game was writing one of the files
 
 private:
-    RealmMap read_dated(AuctionSourceFile source, const std::string& text, KnownPrices& known) const {
-        source.mtime = std::min(source.mtime, unix_time_secs());  // the clock may have been ahead
+    RealmMap read_dated(const AuctionSourceFile& source, const std::string& text, KnownPrices& known) const {
         auto realms = read_prices(source, text, folders_);
         date_prices(realms, source.mtime, times_.reading, known);
         return realms;

@@ -74,7 +74,6 @@ void date_server_prices(MarketItems& items, std::uint64_t updated, const MarketI
 void PriceTimes::begin_reading(std::uint64_t now) {
     reading = std::max(reading + 1, now);  // also where what was known is lost
     for (auto& [file, known] : files) {
-        known.written = std::min(known.written, now);
         for (auto& [realm, prices] : known.realms) {
             for (auto& [item, price] : prices) price.seen = std::min(price.seen, now);
         }
@@ -82,15 +81,17 @@ void PriceTimes::begin_reading(std::uint64_t now) {
 }
 
 void date_prices(RealmMap& realms, std::uint64_t written, std::uint64_t reading, KnownPrices& known) {
-    const auto tomorrow = market_day(unix_time_secs()) + 1;
+    const auto now = unix_time_secs(), latest = std::min(written, now);  // the clock may have been ahead
+    const auto tomorrow = market_day(now) + 1;
     for (auto& [realm, items] : realms) {
         auto& prices = known.realms[realm];
         for (auto& [id, item] : items) {
             if (item.within) {
                 auto& price = prices[id];
                 const auto mark = mark_of(item);
-                const bool isNews = known.written != 0 && known.written < item.within->until;
-                if (price.mark != mark) price = {mark, time_within(*item.within, written, isNews), reading};
+                const bool isNews =
+                    known.written != 0 && std::min(known.written, latest) < item.within->until;
+                if (price.mark != mark) price = {mark, time_within(*item.within, latest, isNews), reading};
                 item.seen = price.seen;
                 item.reading = price.reading;
             }

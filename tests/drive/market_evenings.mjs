@@ -1,6 +1,7 @@
-// Weeks of evenings at the auction house: two accounts and five characters on two realms scan, fetch mail, log out in
-// the middle of the night and crash, and other players scan, too. A plain model knows when each price was really seen:
-// the page and what the server gets must agree with it.
+// Weeks of evenings at the auction house: two accounts and five characters on two realms scan, fetch mail and log out in
+// the middle of the night. One account has a second auction add-on, other players scan, too, the program crashes, the
+// server is away, and the clock is a year ahead for an evening. A plain model knows when each price was really seen: the
+// page and what the server gets must agree with it.
 //
 //     node tests/drive/market_evenings.mjs 20 [first world]
 
@@ -9,7 +10,7 @@ import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, utimesSync, wri
 import { join } from "node:path";
 import { gunzipSync } from "node:zlib";
 
-import { auctionatorDatabase } from "../services/auction_addons.mjs";
+import { auctionatorDatabase, auctioneerDatabase, auctioneerDay } from "../services/auction_addons.mjs";
 import { takeScan } from "../services/market.mjs";
 import { clientAt, startProgram } from "./program.mjs";
 import { playFromCommandLine, randomOf } from "./season.mjs";
@@ -37,11 +38,14 @@ class Clock {
       NO_FAKE_STAT: "1",
     };
   }
-  set = (time) => writeFileSync(this.file, `${(time - Date.now() / 1000).toFixed(3)}`);
+  set(time) {
+    const ahead = (time - Date.now() / 1000).toFixed(3);
+    writeFileSync(this.file, ahead > 0 ? `+${ahead}` : ahead);
+  }
 }
 
 const clockOf = (time) =>
-  time ? new Date(time * 1000).toISOString().slice(5, 16).replace("T", " ") : "nobody knows when";
+  time ? new Date(time * 1000).toISOString().slice(5, 19).replace("T", " ") : "nobody knows when";
 
 class Weeks {
   constructor(world, program, clock, zone) {
@@ -57,7 +61,7 @@ class Weeks {
       { name: "Edda", account: "TWO", realm: tower },
     ];
     /** What Auctionator has in memory: for each realm and item its days, and the sighting that came last. */
-    this.accounts = { ONE: { prices: new Map() }, TWO: { prices: new Map() } };
+    this.accounts = { ONE: { prices: new Map() }, TWO: { prices: new Map(), daily: new Map() } };
     this.sightings = new Map(); // by price: each is another one
     this.sent = new Set();
     this.time = Math.floor(Date.now() / 1000 / aDay) * aDay - 30 * aDay;
@@ -85,17 +89,21 @@ class Weeks {
 
   scan({ account, realm }, day, time, wanted) {
     const { prices } = this.accounts[account];
-    for (const item of wanted) {
-      const sighting = this.see(realm, item, day, time);
+    // Days of a clock that was ahead stay in the file, where nothing tells an item's last day until they come.
+    const dayless = this.wasAhead ? { latestEnd: Infinity } : {};
+    const seen = wanted.map((item) => this.see(realm, item, day, time, dayless));
+    for (const sighting of seen) {
+      const { item } = sighting;
       const { days } = prices.get(`${realm}/${item}`) ?? { days: {} };
       const { high = 0, low = Infinity, most = 0 } = days[day] ?? {};
-      const seen = {
+      const ofDay = {
         high: Math.max(high, sighting.price),
         low: Math.min(low, sighting.price),
         most: Math.max(most, sighting.quantity),
       };
-      prices.set(`${realm}/${item}`, { days: { ...days, [day]: seen }, sighting });
+      prices.set(`${realm}/${item}`, { days: { ...days, [day]: ofDay }, sighting });
     }
+    return seen;
   }
 
   textOf({ prices }) {
@@ -120,7 +128,28 @@ class Weeks {
     return auctionatorDatabase(realms);
   }
 
-  fileOf = (account) => join(this.client.path, `WTF/Account/${account}/SavedVariables/Auctionator.lua`);
+  /** The second add-on begins its day at the first login after the last one is over. */
+  noteDaily({ account, realm }, login, seen) {
+    const { daily } = this.accounts[account];
+    if (!daily) return;
+    if (!(daily.get(realm)?.push > login - 20 * hour)) daily.set(realm, { push: login, items: new Map() });
+    const { push, items: noted } = daily.get(realm);
+    for (const sighting of seen) {
+      const { item, price, quantity } = sighting;
+      noted.set(item, { id: item, price, quantity });
+      sighting.latestEnd ??= push + aDay;
+    }
+  }
+  dailyText({ daily }) {
+    const tables = Array.from(daily, ([realm, { push, items: seen }]) => [
+      `${realm}_Horde`,
+      { push, daily: auctioneerDay([...seen.values()]), means: "" },
+    ]);
+    return auctioneerDatabase(Object.fromEntries(tables));
+  }
+
+  fileOf = (account, addon = "Auctionator") =>
+    join(this.client.path, `WTF/Account/${account}/SavedVariables/${addon}.lua`);
 
   /** The game writes everything again, and keeps the file that it replaces. */
   async logOut({ name, account, realm }, time, isWatched) {
@@ -140,6 +169,12 @@ class Weeks {
       await this.look(time);
     }
     write(text);
+    if (own.daily) {
+      const second = this.fileOf(account, "Auc-Stat-Simple");
+      if (existsSync(second)) renameSync(second, `${second}.bak`);
+      writeFileSync(second, this.dailyText(own));
+      utimesSync(second, time + 3, time + 3);
+    }
     const holds = Array.from(own.prices.values(), ({ sighting }) => sighting);
     own.versions = [...(own.versions ?? []), { written: time, holds }];
   }
@@ -148,39 +183,63 @@ class Weeks {
 
   /** What can be known of a price: the first logout with it, and its day. */
   learn(now) {
-    for (const sighting of this.sightings.values()) if (sighting.known > now) sighting.known = now; // the clock was ahead
-    for (const { versions = [] } of Object.values(this.accounts)) {
+    for (const sighting of this.sightings.values())
+      if (sighting.known > now) sighting.known = sighting.earliest = now; // the clock was ahead
+    const accounts = Object.values(this.accounts).filter(({ versions }) => versions);
+    for (const { versions } of accounts) {
+      const latest = Math.min(now, versions.at(-1).written); // each file is older than the next one
       for (const { written, holds } of versions)
-        for (const sighting of holds) sighting.known ??= Math.min(written, this.endOf(sighting.day), now);
+        for (const sighting of holds) {
+          const end = this.endOf(sighting.day);
+          sighting.earliest ??= Math.min(written, end, latest);
+          sighting.known ??= Math.min(written, sighting.latestEnd ?? end, latest);
+        }
     }
+    this.held = new Set(accounts.flatMap(({ versions }) => versions.at(-1).holds));
   }
 
-  /** The price that was seen last by anybody. */
+  /** A logout takes some seconds. */
+  isTimeOf = ({ known, earliest = known }, time) => time >= earliest - 20 && time <= known + 20;
+
+  /** The price that was seen last by anybody, of all that the files and the server have. */
   lastSeen(realm, item) {
+    const isThere = (one) => this.held.has(one) || one.isOfOthers || this.sent.has(one.price);
     const known = [...this.sightings.values()].filter(
-      (one) => one.realm === realm && one.item === item && one.known,
+      (one) => one.realm === realm && one.item === item && isThere(one),
     );
     return known.reduce((last, one) => (last && last.known > one.known ? last : one), undefined);
   }
 
   // --- The program ---
 
-  async look(now = this.time, isWhole = true) {
+  async look(now = this.time) {
     this.clock.set(now);
-    if (isWhole) this.learn(now);
-    const asked = this.program.outside.requests.length;
-    await this.call("check_market_auto_sync", { realm: null });
-    for (const { path, body } of this.program.outside.requests.slice(asked))
-      if (path === "/api/v1/upload") this.checkUpload(JSON.parse(gunzipSync(body)));
+    this.learn(now);
+    if (!this.ahead) await this.upload();
     for (const realm of this.realms) await this.checkPage(realm, now);
+  }
+
+  async upload() {
+    const { requests, misbehave, forgive } = this.program.outside;
+    const asked = requests.length;
+    const isAway = this.random.chance(0.1);
+    if (isAway) misbehave({ service: "server", path: "/api/v1/upload", status: 503 });
+    await this.call("check_market_auto_sync", { realm: null }).catch(({ message }) =>
+      assert.match(message, /503/),
+    );
+    forgive();
+    if (isAway) return this.tell("the server is away");
+    for (const { path, body } of requests.slice(asked))
+      if (path === "/api/v1/upload") this.checkUpload(JSON.parse(gunzipSync(body)));
   }
 
   checkUpload({ realm, scannedAt, items: uploaded }) {
     for (const { itemId, currentCopper } of uploaded) {
-      const { known, at, ...sighting } = this.sightings.get(currentCopper);
+      const sighting = this.sightings.get(currentCopper);
+      const { known, at } = sighting;
       const what = `${realm} ${itemId} for ${currentCopper}`;
       const when = `seen ${clockOf(at)}, known ${clockOf(known)}, sent as of ${clockOf(scannedAt)}`;
-      assert.ok(Math.abs(scannedAt - known) <= 20, `${what}: ${when}`);
+      assert.ok(this.isTimeOf(sighting, scannedAt), `${what}: ${when}`);
       assert.ok(!this.sent.has(currentCopper), `${what} is sent again: ${when}`);
       assert.equal(`${sighting.realm}-Horde`, realm);
       this.sent.add(currentCopper);
@@ -188,21 +247,18 @@ class Weeks {
   }
 
   async checkPage(realm) {
-    const expected = items.map((item) => this.lastSeen(realm, item)).filter(Boolean);
-    if (expected.length === 0) return;
+    const last = items.map((item) => this.lastSeen(realm, item)).filter(Boolean);
+    if (last.length === 0) return;
     const page = await this.call("read_market_snapshot", { realm: `${realm}-Horde`, extraItems: null });
-    const shown = new Map(page.items.map((item) => [item.itemId, item.currentCopper]));
-    for (const { item, price, known } of expected) {
-      const other = this.sightings.get(shown.get(item));
-      assert.equal(
-        shown.get(item),
-        price,
-        `${realm} ${item}: ${price} of ${clockOf(known)}, not ${other?.price} of ${other && clockOf(other.known)}`,
-      );
+    const shown = new Map(page.items.map((item) => [item.itemId, this.sightings.get(item.currentCopper)]));
+    for (const { item, price, earliest, known } of last) {
+      const other = shown.get(item);
+      const told = `${realm} ${item}: ${price} of ${clockOf(known)}, not ${other?.price} of ${clockOf(other?.known)}`;
+      assert.ok(other?.price === price || other?.known >= earliest - 20, told);
     }
-    const newest = Math.max(...expected.map(({ known }) => known));
-    const told = `${realm}: updated ${clockOf(page.lastScannedAt)}, not ${clockOf(newest)}`;
-    assert.ok(Math.abs(page.lastScannedAt - newest) <= 20, told);
+    const newest = last.reduce((one, other) => (one.known > other.known ? one : other));
+    const told = `${realm}: updated ${clockOf(page.lastScannedAt)}, not ${clockOf(newest.known)}`;
+    assert.ok(this.isTimeOf(newest, page.lastScannedAt), told);
   }
 
   /** The program ends at once, perhaps before it has written what can wait. */
@@ -219,7 +275,9 @@ class Weeks {
   async othersScan() {
     const realm = this.random.pick(this.realms);
     const day = this.dayOf(this.time);
-    const seen = items.map((item) => this.see(realm, item, day, this.time, { known: this.time }));
+    const seen = items.map((item) =>
+      this.see(realm, item, day, this.time, { known: this.time, isOfOthers: true }),
+    );
     const uploaded = seen.map(({ item, price, quantity }) => ({
       itemId: item,
       currentCopper: price,
@@ -236,9 +294,10 @@ class Weeks {
     const day = this.dayOf(this.time);
     const login = this.time;
     const isScan = this.random.chance(0.45);
+    this.wasAhead ||= this.ahead > 0;
     this.time += (isScan ? 5 + this.random.below(80) : 1 + this.random.below(5)) * minute;
     const wanted = this.random.chance(0.5) ? items : items.filter(() => this.random.chance(0.4));
-    if (isScan) this.scan(character, day, this.time, wanted);
+    this.noteDaily(character, login, isScan ? this.scan(character, day, this.time, wanted) : []);
     this.time += minute + this.random.below(10 * minute);
     const what = isScan ? `scans ${wanted.length} items` : "fetches mail";
     this.tell(
@@ -254,7 +313,14 @@ class Weeks {
     this.time = begin + 16 * hour + this.random.below(5 * hour);
     const isOpen = this.random.chance(0.8);
     if (isOpen) await this.restart();
-    for (let left = 1 + this.random.below(6); left > 0 && this.time < begin + 28 * hour; --left) {
+    this.ahead = this.random.chance(0.07) ? year : 0;
+    if (this.ahead) this.tell("the clock is a year ahead");
+    this.time += this.ahead;
+    for (
+      let left = 1 + this.random.below(6);
+      left > 0 && this.time < begin + this.ahead + 28 * hour;
+      --left
+    ) {
       await this.play(isOpen);
       this.time += minute + this.random.below(40 * minute);
       if (!isOpen) continue;

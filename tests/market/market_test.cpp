@@ -479,6 +479,23 @@ TEST_F(MarketTest, WhoScansInTheEveningAndLogsOutAfterMidnightHasPricesOfThatEve
     }
 }
 
+TEST_F(MarketTest, WhatWasKnownStaysUntilTheGameHasWrittenTheFile) {
+    sign_in();
+    answers["POST /api/v1/upload"] = R"({"ok":true,"accepted":1,"day":"today"})";
+    const auto count_after = [&](std::size_t size, std::uint64_t age) {
+        scan({{"A", {{1, 10}, {2, 20}, {3, 30}}}});
+        fs::resize_file(scanned(), fs::file_size(scanned()) - size);
+        set_time_of_scan(unix_time_secs() - age);
+        upload_market_scans(market, client, std::nullopt);
+        return build_market_view(market, client, "A", {}).items->size();
+    };
+    EXPECT_EQ(count_after(0, 300), 3u);
+    EXPECT_EQ(count_after(60, 10), 3u);
+    EXPECT_EQ(count_after(60, 100), 2u);  // it stays damaged
+    EXPECT_EQ(count_after(0, 5), 3u);
+    EXPECT_THAT(uploads, SizeIs(1));  // nothing was seen anew
+}
+
 TEST_F(MarketTest, ForgetsTheMarketsOfGamesThatAreGone) {
     const TemporaryFolder caches;
     const auto kept_for = [&](int days) {
@@ -554,7 +571,8 @@ TEST_F(MarketTest, AClockThatWasAheadHidesNothingAfterwards) {
     const auto now = unix_time_secs(), nextYear = now + 365 * secondsPerDay;
     scan({{"A", {{1, 10}}}}, market_day(nextYear));
     set_time_of_scan(nextYear);
-    EXPECT_LE(build_market_view(market, client, "A", {}).lastScannedAt, unix_time_secs());
+    const auto seen = build_market_view(market, client, "A", {}).lastScannedAt;
+    EXPECT_LE(seen, unix_time_secs());
 
     market.uploads.keep(
         client.id, {.realmReadings = {{"a", nextYear}}, .serverUrl = server.address(), .region = "us"});

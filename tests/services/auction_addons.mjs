@@ -56,10 +56,30 @@ export function auctionatorDatabase(realms) {
 export const auctionatorFile = (realms, flavor) =>
   auctionatorDatabase(Object.fromEntries(realms.map((realm) => [realm, auctionatorItems(realm, flavor)])));
 
-/** Auc-Stat-Simple writes realms without blanks, with "_" before the faction. */
+const auctioneerTable = (items, write) =>
+  items.map((item) => `["${item.id}"] = "${write(item)}",\n`).join("");
+
+/**
+ * Auc-Stat-Simple writes realms without blanks, with "_" before the faction. What was seen since `push` is daily, and
+ * becomes part of the means after that.
+ */
+export const auctioneerDatabase = (realms) =>
+  `\nAucAdvancedStatSimpleData = {\n["Version"] = 3,\n["RealmData"] = {\n${Object.entries(realms)
+    .map(
+      ([realm, { push, daily, means }]) =>
+        `["${realm.replace(/[ -]/g, "")}"] = {\n["dailypush"] = ${push},\n["daily"] = {\n${daily}},\n["means"] = {\n${means}},\n},\n`,
+    )
+    .join("")}},\n}\n`;
+
+/** A day's entries: { id, price, quantity }. */
+export const auctioneerDay = (items) =>
+  auctioneerTable(
+    items,
+    ({ price, quantity }) => `0@${price * quantity};${quantity};${price};${Math.ceil(quantity / 5)}`,
+  );
+
 export function auctioneerFile(realm, faction) {
   const items = auctionHouse(`${realm} ${faction}`, 7).filter(({ id }) => id % 3 === 0);
-  const table = (write) => items.map((item) => `["${item.id}"] = "${write(item)}",\n`).join("");
   const daily = ({ days, quantity }) =>
     `0@${days.at(-1).high * quantity};${quantity};${days.at(-1).low};${Math.ceil(quantity / 5)}`;
   const means = ({ days, quantity }) => {
@@ -67,8 +87,6 @@ export function auctioneerFile(realm, faction) {
     return `0@7;${quantity * 7};${mean};${mean};${mean};${Math.min(...days.map(({ low }) => low))};${quantity}`;
   };
   const push = marketDay() * 86400 + 1577836800;
-  return (
-    `\nAucAdvancedStatSimpleData = {\n["Version"] = 3,\n["RealmData"] = {\n["${realm.replace(/[ -]/g, "")}_${faction}"] = {\n` +
-    `["dailypush"] = ${push},\n["daily"] = {\n${table(daily)}},\n["means"] = {\n${table(means)}},\n},\n},\n}\n`
-  );
+  const tables = { daily: auctioneerTable(items, daily), means: auctioneerTable(items, means) };
+  return auctioneerDatabase({ [`${realm}_${faction}`]: { push, ...tables } });
 }
