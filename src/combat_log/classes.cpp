@@ -1,6 +1,7 @@
 #include "classes.h"
 
 #include <algorithm>
+#include <ranges>
 #include <set>
 #include <unordered_map>
 
@@ -43,7 +44,8 @@ const ClassSpecRole* find_in_any_game(Test is_it) {
 
 // Warcraft Logs writes "BeastMastery".
 bool is_called(std::string_view name, std::string_view written) {
-    return name == written || (contains(name, " ") && replace_all(name, " ", "") == written);
+    constexpr auto isWritten = [](char character) { return character != ' '; };
+    return std::ranges::equal(name | std::views::filter(isWritten), written | std::views::filter(isWritten));
 }
 
 // The row of the specialization, or else that of the class.
