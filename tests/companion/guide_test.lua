@@ -1215,6 +1215,31 @@ test("nobody is led into the cities of the other side, or through another game",
     sees(game, "This guide is for another World of Warcraft.")
 end)
 
+test("in a leveling pack a click means the step that is shown, and goals lie at any level", function()
+    local steps = { 'cat="note",sec="A",txt="Mind the bats.",path="cave"',
+        'cat="accept",sec="A",txt="Accept Bats from X.",path="cave",lvl=58,qids={71}',
+        'cat="objectives",sec="A",txt="Grind until you reach level 62."',
+        'cat="turn-in",sec="A",txt="Turn in Bats to X.",qids={71}' }
+    local game = remember(guideFiles.install(Game.new(), steps), "hud = { shown = true }")
+    local file = "TallowickCompanion_Guide/TallowickGuideData.lua"
+    game.files[file] = game.files[file]:gsub("forever%-session%-1", "mine")
+    game.world.player.level = 61
+    game:login(20506)
+    sees(game, "Mind the bats.")
+    game:click "Skip"
+    sees(game, "Accept Bats from X.")
+    game:click "Skip"
+    same("s1 skipped, s2 skipped", statuses(game))
+    sees(game, "Grind until")
+    game.world.player.level = 62
+    game:fire("PLAYER_LEVEL_UP", 62)
+    sees(game, "Turn in Bats to X.")
+    game.world.player.level = 63
+    game:fire("PLAYER_LEVEL_UP", 63)
+    game:click "Undo"
+    sees(game, "Accept Bats from X.")
+end)
+
 test("where Outland begins the guide of the old world ends", function()
     for interface, text in pairs { [20506] = "Outland begins", [11509] = "Accept New" } do
         local game = play { 'cat="accept",sec="A",txt="Accept New from X.",lvl=58,qids={1}' }

@@ -1,7 +1,9 @@
 import assert from "node:assert/strict";
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { test } from "node:test";
 
-import { startProgram } from "./program.mjs";
+import { clientAt, startProgram } from "./program.mjs";
 import { signIn } from "./sign_in.mjs";
 
 const addons = [{ provider: "curse_forge", externalId: "7", name: "Bartender4" }];
@@ -196,7 +198,18 @@ test("an edited file renews the player's pack, which keeps its progress and its 
   const laptop = await startProgram({ outside: author.outside, machine: "laptop" });
   await signIn(laptop);
   const brought = await laptop.call("pull_community_leveling_pack", published);
-  assert.equal(brought.id, id, "the game knows the player's marks by it");
+  // What was done on the first machine comes with the game's files.
+  const client = clientAt(join(laptop.home, "_forever_"), "forever");
+  const accounts = join(client.path, "WTF/Account/ONE/SavedVariables");
+  mkdirSync(accounts, { recursive: true });
+  const marks = `["pack"] = "${id}", ["updatedAt"] = ${Math.floor(Date.now() / 1000)}, ["progress"] = { ["b"] = "skipped" }, ["stepNotes"] = { ["b"] = "Later" }`;
+  writeFileSync(
+    join(accounts, "TallowickCompanion.lua"),
+    `TallowickCompanionDB = {\n["characters"] = {\n["X - Jaina"] = { ["name"] = "Jaina", ["realm"] = "X", ["guide"] = { ${marks} } },\n},\n}\n`,
+  );
+  await laptop.call("activate_leveling_pack", { client, packId: brought.id });
+  const [jaina] = (await laptop.call("get_guide_state", { client })).characters;
+  assert.deepEqual([jaina.progress, jaina.stepNotes], [{ b: "skipped" }, { b: "Later" }]);
   for (const [program, packId, isSame] of [
     [laptop, brought.id, true],
     [friend, pulled.id, false],

@@ -144,4 +144,5 @@ local OUTLAND = 58
 
 function Journey:endsAt(level) return level >= OUTLAND and core.getFlavor() == "classic_anniversary" end
 
+function Journey:explainsLesson() return true end
 function Journey:chooseSettings(settings) return guide.isRouteReady(settings) and settings or nil end

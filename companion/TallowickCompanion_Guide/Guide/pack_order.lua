@@ -130,6 +130,9 @@ end
 
 function Journey:chooseSettings(settings) return guide.isRouteReady(settings) and settings or {} end
 
+-- The author sends players to the trainer for a reason, whatever the plans for their class say.
+function Journey:explainsLesson(level) return not self:skipsTraining(level) end
+
 -- What the rules for the official guide decide otherwise.
 function Journey:wantedQuests(position) return self.route.quests[position] end
 function Journey:isLeftOut() return false end

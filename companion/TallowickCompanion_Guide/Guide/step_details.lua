@@ -131,7 +131,8 @@ end
 function guide.describeStep(journey, position, record)
     local step, settings = journey.steps[position], journey.route.settings
     local reading, lines = readStep(step), {}
-    if reading.category == "train" then addTraining(lines, record, reading.trainLevel) end
+    local isLesson = reading.category == "train" and journey:explainsLesson(reading.trainLevel)
+    if isLesson then addTraining(lines, record, reading.trainLevel) end
     local shown = addObjectives(lines, step, settings, record == guide.me)
     if record == guide.me then addRequiredQuests(lines, step, journey:wantedQuests(position), shown) end
     for _, detail in ipairs(step.details or NONE) do lines[#lines + 1] = PALE .. "• " .. detail .. "|r" end

@@ -10,6 +10,7 @@ import {
   raceLabel,
   trainingLevelOf,
 } from "../../state/guide/steps";
+import { isInOrder } from "../../state/guide/settings";
 import { openInBrowser } from "../../state/machine";
 import { SkillChips, talentAt, trainingAt } from "./class-plan";
 
@@ -70,7 +71,8 @@ function Training({ step }: { step: GuideStep }) {
   const plan = specPlan.value;
   const level = trainingLevelOf(step);
   const row = plan && level && trainingAt(plan, level);
-  if (!row) return null;
+  // The author of a pack sends players to the trainer for a reason.
+  if (!row || (isInOrder.value && row.priority === "skip-visit")) return null;
   const talent = level >= 10 && talentAt(plan, level);
   return (
     <div class="guide-box">

@@ -176,7 +176,8 @@ const OtherPacks = ({
 function OtherGame({ game }: { game: string }) {
   const client = selected.value!;
   const flavor = packFlavorOf(client.flavor);
-  const fitting = guide.packs.value?.packs.filter((pack) => pack.flavor.toLowerCase() === flavor) ?? [];
+  const fitting =
+    guide.packs.value?.packs.filter((pack) => packFlavorOf(pack.flavor.toLowerCase()) === flavor) ?? [];
   return (
     <EmptyCard
       title={`Your guide is for ${game}`}

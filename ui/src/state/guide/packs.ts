@@ -14,7 +14,7 @@ import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
 import { during } from "../work";
 import { faction, load, loadPacks, state } from "./guide";
-import { packFlavorOf, packTemplate } from "./template";
+import { packFlavorOf, packFlavors, packTemplate } from "./template";
 
 // Guides that players make and share. One of them is the route of every character.
 
@@ -153,7 +153,8 @@ export interface PublishForm {
 export const form = signal<PublishForm | null>(null);
 
 export function openPublishForm(pack: LevelingPackSummary): void {
-  const flavor = pack.flavor || packFlavorOf(selected.value!.flavor);
+  const isKnown = packFlavors.some(([id]) => id === pack.flavor); // older templates had other words
+  const flavor = isKnown ? pack.flavor : packFlavorOf(selected.value!.flavor);
   const side = pack.faction || faction.value;
   const open = () => {
     const texts = draftIn(`leveling pack ${pack.id}`, {

@@ -12,14 +12,16 @@ export const packFlavors = [
   ["retail", "Retail"],
 ] as const;
 
-const ofClients: Record<string, string> = {
+/** What clients and some authors call the same games. */
+const usualWords: Record<string, string> = {
+  tbc: "anniversary",
   classic_anniversary: "anniversary",
   classic: "mists",
   classic_ptr: "mists",
   retail_ptr: "retail",
   retail_beta: "retail",
 };
-export const packFlavorOf = (flavor: string): string => ofClients[flavor] ?? flavor;
+export const packFlavorOf = (flavor: string): string => usualWords[flavor] ?? flavor;
 
 /** For who reads nothing else. The program passes over it. */
 const help = {
