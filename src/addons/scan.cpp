@@ -156,21 +156,18 @@ void take_news(std::vector<TrackedAddon>& records, const std::vector<TrackedAddo
 
 // What was unpacked by hand is known by its folder until a catalogue has it: then its snapshot follows,
 // unless there is a later one.
-void offer_rollback(InstalledAddon& row, AppStore& store, const WowClient& client) {
-    const auto snapshot_of = [&](Provider provider, const std::string& externalId) {
-        return rollback_snapshot_path(store, client.addonsPath, provider, externalId);
-    };
+void offer_rollback(InstalledAddon& row, const ClientSnapshots& snapshots) {
     for (const auto& folder : row.folders) {
-        const auto byFolder = snapshot_of(Provider::local, folder);
+        const auto byFolder = snapshots.of(Provider::local, folder);
         if (!fs::exists(byFolder)) continue;
         if (!row.externalId) row.externalId = folder;
         if (row.provider == Provider::local) break;
         std::error_code ignored;
-        const auto own = snapshot_of(row.provider, *row.externalId);
+        const auto own = snapshots.of(row.provider, *row.externalId);
         if (fs::last_write_time(byFolder, ignored) > fs::last_write_time(own, ignored))
             fs::rename(byFolder, own, ignored);
     }
-    row.hasRollback = row.externalId && fs::exists(snapshot_of(row.provider, *row.externalId));
+    row.hasRollback = row.externalId && fs::exists(snapshots.of(row.provider, *row.externalId));
 }
 
 }  // namespace
@@ -211,7 +208,8 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     const auto config = store.read_config();
     const ScanFacts facts{findings, answers, config, client.flavor};
     auto list = list_installed(facts);
-    for (auto& row : list.rows) offer_rollback(row, store, client);
+    const ClientSnapshots snapshots(store, client.addonsPath);
+    for (auto& row : list.rows) offer_rollback(row, snapshots);
     if (list.rows.empty()) return {};  // the game's disk may be away
     auto now = std::move(list.records);
     for (const auto& addon : tracked) {

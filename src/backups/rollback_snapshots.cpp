@@ -38,13 +38,19 @@ void follow_moved_links(const fs::path& taken) {
 
 }  // namespace
 
-fs::path rollback_snapshot_path(
-    const AppStore& store, std::string_view addonsPath, Provider provider, std::string_view externalId) {
+ClientSnapshots::ClientSnapshots(const AppStore& store, std::string_view addonsPath)
+    : beginning_(folder_of_snapshots(store) / mark_of(addonsPath)) {}
+
+fs::path ClientSnapshots::of(Provider provider, std::string_view externalId) const {
     // The name of a folder is one for a file, too. With "_" for other letters, two folders would be one.
     const auto name =
         provider == Provider::local ? std::string(externalId) : sanitize_backup_name_part(externalId);
-    return folder_of_snapshots(store) /
-           (mark_of(addonsPath) + std::string(provider_label(provider)) + "_" + name + ".zip");
+    return beginning_.native() + std::string(provider_label(provider)) + "_" + name + ".zip";
+}
+
+fs::path rollback_snapshot_path(
+    const AppStore& store, std::string_view addonsPath, Provider provider, std::string_view externalId) {
+    return ClientSnapshots(store, addonsPath).of(provider, externalId);
 }
 
 Archive open_rollback_snapshot(const fs::path& snapshot) {

@@ -29,6 +29,17 @@ constexpr auto describe(Type<ChangedAddons>) {
         field<&ChangedAddons::snapshot>(or_default));
 }
 
+// Where the snapshots of a client's add-ons lie. Made once for many: it looks at the disk for a game beside
+// this one.
+class ClientSnapshots {
+public:
+    ClientSnapshots(const AppStore& store, std::string_view addonsPath);
+    std::filesystem::path of(Provider provider, std::string_view externalId) const;
+
+private:
+    std::filesystem::path beginning_;
+};
+
 std::filesystem::path rollback_snapshot_path(
     const AppStore& store, std::string_view addonsPath, Provider provider, std::string_view externalId);
 

@@ -28,7 +28,8 @@ constexpr auto describe(Type<SavedVariablesFile>) {
         field<&SavedVariablesFile::isBloated>);
 }
 
-std::vector<SavedVariablesFile> list_saved_variable_files(const WowClient& client);  // largest first
+// Largest first. Throws a Failure where the game's disk is away.
+std::vector<SavedVariablesFile> list_saved_variable_files(const AppStore& store, const WowClient& client);
 
 // Deletes one of them, so that its add-on starts afresh. With `backupFirst` only after all settings were
 // backed up.

@@ -54,9 +54,10 @@ bool shares_spelling(const fs::path& path) {
     for (const auto& name : path.relative_path()) {
         std::vector<fs::path> found;
         for (const auto& place : places) {
-            for (const auto& entry : entries_of(place)) {
-                if (equal_ignoring_case(entry.path().filename().native(), name.native()))
-                    found.push_back(entry.path());
+            for (fs::directory_iterator entry(place, error), end; !error && entry != end;
+                entry.increment(error)) {
+                if (equal_ignoring_case(entry->path().filename().native(), name.native()))
+                    found.push_back(entry->path());
             }
         }
         places = std::move(found);

@@ -626,7 +626,7 @@ TEST_F(BackupsTest, ListsAndResetsSavedVariables) {
     write_file(settings / "Account/ME/SavedVariables/big.lua", std::string(5 << 20, ' '));
     write_file(settings / "Account/ME/SavedVariables/big.lua.bak", "");
     std::vector<std::string> rows;
-    for (const auto& file : list_saved_variable_files(client)) {
+    for (const auto& file : list_saved_variable_files(store, client)) {
         rows.push_back(file.addonName + " " + file.scope + (file.isBloated ? "!" : ""));
     }
     EXPECT_THAT(rows,
@@ -635,7 +635,7 @@ TEST_F(BackupsTest, ListsAndResetsSavedVariables) {
     fs::rename(settings / "Account/ME", folder.path() / "elsewhere");
     fs::create_directory_symlink(folder.path() / "elsewhere", settings / "Account/ME");
     fs::create_directory_symlink("ME", settings / "Account/ALIAS");  // nothing is listed twice
-    EXPECT_EQ(list_saved_variable_files(client).size(), rows.size());
+    EXPECT_EQ(list_saved_variable_files(store, client).size(), rows.size());
     const auto reset = [&](const fs::path& file) {
         return failure_of([&] { reset_saved_variable_file(store, client, file, true); });
     };
