@@ -67,7 +67,8 @@ struct Signature {
 RealmMap read_prices(
     const AuctionSourceFile& source, const std::string& text, const std::vector<std::string>& folders) {
     RealmMap realms;
-    const AuctioneerFile file{text, source.mtime, folders};
+    const auto written = std::min(source.mtime, unix_time_secs());  // the clock may have been ahead
+    const AuctioneerFile file{text, written, folders};
     switch (source.kind) {
         case AuctionSourceKind::Auctionator:
             read_auctionator_file(text, realms);

@@ -18,11 +18,11 @@ namespace tallowick {
 struct KnownPrice {
     std::uint32_t mark = 0;  // of what it said
     std::uint64_t seen = 0;
-    std::uint64_t reading = 0;
+    std::uint64_t reading = 0;  // in which it said so for the first time
 };
 
 struct KnownPrices {
-    std::uint64_t written = 0;  // when the file was that was read last; 0 when none was
+    std::uint64_t written = 0;  // the time of the file that was read last; 0 when none was
     std::map<std::string, std::unordered_map<std::uint32_t, KnownPrice>> realms = {};
 };
 
