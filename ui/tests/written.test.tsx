@@ -94,6 +94,9 @@ test("a reply and a change of one's own comment wait for who clicks the wrong bu
   await open(comments);
   await click("Reply");
   const reply = "[aria-label='Reply to Chromie']";
+  await click("Reply");
+  expect(find(reply)).toBeUndefined();
+  await click("Reply");
   await write(reply, "And at night?");
   await click("Reply");
   await press(reply, "Escape");

@@ -102,7 +102,8 @@ export function SearchInput(props: SearchInputProps) {
   const { text, label, placeholder, clearTitle, filter, status, isFocused, onSubmit } = props;
   const input = useRef<HTMLInputElement>(null);
   useEffect(() => {
-    if (isFocused && !document.activeElement?.closest("[role=tablist]")) input.current!.focus();
+    if (isFocused && !document.activeElement?.matches("[role=tablist] :focus-visible"))
+      input.current!.focus();
   }, []);
   const clear = () => {
     text.value = "";

@@ -9,8 +9,12 @@ import { Snapshots } from "./snapshots";
 
 function NewSnapshot() {
   const { newLabel, busy, createSnapshot } = snapshots;
+  const submit = (event: Event) => {
+    event.preventDefault();
+    void createSnapshot();
+  };
   return (
-    <>
+    <form class="header-actions" onSubmit={submit}>
       <input
         type="text"
         class="snapshot-label"
@@ -20,10 +24,10 @@ function NewSnapshot() {
         {...typedInto(newLabel, "label")}
         readOnly={false}
       />
-      <button class="primary" disabled={busy.value} onClick={createSnapshot}>
+      <button class="primary" disabled={busy.value}>
         {busy.value ? "Working..." : "Create Snapshot"}
       </button>
-    </>
+    </form>
   );
 }
 

@@ -103,7 +103,12 @@ function Comment({ node, thread, depth }: CommentProps) {
   const author = authorOf(comment);
   const isOwn = userId.value !== undefined && comment.authorUserId === userId.value;
 
-  const beginReply = () => (loggedIn.value ? reply.begin() : openAccountModal());
+  const toggleReply = () => {
+    if (reply.isOpen)
+      reply.end(); // what is written stays open
+    else if (loggedIn.value) reply.begin();
+    else openAccountModal();
+  };
   const collapse = children.length > 0 && (
     <button
       class="tw-text-link"
@@ -135,7 +140,7 @@ function Comment({ node, thread, depth }: CommentProps) {
             )}
             {!comment.isDeleted && (
               <div class="codex-line">
-                <button class="ghost" onClick={beginReply}>
+                <button class="ghost" aria-expanded={reply.isOpen} onClick={toggleReply}>
                   Reply
                 </button>
                 {isOwn && !change.isOpen && (
