@@ -24,8 +24,9 @@ struct Program {
 };
 
 // `now` commands run one after another in the order of their calls; they are short and wait for nothing.
-// `started` ones run on threads of their own.
-enum Mode { now, started };
+// `started` ones run on threads of their own, and so do `finished` ones: the player would miss what they do,
+// so the program ends after them.
+enum Mode { now, started, finished };
 
 struct Answer {
     bool worked = false;

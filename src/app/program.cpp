@@ -1,6 +1,8 @@
 #include "program.h"
 
+#include <condition_variable>
 #include <iostream>
+#include <mutex>
 #include <thread>
 
 #include "app_config.h"
@@ -23,6 +25,29 @@
 namespace tallowick {
 namespace {
 
+// What the program does before it ends, even if nobody sees it any more.
+class UnfinishedCommands {
+public:
+    void add() {
+        const std::lock_guard guard(lock_);
+        ++count_;
+    }
+    void remove() {
+        const std::lock_guard guard(lock_);
+        --count_;
+        removed_.notify_all();
+    }
+    void wait(std::chrono::seconds longest) {
+        std::unique_lock guard(lock_);
+        removed_.wait_for(guard, longest, [this] { return count_ == 0; });
+    }
+
+private:
+    std::mutex lock_;
+    std::condition_variable removed_;
+    int count_ = 0;
+};
+
 // What the window reports enters one queue, so that each call, click and start sees what came before it.
 class RunningProgram {
 public:
@@ -41,9 +66,11 @@ public:
                 [this](std::string item) { queue_.add([this, item = std::move(item)] { choose(item); }); },
             .page_closed =
                 [this](std::function<void()> leave) {
-                    queue_.add([leave = std::move(leave)] {
+                    queue_.add([this, leave = std::move(leave)] {
+                        constexpr std::chrono::seconds patience(10);
+                        unfinished_.wait(patience);
                         // An update in its last step is finished.
-                        const auto held = hold_addon_folders(std::chrono::seconds(10));
+                        const auto held = hold_addon_folders(patience);
                         leave();
                     });
                 },
@@ -77,7 +104,12 @@ private:
         };
         if (command == nullptr) return call.answer(false, unknown_command(call.command).json);
         if (command->mode == now) return run();
-        std::thread(run).detach();
+        if (command->mode == started) return std::thread(run).detach();
+        unfinished_.add();
+        std::thread([this, run] {
+            run();
+            unfinished_.remove();
+        }).detach();
     }
 
     // Without an icon in the tray a hidden window could not be brought back.
@@ -115,6 +147,7 @@ private:
     }};
     Program program_{state_, events_};
     Queue queue_;
+    UnfinishedCommands unfinished_;
 };
 
 }  // namespace

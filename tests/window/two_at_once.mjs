@@ -16,6 +16,20 @@ import { build, makeHome, startDesktop, startProgram, until } from "./harness.mj
 const slowDisk = join(build, "libslow-disk.so");
 const catalogues = ["curseforge", "curseforge_files", "wowinterface", "github", "github_api", "tukui"];
 
+/** Deeds about the same things. */
+const secondThoughts = [
+  [
+    "updates all",
+    "pins an add-on",
+    "removes an add-on",
+    "deletes a broken folder",
+    "takes a removal back",
+    "checks for updates",
+  ],
+  ["saves the settings of the game", "saves snapshots in the cloud"],
+  ["writes a setting", "switches a setting", "makes a market list", "makes a pack"],
+];
+
 /** Counts in the page what the core has not answered yet, and keeps what fails without a word. */
 function listen() {
   const port = Object.getPrototypeOf(window.webkit.messageHandlers.shell);
@@ -33,7 +47,9 @@ function listen() {
 class Player {
   constructor(desktop, number) {
     Object.assign(this, { desktop, random: randomOf(number), count: 0, story: [] });
-    this.home = makeHome({ config: { customPaths: [], defaultChannel: "release", closeToTray: false } });
+    // The copy of the settings leaves a while for second thoughts about "Update All".
+    const config = { customPaths: [], defaultChannel: "release", closeToTray: false, autoBackupWtf: true };
+    this.home = makeHome({ config });
     makeSampleGame(this.home);
     /** What the player wants to be true from now on, by what it is about: the latest wish counts. */
     this.wishes = new Map();
@@ -244,10 +260,14 @@ class Player {
 
   // --- How it goes ---
 
-  async begin() {
-    const deed = this.random.pick(Object.keys(this.deeds));
+  /** Half of the time what may get in the way of the deed before. */
+  async begin(before) {
+    const all = Object.keys(this.deeds);
+    const related = secondThoughts.find((deeds) => deeds.includes(before));
+    const deed = this.random.pick(related && this.random.chance(0.5) ? related : all);
     this.story.push(deed);
     await this.deeds[deed]();
+    return deed;
   }
 
   async unfulfilled() {
@@ -278,13 +298,13 @@ class Player {
     this.desktop.outside.misbehave({ service: "server", delay: 150 });
     for (let pair = 0; pair < pairs; ++pair) {
       this.story.push(`--- ${pair}`);
-      await this.begin();
-      await this.begin();
+      await this.begin(await this.begin());
       if (!this.random.chance(0.3)) await this.fulfilled();
     }
     this.story.push("--- closes the program");
-    await this.begin();
-    await this.begin();
+    await this.begin(await this.begin());
+    await this.deeds["takes a removal back"]();
+    await this.deeds["saves the settings of the game"]();
     await this.program.closeWindow();
     await this.program.ended();
     this.wishes.delete("the cloud"); // the next start does not go on with it
