@@ -139,10 +139,10 @@ public:
         constexpr std::uint32_t instructive = 4;  // how far above a step one may be and still learn from it
         Follower follower(character, live, find_route(guide, character.settings));
         follower.mark_proved_steps();
-        follower.pass_finished_quests();
         const auto former = character.progress;
         follower.skip_outgrown(live.level, instructive);
         if (character.progress != former) remember_change(character, former);
+        follower.pass_finished_quests();
         return follower.count();
     }
 

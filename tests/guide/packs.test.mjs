@@ -100,6 +100,17 @@ async function playPack(program, seed) {
     }
     if (isOver) return;
     assert.equal(state.upNext.steps[0], follower.next().id, `${about()}: the page shows another step`);
+    if (random.chance(0.4)) {
+      const characterId = character.id;
+      const stepId = follower.next().id;
+      const status = random.one(["skipped", "deferred", "done"]);
+      await program.call("set_guide_step_status", { client, characterId, stepId, status });
+      follower.click(stepId, status);
+      if (random.chance(0.4)) {
+        await program.call("undo_guide_progress", { client, characterId });
+        follower.click(stepId, undefined);
+      }
+    }
     follower.level += random.below(3);
     if (random.chance(0.3)) {
       written = newVersion(random, written);

@@ -224,7 +224,7 @@ export function derivedStatus(statusOf, { completionFrom }) {
 }
 
 /** What the author has made of a pack some days later. */
-export function newVersion(random, { dataset, questOf, ...more }) {
+export function newVersion(random, { dataset, questOf, numbered, ...more }) {
   const { chance, below, one } = random;
   const steps = dataset.steps.flatMap((step, place) => {
     if (place > 0 && step.id !== "end" && chance(0.04)) return [];
@@ -237,10 +237,13 @@ export function newVersion(random, { dataset, questOf, ...more }) {
       { category: "supplies", text: "Buy bread." },
       { category: "accept", text: `Accept New Task ${quest} from Gor.`, questId: quest },
     ]);
-    if (added.questId) questOf.set(id, quest);
+    if (added.questId) {
+      questOf.set(id, quest);
+      numbered.push(quest);
+    }
     return [{ id, section: "New", ...added }, kept];
   });
-  return { ...more, dataset: { ...dataset, steps }, questOf };
+  return { ...more, dataset: { ...dataset, steps }, questOf, numbered };
 }
 
 const fits = (audience, who) => {
@@ -258,6 +261,7 @@ const fits = (audience, who) => {
 /** Somebody who follows a pack. */
 export class Follower {
   statuses = new Map();
+  clicked = new Map(); // what the player has marked on the page, or taken back
   taken = new Set(); // quests
   worked = new Set();
   finished = new Set();
@@ -266,7 +270,7 @@ export class Follower {
     Object.assign(this, { who, level });
   }
 
-  follow({ dataset, questOf }) {
+  follow({ dataset, questOf, numbered }) {
     this.steps = dataset.steps.filter((step) => fits(step.audience, this.who));
     const move = (step, anchor, behind) => {
       if (!this.steps.some(({ id }) => id === anchor)) return;
@@ -276,6 +280,7 @@ export class Follower {
     for (const step of [...this.steps]) if (step.orderAfter) move(step, step.orderAfter.at(-1).stepId, 1);
     for (const step of [...this.steps]) if (step.orderBefore) move(step, step.orderBefore, 0);
     this.questOf = questOf;
+    this.numbered = numbered;
     this.look();
   }
 
@@ -297,7 +302,7 @@ export class Follower {
   outgrown({ id, text, section, targetLevel, essential, audience }) {
     const stated = targetLevel ?? /Level \d+-(\d+)/.exec(section)?.[1];
     const above = stated === undefined ? 0 : this.level - Number(stated);
-    if (above <= 4 || this.isUnderWay(id)) return undefined;
+    if (above <= 4 || this.isUnderWay(id) || this.clicked.has(id)) return undefined;
     if (/flight path/.test(text)) return above > 8 ? "deferred" : undefined;
     return essential || (this.questOf.get(id) && audience?.classes?.length === 1) ? undefined : "skipped";
   }
@@ -305,22 +310,23 @@ export class Follower {
   /** Marks what needs nobody any more. */
   look() {
     for (const [id, status] of this.statuses)
-      if (status === "skipped" && this.taken.has(this.questOf.get(id))) this.statuses.delete(id);
+      if (status === "skipped" && !this.clicked.has(id) && this.taken.has(this.questOf.get(id)))
+        this.statuses.delete(id);
+    for (const step of this.steps) {
+      const isOpen = !this.statuses.has(step.id);
+      const status = isOpen && (this.isProved(step) ? "done" : this.outgrown(step));
+      if (status) this.statuses.set(step.id, status);
+    }
     let front = []; // steps without a quest behind the last finished one
     let isBlocked = false;
     for (const step of this.steps) {
-      const isOpen = !this.statuses.has(step.id);
-      if (isOpen && this.isProved(step)) this.statuses.set(step.id, "done");
       const quest = this.questOf.get(step.id);
       if (!quest && !this.statuses.has(step.id) && !/reach level/.test(step.text)) front.push(step);
       if (quest && !this.statuses.has(step.id)) isBlocked = true;
-      if (isBlocked || !this.finished.has(quest)) continue;
-      for (const { id } of front) this.statuses.set(id, "done");
+      const isNumbered = this.numbered.includes(quest); // else only its end is known to be over
+      if (isBlocked || !this.finished.has(quest) || !(isNumbered || step.category === "turn-in")) continue;
+      for (const { id } of front) if (!this.clicked.has(id)) this.statuses.set(id, "done");
       front = [];
-    }
-    for (const step of this.steps) {
-      const status = this.statuses.has(step.id) ? undefined : this.outgrown(step);
-      if (status) this.statuses.set(step.id, status);
     }
     for (const step of this.steps) {
       const status = this.statuses.get(step.id) ?? derivedStatus((id) => this.statuses.get(id), step);
@@ -330,6 +336,14 @@ export class Follower {
 
   next() {
     return this.steps.find(({ id }) => !this.statuses.has(id));
+  }
+
+  /** Without a status the step is to be done after all. */
+  click(id, status) {
+    this.clicked.set(id, status);
+    if (status) this.statuses.set(id, status);
+    else this.statuses.delete(id);
+    this.look();
   }
 
   do(step) {

@@ -35,10 +35,10 @@ function Journey:set(position, status)
     Base.set(self, position, status)
     if status ~= "done" or not self.shown or self.statuses[self.shown] then return end
     local passed = {}
-    for open in self:openSteps() do
+    for open, state in self:openSteps() do
         if open >= position then break end
-        if not self:isPassedBy(open) then return end
-        passed[#passed + 1] = open
+        if not state and not self:isPassedBy(open) then return end
+        passed[#passed + 1] = not state and open or nil
     end
     for _, open in ipairs(passed) do Base.set(self, open, "done") end
 end
@@ -111,15 +111,13 @@ function Journey:planLevelCatchUp(level, most)
 end
 
 function Journey:goOn(record, level)
-    local changed = self:passFinished()
     local plan, count = self:planLevelCatchUp(level, INSTRUCTIVE)
-    if count == 0 then return changed end
-    guide.changeWithUndo(record, function() self:follow(record, plan) end)
-    if guide.isShown() then
+    if count > 0 then guide.changeWithUndo(record, function() self:follow(record, plan) end) end
+    if count > 0 and guide.isShown() then
         say("Level %d — passed over %d step%s for lower levels. Click Undo to restore them.", level, count,
             plural(count))
     end
-    return changed + count
+    return count + self:passFinished()
 end
 
 -- A pack knows no race. Its steps for everybody serve those, too, whom the official guide does not know.
