@@ -146,9 +146,10 @@ void Journey::mark_steps_behind(std::size_t anchor, bool catchUp) {
         const auto distance = anchor - place;
         if (quests.empty()) {
             const bool isAhead = sameSection && reach_level_of_step(step).value_or(0) > live_.level;
-            // A note has been read when the character goes on, also one that was reopened with the steps
-            // around it.
-            if (step.category == "note") character_.keptOpen.erase(step.id);
+            // When the character goes on, a note has been read and a way is gone, also where they were
+            // reopened with the steps around them.
+            const bool isGone = step.category == "note" || (is_way(step) && character_.chosen != step.id);
+            if (isGone) character_.keptOpen.erase(step.id);
             if (!isAhead) pass(step, "done");
         } else if (is_brief(step, *character_.settings)) {
             pass(step, "done");

@@ -114,7 +114,10 @@ void drop_what_only_forever_has(GuideDataset& guide) {
     }
     std::erase_if(guide.steps, [&](const GuideStep& step) {
         const auto path = step.path.value_or("");
-        return isNew(step) || leads_to_new_town(step) || (gone.contains(path) && !left.contains(path));
+        const bool isForSkyborne =
+            step.audience && step.audience->races == std::vector<std::string>{"skyborne"};
+        return isForSkyborne || isNew(step) || leads_to_new_town(step) ||
+               (gone.contains(path) && !left.contains(path));
     });
     for (auto& step : guide.steps) {
         drop_new_quests(step, names);

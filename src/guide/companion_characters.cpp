@@ -139,6 +139,7 @@ CompanionGuideCharacter read_character(const LuaValue& entry) {
     character.loadedFrom = count_of(guide.number("lastDesktopSyncAt")).value_or(0);
     character.packId = filled(guide.text("pack"));
     character.edition = guide.text("edition");
+    character.chosen = filled(guide.text("chosen"));
     character.guid = filled(entry.table().text("guid"));
     character.since = count_of(entry.table().number("since")).value_or(0);
     for (const auto& step : guide.table("progress")) {

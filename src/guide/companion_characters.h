@@ -17,6 +17,7 @@ struct CompanionGuideCharacter {
     StepStatuses progress;
     StepNotes stepNotes;
     std::set<std::string> keptOpen;
+    std::optional<std::string> chosen;  // the step that the player has jumped to
     std::uint64_t updatedAt = 0;        // of the guide's part
     std::uint64_t loadedFrom = 0;       // how new the desktop's record was that the game has last taken over
     std::optional<std::string> packId;  // the leveling pack that it was made in

@@ -107,6 +107,7 @@ bool take_over_changes(
         remember_change(character, former);
     }
     character.keptOpen = seen.keptOpen;
+    character.chosen = seen.chosen;
     const bool hasOldNotes = seen.loadedFrom != 0 && seen.loadedFrom <= character.updatedAt;
     if (!hasOldNotes) {
         for (const auto& [step, note] : seen.stepNotes) character.stepNotes[step] = note;

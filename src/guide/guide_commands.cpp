@@ -54,6 +54,15 @@ std::string check_name(std::string_view name) {
     return std::string(name);
 }
 
+// Names of characters that play elsewhere are free.
+bool is_name_taken(const GuidePersistedState& state, const std::string& name, const ChosenClient& client,
+    const std::string& exceptId = {}) {
+    return std::ranges::any_of(state.characters, [&](const GuideCharacterRecord& other) {
+        const bool playsElsewhere = client && other.clientId && *other.clientId != client->id;
+        return other.id != exceptId && !playsElsewhere && equal_ignoring_case(other.name, name);
+    });
+}
+
 // The race, class, start and spec as they are kept.
 GuideRouteSettings check_settings(GuideRouteSettings settings) {
     if (!settings.race.empty()) {
@@ -152,11 +161,7 @@ GuideStateJson add_guide_character(GuideStore& guide, const ChosenClient& client
     return change_guide(guide, client, [&](GuidePersistedState& state) {
         if (state.characters.size() >= mostCharacters)
             throw Failure("Maximum of 100 characters reached. Export a backup first.");
-        const auto blocks = [&](const GuideCharacterRecord& other) {
-            const bool playElsewhere = client && other.clientId && *other.clientId != client->id;
-            return !playElsewhere && equal_ignoring_case(other.name, checked);
-        };
-        if (std::ranges::any_of(state.characters, blocks))
+        if (is_name_taken(state, checked, client))
             throw Failure("That character name already exists. Select it to resume.");
         auto& character = append_character(state, checked);
         character.clientId = id_of(client);
@@ -170,11 +175,9 @@ GuideStateJson rename_guide_character(
     GuideStore& guide, const ChosenClient& client, const std::string& characterId, const std::string& name) {
     const auto checked = check_name(name);
     return change_guide(guide, client, [&](GuidePersistedState& state) {
-        for (const auto& other : state.characters) {
-            if (other.id != characterId && equal_ignoring_case(other.name, checked))
-                throw Failure("That character name already exists.");
-        }
         auto& character = find_character(state, characterId);
+        if (is_name_taken(state, checked, client, characterId))
+            throw Failure("That character name already exists.");
         character.name = checked;
         touch(character);
         return true;

@@ -261,6 +261,7 @@ void write_character(LuaWriter& lua, const GuideCharacterRecord& character, std:
     lua.raw("      name = ").value(character.name).line(",");
     lua.line("      updatedAt = " + std::to_string(character.updatedAt) + ",");
     if (character.guid) lua.raw("      guid = ").value(*character.guid).line(",");
+    if (character.chosen) lua.raw("      chosen = ").value(*character.chosen).line(",");
     if (const auto& route = character.settings) {
         lua.raw("      settings = { race = ").value(route->race).raw(", class = ").value(route->class_);
         lua.raw(", start = ").value(route->start).raw(", spec = ");

@@ -115,4 +115,9 @@ std::string hearthstone_of_step(const GuideStep& step) {
 
 bool mentions_flight_path(const GuideStep& step) { return contains(lower(step.text), "flight path"); }
 
+bool is_way(const GuideStep& step) {
+    return step.category == "travel" && step.noteLabel.empty() && hearthstone_of_step(step).empty() &&
+           !mentions_flight_path(step);
+}
+
 }  // namespace tallowick

@@ -38,5 +38,6 @@ std::string bare_town(std::string_view name);
 std::string hearthstone_of_step(const GuideStep& step);
 
 bool mentions_flight_path(const GuideStep& step);
+bool is_way(const GuideStep& step);  // only leads somewhere
 
 }  // namespace tallowick

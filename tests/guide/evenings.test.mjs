@@ -92,7 +92,10 @@ const deeds = [
   ({ upNext }) => ["set_guide_step_status", { stepId: upNext.steps[1], status: "deferred" }],
   () => ["undo_guide_progress", {}],
   ({ upNext }) => ["set_guide_step_status", { stepId: upNext.steps[0], status: "skipped" }],
-  ({ upNext }) => ["set_guide_active_step", { stepId: upNext.steps[0] }],
+  ({ upNext }, route) => {
+    const place = route.findIndex(({ id }) => id === upNext.steps[0]);
+    return ["set_guide_active_step", { stepId: route[Math.max(0, place - 25)].id }];
+  },
 ];
 
 /** At login the game tracks the quests of a round at once, which is all that there is to do for such a step. */
@@ -144,8 +147,9 @@ for (const who of games)
       const told = isNewer ? withoutNewWays(page(state), atLogout) : page(state);
       compare(`evening ${evening}, the page after the game`, told, atLogout);
 
-      const [command, args] = deeds[evening % deeds.length](state) ?? [];
       const characterId = state.lastCharacterId;
+      const { steps } = await program.call("get_character_guide", { client, characterId });
+      const [command, args] = deeds[evening % deeds.length](state, steps) ?? [];
       if (command) state = await program.call(command, { client, characterId, ...args });
       before = page(state);
     }

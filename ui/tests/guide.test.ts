@@ -82,6 +82,9 @@ test("what steps say is fit for the game, whoever wrote them", () => {
   const tracker = questTrackerMacro(step("a", { questTracking: { variants: [{ quests }] } }))!;
   expect(tracker.command).toContain("ipairs({788})");
   expect(tracker.quests).toHaveLength(1);
+  const older = questTrackerMacro(step("a", { questTracking: { variants: [{ quests }] } }), "classic_era")!;
+  expect(older.command).not.toContain("C_QuestLog");
+  expect(older.command.length).toBeLessThan(256);
 
   const objective = (questId: number, action: string) => ({ quest: "", questId, action, requirements: [] });
   const place = { name: "", zone: "Durotar" };

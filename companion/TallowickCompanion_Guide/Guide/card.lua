@@ -77,7 +77,7 @@ function guide.jumpTo(index)
             if journey.statuses[pending[index]] then setAt(before, nil) end
         end
     end)
-    journey.chosen = pending[index]
+    journey.own.chosen = journey.steps[pending[index]].id
     markChanged(record)
     guide.refreshGuideHUD()
 end

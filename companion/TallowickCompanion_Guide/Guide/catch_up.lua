@@ -64,10 +64,11 @@ function Journey:sweepBehindFrontier(level, catchUp, isFromFormer)
         local step = self.steps[position]
         local hasQuests = self.route.quests[position][1] ~= nil
         local isNew = isFromFormer and step.new and not hasQuests
-        -- A note has been read when the character goes on, also one that was reopened with others.
         local isRead = step.cat == "note" and not hasQuests
-        if isRead then self.keptOpen[step.id] = nil end
         local isOver = level <= 0 or (step.lvl or 0) < level or isRead
+        -- When the character goes on, a note has been read and a way is gone, also where they were reopened.
+        local isGone = isRead or isOver and guide.isWay(step) and step.id ~= self.own.chosen
+        if isGone then self.keptOpen[step.id] = nil end
         if not status and (isNew or isOver and not step.path) then
             local new = self:findStatusBehind(position, frontier, level, catchUp)
             if new and self:pass(position, new) then changed = changed + 1 end

@@ -50,7 +50,7 @@ local function dropMarksOfOtherPack(own)
     local data = guideData()
     if not data or not data.pack then return end
     if own.pack and own.pack ~= data.pack then
-        own.progress, own.history, own.manualSkips, own.keptOpen = {}, {}, nil, nil
+        own.progress, own.history, own.manualSkips, own.keptOpen, own.chosen = {}, {}, nil, nil, nil
         own.updatedAt, own.lastDesktopSyncAt = 0, nil
     end
     own.pack = data.pack
@@ -93,6 +93,7 @@ function guide.mergeDesktopSyncIfNewer(key, name, record)
         own.progress = takeEntries(entry.progress, function(status) return STATUSES[status] end)
         noteDesktopSkips(own, old)
         own.keptOpen = takeEntries(entry.keptOpen or NONE, function(isOpen) return isOpen == true end)
+        own.chosen = core.textOr(entry.chosen)
     end
     if type(entry.stepNotes) == "table" then
         own.stepNotes = takeEntries(entry.stepNotes, core.textOr)

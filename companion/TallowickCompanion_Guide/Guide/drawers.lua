@@ -112,7 +112,10 @@ function window.showRouteDrawer(record, isReady, isStranger)
     local drawer, settings = window.drawers.route, record.guide.settings or {}
     drawer:SetShown(not isStranger and (window.openDrawer == "route" or not isReady))
     if not drawer:IsShown() then return end
-    for _, choice in ipairs(drawer.hordeChoices) do choice:SetShown(not ALLIANCE_RACES[settings.race]) end
+    for _, choice in ipairs(drawer.hordeChoices) do
+        local isPlayed = choice.value ~= "skyborne" or core.isForeverClient()
+        choice:SetShown(isPlayed and not ALLIANCE_RACES[settings.race])
+    end
     widgets.showChosen(drawer.races, settings.race)
     widgets.showChosen(drawer.starts, settings.start)
     showSpecRow(drawer.specs, record)

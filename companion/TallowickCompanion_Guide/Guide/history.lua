@@ -66,7 +66,7 @@ function guide.undoGuideStepManual(record)
         guide.keptOpenOf(record.guide)[id] = not status or nil
         manual[id] = status == "skipped" and manual[id] or nil
     end
-    record.guide.progress = progress
+    record.guide.progress, record.guide.chosen = progress, nil
     markChanged(record)
     guide.refreshGuideHUD()
 end

@@ -125,10 +125,10 @@ end
 
 -- The place in the list of the step that the player has jumped to, as long as it is open.
 function Journey:findChosen(pending)
-    for index, position in ipairs(self.chosen and pending or NONE) do
-        if position == self.chosen then return index end
+    for index, position in ipairs(self.own.chosen and pending or NONE) do
+        if self.steps[position].id == self.own.chosen then return index end
     end
-    self.chosen = nil
+    self.own.chosen = nil
 end
 
 -- The next steps that are not too early for the character, at most twenty, with the one to do now in front.

@@ -1,7 +1,7 @@
 -- What only followers of the official guide get, since its steps are known: lessons, ways, and where it ends.
 local _, guide = ...
 local core = TallowickCompanionCore
-local ask, NONE, readStep = core.ask, guide.NONE, guide.readStep
+local ask, NONE, readStep, isWay = core.ask, guide.NONE, guide.readStep, guide.isWay
 local isLocked, isLessonElsewhere, isHere = guide.isLocked, guide.isLessonElsewhere, guide.isHere
 local Base, Journey = guide.Journey, guide.OfficialJourney
 
@@ -59,11 +59,6 @@ function Journey:findPersonalStatus(position, record)
     local inn = not isLocked(step, level) and reading.hearthstone
     return Base.findPersonalStatus(self, position, record)
         or inn and guide.isHome(inn, record) and "done" or nil
-end
-
-local function isWay(step)
-    local reading = readStep(step)
-    return step.cat == "travel" and not step.badge and not reading.hearthstone and not reading.flightPath
 end
 
 -- Whether a way only leads back to where the player is, since what there was to do on it is left out.

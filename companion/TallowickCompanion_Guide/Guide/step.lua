@@ -93,6 +93,12 @@ function guide.readStep(step)
     return reading
 end
 
+-- Whether a step only leads somewhere.
+function guide.isWay(step)
+    local reading = guide.readStep(step)
+    return step.cat == "travel" and not step.badge and not reading.hearthstone and not reading.flightPath
+end
+
 function guide.resolveStepText(step, settings)
     if guide.isRouteReady(settings) then
         for _, variant in ipairs(step.vars or NONE) do

@@ -214,11 +214,9 @@ function Deferred({ steps }: { steps: RouteStep[] }) {
 }
 
 function DeferredStep({ step, position }: RouteStep) {
-  const edited = useSignal<string | null>(null);
-  const note = edited.value ?? character.value?.stepNotes[step.id] ?? "";
   const save = (event: Event) => {
     event.preventDefault();
-    void progress.saveNote(step.id, note);
+    void progress.saveNote(step.id);
   };
   return (
     <li>
@@ -240,8 +238,8 @@ function DeferredStep({ step, position }: RouteStep) {
             aria-label="Personal note"
             placeholder="Personal note (e.g. Need group, return at 26)..."
             maxLength={500}
-            value={note}
-            onInput={(event) => (edited.value = event.currentTarget.value)}
+            value={progress.noteOf(step.id)}
+            onInput={(event) => progress.writeNote(step.id, event.currentTarget.value)}
           />
           <button>Save Note</button>
         </form>

@@ -1,6 +1,7 @@
 import type { ComponentChildren } from "preact";
 import type { GuideQuestObjective, GuideStep } from "../../bridge/records";
 import { copyAloud } from "../../state/clipboard";
+import { selected } from "../../state/clients";
 import { character, classKey, live, specPlan } from "../../state/guide/guide";
 import {
   actionOf,
@@ -181,7 +182,7 @@ function Objectives({ step }: DetailProps) {
 }
 
 function Tracker({ step }: DetailProps) {
-  const tracker = questTrackerMacro(step);
+  const tracker = questTrackerMacro(step, selected.value?.flavor);
   if (!tracker) return null;
   const { quests, command } = tracker;
   return (

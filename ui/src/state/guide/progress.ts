@@ -3,7 +3,8 @@ import { desktopApi } from "../../bridge/desktop";
 import type { GuidePath, GuideStep, GuideUpNext } from "../../bridge/records";
 import { showError } from "../toast";
 import { folded } from "../../words";
-import { during } from "../work";
+import { entryOf } from "../keyed";
+import { during, tellOfUnsaved } from "../work";
 import { change, changeCharacter, character, dataset, live, state } from "./guide";
 import { guideStepState, withStepState, type Progress, type StepState } from "./marks";
 import { highestLevel } from "./settings";
@@ -80,6 +81,7 @@ export const hasOutgrown = computed(() => {
 export async function mark(step: GuideStep, status: StepState): Promise<void> {
   const [known, marked] = [state.value, character.value];
   if (!known || !marked) return;
+  if (status !== "deferred") forgetDraft(draftKey(step.id));
   const progress = withStepState(marked.progress, step, status);
   const characters = known.characters.map((one) => (one === marked ? { ...one, progress } : one));
   await change((client) => desktopApi.setGuideStepStatus(client, marked.id, step.id, status || null), "", {
@@ -97,11 +99,32 @@ export const setActiveStep = (stepId: string) =>
     "Active step updated (Undo is available).",
   );
 
-export const saveNote = (stepId: string, note: string) =>
-  changeCharacter(
+/** Notes that are half written, by the character and the step. */
+const drafts = signal<Readonly<Record<string, string>>>({});
+tellOfUnsaved(() => Object.keys(drafts.value).length > 0);
+
+const draftKey = (stepId: string) => `${character.value?.id}:${stepId}`;
+
+function forgetDraft(key: string): void {
+  drafts.value = Object.fromEntries(Object.entries(drafts.value).filter(([id]) => id !== key));
+}
+
+/** The player's note as it stands in its field. */
+export const noteOf = (stepId: string): string =>
+  entryOf(drafts.value, draftKey(stepId)) ?? entryOf(character.value?.stepNotes ?? {}, stepId) ?? "";
+
+export function writeNote(stepId: string, note: string): void {
+  drafts.value = { ...drafts.value, [draftKey(stepId)]: note };
+}
+
+export async function saveNote(stepId: string): Promise<void> {
+  const [key, note] = [draftKey(stepId), noteOf(stepId)];
+  const isSaved = await changeCharacter(
     (client, id) => desktopApi.setGuideStepNote(client, id, stepId, note),
     "Saved deferred step note.",
   );
+  if (isSaved && drafts.value[key] === note) forgetDraft(key);
+}
 
 export const catchingUp = signal(false);
 

@@ -1,3 +1,4 @@
+import { inGame, type ByGame } from "../../bridge/flavors";
 import type { GuideLocation, GuideQuestObjective, GuideStep, GuideTrackerQuest } from "../../bridge/records";
 import { entryOf } from "../keyed";
 import { startTitle } from "./playable";
@@ -20,22 +21,35 @@ export function locationLabel({ zone, coordinates, area, note }: GuideLocation):
 /** Packs are written by strangers, and ids go into scripts for the game. */
 const isId = (id: number | null | undefined): id is number => Number.isSafeInteger(id) && id! > 0;
 
+/** Newer clients watch a quest by its id, older ones by its place in the log. */
+const byId = (ids: string) =>
+  "local q=C_QuestLog for i=q.GetNumQuestWatches(),1,-1 do " +
+  "q.RemoveQuestWatch(q.GetQuestIDForQuestWatchIndex(i)) end " +
+  `for _,id in ipairs({${ids}}) do if q.IsOnQuest(id) then q.AddQuestWatch(id) end end`;
+const byPlace = (ids: string) =>
+  "for i=GetNumQuestWatches(),1,-1 do RemoveQuestWatch(GetQuestIndexForWatch(i)) end " +
+  `for _,id in ipairs({${ids}}) do local i=GetQuestLogIndexByID(id) if i>0 then AddQuestWatch(i) end end`;
+const trackers: ByGame<typeof byId> = {
+  forever: byId,
+  retail: byId,
+  classic: byPlace,
+  classic_anniversary: byPlace,
+  classic_era: byPlace,
+};
+
 interface QuestTracker {
   quests: GuideTrackerQuest[];
   /** Makes the game track these quests and no others. */
   command: string;
 }
 
-export function questTrackerMacro(step: GuideStep): QuestTracker | null {
+export function questTrackerMacro(step: GuideStep, flavor?: string): QuestTracker | null {
   const variant = step.questTracking?.variants[0];
   const quests = variant?.quests.filter(({ id }) => isId(id)) ?? [];
   if (quests.length === 0) return null;
   const ids = quests.map(({ id }) => id).join(",");
-  const command =
-    "/run local q=C_QuestLog for i=q.GetNumQuestWatches(),1,-1 do " +
-    "q.RemoveQuestWatch(q.GetQuestIDForQuestWatchIndex(i)) end " +
-    `for _,id in ipairs({${ids}}) do if q.IsOnQuest(id) then q.AddQuestWatch(id) end end`;
-  return { quests, command };
+  const track = inGame(trackers, flavor) ?? byId;
+  return { quests, command: `/run ${track(ids)}` };
 }
 
 /** The level whose training a step asks for. */
