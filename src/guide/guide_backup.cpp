@@ -6,6 +6,7 @@
 #include "guide_characters.h"
 #include "guide_steps.h"
 #include "playable.h"
+#include "route.h"
 #include "step_progress.h"
 
 namespace tallowick {
@@ -25,18 +26,24 @@ constexpr auto describe(Type<BackupSettings>) {
 }
 
 struct BackupCharacter {
+    std::optional<std::string> charKey;
+    std::optional<Flavor> flavor;
     std::vector<ProgressSnapshot> history;
     std::string id, name;
     StepStatuses progress;
+    std::optional<std::string> realm;
     std::vector<ProgressSnapshot> redoHistory;
     std::optional<BackupSettings> settings;
     StepNotes stepNotes;
 };
 constexpr auto describe(Type<BackupCharacter>) {
-    return record(field<&BackupCharacter::history>,
+    return record(field<&BackupCharacter::charKey>(left_out),
+        field<&BackupCharacter::flavor>(left_out),
+        field<&BackupCharacter::history>,
         field<&BackupCharacter::id>,
         field<&BackupCharacter::name>,
         field<&BackupCharacter::progress>,
+        field<&BackupCharacter::realm>(left_out),
         field<&BackupCharacter::redoHistory>,
         field<&BackupCharacter::settings>,
         field<&BackupCharacter::stepNotes>);
@@ -62,12 +69,15 @@ std::optional<BackupSettings> backup_settings(const std::optional<GuideRouteSett
     return BackupSettings{settings->class_, settings->race, std::string(spec), settings->start};
 }
 
-// The name, or the name with a number behind it when another character has it.
-std::string free_name(const GuidePersistedState& state, std::string_view name) {
+// The name, or the name with a number behind it when another character of the client has it.
+std::string free_name(
+    const GuidePersistedState& state, std::string_view name, const std::optional<std::string>& clientId) {
     constexpr std::size_t longest = 48;
     const auto taken = [&](const std::string& candidate) {
-        return std::ranges::any_of(
-            state.characters, [&](const auto& it) { return equal_ignoring_case(it.name, candidate); });
+        return std::ranges::any_of(state.characters, [&](const auto& it) {
+            const bool playsElsewhere = clientId && it.clientId && it.clientId != clientId;
+            return !playsElsewhere && equal_ignoring_case(it.name, candidate);
+        });
     };
     std::string candidate(name);
     for (int number = 1; taken(candidate); ++number) {
@@ -95,24 +105,62 @@ void for_each_text(const JsonValue& character, std::string_view key, Take take) 
     }
 }
 
-void restore_character(
-    GuidePersistedState& state, const JsonValue& saved, const std::optional<std::string>& clientId) {
-    const auto* given = saved.find("name");
-    const auto name = given && given->text() ? trim(*given->text()) : "";
-    if (name.empty()) return;
+std::string text_in(const JsonValue& saved, std::string_view key) {
+    const auto* given = saved.find(key);
+    return given && given->text() ? std::string(trim(*given->text())) : std::string();
+}
 
-    auto& character = append_character(state, free_name(state, name));
+// The client on which a saved character plays: the selected one, unless the backup tells of another game.
+std::optional<WowClient> find_client(
+    const JsonValue& saved, const std::optional<WowClient>& selected, const std::vector<WowClient>& clients) {
+    const auto flavor = text_in(saved, "flavor");
+    if (flavor.empty() || (selected && text_of(selected->flavor) == flavor)) return selected;
+    const auto own = std::ranges::find(clients, flavor, [](const auto& it) { return text_of(it.flavor); });
+    return own == clients.end() ? std::nullopt : std::optional(*own);
+}
+
+// Older backups tell only the name, which several may have.
+GuideCharacterRecord* find_known(
+    GuidePersistedState& state, const JsonValue& saved, const std::optional<WowClient>& client) {
+    const auto name = text_in(saved, "name"), charKey = text_in(saved, "charKey");
+    const auto isIt = [&](const GuideCharacterRecord& it) {
+        const bool playsHere = it.charKey && client && it.clientId == client->id;
+        return playsHere && (charKey.empty() ? equal_ignoring_case(it.name, name) : it.charKey == charKey);
+    };
+    if (std::ranges::count_if(state.characters, isIt) != 1) return nullptr;
+    return &*std::ranges::find_if(state.characters, isIt);
+}
+
+GuideCharacterRecord& add_restored(
+    GuidePersistedState& state, const JsonValue& saved, const std::optional<WowClient>& client) {
+    const auto clientId = client ? std::optional(client->id) : std::nullopt;
+    auto& character = append_character(state, free_name(state, text_in(saved, "name"), clientId));
     character.clientId = clientId;
-    touch(character);
-    if (const auto* settings = saved.find("settings")) character.settings = read_settings(*settings);
+    // The game knows it again by these.
+    if (const auto charKey = text_in(saved, "charKey"); !charKey.empty()) character.charKey = charKey;
+    if (const auto realm = text_in(saved, "realm"); !realm.empty()) character.realm = realm;
+    return character;
+}
+
+void restore_character(
+    GuidePersistedState& state, const JsonValue& saved, const std::optional<WowClient>& client) {
+    if (text_in(saved, "name").empty()) return;
+    auto* known = find_known(state, saved, client);
+    auto& character = known ? *known : add_restored(state, saved, client);
+    const auto former = character.progress;
+    const auto* settings = saved.find("settings");
+    if (settings && !route_settings_complete(character.settings))
+        character.settings = read_settings(*settings);
     for_each_text(saved, "progress", [&](const auto& step, const auto& status) {
         if (is_among(stepStatuses, status)) character.progress[step] = status;
     });
+    if (known) remember_change(character, former);
+    touch(character);
     for_each_text(saved, "stepNotes", [&](const auto& step, const auto& note) {
         const auto text = first_characters(trim(note), longestNote);
         if (!text.empty()) character.stepNotes[step] = text;
     });
-    select_character(state, clientId, character.id);
+    select_character(state, character.clientId, character.id);
 }
 
 }  // namespace
@@ -121,10 +169,13 @@ std::string build_guide_backup(const GuidePersistedState& state) {
     GuideBackup backup;
     backup.lastCharacterId = state.lastCharacterId;
     for (const auto& it : state.characters) {
-        backup.characters.push_back({.history = whole_history(it.progress, it.undo),
+        backup.characters.push_back({.charKey = it.charKey,
+            .flavor = it.flavor,
+            .history = whole_history(it.progress, it.undo),
             .id = it.id,
             .name = it.name,
             .progress = it.progress,
+            .realm = it.realm,
             .redoHistory = whole_history(it.progress, it.redo),
             .settings = backup_settings(it.settings),
             .stepNotes = it.stepNotes});
@@ -150,10 +201,14 @@ JsonValue::List read_guide_backup(std::string_view text, const std::string& host
 }
 
 void restore_guide_backup(GuidePersistedState& state, const JsonValue::List& characters,
-    const std::optional<std::string>& clientId) {
-    if (state.characters.size() + characters.size() > mostCharacters)
+    const std::optional<WowClient>& selected, const std::vector<WowClient>& clients) {
+    const auto known = std::ranges::count_if(characters, [&](const JsonValue& saved) {
+        return find_known(state, saved, find_client(saved, selected, clients)) != nullptr;
+    });
+    if (state.characters.size() + characters.size() - known > mostCharacters)
         throw Failure("Import would exceed the 100-character limit.");
-    for (const auto& character : characters) restore_character(state, character, clientId);
+    for (const auto& character : characters)
+        restore_character(state, character, find_client(character, selected, clients));
 }
 
 }  // namespace tallowick

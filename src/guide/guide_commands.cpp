@@ -316,10 +316,11 @@ std::string export_guide_backup(GuideStore& guide) {
 }
 
 GuideStateJson import_guide_backup(
-    GuideStore& guide, const ChosenClient& client, const std::string& rawJson) {
+    const AppStore& store, GuideStore& guide, const ChosenClient& client, const std::string& rawJson) {
     const auto characters = read_guide_backup(rawJson, guide_host());
+    const auto clients = discover_wow_clients(store);
     return change_guide(guide, client, [&](GuidePersistedState& state) {
-        restore_guide_backup(state, characters, id_of(client));
+        restore_guide_backup(state, characters, client, clients);
         return true;
     });
 }

@@ -56,6 +56,7 @@ GuideStateJson catch_up_guide_by_level(GuideStore& guide, const ChosenClient& cl
 
 // Backups of all characters, as a text that the player keeps
 std::string export_guide_backup(GuideStore& guide);
-GuideStateJson import_guide_backup(GuideStore& guide, const ChosenClient& client, const std::string& rawJson);
+GuideStateJson import_guide_backup(
+    const AppStore& store, GuideStore& guide, const ChosenClient& client, const std::string& rawJson);
 
 }  // namespace tallowick
