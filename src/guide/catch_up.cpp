@@ -107,15 +107,16 @@ void Journey::mark_proved_steps() {
     for (std::size_t place = 0; place != route_.size(); ++place) {
         const auto& step = *route_[place];
         const auto status = status_of(step);
-        if (status == "deferred" || status == "skipped") continue;
+        if (status == "skipped") continue;
         const auto quests = quests_of(step);
         const bool proved = !quests.empty() && is_proved_done(step, *character_.settings, quests, live_);
         if (proved && !step.path) proved_.push_back(place);
         if (status == "done") continue;
         if (proved) {
             mark(step, "done");
-        } else if (const auto earned = quests.empty() ? personal_status(step) : ""; !earned.empty()) {
-            pass(step, earned);
+        } else if (status.empty() && quests.empty()) {
+            const auto earned = personal_status(step);
+            if (!earned.empty()) pass(step, earned);
         }
     }
 }

@@ -29,7 +29,9 @@ LeftOut::LeftOut(const GuideRoute& route, const GuideRouteSettings& settings, co
     for (const auto& quests : questsOfSteps_) {
         for (const auto id : quests) {
             auto& quest = quests_[id];
-            if (!quest.isForgone) quest.isForgone = is_given_up(id, quest) || is_barred(id);
+            if (quest.isForgone) continue;
+            quest.isForgone = is_given_up(id, quest) || is_barred(id);
+            quest.isPutOff = !is_taken(id) && (quest.isPutOff || waits_for_quest(id));
         }
     }
 }
@@ -41,6 +43,8 @@ void LeftOut::note_step(std::size_t place, QuestId id) {
     if (status == "done" && !isSeen_) {
         quest.isTaken |= category == "accept";
         quest.isCompleted |= category == "turn-in";
+    } else if (status == "deferred") {
+        quest.isPutOff |= category == "accept";
     } else if (status == "skipped") {
         quest.skipsTaking |= category == "accept";
         quest.skipsWork |= category == "objectives";
@@ -86,6 +90,22 @@ std::optional<bool> LeftOut::is_forgone(QuestId id) const {
     if (quest == quests_.end()) return is_completed(live_, id) ? std::optional(false) : std::nullopt;
     if (quest->second.isForgone) return quest->second.isForgone;
     return is_taken(id) ? std::optional(false) : std::nullopt;
+}
+
+// Whether one that must be done first is put off.
+bool LeftOut::waits_for_quest(QuestId id) const {
+    const auto isPutOff = [&](QuestId before) {
+        const auto quest = quests_.find(before);
+        return quest != quests_.end() && quest->second.isPutOff;
+    };
+    const auto chain = quest_chains().find(id);
+    return chain != quest_chains().end() && std::ranges::any_of(chain->second, [&](const auto& either) {
+        return std::ranges::all_of(either, isPutOff);
+    });
+}
+
+bool LeftOut::is_put_off(std::size_t place) const {
+    return std::ranges::any_of(wanted_quests(place), [&](QuestId id) { return quests_.at(id).isPutOff; });
 }
 
 std::vector<std::uint32_t> LeftOut::wanted_quests(std::size_t place) const {

@@ -22,6 +22,9 @@ public:
     bool is_done(std::size_t place) const { return statuses_[place] == "done"; }
     bool is_open(std::size_t place) const { return statuses_[place].empty() && !is_left_out(place); }
 
+    // Whether a step is for a quest that the player takes later, or for one that comes after it.
+    bool is_put_off(std::size_t place) const;
+
     // The quests that decide a step, and those of them that the character does not do without.
     const std::vector<std::uint32_t>& quests_of(std::size_t place) const { return questsOfSteps_[place]; }
     std::vector<std::uint32_t> wanted_quests(std::size_t place) const;
@@ -39,6 +42,7 @@ private:
         // As marked. Where the game tells of quests, it knows better.
         bool isTaken = false, isCompleted = false;
         bool skipsTaking = false, skipsWork = false, skipsEnd = false;
+        bool isPutOff = false;
         std::optional<bool> isForgone;  // unknown until the route has come to it
     };
 
@@ -47,6 +51,7 @@ private:
     bool is_taken(QuestId id) const;
     bool is_given_up(QuestId id, const Quest& quest) const;
     bool is_barred(QuestId id) const;
+    bool waits_for_quest(QuestId id) const;
     std::optional<bool> is_forgone(QuestId id) const;
 
     const GuideRoute& route_;

@@ -134,8 +134,9 @@ Places Outlook::list_pending() const {
             continue;
         }
         const auto& step = *route_[place];
-        const bool isLater = step.category == "train" && is_elsewhere(step) &&
-                             !find_trainer_here(step, route_, settings_, live_);
+        const bool isLater =
+            leftOut_.is_put_off(place) || (step.category == "train" && is_elsewhere(step) &&
+                                              !find_trainer_here(step, route_, settings_, live_));
         (isLater ? lessons : pending).push_back(place);
     }
     return pending.empty() && !isWaiting ? lessons : pending;

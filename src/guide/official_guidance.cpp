@@ -35,6 +35,16 @@ private:
     std::string town_;
 };
 
+// What the next steps are for a character of whom the game tells nothing.
+std::vector<std::string> list_open_steps(const GuideRoute& route, const LeftOut& leftOut) {
+    constexpr std::size_t most = 20;
+    std::vector<std::string> steps;
+    for (std::size_t place = 0; place != route.size() && steps.size() != most; ++place) {
+        if (leftOut.is_open(place) && !leftOut.is_put_off(place)) steps.push_back(route[place]->id);
+    }
+    return steps;
+}
+
 class OfficialGuidance : public Guidance {
 public:
     bool is_in_order() const override { return false; }
@@ -89,6 +99,8 @@ public:
         GuideUpNext next;
         if (live && live->level != 0)
             next = find_next_steps(route, *character.settings, leftOut, *live, character.chosen);
+        else
+            next.steps = list_open_steps(route, leftOut);
         return {{leftOut.steps(), leftOut.quests_in_log()}, std::move(next)};
     }
 };

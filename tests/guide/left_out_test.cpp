@@ -28,6 +28,24 @@ GuideCompanionLive in_log(std::uint32_t quest, bool complete) {
     return live;
 }
 
+// 792 "Vile Familiars" leads to 794.
+TEST(LeftOut, LetsWaitWhatNeedsAQuestThatIsTakenLater) {
+    std::vector<GuideStep> steps;
+    add_quest(steps, 792, "Vile Familiars");
+    add_quest(steps, 794, "Burning Blade Medallion");
+    add_quest(steps, 788, "Cutting Teeth");
+    const auto route = build_character_route(orc, steps);
+    const auto taken = in_log(792, false);
+    for (const auto* live : {static_cast<const GuideCompanionLive*>(nullptr), &taken}) {
+        const LeftOut leftOut(route, orc, {{"a792", "deferred"}}, live);
+        std::string next;
+        for (std::size_t place = 0; place != route.size(); ++place) {
+            if (leftOut.is_open(place) && !leftOut.is_put_off(place)) next += route[place]->id + " ";
+        }
+        EXPECT_EQ(next, live ? "o792 t792 a794 o794 t794 a788 o788 t788 " : "a788 o788 t788 ");
+    }
+}
+
 // 792 "Vile Familiars" leads to 794, for which 1499 is enough, too.
 TEST(LeftOut, TakesTheTurnInAndWhatFollowsAlong) {
     std::vector<GuideStep> steps;

@@ -118,8 +118,9 @@ end
 local function startJourney(record, route)
     guide.shrinkHistory(record.guide)
     local journey = setmetatable({ own = record.guide, route = route, steps = route.steps,
-        progress = record.guide.progress, keptOpen = guide.keptOpenOf(record.guide), quests = questsOf(record),
-        statuses = {}, following = {}, preceding = {}, finished = 0, touched = {}, queue = {}, waiting = 0,
+        progress = record.guide.progress, keptOpen = guide.keptOpenOf(record.guide),
+        quests = questsOf(record), statuses = {}, following = {}, preceding = {}, finished = 0, touched = {},
+        queue = {}, waiting = 0,
         skipped = {}, verified = {}, lastVerified = 0, forgone = {}, stages = {} }, guide.kindOfJourney())
     local length = #route.steps
     for position = 0, length + 1 do

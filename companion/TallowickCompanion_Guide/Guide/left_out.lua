@@ -63,6 +63,18 @@ function Journey:reconsider(quest)
     for _, successor in ipairs(self.route.successors[quest] or NONE) do self:reconsider(successor) end
 end
 
+-- Whether the player takes a quest later, or one that must be done before it.
+function Journey:isPutOff(quest)
+    if isTaken(self.quests, quest) then return false end
+    if self:isMarked(quest, "accept", "deferred") then return true end
+    for _, either in ipairs(self.route.byQuest[quest] and self.route.before[quest] or NONE) do
+        local isAny = false
+        for _, id in ipairs(either) do isAny = isAny or not self:isPutOff(id) end
+        if not isAny then return true end
+    end
+    return false
+end
+
 -- The quests that decide a step, but for those that the character does without.
 function Journey:wantedQuests(position)
     local wanted = {}

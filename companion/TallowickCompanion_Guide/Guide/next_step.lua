@@ -131,6 +131,14 @@ function Journey:findChosen(pending)
     self.own.chosen = nil
 end
 
+-- Whether a step is for a quest that the player takes later.
+function Journey:isForLater(position)
+    for _, quest in ipairs(self:wantedQuests(position)) do
+        if self:isPutOff(quest) then return true end
+    end
+    return false
+end
+
 -- The next steps that are not too early for the character, at most twenty, with the one to do now in front.
 -- Who waits for a level fights on here: lessons elsewhere, and what was put off on the desktop, are for those
 -- who have nothing left to wait for.
@@ -143,7 +151,8 @@ function Journey:listPending(record)
             isWaiting = true
             if self.route.unlocked[position] > level then break end
         else
-            local isLater = status == "deferred" or record == guide.me and guide.isLessonElsewhere(step)
+            local isLater = status == "deferred" or self:isForLater(position)
+                or record == guide.me and guide.isLessonElsewhere(step)
                 and not self:findTrainerHere(step, record)
             table.insert(isLater and later or pending, position)
         end

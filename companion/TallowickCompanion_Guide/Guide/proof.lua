@@ -74,17 +74,15 @@ function Journey:judge(position, record)
         markChanged(record)
     end
     local status = self.statuses[position]
-    local passedOver = status == "skipped" or status == "deferred"
-    local proved = not passedOver and self:isProved(position)
+    local proved = status ~= "skipped" and self:isProved(position)
     -- Optional paths say nothing about how far the character is.
     self.verified[position] = proved and not self.steps[position].path or nil
     if self.verified[position] and position > self.lastVerified then self.lastVerified = position end
-    if status then return 0 end
-
-    if proved then
+    if proved and status ~= "done" then
         self:set(position, "done")
         return 1
     end
+    if status then return 0 end
     local new = self:findPersonalStatus(position, record)
     return new and self:pass(position, new) and 1 or 0
 end
