@@ -92,15 +92,17 @@ std::optional<bool> LeftOut::is_forgone(QuestId id) const {
     return is_taken(id) ? std::optional(false) : std::nullopt;
 }
 
-// Whether one that must be done first is put off.
+// Whether one that must be done first is put off, and no other on the route serves.
 bool LeftOut::waits_for_quest(QuestId id) const {
-    const auto isPutOff = [&](QuestId before) {
-        const auto quest = quests_.find(before);
-        return quest != quests_.end() && quest->second.isPutOff;
-    };
     const auto chain = quest_chains().find(id);
     return chain != quest_chains().end() && std::ranges::any_of(chain->second, [&](const auto& either) {
-        return std::ranges::all_of(either, isPutOff);
+        const auto isPutOff = [&](QuestId before) {
+            return quests_.contains(before) && quests_.at(before).isPutOff;
+        };
+        const auto serves = [&](QuestId before) {
+            return is_completed(live_, before) || (quests_.contains(before) && !isPutOff(before));
+        };
+        return std::ranges::any_of(either, isPutOff) && std::ranges::none_of(either, serves);
     });
 }
 

@@ -25,8 +25,9 @@ void move_to_front(Places& places, std::size_t index) {
 class LatestNews {
 public:
     LatestNews(const GuideRoute& route, const GuideRouteSettings& settings, const LeftOut& leftOut,
-        const GuideCompanionLive& told)
+        const GuideCompanionLive& told, bool isMarkedSince)
         : news_(told) {
+        if (!isMarkedSince) return;
         const GuideStep* last = nullptr;
         for (std::size_t place = 0; place != route.size(); ++place) {
             if (!leftOut.is_done(place)) continue;
@@ -297,8 +298,9 @@ const GuideLocation* find_trainer_here(const GuideStep& lesson, const GuideRoute
 }
 
 GuideUpNext find_next_steps(const GuideRoute& route, const GuideRouteSettings& settings,
-    const LeftOut& leftOut, const GuideCompanionLive& live, const std::optional<std::string>& chosen) {
-    const LatestNews news(route, settings, leftOut, live);
+    const LeftOut& leftOut, const GuideCompanionLive& live, const std::optional<std::string>& chosen,
+    bool isMarkedSince) {
+    const LatestNews news(route, settings, leftOut, live, isMarkedSince);
     const Outlook outlook(route, settings, leftOut, news.get());
     auto pending = outlook.list_pending();
     const std::size_t wanted = std::ranges::find(route, chosen, &GuideStep::id) - route.begin();

@@ -17,8 +17,10 @@ const GuideLocation* find_trainer_here(const GuideStep& lesson, const GuideRoute
     const GuideRouteSettings& settings, const GuideCompanionLive& live);
 
 // The open steps that are not too early for the character as the game last saw it, the one to do now in
-// front. `chosen` is the step that the player wants to do, whatever would be better.
+// front. `chosen` is the step that the player wants to do, whatever would be better. `isMarkedSince` tells
+// whether steps were marked here after the game's last word.
 GuideUpNext find_next_steps(const GuideRoute& route, const GuideRouteSettings& settings,
-    const LeftOut& leftOut, const GuideCompanionLive& live, const std::optional<std::string>& chosen);
+    const LeftOut& leftOut, const GuideCompanionLive& live, const std::optional<std::string>& chosen,
+    bool isMarkedSince = true);
 
 }  // namespace tallowick

@@ -98,7 +98,12 @@ public:
         const LeftOut leftOut(route, *character.settings, character.progress, live);
         GuideUpNext next;
         if (live && live->level != 0)
-            next = find_next_steps(route, *character.settings, leftOut, *live, character.chosen);
+            next = find_next_steps(route,
+                *character.settings,
+                leftOut,
+                *live,
+                character.chosen,
+                character.updatedAt > live->lastSeen);
         else
             next.steps = list_open_steps(route, leftOut);
         return {{leftOut.steps(), leftOut.quests_in_log()}, std::move(next)};

@@ -63,14 +63,18 @@ function Journey:reconsider(quest)
     for _, successor in ipairs(self.route.successors[quest] or NONE) do self:reconsider(successor) end
 end
 
--- Whether the player takes a quest later, or one that must be done before it.
+-- Whether the player takes a quest later, or the only one of the route that serves before it.
 function Journey:isPutOff(quest)
     if isTaken(self.quests, quest) then return false end
     if self:isMarked(quest, "accept", "deferred") then return true end
-    for _, either in ipairs(self.route.byQuest[quest] and self.route.before[quest] or NONE) do
-        local isAny = false
-        for _, id in ipairs(either) do isAny = isAny or not self:isPutOff(id) end
-        if not isAny then return true end
+    for _, either in ipairs(self.route.before[quest] or NONE) do
+        local isAnyPutOff, serves = false, false
+        for _, id in ipairs(either) do
+            local isPutOff = self.route.byQuest[id] ~= nil and self:isPutOff(id)
+            isAnyPutOff = isAnyPutOff or isPutOff
+            serves = serves or isCompleted(self.quests, id) or self.route.byQuest[id] and not isPutOff
+        end
+        if isAnyPutOff and not serves then return true end
     end
     return false
 end

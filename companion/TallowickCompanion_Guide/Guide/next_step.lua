@@ -154,7 +154,7 @@ function Journey:listPending(record)
             local isLater = status == "deferred" or self:isForLater(position)
                 or record == guide.me and guide.isLessonElsewhere(step)
                 and not self:findTrainerHere(step, record)
-            table.insert(isLater and later or pending, position)
+            table.insert(isLater and step.id ~= self.own.chosen and later or pending, position)
         end
     end
     if not pending[1] and not isWaiting then pending = later end
