@@ -92,10 +92,13 @@ struct OwnStep {
     std::string id;
     bool entry = false;
     std::optional<std::uint32_t> openLevel;
+    std::optional<std::string> olderText;
 };
 constexpr auto describe(Type<OwnStep>) {
-    return record(
-        field<&OwnStep::id>, field<&OwnStep::entry>(or_default), field<&OwnStep::openLevel>(left_out));
+    return record(field<&OwnStep::id>,
+        field<&OwnStep::entry>(or_default),
+        field<&OwnStep::openLevel>(left_out),
+        field<&OwnStep::olderText>(left_out));
 }
 struct OwnSteps {
     std::vector<OwnStep> steps;
@@ -107,7 +110,7 @@ const OwnStep& find_own(const GuideStep& step) {
         std::unordered_map<std::string, OwnStep> known;
         for (const auto file : {"forever_guide.json", "forever_guide_30_60.json"}) {
             for (auto& own : read_json<OwnSteps>(bundled_guide_file(file)).steps) {
-                if (own.entry || own.openLevel) known.emplace(own.id, own);
+                if (own.entry || own.openLevel || own.olderText) known.emplace(own.id, own);
             }
         }
         return known;
@@ -158,6 +161,8 @@ void keep_downloaded_guide(const fs::path& folder, const GuideDataset& guide) {
 bool is_entry(const GuideStep& step) { return find_own(step).entry; }
 
 std::optional<std::uint32_t> open_level(const GuideStep& step) { return find_own(step).openLevel; }
+
+std::optional<std::string> older_text(const GuideStep& step) { return find_own(step).olderText; }
 
 OfficialGuide load_builtin_guide_dataset(const fs::path& folder) {
     auto loaded = load_first_levels<GuideDataset>(folder);

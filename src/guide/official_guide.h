@@ -35,6 +35,9 @@ bool is_entry(const GuideStep& step);
 // The level from which on one can do a step's quests, where that is not two before its own.
 std::optional<std::uint32_t> open_level(const GuideStep& step);
 
+// What a step says in the games that lack something of it; empty where they lack it all.
+std::optional<std::string> older_text(const GuideStep& step);
+
 // The first levels as their host has them today. Throws a Failure.
 GuideDataset download_official_guide(HttpClient& http);
 // Throws a Failure for one that has lost half of its steps: a host breaks, and so would everybody's progress.

@@ -3,7 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "client_guide.h"
+#include "official_guide.h"
 #include "sample_steps.h"
+#include "text.h"
+#include "write_file.h"
 
 namespace tallowick {
 namespace {
@@ -118,31 +121,33 @@ TEST(ClientGuide, HoldsWhatThereIsInTheGame) {
         EXPECT_EQ(plans.empty(), game == Game::retail || game == Game::mists) << "plans of another world";
         if (!plans.empty()) EXPECT_EQ(plans[0].specs[0].talents.empty(), game == Game::anniversary);
     }
+}
 
-    GuideDataset guide{.id = std::string(officialGuide)};
-    guide.steps = {sample_step("new", "'category':'accept','questId':97279"),
-        sample_step("both",
-            "'category':'objectives','text':'Do Teeth and Weapons together.','questIds':[788,97279],"
-            "'questObjectives':[{'quest':'Weapons','questId':97279,'action':'complete'}]"),
-        sample_step("gate", "'path':'ruins','category':'travel'"),
-        sample_step("inside", "'path':'ruins','category':'objectives','questId':90000"),
-        sample_step(
-            "way", "'category':'travel','locations':[{'name':'Skywatcher Plateau','zone':'Mulgore'}]"),
-        sample_step("round",
-            "'text':'One round for these quests: Teeth, Weapons and "
-            "Claws.','questTracking':{'variants':[{'quests':"
-            "[{'id':788,'name':'Teeth'},{'id':97279,'name':'Weapons'},{'id':789,'name':'Claws'}]}]}")};
+// What only WoW Forever has is neither a step nor named in one: its quests, its dungeon, its people and
+// towns.
+TEST(ClientGuide, SpeaksOfNothingThatOnlyForeverHas) {
+    const TemporaryFolder folder;
+    const auto official = load_builtin_guide_dataset(folder.path()).dataset;
     const auto steps_in = [&](Game game, const std::string& flavor) {
-        return adapt_to_game({.flavor = flavor, .dataset = guide}, game).dataset.steps;
+        return adapt_to_game({.flavor = flavor, .dataset = official}, game).dataset.steps;
     };
-    EXPECT_EQ(steps_in(Game::forever, "forever").size(), 6);
+    std::set<std::string> added, old;
+    for (const auto& step : official.steps) {
+        for (const auto& objective : each(step.questObjectives))
+            (objective.questId.value_or(0) >= 70'000 ? added : old).insert(objective.quest);
+    }
+    for (const auto& name : old) added.erase(name);
+    added.insert({"Skyborne", "Zephras", "Skywatcher"});
+    EXPECT_GT(added.size(), 50);
+    EXPECT_EQ(steps_in(Game::forever, "forever").size(), official.steps.size());
+    EXPECT_EQ(steps_in(Game::era, "classic_era").size(), official.steps.size())
+        << "its seasons have new quests, too";
     const auto steps = steps_in(Game::era, "forever");
-    ASSERT_EQ(steps.size(), 2);
-    EXPECT_EQ(steps[0].questIds, (std::vector<std::uint32_t>{788}));
-    EXPECT_EQ(steps[0].text, "Do Teeth.");
-    EXPECT_EQ(steps[1].text, "One round for these quests: Teeth, Claws.");
-    EXPECT_EQ(steps[1].questTracking->variants[0].quests.size(), 2);
-    EXPECT_EQ(steps_in(Game::era, "classic_era").size(), 6) << "its seasons have new quests, too";
+    EXPECT_GT(steps.size(), official.steps.size() / 2);
+    for (const auto& step : steps) {
+        for (const auto& name : added)
+            EXPECT_FALSE(contains(step.text, name)) << step.id << ": " << step.text;
+    }
 }
 
 }  // namespace

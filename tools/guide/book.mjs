@@ -20,6 +20,14 @@ class Traveller {
   }
 }
 
+// Where the only new town is to which everybody is led, the older games have nothing: nobody goes there.
+const newTown = "Skywatcher Plateau";
+function olderWords(text, older, category, locations) {
+  if (category === "travel" && locations?.[0]?.name === newTown) return { olderText: "" };
+  const words = older.replace(`Close to ${newTown}`, "Northwest of Thunder Bluff");
+  return words === text ? {} : { olderText: words };
+}
+
 // Collects the steps, and remembers how far everybody is by then.
 //
 // Each step is for somebody: `who` holds the players, the section, their lowest level, that of each kind of players, the
@@ -78,6 +86,7 @@ export class Book {
     const { conditions = [], noteLabel, ...rest } = more;
     const forWhom = audience(players);
     const limits = [...(path ? ["Optional dungeon"] : []), ...conditions];
+    const older = olderWords(sentence(text), sentence(rest.olderText ?? text), category, rest.locations);
     const step = {
       id: this.id(name),
       text: sentence(text),
@@ -89,6 +98,7 @@ export class Book {
       ...(noteLabel ? { noteLabel } : {}),
       ...(forWhom ? { audience: forWhom } : {}),
       ...rest,
+      ...older,
       targetLevel: Math.max(1, Math.min(60, shown)),
     };
     this.steps.push(step);

@@ -2,7 +2,7 @@
 import { arrivals, preparations, tips } from "./hints.mjs";
 import { spotIn } from "./needs.mjs";
 import { audience } from "./people.mjs";
-import { hasWork, kills } from "./quests.mjs";
+import { hasWork, isOfForever, kills } from "./quests.mjs";
 import { warnOfErrand, warnOfVisit, warnOfWork } from "./warnings.mjs";
 import { straight, townAt } from "./world.mjs";
 import { toward } from "./ways.mjs";
@@ -12,6 +12,13 @@ import { atTown, list, listNames, person, pick, sentence, someone, the } from ".
 const ids = ({ quests }) =>
   quests.length > 1 ? { questIds: quests.map((quest) => quest.id) } : { questId: quests[0].id };
 const namesOf = (group) => listNames(group.quests.map((quest) => quest.name));
+// What the step says in the older games, which lack some of its quests.
+function olderText(group, write) {
+  const older = group.quests.filter((quest) => !isOfForever(quest.id));
+  return older.length && older.length < group.quests.length
+    ? { olderText: write({ ...group, quests: older }) }
+    : {};
+}
 const isElite = (group) => group.quests.some((quest) => quest.isElite);
 
 export function accept(book, group, who, { from, starts }) {
@@ -21,6 +28,7 @@ export function accept(book, group, who, { from, starts }) {
   book.add(book.deed, "accept", acceptText(book, group, giver, who, from), who, {
     ...(isElite(group) ? { conditions: ["Elite"] } : {}),
     ...ids(group),
+    ...olderText(group, (older) => acceptText(book, older, giver, who, from)),
     ...(note ? { playerNote: note } : {}),
     locations: [
       quest.rough === "from"
@@ -87,9 +95,11 @@ export function handIn(book, group, who, { town, moved, starts }) {
   const isBack = here && here !== town && !moved && who.players.every((one) => one.visited.has(here));
   const [quest] = group.quests;
   const note = notes(arrivals[quest.id], ...dangersOfVisit(book, group.place, starts, who));
-  const text = `${isBack ? `Back ${atTown(here)}, turn` : "Turn"} in ${namesOf(group)} ${ender.thing ? `at ${the(ender.name)}` : `to ${ender.name}`}.`;
-  book.add(book.deed, "turn-in", text, who, {
+  const write = (group) =>
+    `${isBack ? `Back ${atTown(here)}, turn` : "Turn"} in ${namesOf(group)} ${ender.thing ? `at ${the(ender.name)}` : `to ${ender.name}`}.`;
+  book.add(book.deed, "turn-in", write(group), who, {
     ...ids(group),
+    ...olderText(group, write),
     ...(note ? { playerNote: note } : {}),
     locations: [
       quest.rough === "to"
@@ -116,6 +126,7 @@ export function work(book, group, who, { from, starts }) {
   book.add(book.deed, "objectives", workText(book, group, needs[0], way, isTold), who, {
     ...(isElite(group) ? { conditions: ["Elite"] } : {}),
     ...ids(group),
+    ...olderText(group, (older) => workText(book, older, tasksOf(older.quests[0]), way, false)),
     questObjectives: quests.map((quest, i) => ({
       quest: quest.name,
       questId: quest.id,

@@ -1,5 +1,5 @@
 // A round for many quests begins with a step that puts them, and nothing else, on the game's watch list.
-import { isEscort, quests } from "./quests.mjs";
+import { isEscort, isOfForever, quests } from "./quests.mjs";
 import { listNames, pick, sentence } from "./words.mjs";
 
 const many = 4;
@@ -43,14 +43,20 @@ function roundsOf(steps) {
 
 function announce(book, before, quests) {
   const [{ questId }] = quests;
-  const names = listNames(quests.map(({ quest }) => quest));
-  const text = pick(questId, [
-    `One round for these quests: ${names}.`,
-    `Off you go, with these quests on the way: ${names}.`,
-  ]);
+  const write = (quests) => {
+    const names = listNames(quests.map(({ quest }) => quest));
+    return sentence(
+      pick(questId, [
+        `One round for these quests: ${names}.`,
+        `Off you go, with these quests on the way: ${names}.`,
+      ]),
+    );
+  };
+  const older = quests.filter(({ questId }) => !isOfForever(questId));
   book.steps.push({
     id: book.id(`round-${questId}`),
-    text: sentence(text),
+    text: write(quests),
+    ...(older.length < quests.length ? { olderText: older.length ? write(older) : "" } : {}),
     section: before.section,
     chapter: before.chapter,
     category: "note",
