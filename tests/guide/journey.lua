@@ -216,13 +216,22 @@ local function lookAround()
 end
 
 -- The same guide as an older program may have had it: steps without quests have other names, and some others.
+-- The desktop tells the game which steps of today are new.
+local renamed = {}
 local function age(guideData)
     local count = 0
     guideData = guideData:gsub('edition = "%x+"', 'edition = "old"')
     return (guideData:gsub('id="(s1%-[^"]+)"', function(id)
         count = count + 1
         local isQuest = id:find "%-[aot]%d+$"
-        return (not isQuest or count % 10 == 0) and ('id="old-%s"'):format(id) or nil
+        renamed[id] = not isQuest or count % 10 == 0 or nil
+        return renamed[id] and ('id="old-%s"'):format(id)
+    end))
+end
+
+local function tellWhatIsNew(guideData)
+    return (guideData:gsub('id="(s1%-[^"]+)"', function(id)
+        return renamed[id] and ('id="%s",new=true'):format(id)
     end))
 end
 
@@ -240,7 +249,7 @@ local function update()
     manner = "window"
     local before = player:card()
     game:logout()
-    player:enter(guideData)
+    player:enter(tellWhatIsNew(guideData))
     local after = player:card()
     if before and after and math.abs(after - before) > 3 then
         say("astray", before, after, player.route[after].txt)
