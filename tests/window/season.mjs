@@ -68,7 +68,6 @@ class Season {
       addEventListener("error", ({ message }) => window.failures.push(message));
       addEventListener("unhandledrejection", ({ reason }) => window.failures.push(String(reason)));
     });
-    await this.beginBuild();
   }
 
   comeBack = () => this.program.evaluate(() => void dispatchEvent(new Event("focus")));
