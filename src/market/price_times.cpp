@@ -83,14 +83,15 @@ void PriceTimes::begin_reading(std::uint64_t now) {
 void date_prices(RealmMap& realms, std::uint64_t written, std::uint64_t reading, KnownPrices& known) {
     const auto now = unix_time_secs(), latest = std::min(written, now);  // the clock may have been ahead
     const auto tomorrow = market_day(now) + 1;
+    const bool isFirst = known.written == 0;
+    const auto before = known.written > now ? 0 : known.written;  // a time in the future tells nothing
     for (auto& [realm, items] : realms) {
         auto& prices = known.realms[realm];
         for (auto& [id, item] : items) {
             if (item.within) {
                 auto& price = prices[id];
                 const auto mark = mark_of(item);
-                const bool isNews =
-                    known.written != 0 && std::min(known.written, latest) < item.within->until;
+                const bool isNews = !isFirst && before < item.within->until;
                 if (price.mark != mark) price = {mark, time_within(*item.within, latest, isNews), reading};
                 item.seen = price.seen;
                 item.reading = price.reading;

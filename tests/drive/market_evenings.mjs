@@ -215,6 +215,8 @@ class Weeks {
   async look(now = this.time) {
     this.clock.set(now);
     this.learn(now);
+    // The page is often there before the upload is.
+    if (this.random.chance(0.5)) for (const realm of this.realms) await this.checkPage(realm);
     if (!this.ahead) await this.upload();
     for (const realm of this.realms) await this.checkPage(realm, now);
   }
