@@ -242,6 +242,9 @@ test("the second half of a double click presses nothing that has just come under
 test("add-ons are found, read about and installed, from a catalogue and from a file", async () => {
   const program = await openClient("Classic Era");
   await program.click(".stage-tab", "Browse & Install");
+  await until("the keyboard in the search", () =>
+    program.evaluate(() => document.activeElement.matches("input[aria-label='Search addons']")),
+  );
   await program.type("input[aria-label='Search addons']", "plater");
   // The cards of the earlier list stay until the search has ended, and a click on one that moves goes astray.
   const onlyHits = () =>

@@ -83,6 +83,11 @@ export const NumberInput = ({ value, step, onChange }: NumberInputProps) => (
   />
 );
 
+/** What the player pressed last was a key, not the mouse. */
+let usesKeys = false;
+addEventListener("keydown", () => (usesKeys = true), true);
+addEventListener("pointerdown", () => (usesKeys = false), true);
+
 interface SearchInputProps {
   text: Signal<string>;
   label: string;
@@ -102,8 +107,8 @@ export function SearchInput(props: SearchInputProps) {
   const { text, label, placeholder, clearTitle, filter, status, isFocused, onSubmit } = props;
   const input = useRef<HTMLInputElement>(null);
   useEffect(() => {
-    if (isFocused && !document.activeElement?.matches("[role=tablist] :focus-visible"))
-      input.current!.focus();
+    const isOnTabs = usesKeys && document.activeElement?.closest("[role=tablist]");
+    if (isFocused && !isOnTabs) input.current!.focus();
   }, []);
   const clear = () => {
     text.value = "";
