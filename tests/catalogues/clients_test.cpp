@@ -559,6 +559,11 @@ TEST(CurseForgeFiles, SuitFlavorAndChannel) {
     EXPECT_EQ(pick(Flavor::unknown, ReleaseChannel::release), 2u);
     EXPECT_EQ(pick_file_index_for_flavor(files, 0, Flavor::classic_era, ReleaseChannel::release)->fileId, 4u);
     EXPECT_EQ(pick_file_index_for_flavor(files, 0, Flavor::forever, ReleaseChannel::alpha), nullptr);
+    const std::vector<CfFileIndex> old = {{"5.5.0", 3, "", 1, 79434},
+        {"1.15.7", 2, "", 1, 67408},
+        {"10.2.7", 1, "", 1, 517},
+        {"1.15.7", 0, "", 1, 67408}};
+    EXPECT_THAT(versions_of(old, 517, Flavor::retail), ElementsAre("10.2.7", "5.5.0", "1.15.7"));
 
     std::vector<CfFileIndex> classic = {{"4.4.2", 6, "cata", 1, 77522}, {"5.5.4", 5, "mists", 1, 79434}};
     const auto pickClassic = [&] {
