@@ -257,7 +257,7 @@ bool Transfer::store(std::string_view piece) {
     // Room for all of it at once, which costs nothing until it is filled; growing would copy a large body
     // often.
     if (response_.body.empty()) {
-        response_.body.reserve(std::min(length().value_or(0), request_.largestBody));
+        response_.body.reserve(std::min(length().value_or(request_.mostInMemory), request_.largestBody));
         prefer_large_pages(response_.body.data(), response_.body.capacity());
     }
     response_.body.append(piece);
