@@ -9,7 +9,7 @@ import { draftIn, type Draft } from "../drafts";
 import * as overlays from "../overlays";
 import { directoryOf } from "../packs/directory";
 import { canRenew, tagsIn, type PackTexts } from "../packs/publishing";
-import { newerThan, publishedPack } from "../packs/renewal";
+import { stopAtNewer, type Renewal } from "../packs/renewal";
 import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
 import { during } from "../work";
@@ -140,14 +140,10 @@ export const askToUnpublish = (pack: CommunityPackSummary) =>
   });
 
 /** What is asked before a pack goes to the server. */
-export interface PublishForm {
+export interface PublishForm extends Renewal {
   pack: LevelingPackSummary;
   isRenewal: boolean;
   texts: Draft<PackTexts & { flavor: string; faction: string }>;
-  /** When the server's pack was renewed last, as far as the player was told. */
-  seenAt: number | null;
-  /** What another computer has published meanwhile, and this one would replace. */
-  newer: CommunityPackSummary | null;
 }
 
 export const form = signal<PublishForm | null>(null);
@@ -177,27 +173,20 @@ export function openPublishForm(pack: LevelingPackSummary): void {
 export async function publish(): Promise<void> {
   const shown = form.value;
   if (!shown?.texts.fields.name.trim()) return;
-  const { pack, texts, seenAt } = shown;
+  const { pack, texts } = shown;
   const closeForm = overlays.closerOf("publishGuide");
-  const isPublished = await texts.send(async (written) => {
-    let isThere = false;
-    await attempt(async () => {
-      const newer = newerThan(seenAt, await publishedPack("leveling", pack.serverId));
-      if (newer) {
-        if (form.value === shown) form.value = { ...shown, newer, seenAt: newer.updatedAt };
-        return;
-      }
+  const isPublished = await texts.send((written) =>
+    attempt(async () => {
+      await stopAtNewer(form, shown, "leveling", pack.serverId);
       const published = await desktopApi.publishLevelingPackToServer({
         ...written,
         localPackId: pack.id,
         version: written.version.trim() || "1.0.0",
         tags: tagsIn(written.tags),
       });
-      isThere = true;
       showInfo(`Published ${quoted(published)} (v${published.version})!`);
-    });
-    return isThere;
-  });
+    }),
+  );
   if (!isPublished) return;
   closeForm();
   await loadPacks(); // the core has linked the pack with its copy on the server

@@ -1,6 +1,6 @@
 import { signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { CommunityPackSummary, CustomAddonPack, ExportedAddonEntry, Flavor } from "../../bridge/records";
+import type { CustomAddonPack, ExportedAddonEntry, Flavor } from "../../bridge/records";
 import { flavorInfo } from "../../bridge/flavors";
 import { displayNameFromBattletag } from "../../bridge/web";
 import { countLabel } from "../../format";
@@ -13,7 +13,7 @@ import { attempt, showInfo } from "../toast";
 import { during } from "../work";
 import { searchAgain } from "./community";
 import type { PackCard } from "./packs";
-import { newerThan, publishedPack } from "./renewal";
+import { newerThan, publishedPack, stopAtNewer, type Renewal } from "./renewal";
 
 /** What the player writes about a pack before it goes to the server. */
 export interface PackTexts {
@@ -24,17 +24,13 @@ export interface PackTexts {
   tags: string;
 }
 
-export interface PublishForm {
+export interface PublishForm extends Renewal {
   localPackId: string | null;
   /** The pack on the server that this one renews; without one it becomes a new pack there. */
   serverPackId: string | null;
   flavor: Flavor;
   addons: ExportedAddonEntry[];
   texts: Draft<PackTexts>;
-  /** When the server's pack was renewed last, as far as the player was told. */
-  seenAt: number | null;
-  /** What another computer has published meanwhile, and this one would replace. */
-  newer: CommunityPackSummary | null;
 }
 
 export const form = signal<PublishForm | null>(null);
@@ -103,37 +99,30 @@ export function openPublishForm({ id, own, name, tagline, addons }: PackCard): v
 export async function publish(): Promise<void> {
   const shown = form.value;
   if (!shown) return;
-  const { texts, seenAt, newer: _, ...pack } = shown;
+  const { texts, localPackId, serverPackId, flavor, addons } = shown;
   const closeForm = overlays.closerOf("publishPack");
-  const isPublished = await texts.send(async (written) => {
-    let isThere = false;
-    await attempt(async () => {
+  const isPublished = await texts.send((written) =>
+    attempt(async () => {
       const name = written.name.trim();
       if (!name) throw "Pack name is required.";
-      const newer = newerThan(seenAt, await publishedPack("addon", pack.serverPackId));
-      if (newer) return tellOfNewer(shown, newer);
+      await stopAtNewer(form, shown, "addon", serverPackId);
       const published = await desktopApi.publishAddonPackToServer({
-        ...pack,
+        localPackId,
+        serverPackId,
+        flavor,
+        addons,
         name,
         tagline:
-          written.tagline.trim() ||
-          `${countLabel(pack.addons.length, "addon")} for ${flavorInfo(pack.flavor).label}`,
+          written.tagline.trim() || `${countLabel(addons.length, "addon")} for ${flavorInfo(flavor).label}`,
         description: written.description.trim(),
         version: written.version.trim() || "1.0.0",
         tags: tagsIn(written.tags),
       });
-      isThere = true;
       showInfo(`Published "${published.name}" (v${published.version})`);
-    });
-    return isThere;
-  });
+    }),
+  );
   if (!isPublished) return;
   closeForm();
   await attempt(reloadConfig); // the core has linked the pack with its copy on the server
   searchAgain();
-}
-
-/** Who publishes once more knows what is replaced. */
-function tellOfNewer(shown: PublishForm, newer: CommunityPackSummary): void {
-  if (form.value === shown) form.value = { ...shown, newer, seenAt: newer.updatedAt };
 }

@@ -1,3 +1,4 @@
+import type { Signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { CommunityPackSummary } from "../../bridge/records";
 
@@ -23,3 +24,24 @@ export const newerThan = (
   seenAt: number | null | undefined,
   published: CommunityPackSummary | undefined,
 ): CommunityPackSummary | null => (published && seenAt && published.updatedAt > seenAt ? published : null);
+
+/** What each form has that sends a pack to the server. */
+export interface Renewal {
+  /** When the server's pack was renewed last, as far as the player was told. */
+  seenAt: number | null;
+  /** What another computer has published meanwhile, and this one would replace. */
+  newer: CommunityPackSummary | null;
+}
+
+/** Fails if the pack was renewed since. The form tells so, and who sends it once more replaces what is there. */
+export async function stopAtNewer<Form extends Renewal>(
+  form: Signal<Form | null>,
+  sent: Form,
+  kind: "addon" | "leveling",
+  serverId: string | null | undefined,
+): Promise<void> {
+  const newer = newerThan(sent.seenAt, await publishedPack(kind, serverId));
+  if (!newer) return;
+  if (form.value === sent) form.value = { ...sent, newer, seenAt: newer.updatedAt };
+  throw `"${newer.name}" was updated from another computer meanwhile, and is not published yet.`;
+}
