@@ -46,8 +46,10 @@ export function ReportList() {
   );
   return (
     <Section title="Raid & Dungeon Reports" aside={controls}>
-      {isMissing(reports) && <Missing of={reports} text="Loading combat reports..." />}
-      {reports.value.length > 0 ? <Rows rows={reports.value} /> : !isMissing(reports) && <NoReports />}
+      <div class="logs-reports">
+        {isMissing(reports) && <Missing of={reports} text="Loading combat reports..." />}
+        {reports.value.length > 0 ? <Rows rows={reports.value} /> : !isMissing(reports) && <NoReports />}
+      </div>
     </Section>
   );
 }

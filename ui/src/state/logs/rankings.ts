@@ -1,4 +1,4 @@
-import { computed, signal } from "@preact/signals";
+import { computed, effect, signal } from "@preact/signals";
 import { getJson } from "../../bridge/http";
 import type { CharacterParses, Rankings, SpeedRuns } from "../../bridge/reports";
 import { kindOf } from "../../bridge/shell";
@@ -30,6 +30,13 @@ export const loadRankings = () =>
       metric: metric.value,
     }),
   );
+
+/** No other game's rankings stand there when the ones of this game cannot be read. */
+effect(() => {
+  void flavor.value;
+  speedRuns.forget();
+  rankings.forget();
+});
 
 /** Null once the server has said that it knows nobody by this name. */
 export const profile = answer<CharacterParses | null>(null);

@@ -22,6 +22,15 @@ export const loadReports = () =>
     return webApi.listLogReports<ReportRow>(wanted);
   });
 
+/**
+ * Another game's reports are not shown until those of this game are there, nor when they cannot be read. A long list that
+ * gives way to a short one later would also move the page under a click.
+ */
+effect(() => {
+  void flavor.value;
+  reports.forget();
+});
+
 let shownTo = userId.peek();
 /** What one player may see goes when another one is signed in, or nobody. */
 function forgetHidden(user: number | undefined): void {
