@@ -6,7 +6,7 @@ import { selectedId } from "../../state/clients";
 import { logs, rescan } from "../../state/logs/files";
 import * as live from "../../state/logs/live";
 import { profile } from "../../state/logs/rankings";
-import { isLocal } from "../../state/logs/report";
+import { isLocal, overview } from "../../state/logs/report";
 import { openSoughtReport, query } from "../../state/logs/reports";
 import { flavor, openCharacter, openRankings, openReportList, route } from "../../state/logs/route";
 import { loadGuilds } from "../../state/logs/sharing";
@@ -54,6 +54,7 @@ export function CombatLogsBrowser({ children }: { children: ComponentChildren })
   useEffect(() => void loadGuilds(), [userId.value]);
   useEffect(() => live.leave, []);
   const { mode, reportCode } = route.value;
+  const shownFlavor = (reportCode && overview.value?.flavor) || flavor.value;
   return (
     <>
       <StageHeader
@@ -61,7 +62,7 @@ export function CombatLogsBrowser({ children }: { children: ComponentChildren })
         hasTabs
         subtitle="Encounter timelines, spell breakdowns, death recaps, buff uptimes, and boss rankings."
       >
-        <span class="pill">{flavorInfo(flavor.value).label}</span>
+        <span class="pill">{flavorInfo(shownFlavor).label}</span>
         {children}
       </StageHeader>
       <StageTabs label="Combat logs" tabs={tabs} active={mode} onChoose={(id) => modes[id].open()} />

@@ -35,7 +35,8 @@ export function ReportPage() {
 }
 
 function LocalActions() {
-  const label = loggedIn.value ? "Publish to Cloud & Web" : "Sign in to Publish to Cloud";
+  const toPublish = loggedIn.value ? "Publish to Cloud & Web" : "Sign in to Publish to Cloud";
+  const label = report.preview.value?.code ? "Open Published Report" : toPublish;
   return (
     <>
       <span class="pill warn">Local Offline Preview</span>
