@@ -85,7 +85,7 @@ struct Piece {
 // What one thread does at a time: small files go together, or the threads would mostly wait for each other.
 using Batch = std::vector<Piece>;
 
-std::vector<Batch> batches_of(const std::vector<fs::path>& files, std::uint64_t most) {
+std::vector<Batch> batches_of(const std::vector<fs::path>& files, ByteRange range) {
     constexpr std::size_t mostPieces = 64;
     std::vector<Batch> batches;
     std::size_t held = 0;  // bytes in the last batch
@@ -101,8 +101,8 @@ std::vector<Batch> batches_of(const std::vector<fs::path>& files, std::uint64_t 
         struct stat status{};
         if (!files[file].empty() && ::stat(files[file].c_str(), &status) != 0)
             throw FileFailure(Step::read, files[file], last_error());
-        const auto size = std::min(static_cast<std::uint64_t>(status.st_size), most);
-        std::uint64_t offset = 0;
+        const auto size = std::min(static_cast<std::uint64_t>(status.st_size), range.end);
+        auto offset = std::min(range.begin, size);
         for (; size - offset > pieceSize; offset += pieceSize)
             add({file, status.st_ino, size, offset, pieceSize});
         add({file, status.st_ino, size, offset, static_cast<std::size_t>(size - offset)});
@@ -178,8 +178,8 @@ private:
 }  // namespace
 
 void deflate_files(const std::vector<fs::path>& files, int level,
-    const std::function<void(const DeflatedPiece&)>& take, std::size_t threads, std::uint64_t most) {
-    const auto batches = batches_of(files, most);
+    const std::function<void(const DeflatedPiece&)>& take, std::size_t threads, ByteRange range) {
+    const auto batches = batches_of(files, range);
     InOrder order(take);
     in_parallel(
         batches.size(),
@@ -197,7 +197,7 @@ void deflate_files(const std::vector<fs::path>& files, int level,
 }
 
 void gzip_file(
-    const fs::path& file, const fs::path& target, int level, std::size_t threads, std::uint64_t most) {
+    const fs::path& file, const fs::path& target, int level, std::size_t threads, ByteRange range) {
     constexpr char header[] = "\x1f\x8b\x08\0\0\0\0\0\0\x03";  // no name, no time, made on Unix
     NewFile packed(target);
     packed.append({header, sizeof header - 1});
@@ -211,7 +211,7 @@ void gzip_file(
             packed.append(piece.data);
         },
         threads,
-        most);
+        range);
     packed.append({reinterpret_cast<const char*>(end), sizeof end});
     packed.keep();
 }

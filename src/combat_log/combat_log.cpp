@@ -1,5 +1,6 @@
 #include "combat_log.h"
 
+#include <algorithm>
 #include <chrono>
 #include <ctime>
 
@@ -45,6 +46,16 @@ std::int64_t first_year(LogLines lines, std::time_t changed) {
         if (time) return *time / 1'000 > changed + day ? year - 1 : year;
     }
     return year;
+}
+
+template <class Read>
+auto read_followed_log(const std::string& logPath, std::uint64_t from, Read read) {
+    return explain_failures("Failed reading combat log: ", [&] {
+        std::error_code error;
+        auto lines = SharedLog(logPath, 1).open(from, error);
+        if (error) throw Failure("Failed opening combat log: " + error.message());
+        return read(std::move(lines));
+    });
 }
 
 }  // namespace
@@ -96,12 +107,19 @@ CombatLogPreview preview_combat_log(
         std::move(places)};
 }
 
-std::uint64_t end_of_last_fight(const std::string& logPath, std::uint64_t from, bool isOver) {
-    return explain_failures("Failed reading combat log: ", [&] {
-        std::error_code error;
-        auto lines = SharedLog(logPath, 1).open(from, error);
-        if (error) throw Failure("Failed opening combat log: " + error.message());
-        return end_of_last_fight(std::move(lines), isOver);
+std::uint64_t end_of_last_fight(
+    const std::string& logPath, std::uint64_t from, std::uint64_t to, bool isOver) {
+    return read_followed_log(
+        logPath, from, [&](LogLines lines) { return end_of_last_fight(std::move(lines), to, isOver); });
+}
+
+std::optional<std::uint64_t> end_of_pause(
+    const std::string& logPath, std::uint64_t from, std::uint64_t seconds) {
+    constexpr std::uint64_t longestLine = 64 * 1024;
+    const auto begin = from - std::min(from, longestLine);  // the line before tells when the pause began
+    return read_followed_log(logPath, begin, [&](LogLines lines) {
+        if (begin != 0) lines.skip_rest_of_line();
+        return end_of_pause(std::move(lines), from, static_cast<std::int64_t>(seconds) * 1'000);
     });
 }
 

@@ -28,10 +28,16 @@ constexpr auto describe(Type<CombatLogPreview>) {
 CombatLogPreview preview_combat_log(
     std::string_view flavor, const std::string& logPath, const std::optional<std::string>& title);
 
-// Where the last fight ended of a log that the game still writes, looked for from a byte on where nobody
-// fights. Without a new one it is that byte. Trash ends with the log once that is over, but a boss never
-// does.
-std::uint64_t end_of_last_fight(const std::string& logPath, std::uint64_t from, bool isOver);
+// Where the last fight ended of a log that the game still writes, between two bytes. Nobody fights at the
+// first of them, and it is the answer where no fight has ended. Trash ends with the log once that is over,
+// but a boss never does.
+std::uint64_t end_of_last_fight(
+    const std::string& logPath, std::uint64_t from, std::uint64_t to, bool isOver);
+
+// Where the game went on with the log after a pause that was longer than this. Pauses that ended before
+// `from` do not count.
+std::optional<std::uint64_t> end_of_pause(
+    const std::string& logPath, std::uint64_t from, std::uint64_t seconds);
 
 // One page of the log's events. With the places of an earlier preview it need not be read from its beginning.
 EventPage query_local_combat_log_events(

@@ -101,6 +101,7 @@ std::string make_title(
 }
 
 constexpr std::uint64_t wholeLog = UINT64_MAX;
+constexpr std::int64_t anyLeapYear = 2024;  // where only the time between two lines matters
 
 // What happened in a trash fight since its last blow. It belongs to the fight only if another blow follows
 // soon.
@@ -124,8 +125,8 @@ public:
     // Ends where the first boss behind this byte is pulled.
     void read(LogLines lines, std::uint64_t end = wholeLog);
 
-    // Where the last fight ended, of those that begin here.
-    std::uint64_t last_end(LogLines lines, bool logIsOver);
+    // Where the last fight ended, of those that begin here, before the byte `to`.
+    std::uint64_t last_end(LogLines lines, std::uint64_t to, bool logIsOver);
 
     // Whether New Year lies before this part, or nothing tells.
     bool may_begin_a_year(const Analysis& before) const;
@@ -189,13 +190,13 @@ void Analysis::read(LogLines lines, std::uint64_t end) {
     for (const auto& place : lines.places()) places_.push_back({before + place.lines, place.bytes});
 }
 
-std::uint64_t Analysis::last_end(LogLines lines, bool logIsOver) {
+std::uint64_t Analysis::last_end(LogLines lines, std::uint64_t to, bool logIsOver) {
     auto end = lines.next_place();
     const auto note = [&](std::uint64_t place) {
         if (!closed_.empty()) end = place;
         closed_.clear();
     };
-    read_events(lines, clock_, 0, wholeLog, [&](LogEvent& event) {
+    read_events(lines, clock_, 0, to, [&](LogEvent& event) {
         if (!lines.is_whole()) return false;
         const auto& name = knowledge_.names->events[event.fields[0]];
         read(event, name);
@@ -204,7 +205,7 @@ std::uint64_t Analysis::last_end(LogLines lines, bool logIsOver) {
     });
     if (!logIsOver || !open_ || open_->isEncounter) return end;
     close();
-    note(lines.next_place());
+    note(std::min(lines.next_place(), to));
     return end;
 }
 
@@ -450,9 +451,21 @@ std::vector<Analysis> read_at_once(const OpenLog& open, const std::vector<std::u
 
 }  // namespace
 
-std::uint64_t end_of_last_fight(LogLines lines, bool isOver) {
-    constexpr std::int64_t anyLeapYear = 2024;
-    return Analysis({.year = anyLeapYear}, std::nullopt).last_end(std::move(lines), isOver);
+std::uint64_t end_of_last_fight(LogLines lines, std::uint64_t to, bool isOver) {
+    return Analysis({.year = anyLeapYear}, std::nullopt).last_end(std::move(lines), to, isOver);
+}
+
+std::optional<std::uint64_t> end_of_pause(LogLines lines, std::uint64_t from, std::int64_t pauseMs) {
+    LogClock clock(anyLeapYear);
+    std::optional<std::int64_t> before;
+    std::optional<std::uint64_t> end;
+    read_events(lines, clock, 0, wholeLog, [&](const LogEvent& event) {
+        const bool isLate = before && milliseconds_between(*before, event.time) > pauseMs;
+        if (isLate && lines.place() >= from) end = lines.place();
+        before = event.time;
+        return !end;
+    });
+    return end;
 }
 
 CombatLogAnalysis analyze_combat_log(

@@ -44,8 +44,12 @@ using OpenLog = std::function<LogLines(std::uint64_t begin)>;
 CombatLogAnalysis analyze_combat_log(
     const OpenLog& open, const std::vector<std::uint64_t>& cuts, const LogOrigin& origin);
 
-// Where the last of the fights ended that begin in these lines, or where the lines do. Trash ends with a log
-// that is over, but a boss never does.
-std::uint64_t end_of_last_fight(LogLines lines, bool isOver);
+// Where the last of the fights ended that begin in these lines, or where the lines do. Lines from the byte
+// `to` on do not count. Trash ends with a log that is over, but a boss never does.
+std::uint64_t end_of_last_fight(LogLines lines, std::uint64_t to, bool isOver);
+
+// Where the first line begins that was written so long after the one before it, at the byte `from` or behind
+// it.
+std::optional<std::uint64_t> end_of_pause(LogLines lines, std::uint64_t from, std::int64_t pauseMs);
 
 }  // namespace tallowick

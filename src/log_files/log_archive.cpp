@@ -5,7 +5,6 @@
 #include <unistd.h>
 
 #include "clock.h"
-#include "deflate.h"
 #include "failure.h"
 #include "system.h"
 
@@ -82,9 +81,12 @@ ArchivePlace::~ArchivePlace() {
     if (fs::file_size(path, ignored) == 0) fs::remove(path, ignored);
 }
 
-void pack_log(const fs::path& log, const fs::path& target, std::size_t threads, std::uint64_t most) {
+void pack_log(const fs::path& log, const fs::path& target, std::size_t threads, ByteRange range) {
     constexpr int level = 6;
-    is_packed_log(log) ? copy_whole_file(log, target) : gzip_file(log, target, level, threads, most);
+    if (is_packed_log(log))
+        copy_whole_file(log, target);
+    else
+        gzip_file(log, target, level, threads, range);
 }
 
 ArchivedLogFile archive_local_combat_log(

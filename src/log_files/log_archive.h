@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "deflate.h"
 #include "log_folder.h"
 #include "workers.h"
 
@@ -40,9 +41,9 @@ private:
     std::optional<OpenFile> held_;
 };
 
-// The log as gzip, or only its first bytes; one that is packed already is copied. Throws FileFailure.
+// The log as gzip, or only a part of it; one that is packed already is copied. Throws FileFailure.
 void pack_log(const fs::path& log, const fs::path& target, std::size_t threads = worker_threads(),
-    std::uint64_t most = UINT64_MAX);
+    ByteRange range = {});
 
 ArchivedLogFile archive_local_combat_log(
     const WowClient& client, const std::string& logPath, std::optional<bool> rotateOriginal);

@@ -44,11 +44,11 @@ auto during_raid(Work work) {
 }
 
 void pack_for_upload(const fs::path& log, const fs::path& target, const LogUpload& upload) {
-    const auto most = upload.mostBytes.value_or(UINT64_MAX);
+    const ByteRange range{upload.firstByte.value_or(0), upload.mostBytes.value_or(UINT64_MAX)};
     const bool goesOn = upload.autoMerge.value_or(false);  // the game still writes it
     try {
-        if (!goesOn) return pack_log(log, target, worker_threads(), most);
-        during_raid([&] { pack_log(log, target, std::max<std::size_t>(worker_threads() / 2, 1), most); });
+        if (!goesOn) return pack_log(log, target, worker_threads(), range);
+        during_raid([&] { pack_log(log, target, std::max<std::size_t>(worker_threads() / 2, 1), range); });
     } catch (const FileFailure& failure) {
         throw Failure("Failed compressing raw combat log: " + std::string(failure.what()));
     }
@@ -118,8 +118,15 @@ JsonValue upload_local_combat_log(const AppStore& store, HttpClient& http, const
     return answer;
 }
 
-std::uint64_t find_sendable_fights(const std::string& logPath, std::uint64_t sentBytes, bool isOver) {
-    return during_raid([&] { return end_of_last_fight(logPath, sentBytes, isOver); });
+std::uint64_t find_sendable_fights(const std::string& logPath, std::uint64_t sentBytes, bool isOver,
+    std::optional<std::uint64_t> nextEvening) {
+    return during_raid(
+        [&] { return end_of_last_fight(logPath, sentBytes, nextEvening.value_or(UINT64_MAX), isOver); });
+}
+
+std::optional<std::uint64_t> find_next_evening(
+    const std::string& logPath, std::uint64_t sentBytes, std::uint64_t pauseSeconds) {
+    return during_raid([&] { return end_of_pause(logPath, sentBytes, pauseSeconds); });
 }
 
 JsonValue logs_delete_report(const AppStore& store, HttpClient& http, const std::string& code) {

@@ -186,11 +186,32 @@ TEST(Fights, AreOverBeforeALiveLogEnds) {
         {trash + start(7'000) + blow(8'000), start(95'000) + blow(99'000)},
     };
     for (const auto& [sent, rest, isOver] : cases) {
-        EXPECT_EQ(end_of_last_fight(lines_of(sent + rest), isOver), sent.size()) << sent << "|" << rest;
+        EXPECT_EQ(end_of_last_fight(lines_of(sent + rest), UINT64_MAX, isOver), sent.size())
+            << sent << "|" << rest;
         const auto before = trash + boss;
-        const auto found = end_of_last_fight(lines_of(before + sent + rest, before.size()), isOver);
+        const auto found =
+            end_of_last_fight(lines_of(before + sent + rest, before.size()), UINT64_MAX, isOver);
         EXPECT_EQ(found, before.size() + sent.size());
     }
+}
+
+// The game was not left between two raid nights.
+TEST(Fights, OfAnotherEveningAreKnownByThePauseBefore) {
+    constexpr int minute = 60'000;
+    const auto raid = [](int ms) {
+        return start(ms) + swing(ms + 9'000, anna, ragnaros, 10) + end(ms + 60'000);
+    };
+    const auto trash = swing(70'000, anna, boar, 10) + swing(76'000, anna, boar, 10);
+    const auto first = raid(0) + trash, second = first + raid(20 * minute),
+               third = second + raid(30 * minute);
+    const auto pause_behind = [&](std::uint64_t from) {
+        return end_of_pause(lines_of(third), from, 15 * minute);
+    };
+    EXPECT_EQ(pause_behind(0), first.size());
+    EXPECT_EQ(pause_behind(first.size()), first.size());
+    EXPECT_EQ(pause_behind(first.size() + 1), std::nullopt);
+    EXPECT_EQ(end_of_last_fight(lines_of(third), first.size(), true), first.size());
+    EXPECT_EQ(end_of_last_fight(lines_of(third), first.size(), false), raid(0).size());
 }
 
 TEST(Fights, AreNeitherKillNorWipeWhereTheLogEndsInTheirMidst) {

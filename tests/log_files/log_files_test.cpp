@@ -305,6 +305,11 @@ TEST_F(LogUploadTest, LeavesALogThatGrewOrIsFollowed) {
     EXPECT_EQ(unpacked(sent), "first line\n");
     EXPECT_TRUE(fs::exists(log));
 
+    // Nor of another evening in the same log.
+    upload_local_combat_log(store, http, client, log, {.autoMerge = true, .mostBytes = 23, .firstByte = 11});
+    write_file(sent, request.substr(request.find("\r\n\r\n") + 4));
+    EXPECT_EQ(unpacked(sent), "second line\n");
+
     const auto before = archives().size();
     reply = LoopbackServer::answer(200, R"({"code":"../x"})");
     EXPECT_EQ(write_json(upload(log, false, true)), R"({"code":"../x"})");

@@ -26,6 +26,7 @@ const two = (number) => String(number).padStart(2, "0");
 class Raids {
   constructor(desktop, number) {
     Object.assign(this, { desktop, random: randomOf(number), followed: null, expected: [], story: [] });
+    this.logs = {};
     this.clock = playedClock(desktop);
     this.home = makeHome({ config: { customPaths: [], defaultChannel: "release", closeToTray: false } });
     this.game = makeSampleGame(this.home);
@@ -71,23 +72,15 @@ class Raids {
     if (this.followed === flavor) return;
     if (this.followed) await this.stop();
     await this.select(flavor);
-    await this.press("Start Live Logging", "Stop Live Log");
+    await this.program.click("button", "Start Live Logging");
+    await this.program.find("button", "Stop Live Log");
     this.followed = flavor;
   }
 
   async stop() {
-    await this.press("Stop Live Log", "Start Live Logging");
+    await this.program.click("button", "Stop Live Log");
+    await this.program.find("button", "Start Live Logging");
     this.followed = null;
-  }
-
-  /** On a busy machine the page may still move under the pointer: who sees that nothing happens presses once more. */
-  async press(label, next) {
-    const isNext = (next) =>
-      [...document.querySelectorAll("button")].some(({ textContent }) => textContent.includes(next)) || null;
-    await until(next, async () => {
-      await this.program.click("button", label);
-      return until(next, () => this.program.look(isNext, next), 5).catch(() => null);
-    });
   }
 
   async plan({ title, visibility }) {
@@ -99,18 +92,18 @@ class Raids {
     }, visibility);
   }
 
-  /** A boss falls. After a login the game writes another log. */
+  /** A boss falls. After a login the game writes another log, and without one it goes on with that of last week. */
   raid(flavor, boss, isLogin) {
     const now = this.clock.now();
     const time = new Date(now * 1000);
     const text = raidLog(flavor, new Date((now - 600) * 1000), [{ boss, fury: 1 }]);
-    if (isLogin) {
+    if (isLogin || !this.logs[flavor]) {
       const date = two(time.getUTCMonth() + 1) + two(time.getUTCDate()) + two(time.getUTCFullYear() % 100);
       const name = `WoWCombatLog-${date}_${two(time.getUTCHours())}${two(time.getUTCMinutes())}00.txt`;
-      this.log = join(this.game, clients[flavor].folder, "Logs", name);
-      writeFileSync(this.log, text);
-    } else appendFileSync(this.log, text);
-    utimesSync(this.log, now, now);
+      this.logs[flavor] = join(this.game, clients[flavor].folder, "Logs", name);
+      writeFileSync(this.logs[flavor], text);
+    } else appendFileSync(this.logs[flavor], text);
+    utimesSync(this.logs[flavor], now, now);
   }
 
   // --- What the server has ---
@@ -162,6 +155,7 @@ class Raids {
     const hours = random.pick([13, 20, 23.5]);
     const isFollowedFirst = random.chance(0.5);
     const [pause, isLeftOn] = [random.pick(Object.keys(this.breaks)), random.chance(0.4)];
+    const isLogin = random.chance(0.6);
     const report = {
       title: `Evening ${at}`,
       flavor,
@@ -170,12 +164,14 @@ class Raids {
     };
     const midnight = this.clock.now() - (this.clock.now() % day) + random.pick([1, 2, 3]) * day;
     this.clock.set(midnight + hours * hour);
-    this.tell(`${flavor}, ${report.visibility}, ${isFollowedFirst ? "live" : "log"} first, then ${pause}`);
+    this.tell(
+      `${flavor}, ${report.visibility}, ${isLogin ? "new" : "same"} log, ${isFollowedFirst ? "live" : "log"} first, then ${pause}`,
+    );
 
     await this.select(flavor);
     await this.plan(report);
     if (isFollowedFirst) await this.follow(flavor);
-    this.raid(flavor, 0, true);
+    this.raid(flavor, 0, isLogin);
     await this.follow(flavor);
     this.expected.push(report);
     await this.served();

@@ -328,7 +328,9 @@ async function withLogs() {
       files: structuredClone(logFiles),
       archives: [],
     }),
-    find_sendable_fights: ({ logPath }: Wishes) => logFiles.find(({ path }) => path === logPath)!.sizeBytes,
+    find_next_evening: () => null,
+    find_sendable_fights: ({ logPath, nextEvening }: Wishes) =>
+      nextEvening ?? logFiles.find(({ path }) => path === logPath)!.sizeBytes,
     upload_local_combat_log: server.upload,
     logs_fetch_json: server.read,
     server_api_request: server.change,
@@ -578,9 +580,8 @@ test("the next raid night gets a report of its own, and a new login on the same 
   const logs = [
     ["/first.txt", 0, null],
     ["/later.txt", 3 * hour, "TW0000000000"],
-    ["/later.txt", 30 * hour, "TW0000000000"], // the same log goes on
     ["/next.txt", 70 * hour, null],
-    ["/next2.txt", 72 * hour, "TW0000000003"],
+    ["/next2.txt", 72 * hour, "TW0000000002"],
   ] as const;
   file.path = "/first.txt";
   await files.rescan();
@@ -620,6 +621,33 @@ test("another evening is another night, whether live mode was left on or begins 
     ["Friday", "public"],
   ]);
   expect(Object.values(server.look())).toEqual(["public", "private", "public"]);
+});
+
+test("the game goes on with Monday's log, and Wednesday's raid gets a report of its own all the same", async () => {
+  for (const isLeftOn of [true, false]) {
+    const { core, server, live, sharing, files, file, start, stop, tick } = await withLive();
+    const play = async (title: string, visibility: "public" | "private", sizeBytes: number) => {
+      files.reportTitle.write({ title });
+      sharing.visibility.value = visibility;
+      await tick(0);
+      if (!live.live.value) await start();
+      Object.assign(file, { sizeBytes, modifiedUnix: Math.floor(Date.now() / 1000) });
+      await tick();
+    };
+    await play("Monday", "public", 300);
+    if (!isLeftOn) await stop();
+    vi.setSystemTime(Date.now() + 2 * 86_400_000);
+    // Monday's last fight was over when the computer fell asleep, and is not in its report yet.
+    core.answers.find_next_evening = ({ sentBytes }) => (sentBytes <= 400 ? 400 : null);
+    await play("Wednesday", "private", 700);
+    await stop();
+    const sent = server.uploads.map(({ title, firstByte, mostBytes }) => [title, firstByte, mostBytes]);
+    expect(sent.slice(-1)).toEqual([["Wednesday", 400, 700]]);
+    expect(sent.filter(([title]) => title === "Monday").at(-1)).toEqual(["Monday", 0, isLeftOn ? 400 : 300]);
+    expect(Object.values(server.look())).toEqual(["public", "private"]);
+    vi.useRealTimers();
+    localStorage.clear();
+  }
 });
 
 test("who signs in on a raider's computer does not go on with the raider's report", async () => {
@@ -829,7 +857,7 @@ test("a preview is published for its own client, and read on in the archive", as
   const fights = [pull(1, true, true), pull(2, true, true)];
   core.answers.preview_local_combat_log = ({ logPath }) => ({
     sourcePath: logPath,
-    overview: { code: "LOCAL", fights },
+    overview: { code: "LOCAL", flavor: "retail", participants: [], fights },
     fights: [],
   });
   core.answers.read_local_fight = ({ fightId }) => ({ summary: fights[fightId - 1] });
@@ -844,6 +872,11 @@ test("a preview is published for its own client, and read on in the archive", as
   await sharing.publishPreview();
   expect([server.uploads[0]!.client.id, report.isLocal.value]).toEqual([own!.id, true]);
   expect(toast.offers.value[0]?.label).toBe("Open Report");
+  const { CombatLogsBrowser } = await import("../src/pages/logs/browser");
+  const place = document.createElement("div");
+  await act(() => render(h(CombatLogsBrowser, null, null), place));
+  expect(place.textContent).toMatch(/Retail.*Open Published Report/);
+  render(null, place);
   await report.readEvents({ eventType: "all", actor: "", q: "", isWhole: true, offset: 0 });
   expect(core.called("query_local_combat_log_events")[0]!.logPath).toBe("/a.txt.gz");
   await sharing.publishPreview();

@@ -816,6 +816,7 @@ export interface LogUpload {
   reportCode?: string | null;
   autoMerge?: boolean | null;
   mostBytes?: number | null;
+  firstByte?: number | null;
 }
 
 export interface MachineInfo {
@@ -1371,8 +1372,10 @@ export const commands = {
     invoke<CommunityPackDetailPayload>("fetch_community_pack", { packId, preview }),
   fetchWclCharacterProfile: (client: WowClient, rest: WantedCharacter) =>
     invoke<WclCharacterProfile>("fetch_wcl_character_profile", { client, ...rest }),
-  findSendableFights: (logPath: string, sentBytes: number, isOver: boolean) =>
-    invoke<number>("find_sendable_fights", { logPath, sentBytes, isOver }),
+  findNextEvening: (logPath: string, sentBytes: number, pauseSeconds: number) =>
+    invoke<number | null>("find_next_evening", { logPath, sentBytes, pauseSeconds }),
+  findSendableFights: (logPath: string, sentBytes: number, isOver: boolean, nextEvening: number | null = null) =>
+    invoke<number>("find_sendable_fights", { logPath, sentBytes, isOver, nextEvening }),
   getActiveOtaUi: () =>
     invoke<ActiveOtaUi | null>("get_active_ota_ui"),
   getAddonChangelog: (client: WowClient, provider: Provider, externalId: string, fileId: string | null = null) =>

@@ -1,6 +1,6 @@
 import { effect, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { LocalLogFile, WowClient } from "../../bridge/records";
+import type { LocalLogFile, LogUpload, WowClient } from "../../bridge/records";
 import { isWider, narrowed } from "../../bridge/reports";
 import { kindOf } from "../../bridge/shell";
 import { countLabel } from "../../format";
@@ -18,6 +18,8 @@ import {
   keptNights,
   newNight,
   newsOf,
+  nightSeconds,
+  type News,
   type Night,
 } from "./night";
 import { closeTo, decision, readSharing, removed, removeReport, renewReport } from "./report";
@@ -104,20 +106,30 @@ async function followWish(): Promise<void> {
   update({ wished: chosen });
 }
 
-/** Sends a log up to its last fight that is over. */
-async function sendFights(night: Night, file: LocalLogFile, mostBytes: number): Promise<void> {
+/** The report that the log is already in, unless that is the report of another evening. */
+function sentBefore({ client }: Night, { path }: LocalLogFile): string | null {
+  const code = reportOf(client, path) ?? null;
+  return keptNights().some((night) => night.code === code) ? null : code;
+}
+
+/** Sends what an evening has of a log, up to the last fight that is over. */
+async function sendFights(
+  night: Night,
+  file: LocalLogFile,
+  part: Pick<LogUpload, "firstByte" | "mostBytes">,
+): Promise<void> {
   if (!loggedIn.value) throw signedOut;
   const before = decision.value;
   const { client, code: reportCode } = night;
-  const sharing = reportCode ? await sharingOf(reportCode) : await sharingAfter(reportOf(client, file.path));
-  if (!reportCode && !night.title) update({ title: takeTitle() });
+  const sharing = reportCode ? await sharingOf(reportCode) : await sharingAfter(sentBefore(night, file));
+  if (!reportCode) update({ title: takeTitle() ?? night.title });
   const sent = await send(client, file.path, {
     ...sharing,
     title: live.value?.title ?? night.title,
     archiveAfterUpload: false,
     reportCode,
     autoMerge: true,
-    mostBytes,
+    ...part,
   }).catch((failure) => {
     roundsLeft = Math.min(2 ** failures++, mostRounds);
     throw failure;
@@ -164,14 +176,37 @@ async function sendNews(isLast: boolean): Promise<void> {
   await keepOwed();
   const { client } = live.value;
   logs.of(client).set(await desktopApi.inspectLocalCombatLogs(client));
-  for (const { file, from, isOver } of newsOf(live.value, writtenLogs(client), isLast)) {
-    if (isOfAnother(live.value, file)) live.value = newNight(wishesFor(client), file);
-    const sentBytes = await desktopApi.findSendableFights(file.path, from, isOver);
-    if (sentBytes > from) await sendFights(live.value, file, sentBytes);
+  for (const news of newsOf(live.value, writtenLogs(client), isLast)) {
+    if (isOfAnother(live.value, news.file)) live.value = newNight(wishesFor(client), news.file, news.from);
+    await sendLog(news);
     if (!live.value) return; // the report was deleted
-    update({ logs: new Map(live.value.logs).set(file.path, { size: file.sizeBytes, sentBytes, isOver }) });
   }
 }
+
+/** Sends what is new in a log. Where the game went on with it on another evening, the rest gets a report of its own. */
+async function sendLog({ file, from, isOver }: News): Promise<void> {
+  const { client, code, logs, writtenAt } = live.value!;
+  const firstByte = from && (logs.get(file.path)?.firstByte ?? 0); // a log that was begun anew is sent from its start
+  const isBegun = from > firstByte;
+  const nextEvening = await findNextEvening(file.path, isBegun ? from : from + 1);
+  const isPast = nextEvening !== null;
+  // What lies before the evening that is followed is left alone.
+  if (code || !isPast) {
+    const sentBytes = await desktopApi.findSendableFights(file.path, from, isOver || isPast, nextEvening);
+    const written = isPast ? { ...file, modifiedUnix: writtenAt } : file;
+    if (sentBytes > from) await sendFights(live.value!, written, { firstByte, mostBytes: sentBytes });
+    if (!live.value) return;
+    const seen = { firstByte, size: file.sizeBytes, sentBytes, isOver };
+    update({ logs: new Map(live.value.logs).set(file.path, seen) });
+  }
+  if (!isPast) return;
+  live.value = newNight(code ? wishesFor(client) : live.value!, file, nextEvening);
+  await sendLog({ file, from: nextEvening, isOver });
+}
+
+/** An older core beneath a downloaded interface cannot tell. Then the evening goes on. */
+const findNextEvening = (path: string, from: number) =>
+  desktopApi.findNextEvening(path, from, nightSeconds).catch(() => null);
 
 /** Begins when the sync before has ended. */
 function sync(isLast = false): Promise<void> {

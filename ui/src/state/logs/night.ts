@@ -4,6 +4,8 @@ import { readStoredJson, store } from "../../bridge/storage";
 
 /** How far a log was looked at. */
 interface Seen {
+  /** Where the evening begins in it, if the game wrote another evening before into the same one. */
+  firstByte?: number;
   size: number;
   /** Up to here the report has it. */
   sentBytes: number;
@@ -23,7 +25,7 @@ export interface Night {
   wished: Sharing;
   /** Who alone may see the report, where the server does not know it yet. */
   owed: Sharing | null;
-  /** By path. Those that lay there before are left alone, unless the game goes on with one. */
+  /** By path. Those that lay there before are only sent if the game goes on with them. */
   logs: ReadonlyMap<string, Seen>;
   since: number;
   /** The log that was sent last, and when the game had last written to it. */
@@ -48,10 +50,11 @@ export const keepNights = (nights: readonly Night[]): void =>
     JSON.stringify(nights.slice(0, mostKept).map((night) => ({ ...night, logs: [...night.logs] }))),
   );
 
-const unseen: Seen = { size: 0, sentBytes: 0, isOver: false };
+/** A log of which this evening has nothing yet, and what comes before this byte belongs to earlier ones. */
+const seenTo = (firstByte: number): Seen => ({ firstByte, size: 0, sentBytes: firstByte, isOver: false });
 
-/** The game begins a log at each login. One that begins this much later is that of another night. */
-const nightSeconds = 6 * 3600;
+/** What the game writes after a pause of this length belongs to another evening, in the same log or a new one. */
+export const nightSeconds = 6 * 3600;
 
 /** A log to which nothing was written for so long tells of something else, unless the game goes on with it. */
 const breakSeconds = 3600;
@@ -65,12 +68,12 @@ export const isOf = (night: Night, userId?: number) => (night.userId ?? userId) 
 
 type Wishes = Pick<Night, "client" | "userId" | "title" | "wished">;
 
-/** An evening with a report of its own. Logs that are older than its first one are left alone. */
-export const newNight = (wishes: Wishes, { path, modifiedUnix }: LocalLogFile, isOfNow = true): Night => ({
+/** An evening with a report of its own. It begins in this log, and older ones are left alone. */
+export const newNight = (wishes: Wishes, { path, modifiedUnix }: LocalLogFile, firstByte = 0): Night => ({
   ...wishes,
   code: null,
   owed: null,
-  logs: new Map(isOfNow ? [[path, unseen]] : []),
+  logs: new Map([[path, seenTo(firstByte)]]),
   since: modifiedUnix,
   path: "",
   writtenAt: 0,
@@ -83,17 +86,22 @@ export const newNight = (wishes: Wishes, { path, modifiedUnix }: LocalLogFile, i
  */
 export function beginNight(wishes: Wishes, newest: LocalLogFile, earlier: readonly Night[]): Night {
   const { client, userId, title } = wishes;
-  const { path, modifiedUnix } = newest;
+  const { path, sizeBytes, modifiedUnix } = newest;
   const isOfNow = secondsSince(modifiedUnix) <= breakSeconds;
-  const goesOn = (night: Night) => isTonight(night) || (isOfNow && night.logs.has(path));
-  const night = earlier.find((one) => one.client.id === client.id && isOf(one, userId) && goesOn(one));
-  if (!night) return newNight(wishes, newest, isOfNow);
-  const logs = new Map(night.logs);
-  if (isOfNow) logs.set(path, logs.get(path) ?? unseen);
-  return { ...night, client, userId, title: title ?? night.title, logs };
+  const own = earlier.filter((night) => night.client.id === client.id && isOf(night, userId));
+  const tonight = own.find(isTonight);
+  if (tonight) {
+    const isNew = isOfNow && !tonight.logs.has(path);
+    const logs = isNew ? new Map(tonight.logs).set(path, seenTo(0)) : tonight.logs;
+    return { ...tonight, client, userId, title: title ?? tonight.title, logs };
+  }
+  const sent = own.map(({ logs }) => logs.get(path)).find(Boolean);
+  const begun = seenTo(sent && sent.size <= sizeBytes ? sent.sentBytes : 0);
+  const seen = isOfNow ? begun : { ...begun, size: sizeBytes, isOver: true };
+  return { ...newNight(wishes, newest), logs: new Map([[path, seen]]) };
 }
 
-interface News {
+export interface News {
   file: LocalLogFile;
   /** Up to here the report has the log. */
   from: number;
@@ -105,7 +113,7 @@ export function newsOf({ logs, since }: Night, files: readonly LocalLogFile[], i
   return files
     .map((file, at) => ({ file, isOver: isLast || at > 0 }))
     .filter(({ file: { path, modifiedUnix } }) => logs.has(path) || modifiedUnix > since)
-    .map(({ file, isOver }) => ({ file, isOver, seen: logs.get(file.path) ?? unseen }))
+    .map(({ file, isOver }) => ({ file, isOver, seen: logs.get(file.path) ?? seenTo(0) }))
     .filter(({ file, isOver, seen }) => file.sizeBytes !== seen.size || (isOver && !seen.isOver))
     .map(({ file, isOver, seen }) => ({
       file,
