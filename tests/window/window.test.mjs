@@ -169,7 +169,7 @@ test("the page stays, and outside addresses go to the browser", async () => {
   ]);
 });
 
-test("the page reaches the desktop: dialogs, notifications, downloads, the file manager", async () => {
+test("the page reaches the desktop: dialogs, notifications, the file manager", async () => {
   const program = await startProgram(desktop);
   const pack = join(program.home, "My Pack.zip");
   writeFileSync(pack, "");
@@ -199,13 +199,6 @@ test("the page reaches the desktop: dialogs, notifications, downloads, the file 
     true,
   );
   assert.deepEqual((await desktop.called("Notify")).slice(2, 4), ["Done", "Anna's 3 &lt; 4 &amp; more"]);
-
-  await program.evaluate(() => {
-    const href = URL.createObjectURL(new Blob(["{}"], { type: "application/json" }));
-    Object.assign(document.createElement("a"), { href, download: "progress.json" }).click();
-  });
-  const saved = join(program.home, "Downloads/progress.json");
-  await until("the download", () => existsSync(saved) && readFileSync(saved, "utf8") === "{}");
 
   await program.call("reveal_in_file_manager", { path: pack });
   assert.equal((await desktop.called("ShowItems"))[0], String(pathToFileURL(pack)));
@@ -261,19 +254,26 @@ test("long answers arrive as they are, and a page that crashed comes back", asyn
   await until("a new page", async () => ![before, undefined].includes(await page()));
 });
 
-test("the page goes on loading after the network has changed", async () => {
+/** The address of a server that lives as long as the test. */
+async function serve(t, answer) {
+  const server = createServer(answer);
+  t.after(() => (server.closeAllConnections(), server.close()));
+  await new Promise((resolve) => server.listen(0, "127.0.0.1", resolve));
+  return `http://127.0.0.1:${server.address().port}`;
+}
+
+test("the page goes on loading after the network has changed", async (t) => {
   const program = await startProgram(desktop);
   const connections = new Set();
   const lost = new Set(); // nothing gets through these any more, and nobody says so
-  const server = createServer(({ socket }, response) => {
+  const address = await serve(t, ({ socket }, response) => {
     if (lost.has(socket)) return;
     connections.add(socket);
     response.setHeader("Access-Control-Allow-Origin", "*");
     response.end("a picture");
   });
-  await new Promise((resolve) => server.listen(0, "127.0.0.1", resolve));
   const load = (address) => fetch(address, { cache: "no-store" }).then((answer) => answer.text());
-  const loads = () => program.evaluate(load, `http://127.0.0.1:${server.address().port}/`);
+  const loads = () => program.evaluate(load, address);
   assert.equal(await loads(), "a picture");
   connections.forEach((socket) => lost.add(socket));
   const portal = [
@@ -285,8 +285,6 @@ test("the page goes on loading after the network has changed", async () => {
   const change = ["--method", "org.freedesktop.portal.NetworkMonitor.ChangeNetwork"];
   await desktop.run("gdbus", "call", "--session", ...portal, ...change);
   await until("the page's connections", () => loads().catch(() => false));
-  server.closeAllConnections();
-  server.close();
 });
 
 test("a restart gives a fresh window that later starts find", async () => {

@@ -16,24 +16,23 @@ namespace {
 constexpr std::string_view pageScheme = "tallowick-page";
 constexpr std::string_view pageAddress = "tallowick-page://localhost/index.html";
 
-// Answers above this size are fetched: as a message, 35 MB would hold the window's thread for almost a
-// second.
-constexpr size_t largestMessage = 64 * 1024;
+// Where the page sends its calls and waits for events. All goes through the page's own scheme, as its files
+// do. The web view's messages would come with script contexts, which it deletes after ten idle seconds, and
+// now and then that crashes the program.
+constexpr std::string_view callPath = "/shell/call", eventPath = "/shell/events";
 
 // What the page finds as window.__TALLOWICK_SHELL__. A call is its name, a line feed and its arguments as
-// JSON, which has no raw line feed. The answer begins with "+" for a result, "-" for an error, "@" for the
-// address of a result. Events that nobody listens to yet wait for their first listener, so that a link which
-// comes during start-up is heard.
+// JSON, which has no raw line feed. Events that nobody listens to yet wait for their first listener, so that
+// a link which comes during start-up is heard.
 constexpr const char* bridge = R"js((() => {
-  const port = window.webkit.messageHandlers.shell;
+  const fetch = window.fetch.bind(window);
   const listeners = new Map();
   const unheard = new Map();
 
   async function invoke(command, args = null) {
-    const answer = await port.postMessage(command + "\n" + JSON.stringify(args));
-    if (answer[0] === "@") return (await fetch(answer.slice(1))).json();
-    const value = JSON.parse(answer.slice(1));
-    if (answer[0] === "-") throw value.kind ? Object.assign(new Error(value.sentence), value) : value;
+    const answer = await fetch("/shell/call", { method: "POST", body: command + "\n" + JSON.stringify(args) });
+    const value = await answer.json();
+    if (!answer.ok) throw value.kind ? Object.assign(new Error(value.sentence), value) : value;
     return value;
   }
 
@@ -56,6 +55,15 @@ constexpr const char* bridge = R"js((() => {
     }
   }
 
+  // The request is answered as soon as there are events. It fails when the page is left.
+  async function hear() {
+    const events = await fetch("/shell/events", { cache: "no-store" }).then((answer) => answer.json());
+    for (const [event, payload] of events) deliver(event, payload);
+    hear();
+  }
+
+  // A request that waits would keep the page from counting as loaded.
+  window.addEventListener("load", () => setTimeout(hear));
   Object.defineProperty(window, "__TALLOWICK_SHELL__", { value: Object.freeze({ invoke, listen, deliver }) });
 })();)js";
 
@@ -132,24 +140,6 @@ bool is_the_page(std::string_view address) {
     return address.substr(0, address.find_first_of("?#")) == pageAddress;
 }
 
-// "notes.json", then "notes (1).json", as browsers name them.
-fs::path free_name(const fs::path& folder, const fs::path& name) {
-    fs::path path = folder / name;
-    for (int i = 1; fs::exists(path); ++i) {
-        path = folder / (name.stem().string() + " (" + std::to_string(i) + ")" + name.extension().string());
-    }
-    return path;
-}
-
-gboolean choose_download_path(WebKitDownload* download, const char* suggestedName, gpointer) {
-    std::error_code ignored;
-    fs::create_directories(downloads_folder(), ignored);
-    const fs::path path = free_name(downloads_folder(), fs::path(suggestedName).filename());
-    g_autofree char* address = g_filename_to_uri(path.c_str(), nullptr, nullptr);
-    webkit_download_set_destination(download, address);
-    return true;
-}
-
 // A menu only where there is something to copy or paste: the browser's own words make no sense here.
 gboolean hide_browser_menu(
     WebKitWebView*, WebKitContextMenu*, GdkEvent*, WebKitHitTestResult* hit, gpointer) {
@@ -169,11 +159,12 @@ std::string early_links(const std::vector<std::string>& files) {
 }
 
 void respond(WebKitURISchemeRequest* request, GBytes* bytes, std::string_view contentType,
-    const ShellSettings& settings) {
+    const ShellSettings& settings, int status = 200) {
     g_autoptr(GInputStream) stream = g_memory_input_stream_new_from_bytes(bytes);
     g_autoptr(WebKitURISchemeResponse) response =
         webkit_uri_scheme_response_new(stream, g_bytes_get_size(bytes));
     webkit_uri_scheme_response_set_content_type(response, std::string(contentType).c_str());
+    webkit_uri_scheme_response_set_status(response, status, nullptr);
     SoupMessageHeaders* headers = soup_message_headers_new(SOUP_MESSAGE_HEADERS_RESPONSE);
     soup_message_headers_append(headers, "Content-Security-Policy", settings.content_security_policy.c_str());
     if (contentType.starts_with("text/html")) {
@@ -189,6 +180,25 @@ GBytes* bytes_that_own(std::string text) {
         kept->data(), kept->size(), [](gpointer kept) { delete static_cast<std::string*>(kept); }, kept);
 }
 
+void refuse(WebKitURISchemeRequest* request) {
+    g_autoptr(GError) error = g_error_new(G_IO_ERROR,
+        G_IO_ERROR_NOT_FOUND,
+        "%s is no file of the page",
+        webkit_uri_scheme_request_get_path(request));
+    webkit_uri_scheme_request_finish_error(request, error);
+}
+
+std::string body_of(WebKitURISchemeRequest* request) {
+    g_autoptr(GInputStream) stream = webkit_uri_scheme_request_get_http_body(request);
+    std::string body, piece(64 * 1024, '\0');
+    while (stream) {
+        const gssize count = g_input_stream_read(stream, piece.data(), piece.size(), nullptr, nullptr);
+        if (count <= 0) break;
+        body.append(piece, 0, size_t(count));
+    }
+    return body;
+}
+
 }  // namespace
 
 WebPage::WebPage(const ShellSettings& settings, std::function<void(PageCall)> called)
@@ -197,10 +207,6 @@ WebPage::WebPage(const ShellSettings& settings, std::function<void(PageCall)> ca
     const auto serve =
         +[](WebKitURISchemeRequest* request, gpointer page) { static_cast<WebPage*>(page)->serve(request); };
     webkit_web_context_register_uri_scheme(context, pageScheme.data(), serve, this, nullptr);
-    const auto download = +[](WebKitWebContext*, WebKitDownload* download, gpointer) {
-        g_signal_connect(download, "decide-destination", G_CALLBACK(choose_download_path), nullptr);
-    };
-    g_signal_connect(context, "download-started", G_CALLBACK(download), nullptr);
 
     view_ = make_view(context);
     GdkRGBA background;
@@ -208,14 +214,6 @@ WebPage::WebPage(const ShellSettings& settings, std::function<void(PageCall)> ca
         webkit_web_view_set_background_color(view_, &background);
     }
     if (automated()) hand_out_when_automated(context, view_);
-
-    auto* content = webkit_web_view_get_user_content_manager(view_);
-    const auto receive =
-        +[](WebKitUserContentManager*, JSCValue* message, WebKitScriptMessageReply* reply, WebPage* page) {
-            return page->receive(message, reply), true;
-        };
-    g_signal_connect(content, "script-message-with-reply-received::shell", G_CALLBACK(receive), this);
-    webkit_user_content_manager_register_script_message_handler_with_reply(content, "shell", nullptr);
 
     const auto decide = +[](WebKitWebView*,
                              WebKitPolicyDecision* decision,
@@ -226,7 +224,7 @@ WebPage::WebPage(const ShellSettings& settings, std::function<void(PageCall)> ca
     g_signal_connect(view_, "load-changed", G_CALLBACK(loading), this);
     // One that crashes before it shows anything would do so again.
     const auto crashed = +[](WebKitWebView*, WebKitWebProcessTerminationReason, WebPage* page) {
-        if (page->listening_) page->load();
+        if (page->committed_) page->load();
     };
     g_signal_connect(view_, "web-process-terminated", G_CALLBACK(crashed), this);
     g_signal_connect(view_, "context-menu", G_CALLBACK(hide_browser_menu), nullptr);
@@ -237,69 +235,56 @@ void WebPage::load() { webkit_web_view_load_uri(view_, pageAddress.data()); }
 
 void WebPage::serve(WebKitURISchemeRequest* request) {
     const std::string path = webkit_uri_scheme_request_get_path(request);
-    if (const auto answer = largeAnswers_.extract(path)) {
-        g_autoptr(GBytes) bytes = bytes_that_own(std::move(answer.mapped()));
-        return respond(request, bytes, "application/json", settings_);
-    }
+    if (path == callPath) return receive(request);
+    if (path == eventPath) return listen(request);
     if (const auto file = settings_.page_file(path)) {
         g_autoptr(GBytes) bytes = g_bytes_new_static(file->bytes.data(), file->bytes.size());
         return respond(request, bytes, file->contentType, settings_);
     }
-    g_autoptr(GError) error =
-        g_error_new(G_IO_ERROR, G_IO_ERROR_NOT_FOUND, "%s is no file of the page", path.c_str());
-    webkit_uri_scheme_request_finish_error(request, error);
+    refuse(request);
 }
 
-void WebPage::receive(JSCValue* message, WebKitScriptMessageReply* reply) {
-    g_autofree char* text = jsc_value_to_string(message);
-    const std::string_view call = text;
-    const auto lineEnd = call.rfind('\n');
-    if (lineEnd == call.npos) return;
+void WebPage::respond_with_json(WebKitURISchemeRequest* request, std::string json, int status) {
+    g_autoptr(GBytes) bytes = bytes_that_own(std::move(json));
+    respond(request, bytes, "application/json", settings_, status);
+}
 
-    // The answer may come from any thread and long after, but what it needs of the web view never leaves the
-    // window's thread.
-    const int id = ++lastCall_;
-    auto* context = JSC_CONTEXT(g_object_ref(jsc_value_get_context(message)));
-    unanswered_.emplace(id, Asker{context, webkit_script_message_reply_ref(reply)});
-    const auto answer = [this, id](bool worked, std::string json) {
-        on_window_thread([this, id, worked, json = std::move(json)]() mutable {
-            this->answer(id, worked, std::move(json));
+void WebPage::receive(WebKitURISchemeRequest* request) {
+    const std::string text = body_of(request);
+    const auto lineEnd = text.find('\n');
+    if (lineEnd == text.npos) return refuse(request);
+
+    // The answer may come from any thread and long after. The request is finished on the window's thread.
+    const auto answer = [this, request = WEBKIT_URI_SCHEME_REQUEST(g_object_ref(request))](
+                            bool worked, std::string json) {
+        on_window_thread([this, request, worked, json = std::move(json)]() mutable {
+            respond_with_json(request, std::move(json), worked ? 200 : 500);
+            g_object_unref(request);
         });
     };
-    called_({std::string(call.substr(0, lineEnd)), std::string(call.substr(lineEnd + 1)), answer});
-}
-
-void WebPage::answer(int call, bool worked, std::string json) {
-    std::string text;
-    if (worked && json.size() > largestMessage) {
-        const std::string path = "/answers/" + std::to_string(call);
-        largeAnswers_.emplace(path, std::move(json));
-        text = "@" + path;
-    } else {
-        text = (worked ? "+" : "-") + json;
-    }
-    const Asker asker = unanswered_.extract(call).mapped();
-    g_autoptr(JSCContext) context = asker.context;
-    g_autoptr(JSCValue) value = jsc_value_new_string(context, text.c_str());
-    webkit_script_message_reply_return_value(asker.reply, value);
-    webkit_script_message_reply_unref(asker.reply);
+    called_({text.substr(0, lineEnd), text.substr(lineEnd + 1), answer});
 }
 
 void WebPage::emit(const std::string& event, const std::string& payload) {
-    std::string script = "__TALLOWICK_SHELL__.deliver(\"" + event + "\"," + payload + ")";
-    listening_ ? run(script) : waiting_.push_back(std::move(script));
+    events_ += (events_.empty() ? "[\"" : ",[\"") + event + "\"," + payload + "]";
+    deliver();
 }
 
-void WebPage::run(const std::string& script) {
-    webkit_web_view_evaluate_javascript(
-        view_, script.data(), gssize(script.size()), nullptr, nullptr, nullptr, nullptr, nullptr);
+void WebPage::listen(WebKitURISchemeRequest* request) {
+    g_set_object(&listener_, request);
+    deliver();
+}
+
+void WebPage::deliver() {
+    if (!listener_ || events_.empty()) return;
+    respond_with_json(listener_, "[" + std::exchange(events_, {}) + "]", 200);
+    g_clear_object(&listener_);
 }
 
 void WebPage::loading(WebKitLoadEvent event) {
-    if (event == WEBKIT_LOAD_STARTED) listening_ = false;
-    if (event != WEBKIT_LOAD_COMMITTED) return;
-    listening_ = true;
-    for (const std::string& script : std::exchange(waiting_, {})) run(script);
+    if (event == WEBKIT_LOAD_STARTED) g_clear_object(&listener_);
+    if (event == WEBKIT_LOAD_STARTED || event == WEBKIT_LOAD_COMMITTED)
+        committed_ = event == WEBKIT_LOAD_COMMITTED;
 }
 
 bool WebPage::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {
@@ -309,8 +294,6 @@ bool WebPage::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType ty
     const std::string address = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
     if (type == WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION && is_the_page(address)) return false;
 
-    // The page saves texts as files through links to its own data.
-    if (address.starts_with("blob:")) return webkit_policy_decision_download(decision), true;
     webkit_policy_decision_ignore(decision);
     if (is_outside_address(address)) {
         try {

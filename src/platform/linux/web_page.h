@@ -28,26 +28,21 @@ public:
 
 private:
     void serve(WebKitURISchemeRequest* request);
-    void receive(JSCValue* message, WebKitScriptMessageReply* reply);
-    void answer(int call, bool worked, std::string json);
+    void respond_with_json(WebKitURISchemeRequest* request, std::string json, int status);
+    void receive(WebKitURISchemeRequest* call);
+    void listen(WebKitURISchemeRequest* request);
+    void deliver();
     bool decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
     void loading(WebKitLoadEvent event);
-    void run(const std::string& script);
     void finish_closing();
 
     const ShellSettings& settings_;
     std::function<void(PageCall)> called_;
     WebKitWebView* view_;
 
-    struct Asker {
-        JSCContext* context;
-        WebKitScriptMessageReply* reply;
-    };
-    std::unordered_map<int, Asker> unanswered_;  // by the number of the call
-    int lastCall_ = 0;
-    std::unordered_map<std::string, std::string> largeAnswers_;  // fetched once each, by their path
-    bool listening_ = false;            // whether a document is there that events can reach
-    std::vector<std::string> waiting_;  // events for the document that is loading
+    WebKitURISchemeRequest* listener_ = nullptr;  // the page's request that waits for the next events
+    std::string events_;                          // those that it has not got yet, as JSON
+    bool committed_ = false;                      // whether a document is there
     std::function<void()> closed_;
     bool finished_ = false;
 };
