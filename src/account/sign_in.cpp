@@ -160,9 +160,14 @@ BnetLoginPoll BnetSignIn::poll(AppStore& store, HttpClient& http, std::string_vi
 
 void BnetSignIn::cancel() { replace_pending(std::nullopt); }
 
+void BnetSignIn::stop_listening() {
+    if (!pending_) return;
+    if (const auto listener = pending_->listener.lock()) listener->stop();
+}
+
 void BnetSignIn::replace_pending(std::optional<Pending> next) {
     const std::lock_guard guard(lock_);
-    if (pending_) pending_->listener->stop();
+    stop_listening();
     pending_ = std::move(next);
     exchange_.reset();
 }
@@ -188,7 +193,7 @@ AccountAuthStatus BnetSignIn::complete(AppStore& store, HttpClient& http, const 
     auto status = exchange_once(store, http, *state, std::string(trim(*code)));
     const std::lock_guard guard(lock_);
     if (pending_ && pending_->state == *state) {
-        pending_->listener->stop();
+        stop_listening();
         pending_.reset();
     }
     return status;

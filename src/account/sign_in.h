@@ -59,7 +59,7 @@ public:
 
 private:
     struct Pending {
-        std::shared_ptr<CallbackListener> listener;
+        std::weak_ptr<CallbackListener> listener;  // lives, and keeps its port, as long as it waits
         std::string state;
         BnetLoginStatus status = BnetLoginStatus::pending;
         std::optional<std::string> error;
@@ -70,6 +70,7 @@ private:
         std::shared_future<AccountAuthStatus> answer;
     };
 
+    void stop_listening();  // under the lock
     void replace_pending(std::optional<Pending> next);
     void listen(AppStore& store, HttpClient& http, const std::string& state,
         const std::shared_ptr<CallbackListener>& listener, const SignedIn& signedIn);

@@ -113,6 +113,18 @@ std::string visit(HttpClient& http, const std::string& address) {
     }
 }
 
+// Whether nobody listens at the address any more, within a few seconds.
+bool is_refused_in_time(HttpClient& http, const std::string& address) {
+    for (int tries = 0; tries < 20; ++tries) {
+        try {
+            http.send({.url = address, .timeLimit = std::chrono::milliseconds(200)});
+        } catch (const HttpFailure& failure) {
+            if (failure.cause == HttpFailure::Cause::connect) return true;
+        }
+    }
+    return false;
+}
+
 TEST_F(AccountTest, SignsInThroughTheListener) {
     answer = [](const auto& line, const auto& request) {
         EXPECT_EQ(line, "POST /api/v1/auth/exchange");
@@ -133,6 +145,7 @@ TEST_F(AccountTest, SignsInThroughTheListener) {
     EXPECT_TRUE(told.get_future().get().loggedIn);
     EXPECT_EQ(signIn.poll(store, http, start.pollToken).status, BnetLoginStatus::complete);
     EXPECT_EQ(store.read_config().authSession->token, "fresh");
+    EXPECT_TRUE(is_refused_in_time(http, start.callbackUrl)) << "the browser's next request waits for ever";
 }
 
 TEST_F(AccountTest, ExchangesACodeOnceHoweverOftenALinkBringsIt) {
