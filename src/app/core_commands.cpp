@@ -51,6 +51,11 @@ void page_has_drawn() {
     report_start(StartReport::drawn);
 }
 
+void page_has_closed() {
+    pardon_ui_bundle();
+    report_start(StartReport::closed);
+}
+
 void install_companion_addon(HttpClient& http, GuideStore& guide, const WowClient& client) {
     install_companion(http, client, active_ui_version());
     const std::lock_guard guard(guide.lock);

@@ -20,6 +20,7 @@ void reveal_in_file_manager(const std::string& path);
 
 // The page shows something, so that the program and the interface of an update may stay.
 void page_has_drawn();
+void page_has_closed();
 
 // The companion, and the guide and its progress as it is now.
 void install_companion_addon(HttpClient& http, GuideStore& guide, const WowClient& client);

@@ -45,6 +45,8 @@ std::optional<OtaUiManifest> installed_manifest() {
 
 // There from the moment a page is given the bundle until it has drawn.
 fs::path drawing_mark() { return active_ui_bundle_dir() / "drawing"; }
+// What the mark says of a page that the player closed before it had drawn, and of the page after that one.
+constexpr std::string_view closedEarly = "closed early", lastTry = "last try";
 
 void check(std::error_code error, const std::string& sentence) {
     if (error) throw Failure(sentence + ": " + error.message());
@@ -63,18 +65,23 @@ std::optional<ActiveOtaUi> read_active_ui_bundle() {
     const auto manifest = installed_manifest();
     if (!manifest) return std::nullopt;
     const auto folder = active_ui_bundle_dir();
-    if (!is_usable(*manifest) || fs::exists(drawing_mark())) {
+    const auto mark = read_file(drawing_mark());
+    if (!is_usable(*manifest) || (mark && mark != closedEarly)) {
         remove_whole(folder);
         return std::nullopt;
     }
     const auto script = read_file(folder / "ui-bundle.js");
     if (!script || !is_utf8(*script)) return std::nullopt;
     const auto style = read_file(folder / "ui-bundle.css").value_or("");
-    replace_file(drawing_mark(), "");
+    replace_file(drawing_mark(), mark ? lastTry : "");
     return ActiveOtaUi{manifest->uiVersion, *script, is_utf8(style) ? style : ""};
 }
 
 void keep_ui_bundle() { remove_whole(drawing_mark()); }
+
+void pardon_ui_bundle() {
+    if (read_file(drawing_mark()) == "") replace_file(drawing_mark(), closedEarly);
+}
 
 void remove_active_ui_bundle() {
     std::error_code error;

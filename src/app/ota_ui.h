@@ -62,9 +62,12 @@ std::string active_ui_version();  // the version that the program reports as its
 void remove_active_ui_bundle();
 
 // The bundle for a page that begins. One that no longer fits is deleted, and so is one that a page was given
-// before and that was not kept since: it draws nothing, and the page is also what looks for updates.
+// before and that was neither kept nor pardoned since: it draws nothing, and the page is also what looks for
+// updates.
 std::optional<ActiveOtaUi> read_active_ui_bundle();
 void keep_ui_bundle();  // the page has drawn
+// The player has closed the window. If the bundle had not drawn yet, it gets one more try.
+void pardon_ui_bundle();
 
 std::optional<OtaUiUpdate> check_ota_ui_update(HttpClient& http);
 std::string install_ota_ui_update(HttpClient& http);  // the version that was installed

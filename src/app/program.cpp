@@ -71,6 +71,7 @@ public:
                         unfinished_.wait(patience);
                         // An update in its last step is finished.
                         const auto held = hold_addon_folders(patience);
+                        page_has_closed();
                         leave();
                     });
                 },

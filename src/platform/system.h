@@ -25,7 +25,7 @@ std::optional<std::string> unprotect_secret(std::string_view protectedBytes);
 const std::filesystem::path& program_path();
 
 // How a start ended, for whoever started this process: an update stays only when it has drawn its window.
-enum class StartReport : char { drawn = '+', handedOver = '=' };
+enum class StartReport : char { drawn = '+', handedOver = '=', closed = '-' };
 void report_start(StartReport report);  // only the first report counts
 
 struct Process {

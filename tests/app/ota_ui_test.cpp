@@ -40,6 +40,16 @@ protected:
     TemporaryFolder folder;
 };
 
+TEST_F(OtaUiTest, ABundleThatWasClosedBeforeItDrewGetsOneMoreTry) {
+    install("999.0.0", backendApiVersion);
+    EXPECT_TRUE(read_active_ui_bundle());
+    pardon_ui_bundle();
+    EXPECT_TRUE(read_active_ui_bundle());
+    pardon_ui_bundle();
+    EXPECT_FALSE(read_active_ui_bundle());
+    EXPECT_FALSE(fs::exists(active_ui_bundle_dir()));
+}
+
 TEST_F(OtaUiTest, RunsABundleOnlyWhileItFitsAndIsNewer) {
     EXPECT_FALSE(read_active_ui_bundle());
     install("999.0.0", backendApiVersion);

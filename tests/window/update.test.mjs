@@ -109,6 +109,20 @@ test("a release that does not come up gives way to the program before it, for go
   assert.deepEqual(lines(join(home, "ran")), ["tried"]);
 });
 
+test("a release that is closed while it is blank waits for the next start, and gives way the time after", async () => {
+  const { program, home, folder } = await startRelease();
+  const closes = 'echo tried >>"$HOME/ran"; eval "printf - >&$TALLOWICK_REPORT"';
+  await release("999.0.0", withProgram("999.0.0", closes));
+  await update(program);
+  await until("the first start", () => existsSync(join(home, "ran")));
+  await program.ended();
+  assert.ok(existsSync(join(folder, "update/program/tallowick")));
+  const start = () => execFileSync(join(folder, "tallowick"), { env: { ...process.env, HOME: home } });
+  start();
+  assert.deepEqual(lines(join(home, "ran")), ["tried", "tried"]);
+  assert.deepEqual(readdirSync(folder), files);
+});
+
 test("an update that lost the old program while it took its place is put there by the next start", async () => {
   const home = makeHome();
   const folder = join(home, "apps");

@@ -67,6 +67,14 @@ void keep(const fs::path& update, const fs::path& folder) {
     remove_whole(update);
 }
 
+// A player may close a new version before it has had the time to draw, or because it stays blank. The first
+// time it waits for the next start, the second time it is removed.
+void wait_once_more(const fs::path& update) {
+    std::error_code error;
+    const auto mark = update / "closed";
+    fs::exists(mark, error) ? remove_whole(update) : void(replace_file(mark, ""));
+}
+
 }  // namespace
 
 int main(int, char** arguments) {
@@ -90,6 +98,7 @@ int main(int, char** arguments) {
         constexpr int patience = 60'000;
         const auto report = become(update / "tallowick", arguments, patience);
         if (report == StartReport::drawn) keep(update, folder);
+        if (report == StartReport::closed) wait_once_more(update);
         if (report) return 0;
         remove_whole(update);
     }
