@@ -81,6 +81,14 @@ async function freePort() {
 /** A screen, a message bus, a window manager, a tray panel, notifications, a file manager and the outside services. */
 export async function startDesktop() {
   const outside = await startServices();
+  return openDesktop(outside).catch(async (error) => {
+    running.forEach(killGroup);
+    await outside.end();
+    throw error;
+  });
+}
+
+async function openDesktop(outside) {
   const folder = mkdtempSync(join(tmpdir(), "tallowick-desktop-"));
   const size = ["-screen", "0", "1280x800x24"];
   const screen = startInBackground("Xvfb", ["-displayfd", "3", ...size, "-noreset", "-nolisten", "tcp"], {
@@ -95,6 +103,7 @@ export async function startDesktop() {
     DBUS_SESSION_BUS_ADDRESS: await firstLine(bus.stdout),
     XDG_RUNTIME_DIR: folder,
     GTK_USE_PORTAL: "1", // file dialogs are asked for over the bus, and nothing else is
+    GIO_USE_PORTALS: "1", // the same word of newer systems, for the network's changes
     GIO_USE_PROXY_RESOLVER: "libproxy",
     GIO_USE_NETWORK_MONITOR: "portal",
     NO_AT_BRIDGE: "1",
@@ -133,10 +142,15 @@ export async function startDesktop() {
       for (const program of programs.splice(0).reverse()) await program.end();
     },
     async end() {
-      await desktop.endPrograms();
-      for (const child of [parts, windows, bus, screen]) await endGroup(child);
-      await outside.end();
-      rmSync(folder, { recursive: true, force: true });
+      try {
+        await desktop.endPrograms();
+        for (const child of [parts, windows, bus, screen]) await endGroup(child);
+        rmSync(folder, { recursive: true, force: true });
+        await outside.end();
+      } finally {
+        // A failed test may have left open what would keep this process alive for ever.
+        setTimeout(() => process.exit(), 3000).unref();
+      }
     },
   };
   await desktop.called("ready");
@@ -355,7 +369,9 @@ class Program {
 
   /** Opens a link as a browser does, with the program that the desktop has for it. */
   openLink(link) {
-    return run("gio", ["open", link], { env: { ...this.environment, GTK_USE_PORTAL: "0" } });
+    return run("gio", ["open", link], {
+      env: { ...this.environment, GTK_USE_PORTAL: "0", GIO_USE_PORTALS: "0" },
+    });
   }
 
   /** The ids of its processes: those of this name, or all with those of the web view. */
