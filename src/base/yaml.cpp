@@ -1,5 +1,7 @@
 #include "yaml.h"
 
+#include <cstdint>
+
 #include "text.h"
 
 namespace tallowick {
