@@ -15,6 +15,9 @@ namespace {
 constexpr ByGame<bool> hasOldWorld{
     .retail = false, .mists = false, .anniversary = true, .era = true, .forever = true};
 
+constexpr ByGame<std::uint32_t> questLogSizes{
+    .retail = 35, .mists = 25, .anniversary = 25, .era = 20, .forever = 40};
+
 // WoW Forever counts its own quests on from where the older games have long ended.
 bool is_of_forever(std::uint32_t quest) { return quest >= 70'000; }
 
@@ -87,6 +90,7 @@ std::vector<GuideClassPlan> class_plans_in(std::optional<Game> game) {
 }  // namespace
 
 ActiveGuide adapt_to_game(ActiveGuide guide, std::optional<Game> game) {
+    if (game) guide.questLogSize = questLogSizes[*game];
     if (guide.dataset.classGuides.empty()) guide.dataset.classGuides = class_plans_in(game);
     const auto madeFor = game_of_pack(guide.flavor);
     if (!game || !madeFor || game == madeFor) return guide;

@@ -297,6 +297,7 @@ std::string write_guide_data_lua(const ActiveGuide& guide) {
     lua.raw("  revision = ").value(dataset.sourceRevision.value_or("")).line(",");
     lua.raw("  pack = ").value(guide.packId).line(",");
     lua.raw("  edition = ").value(edition_of(dataset.steps)).line(",");
+    lua.raw("  questLogSize = ").value(guide.questLogSize).line(",");
     lua.raw("  paths = ").list(dataset.paths, [&](const GuidePath& path) {
         lua.raw("{").member("id", path.id).member("kind", path.kind.value_or("alternative"));
         lua.member("title", path.title).raw("}");

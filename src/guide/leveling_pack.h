@@ -103,8 +103,9 @@ struct ActiveGuide {
     std::string faction;                 // "horde", "alliance" or "all", as a pack's author says
     std::optional<std::string> madeFor;  // that game's name, where nobody can follow the guide in this one
     GuideDataset dataset;
-    std::string fingerprint;         // of the dataset
-    std::set<std::string> newSteps;  // those that the official guide had not before
+    std::uint32_t questLogSize = 40;  // how many quests a character of this game can have at a time
+    std::string fingerprint;          // of the dataset
+    std::set<std::string> newSteps;   // those that the official guide had not before
 };
 
 }  // namespace tallowick

@@ -87,6 +87,7 @@ public:
     bool waits_for_level(std::size_t place) const;
     std::optional<std::uint32_t> next_level() const;  // that makes more steps possible
     std::optional<std::size_t> find_ahead(const GuideCompanionLive& told) const;
+    void mind_the_log(Places& pending, std::size_t size) const;
 
 private:
     bool is_locked(std::size_t place) const { return unlock_level(*route_[place]) > live_.level; }
@@ -264,6 +265,20 @@ std::optional<std::size_t> Outlook::find_ahead(const GuideCompanionLive& told) c
     return std::nullopt;
 }
 
+// Whoever has no room in the log for the next quests does something else first.
+void Outlook::mind_the_log(Places& pending, std::size_t size) const {
+    const auto& next = *route_[pending[0]];
+    if (next.category != "accept" || live_.activeQuests.size() + own_quest_ids(next).size() <= size) return;
+    const auto isPossible = [&](std::size_t place) {
+        const auto& category = route_[place]->category;
+        return category != "accept" && std::ranges::all_of(leftOut_.wanted_quests(place), [&](QuestId id) {
+            return category == "turn-in" ? can_turn_in(id) : is_taken(id);
+        });
+    };
+    const auto other = std::ranges::find_if(pending, isPossible);
+    if (other != pending.end()) move_to_front(pending, other - pending.begin());
+}
+
 std::optional<std::uint32_t> Outlook::next_level() const {
     std::optional<std::uint32_t> lowest;
     for (std::size_t place = 0; place != route_.size(); ++place) {
@@ -299,7 +314,7 @@ const GuideLocation* find_trainer_here(const GuideStep& lesson, const GuideRoute
 
 GuideUpNext find_next_steps(const GuideRoute& route, const GuideRouteSettings& settings,
     const LeftOut& leftOut, const GuideCompanionLive& live, const std::optional<std::string>& chosen,
-    bool isMarkedSince) {
+    bool isMarkedSince, std::size_t questLogSize) {
     const LatestNews news(route, settings, leftOut, live, isMarkedSince);
     const Outlook outlook(route, settings, leftOut, news.get());
     auto pending = outlook.list_pending();
@@ -314,6 +329,7 @@ GuideUpNext find_next_steps(const GuideRoute& route, const GuideRouteSettings& s
         const bool leadsAway = pending.empty() || !is_here(*route[pending[0]], live);
         if (const auto ahead = leadsAway ? outlook.find_ahead(live) : std::nullopt)
             pending.insert(pending.begin(), *ahead);
+        if (!pending.empty()) outlook.mind_the_log(pending, questLogSize);
     }
     GuideUpNext next;
     for (const auto place : pending) next.steps.push_back(route[place]->id);

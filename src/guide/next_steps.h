@@ -21,6 +21,6 @@ const GuideLocation* find_trainer_here(const GuideStep& lesson, const GuideRoute
 // whether steps were marked here after the game's last word.
 GuideUpNext find_next_steps(const GuideRoute& route, const GuideRouteSettings& settings,
     const LeftOut& leftOut, const GuideCompanionLive& live, const std::optional<std::string>& chosen,
-    bool isMarkedSince = true);
+    bool isMarkedSince = true, std::size_t questLogSize = 100);
 
 }  // namespace tallowick

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "catch_up.h"
 #include "guidance.h"
 #include "left_out.h"
@@ -96,16 +98,11 @@ public:
         if (route.empty()) return {};
         const auto* live = character.live ? &*character.live : nullptr;
         const LeftOut leftOut(route, *character.settings, character.progress, live);
-        GuideUpNext next;
-        if (live && live->level != 0)
-            next = find_next_steps(route,
-                *character.settings,
-                leftOut,
-                *live,
-                character.chosen,
-                character.updatedAt > live->lastSeen);
-        else
-            next.steps = list_open_steps(route, leftOut);
+        if (!live || live->level == 0)
+            return {{leftOut.steps(), leftOut.quests_in_log()}, {list_open_steps(route, leftOut)}};
+        const bool isMarkedSince = character.updatedAt > live->lastSeen;
+        auto next = find_next_steps(
+            route, *character.settings, leftOut, *live, character.chosen, isMarkedSince, guide.questLogSize);
         return {{leftOut.steps(), leftOut.quests_in_log()}, std::move(next)};
     }
 };

@@ -165,7 +165,8 @@ TEST(CompanionRoutes, LeadToTheSameStepAsThePage) {
             bring_to(1 + random() % (route.size() - 1), route, orderly, random, character);
             players += write_player(character);
             const LeftOut leftOut(route, settings, character.progress, &*character.live);
-            const auto next = find_next_steps(route, settings, leftOut, *character.live, std::nullopt);
+            const auto next = find_next_steps(
+                route, settings, leftOut, *character.live, std::nullopt, true, ActiveGuide().questLogSize);
             here += character.name;
             for (const auto& step : next.steps) here += "|" + step;
             here += "\n";

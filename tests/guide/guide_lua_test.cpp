@@ -48,6 +48,7 @@ TallowickGuideData = {
   title = "D",
   revision = "",
   pack = "x",
+  questLogSize = 40,
   paths = {{id="p",kind="alternative",title="P"}},
   allQuests = {7,8,9},
   questsBefore = {},
@@ -64,7 +65,7 @@ S[1]={id="a",cat="objectives",sec="note",txt="note",lvl=5,aud={races={}},qids={9
 end)(TallowickGuideData.steps);
 )");
     dataset.steps.resize(121, dataset.steps[0]);
-    EXPECT_EQ(std::ranges::count(guide_of(dataset), '\n') + 1, 18 + 121 + 4 + 1);
+    EXPECT_EQ(std::ranges::count(guide_of(dataset), '\n') + 1, 19 + 121 + 4 + 1);
 }
 
 TEST(GuideLua, HoldsWhatCharactersHaveDone) {

@@ -145,6 +145,7 @@ local deeds = {}
 function deeds:accept(id, title)
     local world = self.game.world
     if not isOffered(world, id) then return world.quests[id] ~= nil end
+    if #world.questLog >= self.game.client.questLog then return false end
     world.quests[id] = { title = title or "Quest " .. id, objectives = self.work[id] }
     table.insert(world.questLog, id)
     self.game:fire("QUEST_ACCEPTED", id)

@@ -131,6 +131,21 @@ function Journey:findChosen(pending)
     self.own.chosen = nil
 end
 
+-- Whoever has no room in the log for the next quests does something else first.
+function Journey:mindTheLog(pending)
+    local step, logged = self.steps[pending[1]], 0
+    for _ in pairs(self.quests.active) do logged = logged + 1 end
+    local isFull = logged + #(step.qids or NONE) > (guide.guideData().questLogSize or math.huge)
+    if readStep(step).category ~= "accept" or not isFull then return end
+    for index, position in ipairs(pending) do
+        local category, wanted = readStep(self.steps[position]).category, self:wantedQuests(position)
+        local test = category == "turn-in" and canTurnIn or isTaken
+        if category ~= "accept" and (not wanted[1] or all(wanted, self.quests, test)) then
+            return table.insert(pending, 1, table.remove(pending, index))
+        end
+    end
+end
+
 -- Whether a step is for a quest that the player takes later.
 function Journey:isForLater(position)
     for _, quest in ipairs(self:wantedQuests(position)) do
@@ -169,6 +184,7 @@ function Journey:listPending(record)
     local leadsAway = level and not chosen and not (pending[1] and isHere(self.steps[pending[1]]))
     local ahead = leadsAway and record == guide.me and self:findAhead(level)
     if ahead then table.insert(pending, 1, ahead) end
+    if record == guide.me and not chosen and pending[1] then self:mindTheLog(pending) end
     self.shown = pending[1]
     return pending
 end
