@@ -4,6 +4,7 @@ import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 
+import { host } from "../services/guide.mjs";
 import { clientAt, startProgram } from "./program.mjs";
 
 const clientOf = (program) => clientAt(join(program.home, "game/_forever_"), "forever");
@@ -77,6 +78,27 @@ test("the guide is refreshed from its host, and says what went wrong", async () 
   await program.call("import_leveling_pack_input", { rawInput, activate: true });
   assert.equal((await refresh()).id, "mine", "an active pack stays in its place");
   assert.equal((await program.call("get_guide_state", {})).guideSource, "pack:mine");
+  await program.end();
+});
+
+test("a newer guide reaches every game that has the companion", async () => {
+  const program = await startProgram();
+  const path = join(program.home, "World of Warcraft");
+  for (const folder of ["_classic_era_", "_anniversary_", "_forever_"])
+    mkdirSync(join(path, folder, "Interface/AddOns"), { recursive: true });
+  const clients = await program.call("add_custom_wow_path", { path });
+  assert.equal(clients.length, 3);
+  for (const client of clients) await program.call("install_companion_addon", { client });
+  host.edit = ({ steps, ...guide }) => ({
+    ...guide,
+    steps: steps.map((step) => ({ ...step, text: `${step.text} Today.` })),
+  });
+  await program.call("refresh_leveling_guide", { client: clients[0] });
+  host.edit = (guide) => guide;
+  for (const { addonsPath, flavor } of clients) {
+    const data = readFileSync(join(addonsPath, "TallowickCompanion_Guide/TallowickGuideData.lua"), "utf8");
+    assert.match(data, / Today\./, flavor);
+  }
   await program.end();
 });
 

@@ -299,6 +299,21 @@ test("a note that was written for later is there when the step is done", async (
   expect(place.textContent).toContain("Bring a friend");
 });
 
+test("a note for later stays while it is written, whatever else happens on the page", async () => {
+  const { core, guide } = await openGuide(stateOf("a", character("a", 1, { one: "deferred" })));
+  const progress = await import("../src/state/guide/progress");
+  const { hasUnsaved } = await import("../src/state/work");
+  progress.writeNote("one", "Bring a fri");
+  await guide.change(async () => stateOf("b", character("a", 2), character("b", 3)));
+  expect([progress.noteOf("one"), hasUnsaved()]).toEqual(["", true]);
+  await guide.change(async () => stateOf("a", character("a", 2), character("b", 3)));
+  expect(progress.noteOf("one")).toBe("Bring a fri");
+  core.answers.set_guide_step_note = ({ note }) =>
+    stateOf("a", { ...character("a", 2), stepNotes: { one: note } });
+  await progress.saveNote("one");
+  expect([progress.noteOf("one"), hasUnsaved()]).toEqual(["Bring a fri", false]);
+});
+
 test("the guide is read again for whom it is another one, and only then", async () => {
   const { core, guide } = await openGuide(stateOf("a", character("a", 1), character("b", 1)));
   const asked: (string | null)[] = [];
