@@ -132,6 +132,23 @@ TEST_F(CatchUp, LeavesOpenWhatThePlayerTookBack) {
     EXPECT_EQ(sync(), 0);
 }
 
+// Reopened as a whole with "Set Position", and long passed: only what is worth a visit is still to be made.
+TEST_F(CatchUp, TakesAReopenedWayForGoneOnceTheCharacterHasGoneOn) {
+    add("a", "'targetLevel':20,'category':'turn-in','questId':1");
+    add("way", "'targetLevel':20,'category':'travel','text':'Return to Malaka\u2019jin.'");
+    add("flight", "'targetLevel':20,'category':'travel','text':'Learn the flight path.','essential':true");
+    add("b", "'targetLevel':21,'category':'turn-in','questId':2");
+    character.keptOpen = {"a", "way", "flight", "b"};
+    character.undo = {{{"way", "done"}}};
+    live.level = 22;
+    live.completedQuestIds = {1};
+    sync();
+    EXPECT_EQ(statuses(), "a done, ") << "the way lies ahead";
+    live.completedQuestIds = {1, 2};
+    sync();
+    EXPECT_EQ(statuses(), "a done, b done, way done, ");
+}
+
 TEST_F(CatchUp, BeginsWhereThePlayerStands) {
     const std::string here = "'locations':[{'name':'x','zone':'Desolace'}]",
                       far = "'locations':[{'name':'x','zone':'Alterac'}]";
