@@ -55,7 +55,8 @@ private:
 
 void Follower::mark_proved_steps() {
     for (const auto* step : route_) {
-        if (!status_of(*step).empty()) continue;
+        const auto status = status_of(*step);
+        if (status == "done" || status == "skipped") continue;
         const auto quests = quests_of(*step);
         if (!quests.empty() && is_proved_done(*step, settings_, quests, live_)) {
             character_.keptOpen.erase(step->id);
@@ -63,7 +64,7 @@ void Follower::mark_proved_steps() {
         }
         const auto goal =
             is_quest_step(*step) || step->category == "train" ? std::nullopt : reach_level_of_step(*step);
-        if (goal && *goal <= live_.level) pass(*step, "done");
+        if (status.empty() && goal && *goal <= live_.level) pass(*step, "done");
     }
 }
 

@@ -314,7 +314,10 @@ export class Follower {
         this.statuses.delete(id);
     for (const step of this.steps) {
       const isOpen = !this.statuses.has(step.id);
-      const status = isOpen && (this.isProved(step) ? "done" : this.outgrown(step));
+      // What was put off is over with its quest, too.
+      const isOver =
+        this.statuses.get(step.id) === "deferred" && this.questOf.has(step.id) && this.isProved(step);
+      const status = isOver ? "done" : isOpen && (this.isProved(step) ? "done" : this.outgrown(step));
       if (status) this.statuses.set(step.id, status);
     }
     let front = []; // steps without a quest behind the last finished one
