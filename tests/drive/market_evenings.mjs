@@ -40,7 +40,8 @@ class Clock {
   }
   set(time) {
     const ahead = (time - Date.now() / 1000).toFixed(3);
-    writeFileSync(this.file, ahead > 0 ? `+${ahead}` : ahead);
+    writeFileSync(`${this.file}.new`, ahead.startsWith("-") ? ahead : `+${ahead}`);
+    renameSync(`${this.file}.new`, this.file); // the program may read it at any time
   }
 }
 
