@@ -51,7 +51,8 @@ bool is_called(std::string_view name, std::string_view written) {
 // The row of the specialization, or else that of the class.
 const Calling* find_calling(std::optional<Game> game, std::string_view className, std::string_view specName) {
     const Calling* ofClass = nullptr;
-    // The games that no table knows lie between those that it knows. Mists has all their classes.
+    // A log of an expansion without a table, such as Wrath, is read with the table of Mists: it has all
+    // classes that were there before.
     for (const auto& calling : all_callings().of(game.value_or(Game::mists))) {
         if (!is_called(calling.of.className, className)) continue;
         if (calling.of.specName.empty())

@@ -32,8 +32,8 @@ std::vector<ClassSpecRole> callings_of(std::optional<Game> game, std::string_vie
 // Whether no other specialization of the class has this role, be its spells listed or not.
 bool is_only_one_for_role(const ClassSpecRole& spec);
 
-// What has this number where the game describes a player: a specialization or, in one game, a class. nullptr
-// for any other number.
+// The specialization with this number, which the game writes for each player when a boss is pulled. In one
+// game it is the number of a class. nullptr for any other number.
 const ClassSpecRole* find_spec(std::uint32_t number);
 
 // Talent points by tree, in the order of the game's window.

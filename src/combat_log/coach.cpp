@@ -236,7 +236,7 @@ void suggest_throughput(std::vector<CoachTip>& tips, const PlayerSummary& player
     const std::string name(player.name);
     const auto attacks = count_attacks(player);
     const double lost = attacks.made == 0 ? 0 : static_cast<double>(attacks.lost) / attacks.made * 100;
-    const bool skillHelps = atLevel60 && player.className != "Druid";  // whose paws know none
+    const bool skillHelps = atLevel60 && player.className != "Druid";  // paws have no weapon skill
     const bool standsInFront = 20 * attacks.parried >= attacks.made;
     if (attacks.made >= 25 && lost >= 16 && (skillHelps || standsInFront)) {
         tips.push_back({

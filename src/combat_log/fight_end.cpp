@@ -204,7 +204,10 @@ bool close_pull(Pull& pull, std::optional<Game> game) {
     if (!pull.isEncounter && (duration < shortestTrashMs || quiet)) return false;
 
     fight.durationMs = static_cast<std::uint64_t>(duration);
-    pull.isEncounter ? name_zone_of_encounter(pull, game) : judge_trash(pull, game);
+    if (pull.isEncounter)
+        name_zone_of_encounter(pull, game);
+    else
+        judge_trash(pull, game);
 
     const double seconds = std::max(duration / 1'000.0, 1.0);
     fight.raidDps = one_decimal(fight.totalDamage / seconds);

@@ -34,7 +34,10 @@ std::vector<Participant> merge_players(const std::vector<FightDetail>& fights) {
     for (const auto& fight : fights) {
         for (const auto& player : fight.players) {
             const auto [place, is_new] = places.try_emplace(player.name, participants.size());
-            if (is_new) participants.push_back({player.name}), callings.emplace_back();
+            if (is_new) {
+                participants.push_back({player.name});
+                callings.emplace_back();
+            }
             callings[place->second].add(
                 {player.className, player.specName, player.role}, fight.summary.durationMs);
             auto& participant = participants[place->second];
@@ -128,7 +131,7 @@ public:
     // Where the last fight ended, of those that begin here, before the byte `to`.
     std::uint64_t last_end(LogLines lines, std::uint64_t to, bool logIsOver);
 
-    // Whether New Year lies before this part, or nothing tells.
+    // Whether New Year may lie between the part before and this one.
     bool may_begin_a_year(const Analysis& before) const;
 
     friend CombatLogAnalysis finish(std::vector<Analysis> parts, const LogOrigin& origin);

@@ -18,7 +18,8 @@ Description describe_player(std::optional<Game> game, const Combatant& combatant
     return description;
 }
 
-// By the last digit but one of a unit's flags. Curses call enemies out of players.
+// Whether a unit is hostile, by the last digit but one of its flags. Some curses summon enemies in the name
+// of a player.
 bool is_enemy(std::string_view flags) { return flags.size() > 1 && flags[flags.size() - 2] == '4'; }
 
 // Whether a name is the first one of a player, or the first with a realm: as long as the client has not
@@ -65,8 +66,10 @@ UnitEvent Knowledge::meet(LogEvent& line, const EventName& name, const UnitBlock
         learn_owner(line.fields, name.swing ? block.base : block.base + 3, *source.unit, *target.unit);
     Unit* owner = source.unit->player ? source.unit : source.unit->owner;
     if (name.kind == EventKind::summon && owner && source.named && target.unit->npc &&
-        !is_enemy(line.fields[block.target + 2]))
-        target.unit->owner = owner, target.unit->called = true;  // also what a totem calls
+        !is_enemy(line.fields[block.target + 2])) {
+        target.unit->owner = owner;  // also of what a totem summons
+        target.unit->called = true;
+    }
 
     UnitEvent event{name, line.fields, block.base, line.time, line.line, source, target, owner};
     event.buff = find_buff(event, *names);
@@ -84,7 +87,10 @@ const UnitMention& Knowledge::find_unit(std::string_view guidAndName) {
 
     if (realm_.empty()) realm_ = mention.realm;
     auto& info = info_of(unit);
-    if (tells_more(info, mention.realm)) info.name = mention.name, info.realm = mention.realm;
+    if (tells_more(info, mention.realm)) {
+        info.name = mention.name;
+        info.realm = mention.realm;
+    }
     return mention;
 }
 
@@ -142,8 +148,10 @@ void Knowledge::note_buff(Unit& player, const BuffNews& buff) {
 // What a later part of the log tells.
 void Knowledge::learn_more(UnitInfo& player, const UnitInfo& later) {
     auto& store = names->store;
-    if (tells_more(player, later.realm))
-        player.name = store.keep(later.name), player.realm = store.keep(later.realm);
+    if (tells_more(player, later.realm)) {
+        player.name = store.keep(later.name);
+        player.realm = store.keep(later.realm);
+    }
     if (later.described) player.described = later.described;
     if (later.casts != nullptr) player.casts = later.casts;
 }
@@ -160,7 +168,10 @@ void Knowledge::take_over(const Knowledge& part) {
     for (const Unit& met : part.names->units) {
         if (met.info == nullptr && met.owner == nullptr && met.buffs.empty()) continue;
         Unit& unit = names->units[met.text];
-        if (met.owner != nullptr) unit.owner = &names->units[met.owner->text], unit.called = met.called;
+        if (met.owner != nullptr) {
+            unit.owner = &names->units[met.owner->text];
+            unit.called = met.called;
+        }
         if (met.info != nullptr) learn_more(info_of(unit), *met.info);
         for (const auto& buff : met.buffs) note_buff(unit, buff);
     }

@@ -28,7 +28,7 @@ constexpr std::size_t leastToInflate = 4;  // readers: each part of a packed log
 using TellPlace = std::function<void(std::shared_ptr<const InflatedPlace>)>;
 using File = std::unique_ptr<std::FILE, decltype([](std::FILE* file) { std::fclose(file); })>;
 
-// A disk that fails is no end of the log.
+// A disk that fails must not look like the end of the log.
 std::size_t read_from(std::FILE* file, void* to, std::size_t room) {
     const auto size = std::fread(to, 1, room, file);
     if (std::ferror(file)) throw std::system_error(errno, std::generic_category());
@@ -191,7 +191,9 @@ void SharedLog::keep(std::shared_ptr<const InflatedPlace> place) {
 }
 
 void SharedLog::find_places(const std::stop_token& stop) {
-    std::uint64_t size = UINT64_MAX;  // should this fail, the others read on from the places there are
+    // If reading fails here, the readers go on from the places found so far, and report the failure
+    // themselves.
+    std::uint64_t size = UINT64_MAX;
     try {
         std::error_code error;
         const auto bytes = open_at(path_, error, {}, 0, [this](auto place) { keep(std::move(place)); });
@@ -201,7 +203,7 @@ void SharedLog::find_places(const std::stop_token& stop) {
         for (std::size_t more = 1; !stop.stop_requested() && more != 0; seen += more)
             more = bytes(unread.data(), unread.size());
         size = seen;
-    } catch (const std::exception&) {  // and meet with the same
+    } catch (const std::exception&) {
     }
     const std::lock_guard guard(lock_);
     size_ = size;

@@ -286,7 +286,10 @@ void add_damage(Pull& pull, UnitEvent& event, LogNames& names) {
         .glancing = flag(event, overkill + 6),
         .crushing = flag(event, overkill + 7),
     };
-    dealt ? deal(pull, event, blow, names) : suffer(pull, event, blow);
+    if (dealt)
+        deal(pull, event, blow, names);
+    else
+        suffer(pull, event, blow);
 }
 
 // A fall or a bath in lava: no foe's work, but it may be what a player died of. Its kind stands where others
@@ -470,7 +473,7 @@ void add_buff(Pull& pull, const UnitEvent& event, const Spell& spell) {
         buff.applications += 1;
         buff.isOwn = caster == event.target.unit;
         if (casters.empty()) buff.since = event.offset;
-        // Who only renews it may have taken over what nobody can have twice.
+        // Another player's refresh adds no caster: it may have replaced a buff that nobody can have twice.
         const bool isAnother =
             event.name.text == "SPELL_AURA_APPLIED" && std::ranges::find(casters, caster) == casters.end();
         if (isAnother) std::erase(casters, nullptr);

@@ -80,8 +80,8 @@ struct PlayerTotals {
     // Needed only while the pull is open.
     std::optional<std::int64_t> firstSeen;  // alive, since the pull began
     std::optional<std::int64_t> lastDeed;   // when the player last did anything
-    const Spell* begun = nullptr;           // with it
-    bool isCasting = false;                 // it still
+    const Spell* begun = nullptr;           // the spell of that deed
+    bool isCasting = false;                 // that spell, which is not finished yet
     std::vector<DeathEvent> recap;          // the latest 14, as a ring
     std::size_t oldestRecap = 0;
 };

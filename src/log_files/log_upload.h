@@ -33,7 +33,7 @@ constexpr auto describe(Type<LogUpload>) {
 }
 
 // Sends a log to the server and keeps what was sent among the archives. The answer is the server's, with the
-// place of the archive and whether the log itself could go.
+// place of the archive and whether the log itself was removed.
 JsonValue upload_local_combat_log(const AppStore& store, HttpClient& http, const WowClient& client,
     const std::string& logPath, const LogUpload& upload);
 

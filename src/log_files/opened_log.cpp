@@ -48,8 +48,8 @@ OpenedLog::Kept OpenedLog::keep(CombatLogPreview preview) {
     return log;
 }
 
-// Waits a moment and then goes behind all else: the page draws the first fight at this very time. By then the
-// player may have opened another log.
+// Waits a moment and leaves the processors to others, because the page draws the first fight at this time.
+// The player may have opened another log since.
 void OpenedLog::pack(std::weak_ptr<const Log> log) {
     yield_to_other_programs();
     std::this_thread::sleep_for(std::chrono::seconds(1));

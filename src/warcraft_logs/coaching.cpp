@@ -44,7 +44,7 @@ std::uint32_t sum_of(const Tally& tally) {
     return sum;
 }
 
-// A title of what there is to mend.
+// One title of those that are not empty.
 std::string join_found(std::vector<std::string> titles) {
     std::erase(titles, "");
     return join(titles, " & ");

@@ -30,8 +30,8 @@ constexpr auto describe(Type<WtfCharacter>) {
         field<&WtfCharacter::wclCharacterId>);
 }
 
-// Those that the game has here first, since everybody who was looked up is linked; of these the linked ones,
-// then by level and name. The region is where the game signs in, or empty.
+// Characters that have a folder in the game come first, since everybody who was looked up is linked. Then
+// those with a link, those of a higher level, and by name. The region is where the game signs in, or empty.
 std::vector<WtfCharacter> scan_wtf_characters(
     const WowClient& client, const std::vector<WclLinkedCharacter>& linked, std::string_view region);
 

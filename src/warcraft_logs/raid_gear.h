@@ -18,7 +18,7 @@ struct EnchantedSlot {
 // Where everybody can have an enchant, whatever he wears there.
 std::vector<EnchantedSlot> enchanted_slots(Game game);
 
-// The best one for those who cast. Where a game has none, nobody puts anything on a weapon but by a spell.
+// The best oil for the weapons of casters or healers. Empty where the game has no oils.
 std::string_view weapon_oil_for(Game game, bool heals);
 
 }  // namespace tallowick

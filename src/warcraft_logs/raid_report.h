@@ -72,12 +72,12 @@ bool is_over(std::string_view json);
 RaidReport read_raid_report(
     std::string_view json, Flavor flavor, const std::vector<WtfCharacter>& localCharacters);
 
-// The one who is asked for, or else most likely the one who asks.
+// The player with the wanted name, or else the one who is most likely the player of this computer.
 WclReportPlayer choose_player(const std::vector<WclReportPlayer>& players, std::string_view wanted,
     const std::vector<WtfCharacter>& localCharacters);
 
-// The pulls in which the player took part; all where none tells. Without a known specialisation they belong
-// in no list.
+// The pulls in which the player took part, or all if the report does not tell that. They belong to no ranking
+// list if the specialisation is not known.
 std::vector<BossPull> pulls_of(const WclReportPlayer& player, const RaidReport& report);
 
 }  // namespace tallowick

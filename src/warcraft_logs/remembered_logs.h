@@ -17,13 +17,13 @@ const WclLinkedCharacter* find_linked(const std::vector<WclLinkedCharacter>& lin
 // Whether both games have one site, so that a number means the same character there.
 bool have_same_site(Flavor one, Flavor other);
 
-// Takes the place of the same character, or the last one.
+// Replaces the link to the same character, or adds one at the end.
 void remember_character(std::vector<WclLinkedCharacter>& linked, const WclLinkedCharacter& character);
 
 // Puts the report first. Only the newest twelve stay.
 void remember_report(std::vector<WclSavedReport>& reports, const WclSavedReport& report);
 
-// Does both in the settings. What was found out stays worth showing where that fails.
+// Keeps both in the settings. A failure to save them is ignored: what was found out can still be shown.
 void remember_logs(AppStore& store, const std::vector<WclLinkedCharacter>& characters,
     const std::optional<WclSavedReport>& report = std::nullopt);
 

@@ -16,7 +16,7 @@
 namespace tallowick {
 namespace {
 
-// Dungeons share one zone; the boss knows better.
+// The site has one zone for all dungeons. Which one it was is told by the boss.
 std::string fetch_zone_name(const WclConnection& connection, const RaidReport& report) {
     if (!equal_ignoring_case(report.zoneName, "Dungeons")) return report.zoneName;
     const auto json = wcl_graphql_details(connection,

@@ -51,7 +51,7 @@ std::optional<std::uint64_t> add_page(EventList& all, EventList& page) {
     if (!all) all.emplace();
     if (!page) return std::nullopt;
     const auto next = page->nextPageTimestamp;
-    // Those of that very moment come once more.
+    // The events of that moment come again with the next page.
     if (next)
         std::erase_if(page->data, [&](const auto& event) { return event.timestamp.value_or(0) >= *next; });
     std::ranges::move(page->data, std::back_inserter(all->data));
@@ -149,7 +149,7 @@ report_answers::Tables fetch_tables(const Subject& subject, const std::vector<Bo
         }));
     };
     for (const auto batch : in_batches(pulls)) ask(ask_of_player, ask_about(batch, ask_for_own_tables));
-    // Everybody's batches are the same, so that the next player's are known.
+    // The batches are the same for every player, so that the kept answers serve the next one, too.
     for (const auto batch : in_batches(subject.report.pulls)) {
         for (const bool ofHealing : {false, true}) {
             const bool isWanted = std::ranges::any_of(pulls, [&](const BossPull& own) {

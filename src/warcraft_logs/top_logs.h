@@ -12,12 +12,12 @@
 
 namespace tallowick {
 
-// How one of the best players of the same class and specialisation fought the same boss.
 struct Aura {
     std::uint32_t id = 0;
     std::string name;
 };
 
+// How one of the best players of the same class and specialisation fought the same boss.
 struct TopLog {
     std::string player;
     double seconds = 120;

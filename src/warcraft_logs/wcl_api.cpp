@@ -89,7 +89,8 @@ Answer take_apart(std::string_view body) {
     JsonReader reader(body);
     if (!reader.begin_object()) {
         reader.skip();
-        return reader.finish(), answer;
+        reader.finish();
+        return answer;
     }
     std::string_view key;
     while (reader.next_key(key)) {

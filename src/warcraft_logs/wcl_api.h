@@ -50,14 +50,14 @@ struct WclConnection {
 std::string wcl_graphql_request(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables = {});
 
-// The same for what holds for all players: another one's analysis asks nothing again. What may still change
-// does not last.
+// The same for answers that are alike for all players of a report. They are kept for a while, so that the
+// analysis of another player need not ask again. `lasts` tells whether an answer may be kept.
 std::string wcl_lasting_answer(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables = {},
     bool (*lasts)(std::string_view json) = [](std::string_view) { return true; });
 
-// The same for what only adds detail: nothing but spent points fails, and what is private leaves the rest of
-// the answer.
+// The same for what only adds detail. Throws only if the points are spent. Parts that are private are missing
+// in the answer, and after any other failure it is "null".
 std::string wcl_graphql_details(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables = {});
 

@@ -16,7 +16,7 @@ std::string wcl_slug(std::string_view realm);
 // Whether two names may mean one realm. One that is not known may be any.
 bool may_be_same_realm(std::string_view one, std::string_view other);
 
-// The same of the regions of the game.
+// Whether two names may mean one region of the game.
 bool may_be_same_region(std::string_view one, std::string_view other);
 
 // Only what a class, a specialisation or a report's code can have, so that nothing else gets into a query.

@@ -923,6 +923,28 @@ test("a character is looked up again whenever the player asks", async () => {
   render(null, place);
 });
 
+test("the map below a replay is asked for by its number, as the zone's name is in the player's language", async () => {
+  const { core } = await withLogs();
+  const { EncounterReplay } = await import("../src/pages/logs/replay");
+  const asked: string[] = [];
+  core.answers.codex_fetch_json = ({ relPathAndQuery }) => {
+    asked.push(relPathAndQuery);
+    return { floors: [], pins: [] };
+  };
+  const fight = {
+    summary: { name: "Vask" },
+    replayBounds: { ...bounds, uiMapId: 1453, zoneName: "Geschmolzener Kern" },
+    replayFrames: [{ offsetMs: 0, samples: [sample("Anna", 0)] }],
+  } as unknown as FightDetail;
+  const place = document.createElement("div");
+  act(() => render(h(EncounterReplay, { report: {} as SharedReport, fight }), place));
+  const views = [...place.querySelectorAll("button")];
+  await act(() => views.find(({ textContent }) => textContent === "Dungeon Run Line")!.click());
+  expect(asked.filter((address) => address.includes("floors"))[0]).toMatch(/ui_map_id=1453$/);
+  expect(place.querySelector("img")!.src).toMatch(/zone-map\?.*ui_map_id=1453$/);
+  render(null, place);
+});
+
 test("a disk that does not answer is named where its logs would be", async () => {
   const { core, files } = await withLogs();
   const { UploadCard } = await import("../src/pages/logs/upload");

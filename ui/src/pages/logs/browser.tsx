@@ -35,8 +35,8 @@ type Mode = keyof typeof modes;
 const tabs = Object.entries(modes).map(([id, { label }]) => ({ id: id as Mode, label }));
 
 /**
- * The combat logs: those on this computer, and what the server made of all that were shared. What it is given stands in
- * its header.
+ * The combat logs: those on this computer, and what the server made of all that were shared. The children are shown in
+ * the header.
  */
 export function CombatLogsBrowser({ children }: { children: ComponentChildren }) {
   const client = useRef(selectedId.value);

@@ -132,7 +132,7 @@ interface Landing {
   tell: (row: AbilityRow) => string;
 }
 
-/** In which column stands how blows landed badly, and what the note calls them. */
+/** For each meter the column that counts missed, glancing or crushing blows, and what the note calls them. */
 type Landings = Partial<Record<MeterKind, Landing>> & { note: string };
 
 const countMissed = ({ misses, dodges, parries }: AbilityRow) => misses + dodges + parries;

@@ -15,7 +15,7 @@ export interface KitItem {
   roles?: readonly string[];
   /** The classes and specializations that alone have a use for it; none where nothing rules the others out. */
   only?: readonly string[];
-  /** Whether who went without it should have bought it. */
+  /** Whether a raider who went without it should buy it. */
   isMissed: boolean;
 }
 
@@ -61,10 +61,10 @@ const places: Record<string, readonly string[]> = {
   weapon: ["weapon"],
 };
 
-/** Warlocks make the stones. The others are for an occasion: who drank no healing potion needed none. */
+/** Nobody has to buy these: warlocks make healthstones, and the others are only used when they are needed. */
 const neverMissed = ["healing", "healthstone", "protection", "utility"];
 
-/** What a log calls by this name. The spell's number tells it in every language. */
+/** The item that a log calls by this name. The spell's number tells it in every language. */
 export function kitItem(flavor: string, name: string, spellId?: number): KitItem | undefined {
   const game = gameOf(flavor);
   const isMeant = (row: { spellId: number; names: string[] }) =>
@@ -87,7 +87,10 @@ const callings = tableByGame(specsTable, (cell) => ({
   fights: cell("fights"),
 }));
 
-/** Whose things a raider brings. Nobody knows it of a shaman or a druid without a specialization. */
+/**
+ * For whom a raider's consumables are made: "tank", "healer", "caster", "ranged" or "melee". Empty if nothing tells it, as
+ * of a druid without a specialization.
+ */
 export function kitRole({ role, className, specName }: PlayerSummary, flavor: string): string {
   if (role === "tank" || role === "healer") return role;
   const ofClass = callings(flavor).filter((calling) => calling.className === className);

@@ -74,7 +74,7 @@ export function ReportCoach() {
   );
 }
 
-/** The same report for another character, if they were there. Else what else is known of them. */
+/** Analyses the open report for this character. Who was not in that raid gets the scorecard instead. */
 function chooseCharacter(character: WtfCharacter): void {
   const { name, realm, wclCharacterId } = character;
   coach.playerName.value = name;

@@ -54,7 +54,7 @@ function Target({ dps, target90Dps }: WclFightAnalysis) {
 
 const unitOf = ({ heals }: WclFightAnalysis) => (heals ? "HPS" : "DPS");
 
-/** Without a rank the raid's table does not know the player, who then was not idle but did something else. */
+/** A player without a rank is missing in the raid's table. That does not mean 0 damage, so a dash is shown. */
 const Figures = (pull: WclFightAnalysis) => (
   <>
     <Value label={`${unitOf(pull)} (Raid)`}>

@@ -25,7 +25,7 @@ export const select = (path: string) => void (chosenPath.value = path);
 
 /** What the player calls the next report. */
 export const reportTitle = draftIn("report", { title: "" });
-/** It is given once. */
+/** The title is for one report only. */
 export function takeTitle(): string | null {
   const { title } = reportTitle.fields;
   reportTitle.discard();
@@ -71,7 +71,10 @@ export function keepReport(path: string, code: string | undefined): void {
 export const reportOf = (client: WowClient, path: string): string | null | undefined =>
   sentTo().get(path) ?? logs.of(client).value?.archives.find((archive) => archive.path === path)?.reportCode;
 
-/** Packing a log away may delete it. Live mode sends what it lacks of it before, and says whether it has all. */
+/**
+ * Packing a log away may delete it. Live mode therefore sends the rest of the log first, and says whether its report has
+ * all of it.
+ */
 let hasTakenAll = async (_path: string): Promise<boolean> => true;
 export const beforePacking = (task: typeof hasTakenAll) => void (hasTakenAll = task);
 export const mayPackAway = (path: string) => hasTakenAll(path);

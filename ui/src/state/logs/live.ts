@@ -32,7 +32,7 @@ const everyMs = 30_000;
 const mostRounds = 16;
 const signedOut = "You are signed out. Sign in with Battle.net to go on.";
 
-/** What the game writes goes into a report again and again, whatever the page shows. */
+/** The evening whose logs are sent into its report while the game writes them. Null while live mode is off. */
 export const live = signal<Night | null>(null);
 tellOfUnsaved(() => live.value !== null);
 export const syncing = signal(false);
@@ -79,7 +79,7 @@ const sharingOf = (code: string) =>
     throw failure;
   });
 
-/** The report stays as narrow as the player chose, whatever an upload made of it. */
+/** Closes the report again if an upload has opened it to more people than the player chose. */
 async function keepOwed(): Promise<void> {
   const { code, owed } = live.value ?? {};
   if (!code || !owed) return;
@@ -106,22 +106,23 @@ async function followWish(): Promise<void> {
   update({ wished: chosen });
 }
 
-/** The report that the log is already in, unless that is the report of another evening. */
-function sentBefore({ client }: Night, { path }: LocalLogFile): string | null {
+type LogPart = Pick<LogUpload, "firstByte" | "mostBytes">;
+
+/** The report that has these fights already. That of another evening only has what comes before them in the log. */
+function sentBefore({ client }: Night, { path }: LocalLogFile, { firstByte }: LogPart): string | null {
   const code = reportOf(client, path) ?? null;
-  return keptNights().some((night) => night.code === code) ? null : code;
+  const isOfAnotherEvening = firstByte && keptNights().some((night) => night.code === code);
+  return isOfAnotherEvening ? null : code;
 }
 
 /** Sends what an evening has of a log, up to the last fight that is over. */
-async function sendFights(
-  night: Night,
-  file: LocalLogFile,
-  part: Pick<LogUpload, "firstByte" | "mostBytes">,
-): Promise<void> {
+async function sendFights(night: Night, file: LocalLogFile, part: LogPart): Promise<void> {
   if (!loggedIn.value) throw signedOut;
   const before = decision.value;
   const { client, code: reportCode } = night;
-  const sharing = reportCode ? await sharingOf(reportCode) : await sharingAfter(sentBefore(night, file));
+  const sharing = reportCode
+    ? await sharingOf(reportCode)
+    : await sharingAfter(sentBefore(night, file, part));
   if (!reportCode) update({ title: takeTitle() ?? night.title });
   const sent = await send(client, file.path, {
     ...sharing,
@@ -138,7 +139,7 @@ async function sendFights(
   const { code, overview: report, newFightsAdded = 0 } = sent;
   update({ code, path: file.path, writtenAt: file.modifiedUnix, syncedAt: Date.now() / 1000 });
 
-  // The upload took along who might see the report when it began, and brings back what was deleted since.
+  // The upload has told the server what the player had chosen when it began. A later decision holds over that.
   const now = decision.value;
   const decided = now !== before && now?.code === code ? now : null;
   if (decided && !decided.sharing) return removeReport(code);
@@ -183,13 +184,21 @@ async function sendNews(isLast: boolean): Promise<void> {
   }
 }
 
+/** Undefined from an older core beneath a downloaded interface: it knows no evenings, and sends each log from its start. */
+const findNextEvening = (path: string, from: number) =>
+  desktopApi.findNextEvening(path, from, nightSeconds).catch((failure) => {
+    if (/^Command .* not found/.test(friendlyError(failure))) return undefined;
+    throw failure;
+  });
+
 /** Sends what is new in a log. Where the game went on with it on another evening, the rest gets a report of its own. */
 async function sendLog({ file, from, isOver }: News): Promise<void> {
   const { client, code, logs, writtenAt } = live.value!;
-  const firstByte = from && (logs.get(file.path)?.firstByte ?? 0); // a log that was begun anew is sent from its start
-  const isBegun = from > firstByte;
-  const nextEvening = await findNextEvening(file.path, isBegun ? from : from + 1);
-  const isPast = nextEvening !== null;
+  const begin = from && (logs.get(file.path)?.firstByte ?? 0); // a log that was begun anew is sent from its start
+  const behind = from > begin ? from : from + 1; // the pause before the evening itself does not count
+  const nextEvening = await findNextEvening(file.path, behind);
+  const firstByte = nextEvening === undefined ? 0 : begin;
+  const isPast = typeof nextEvening === "number";
   // What lies before the evening that is followed is left alone.
   if (code || !isPast) {
     const sentBytes = await desktopApi.findSendableFights(file.path, from, isOver || isPast, nextEvening);
@@ -203,10 +212,6 @@ async function sendLog({ file, from, isOver }: News): Promise<void> {
   live.value = newNight(code ? wishesFor(client) : live.value!, file, nextEvening);
   await sendLog({ file, from: nextEvening, isOver });
 }
-
-/** An older core beneath a downloaded interface cannot tell. Then the evening goes on. */
-const findNextEvening = (path: string, from: number) =>
-  desktopApi.findNextEvening(path, from, nightSeconds).catch(() => null);
 
 /** Begins when the sync before has ended. */
 function sync(isLast = false): Promise<void> {
@@ -231,7 +236,7 @@ beforePacking(async (path) => {
   return !night || newsOf(night, writtenLogs(night.client), true).every(({ file }) => file.path !== path);
 });
 
-/** A failure is not told: the next round tries again. */
+/** A failure shows no message, because the next round tries again. */
 const syncQuietly = () => {
   if (!syncing.value && --roundsLeft <= 0) sync().catch(() => {});
 };

@@ -9,7 +9,7 @@ interface Seen {
   size: number;
   /** Up to here the report has it. */
   sentBytes: number;
-  /** The game had gone on to another one. */
+  /** The game has begun another log since, or live mode has ended. */
   isOver: boolean;
 }
 
@@ -56,12 +56,12 @@ const seenTo = (firstByte: number): Seen => ({ firstByte, size: 0, sentBytes: fi
 /** What the game writes after a pause of this length belongs to another evening, in the same log or a new one. */
 export const nightSeconds = 6 * 3600;
 
-/** A log to which nothing was written for so long tells of something else, unless the game goes on with it. */
+/** A log that has been silent for so long is not tonight's, unless the game goes on with it. */
 const breakSeconds = 3600;
 
 const secondsSince = (unix: number) => Date.now() / 1000 - unix;
 
-/** Whether the evening may still go on, and what the player chooses now is meant for it. */
+/** Whether the evening may still go on. Only then a new choice of the player is meant for its report, too. */
 export const isTonight = ({ writtenAt }: Night) => secondsSince(writtenAt) <= nightSeconds;
 
 export const isOf = (night: Night, userId?: number) => (night.userId ?? userId) === userId;
@@ -108,7 +108,7 @@ export interface News {
   isOver: boolean;
 }
 
-/** The logs to look into, the oldest first: the end of one comes before what the game has begun since. */
+/** The logs that have something new, the oldest first, so that their fights are sent in the order of the evening. */
 export function newsOf({ logs, since }: Night, files: readonly LocalLogFile[], isLast: boolean): News[] {
   return files
     .map((file, at) => ({ file, isOver: isLast || at > 0 }))

@@ -79,7 +79,7 @@ export async function openReport(code: string, fightId: number | null = null): P
   if (overview.value && route.value.reportCode === code) openFight(fightId);
 }
 
-/** What not everybody may see is closed when another player sits down, or nobody. */
+/** Closes a report that not everybody may see, once its player has signed out or another one has signed in. */
 export function closeHidden(): void {
   const shown = overview.value;
   const isPublic = shown !== null && (shown.visibility ?? "public") === "public";
@@ -89,7 +89,7 @@ export function closeHidden(): void {
   openReportList();
 }
 
-/** Shows what a report has become, and the open fight with it. */
+/** Shows a report that has grown, and the open fight as it is now. */
 export async function renewReport(report: SharedReport): Promise<void> {
   overview.set(report);
   const from = route.value;
@@ -104,7 +104,10 @@ export async function renewReport(report: SharedReport): Promise<void> {
 /** What the player last decided about a report: who may see it, or that it goes. */
 export const decision = signal<{ code: string; sharing: Sharing | null } | null>(null);
 
-/** An upload that is under way has to heed it, too, whichever comes first. What fails was never decided. */
+/**
+ * Sends a decision to the server. It is also kept for an upload that is under way, which must not undo it. If the request
+ * fails, the decision is cleared.
+ */
 async function decide<Result>(
   code: string,
   sharing: Sharing | null,
@@ -126,7 +129,7 @@ export async function readSharing(code: string): Promise<Sharing> {
   return { visibility, guildId };
 }
 
-/** Tells the server who may see a report, and what it made of that. */
+/** Tells the server who may see a report. Its answer says who may see it now. */
 async function changeSharing(code: string, { visibility, guildId }: Sharing): Promise<SharedReport> {
   const change = { code, visibility, guildId: guildId ?? undefined };
   const changed = await webApi.updateLogReportVisibility<SharedReport>(change);

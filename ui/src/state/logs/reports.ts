@@ -32,7 +32,7 @@ effect(() => {
 });
 
 let shownTo = userId.peek();
-/** What one player may see goes when another one is signed in, or nobody. */
+/** Lists and reports that only one player may see are closed when another one signs in, or nobody is signed in. */
 function forgetHidden(user: number | undefined): void {
   if (user === shownTo) return;
   shownTo = user;

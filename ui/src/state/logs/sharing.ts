@@ -54,7 +54,7 @@ export async function wishedSharing(): Promise<Sharing> {
   return { visibility: visibility.value, guildId: visibility.value === "guild" ? guildId.value : null };
 }
 
-/** Who may see a log that is sent once more, or that follows another one: never more people than see that report. */
+/** Who may see a log of which there is a report already: never more people than may see that report. */
 export async function sharingAfter(code: string | null | undefined): Promise<Sharing> {
   const wished = await wishedSharing();
   if (!code) return wished;
@@ -90,7 +90,7 @@ export function openLogs(): void {
   goTo("parses");
 }
 
-/** Whoever still reads the log that was published does so in its archive. */
+/** If publishing has packed the log away, its preview goes on with the archive. */
 function goOnWithArchive(path: string, { code, archivedLocalPath, rotatedActiveLog }: LogUploadResult): void {
   const read = preview.value;
   if (read?.sourcePath !== path) return;
@@ -116,14 +116,14 @@ export async function uploadLog(path = selectedPath.value, client = selected.val
   const upload = async (title: string) => {
     const sharing = await sharingAfter(reportOf(client, path));
     const archiveAfterUpload = archivesAfterUpload.value && (await mayPackAway(path));
-    // A player who comes back from the report finds the logs as they are now, and no button that still moves.
+    // The list of logs is renewed before the report opens. Later it would move the buttons of a player who comes back.
     const wishes = { ...sharing, title: title.trim() || null, archiveAfterUpload };
     const result = await send(client, path, wishes).finally(() => rescan(client));
     const { code, overview } = result;
     // The server may have known the log already, and have shown it to more people than may see it now.
     const isOpen = isWider(overview.visibility ?? "public", sharing.visibility);
     const report = isOpen ? { ...overview, ...(await closeTo(code, sharing)) } : overview;
-    // Whoever reads something else by now stays there.
+    // A player who has opened something else meanwhile stays there.
     const isWaiting = page.value === "parses" && route.value === from[0] && selectedId.value === from[1];
     if (isWaiting) showReport(report);
     else goOnWithArchive(path, result);

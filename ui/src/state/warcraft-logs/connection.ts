@@ -18,7 +18,7 @@ export const mode = signal<"native" | "wcl">("native");
 
 export const status = answer<WclAuthStatus | null>(null);
 export const problem = computed(() => status.value?.error || status.problem.value);
-/** A dropped connection takes nothing away: the credentials are there, and right as far as anybody knows. */
+/** Whether credentials are missing or wrong. A dropped connection does not count, so that an open analysis stays. */
 export const needsSetup = computed(() => !status.value?.configured || Boolean(status.value.rejected));
 
 export async function checkConnection(): Promise<void> {

@@ -33,7 +33,7 @@ export const lookup = signal(nobody);
 export const region = computed(() => lookup.value.region || homeRegion.value);
 export const profile = answer<WclCharacterProfile | null>(null);
 
-/** What is known of whom the form names. Beside "not found" nobody else's profile stands. */
+/** The profile of the character in the form. Null if that one was not found and the profile is that of another. */
 export const shownProfile = computed(() => {
   const isSomeoneElse = profile.value?.id !== lookup.value.characterId;
   return profile.problem.value && isSomeoneElse ? null : profile.value;
