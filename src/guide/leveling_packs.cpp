@@ -213,7 +213,7 @@ LevelingPackSummary LevelingPacks::store(
     } else if (!pack.serverId) {
         pack.name = first_free(pack.name, isTaken, [](const auto& number) { return " (" + number + ")"; });
     }
-    if (!is_pack_flavor(pack.flavor)) pack.flavor = renewed ? renewed->flavor : flavorHere;
+    if (!is_pack_flavor(pack.flavor)) pack.flavor = flavorHere;
     if (trim(pack.tagline).empty()) pack.tagline = std::to_string(file.dataset.steps.size()) + " steps";
     if (isOwn) pack.files.push_back(mark_of(pack));
     save(file);

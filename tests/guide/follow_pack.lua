@@ -1,11 +1,11 @@
 -- Plays an evening with a leveling pack: does what the companion's window says, and goes on behind what only
 -- the player can know to be done. Prints the steps that were done, in their order.
 --     lua5.1 tests/guide/follow_pack.lua <guide folder> <saved variables> <interface> <race> <class> <level>
---         <number of steps>
+--         <number of steps> <language>
 package.path = "tests/companion/?.lua;" .. package.path
 local Game = require "game"
 
-local folder, saved, interface, race, class, level, count = unpack(arg)
+local folder, saved, interface, race, class, level, count, language = unpack(arg)
 
 local function read(path)
     local file = io.open(path, "rb")
@@ -23,6 +23,11 @@ end
 
 local game = Game.new()
 local world, character = game.world, game.world.player
+game.locale = language
+
+-- In other languages than English nothing has the name that the pack gives it.
+local function translate(name) return language == "enUS" and name or "Ü" .. name:reverse():lower() end
+
 for _, name in ipairs { "TallowickGuideData.lua", "TallowickGuideSync.lua" } do
     game.files["TallowickCompanion_Guide/" .. name] = assert(read(folder .. "/" .. name))
 end
@@ -34,7 +39,8 @@ character.level, world.bindLocation, world.zone, world.subZone = tonumber(level)
 -- What the world knows of the character since the last evening, a quest a line.
 local memory = saved .. ".world"
 local known = read(memory) or ""
-game.startedAt = (tonumber(known:match "^%d+\n") or os.time()) + 60 - game.uptime
+-- The next evening is later than the last, and than what was clicked on the page since.
+game.startedAt = math.max(tonumber(known:match "^%d+\n") or 0, os.time()) + 60 - game.uptime
 for id, stage, title in known:gmatch "(%d+) (%a+) ([^\n]*)\n" do
     id = tonumber(id)
     if stage == "finished" then
@@ -45,21 +51,27 @@ for id, stage, title in known:gmatch "(%d+) (%a+) ([^\n]*)\n" do
     end
 end
 
+local maps = {}
+local guideData = game.files["TallowickCompanion_Guide/TallowickGuideData.lua"]
+for zone, map in guideData:match "\n  zones = (%b{})":gmatch '%["([^"]+)"%]=(%d+)' do
+    maps[zone] = tonumber(map)
+    world.maps[maps[zone]] = { name = translate(zone) }
+end
+
 game:login(tonumber(interface))
 game:advance(3)
 local guide = game.loaded.TallowickCompanion_Guide.private
 if not guide.isShown() then game:type "/twguide" end
-for zone, map in pairs(game.env.TallowickGuideData.zones) do world.maps[map] = { name = zone } end
 
 local function goTo(zone, x, y)
-    world.zone, world.map = zone, game.env.TallowickGuideData.zones[zone] or 1
+    world.zone, world.map = translate(zone), maps[zone] or 1
     world.x, world.y = (x or 50) / 100, (y or 50) / 100
     game:fire "ZONE_CHANGED_NEW_AREA"
 end
 
 local function take(id, title)
     if world.quests[id] or world.completedQuests[id] then return end
-    world.quests[id] = { title = title, objectives = { { text = "Deeds: 0/1" } } }
+    world.quests[id] = { title = translate(title), objectives = { { text = "Deeds: 0/1" } } }
     table.insert(world.questLog, id)
     game:fire("QUEST_ACCEPTED", id)
 end
@@ -100,7 +112,7 @@ local function follow(step)
         game:fire("PLAYER_LEVEL_UP", character.level)
     end
     if inn then
-        world.bindLocation = inn
+        world.bindLocation = translate(inn)
         game:fire "HEARTHSTONE_BOUND"
     end
     if step.txt:find "flight path" then game:fire "TAXIMAP_OPENED" end

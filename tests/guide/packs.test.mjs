@@ -40,14 +40,14 @@ function openGame(program, name, folder, flavor) {
 
 const savedIn = ({ path }) => join(path, "WTF/Account/ONE/SavedVariables/TallowickCompanion.lua");
 
-const playEvening = (client, number, { names }, level, steps) =>
+const playEvening = (client, number, { names }, level, steps, language = "enUS") =>
   execFileSync(
     "lua5.1",
     [
       "tests/guide/follow_pack.lua",
       join(client.addonsPath, "TallowickCompanion_Guide"),
       savedIn(client),
-      ...[number, ...names, level, steps].map(String),
+      ...[number, ...names, level, steps, language].map(String),
     ],
     { encoding: "utf8" },
   );
@@ -59,7 +59,12 @@ async function playPack(program, seed) {
   const client = openGame(program, `game-${seed}`, folder, flavor);
 
   const base = 1 + random.below(40);
-  let written = randomPack(random, { level: base, isForAll: !who.isKnown });
+  const language = random.one(["enUS", "enUS", "deDE"]);
+  let written = randomPack(random, {
+    level: base,
+    isForAll: !who.isKnown,
+    isEnglish: language === "enUS",
+  });
   const bring = ({ pack, dataset }) =>
     program.call("import_leveling_pack_input", {
       client,
@@ -80,8 +85,8 @@ async function playPack(program, seed) {
   follower.follow(written);
   for (let evening = 1; evening < 8; evening++) {
     const about = () =>
-      `pack ${seed}, ${flavor} ${who.names.join(" ")}, evening ${evening}, level ${follower.level}`;
-    const told = playEvening(client, number, who, follower.level, 5 + random.below(25));
+      `pack ${seed}, ${flavor} ${language} ${who.names.join(" ")}, evening ${evening}, level ${follower.level}`;
+    const told = playEvening(client, number, who, follower.level, 5 + random.below(25), language);
     for (const [, id] of told.matchAll(/^did (.+)$/gm)) {
       const next = follower.next();
       assert.equal(id, next?.id, `${about()}: ${JSON.stringify(next)}\n${told}`);

@@ -56,8 +56,8 @@ const audiences = [
   { anyOf: [{ races: ["human"] }, { classes: ["warrior"] }] },
 ];
 
-/** A pack by the rules of its records, with and without each field that may be missing. `about` is { level, isForAll }. */
-export function randomPack(random, { level, isForAll }) {
+/** A pack by the rules of its records, with and without each field that may be missing. `about` is { level, isForAll, isEnglish }. */
+export function randomPack(random, { level, isForAll, isEnglish }) {
   const { chance, below, one } = random;
   const habits = {
     levels: one([0, 0.3, 1]),
@@ -127,7 +127,7 @@ export function randomPack(random, { level, isForAll }) {
       do id = 1 + below(9000);
       while (id in twins || open.some((quest) => quest.id === id) || steps.some(({ quest }) => quest === id));
       const quest = { id, name: `${one(words)} ${one(things)} ${id}` };
-      quest.isNamedOnly = chance(0.1);
+      quest.isNamedOnly = isEnglish && chance(0.1);
       if (!quest.isNamedOnly) numbered.push(id);
       quest.isWork = chance(0.7);
       open.push(quest);
@@ -313,11 +313,10 @@ export class Follower {
       if (status === "skipped" && !this.clicked.has(id) && this.taken.has(this.questOf.get(id)))
         this.statuses.delete(id);
     for (const step of this.steps) {
-      const isOpen = !this.statuses.has(step.id);
-      // What was put off is over with its quest, too.
-      const isOver =
-        this.statuses.get(step.id) === "deferred" && this.questOf.has(step.id) && this.isProved(step);
-      const status = isOver ? "done" : isOpen && (this.isProved(step) ? "done" : this.outgrown(step));
+      const known = this.statuses.get(step.id);
+      const isPutOff = known === "deferred" && this.questOf.get(step.id);
+      const isDone = (!known || isPutOff) && this.isProved(step);
+      const status = isDone ? "done" : !known && this.outgrown(step);
       if (status) this.statuses.set(step.id, status);
     }
     let front = []; // steps without a quest behind the last finished one
