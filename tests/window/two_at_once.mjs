@@ -109,7 +109,7 @@ class Player {
     return join(title.split(" — ")[1], "Interface/AddOns");
   }
 
-  foldersOf = (name) => findAddon("name", name)?.folders ?? [name];
+  foldersOf = (name) => findAddon("name", name)?.folders ?? [name.replaceAll(" ", "")];
   tocOf = (folder, name) => {
     const [first] = this.foldersOf(name);
     const toc = join(folder, first, `${first}.toc`);
@@ -135,7 +135,7 @@ class Player {
     "pins an add-on": async () => {
       await this.open("Addons");
       const folder = await this.addonsFolder();
-      const pressed = await this.press("[aria-label^='Pin version']");
+      const pressed = await this.press(".addon-row:has(.primary) [aria-label^='Pin version']");
       if (!pressed) return;
       const name = pressed.split(": ")[1];
       const toc = this.tocOf(folder, name);
@@ -231,10 +231,10 @@ class Player {
         );
       const before = marks();
       if (!(await this.press(".guide-next button", "Mark Complete"))) return;
-      this.wish(
-        "the guide",
-        () => marks().length > before.length && before.every((mark) => marks().includes(mark)),
-      );
+      this.wish("the guide", () => {
+        const now = new Set(marks());
+        return now.size > before.length && before.every((mark) => now.has(mark));
+      });
     },
     "writes at a build": async () => {
       await this.open("Armory");
@@ -287,8 +287,20 @@ class Player {
         return true;
       });
     await until("the end of all that was begun", isIdle, 60);
+    const isDone = async () => (await this.unfulfilled()).length === 0;
+    await until("a setting that waits for the end of the typing", isDone, 3).catch(() => {});
     assert.deepEqual(await this.unfulfilled(), []);
     assert.deepEqual(await this.program.evaluate(() => window.failures.splice(0)), []);
+  }
+
+  /** Every evening begins so: "Update All", and then one is pinned and another removed. */
+  async thinkAgain() {
+    await this.press(".client-picker-btn");
+    await this.press(".client-item button.client-name", "Retail");
+    await this.press(".header-actions .primary", "Update All", 10);
+    await this.deeds["pins an add-on"]();
+    await this.deeds["removes an add-on"]();
+    await this.fulfilled();
   }
 
   async live(pairs) {
@@ -296,6 +308,7 @@ class Player {
     await this.program.signIn();
     for (const service of catalogues) this.desktop.outside.misbehave({ service, delay: 250 });
     this.desktop.outside.misbehave({ service: "server", delay: 150 });
+    await this.thinkAgain();
     for (let pair = 0; pair < pairs; ++pair) {
       this.story.push(`--- ${pair}`);
       await this.begin(await this.begin());

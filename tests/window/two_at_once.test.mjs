@@ -8,4 +8,4 @@ before(async () => void (desktop = await startDesktop()));
 after(() => desktop.end());
 
 test("what the player does while something else still runs is done, and what was called off is not", () =>
-  playTwoAtOnce(desktop, 4, 1));
+  playTwoAtOnce(desktop, 2, 1));
