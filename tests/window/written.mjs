@@ -32,6 +32,8 @@ const packForm = (name) => ({
   open: async (program) => {
     await go(program, "Addons", "Packs");
     const card = await program.find(".pack-card", name);
+    const isFree = (card) => !card.querySelector("footer button").disabled;
+    await until(`the end of publishing ${name}`, async () => await program.evaluate(isFree, card));
     await program.evaluate((card) => card.querySelector("footer button").click(), card);
     const title = await program.find("[role=dialog] h2");
     const isChoice = await program.evaluate((title) => title.textContent.startsWith("Addons of"), title);
@@ -115,7 +117,7 @@ class Evening {
     write: async (name) => {
       await this.open(name);
       const text = `Text ${this.story.length}`;
-      await this.program.type(places[name].field, text);
+      await this.program.type(`${places[name].field}:not([readonly])`, text); // nobody writes on what is on its way
       this.written[name] = text;
     },
     /** The server and the disk take their time, and he does not wait for them. */

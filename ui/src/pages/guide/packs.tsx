@@ -191,9 +191,10 @@ function LocalPackActions({ pack, isActive }: { pack: LevelingPackSummary; isAct
             ? "Push an updated version of this leveling pack to Tallowick Cloud"
             : "Upload this leveling pack to Tallowick Cloud under your BattleTag"
         }
+        disabled={packs.isOnItsWay(pack)}
         onClick={() => packs.openPublishForm(pack)}
       >
-        <UploadIcon /> {isRenewal ? "Update" : "Upload"}
+        <UploadIcon /> {packs.isOnItsWay(pack) ? "Uploading..." : isRenewal ? "Update" : "Upload"}
       </button>
       {!pack.isBuiltin && (
         <button

@@ -4,7 +4,7 @@ import { selected } from "../../state/clients";
 import * as community from "../../state/packs/community";
 import { openCreate, openImport, openUpload } from "../../state/packs/creating";
 import * as packs from "../../state/packs/packs";
-import { canRenew, opening } from "../../state/packs/publishing";
+import { canRenew, isOnItsWay, opening } from "../../state/packs/publishing";
 import { CheckRow } from "../../widgets/field";
 import { CopyIcon, TrashIcon, UploadIcon } from "../../widgets/icons";
 import { Segmented } from "../../widgets/segmented";
@@ -40,8 +40,9 @@ function installLabel(pack: packs.PackCard, count: number): string {
   return count === 0 ? "All Installed" : `Install Selected (${count})`;
 }
 
-function uploadLabel({ id }: packs.PackCard, isRenewal: boolean): string {
-  if (opening.value === id) return "Opening...";
+function uploadLabel(pack: packs.PackCard, isRenewal: boolean): string {
+  if (opening.value === pack.id) return "Opening...";
+  if (isOnItsWay(pack)) return "Uploading...";
   return isRenewal ? "Update" : "Upload";
 }
 
@@ -66,7 +67,7 @@ function LocalPack({ pack }: { pack: packs.PackCard }) {
               ? "Choose this pack's addons anew and update it on Tallowick Cloud"
               : "Upload this addon pack to Tallowick Cloud under your BattleTag"
           }
-          disabled={opening.value !== ""}
+          disabled={opening.value !== "" || isOnItsWay(pack)}
           onClick={() => openUpload(pack)}
         >
           <UploadIcon /> {uploadLabel(pack, isRenewal)}

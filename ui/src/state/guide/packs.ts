@@ -148,12 +148,16 @@ export interface PublishForm extends Renewal {
 
 export const form = signal<PublishForm | null>(null);
 
+const placeOf = ({ id }: LevelingPackSummary): string => `leveling pack ${id}`;
+/** The pack is being published. */
+export const isOnItsWay = (pack: LevelingPackSummary): boolean => draftIn(placeOf(pack), {}).isSending;
+
 export function openPublishForm(pack: LevelingPackSummary): void {
   const isKnown = packFlavors.some(([id]) => id === pack.flavor); // older templates had other words
   const flavor = isKnown ? pack.flavor : packFlavorOf(selected.value!.flavor);
   const side = pack.faction || faction.value;
   const open = () => {
-    const texts = draftIn(`leveling pack ${pack.id}`, {
+    const texts = draftIn(placeOf(pack), {
       name: pack.isBuiltin ? `${pack.name} (Community Edition)` : pack.name,
       tagline: pack.tagline,
       description: pack.description,
@@ -185,11 +189,11 @@ export async function publish(): Promise<void> {
         tags: tagsIn(written.tags),
       });
       showInfo(`Published ${quoted(published)} (v${published.version})!`);
+      await loadPacks(); // the core has linked the pack with its copy on the server
     }),
   );
   if (!isPublished) return;
   closeForm();
-  await loadPacks(); // the core has linked the pack with its copy on the server
   if (tab.value === "community") await directory.search();
 }
 

@@ -58,6 +58,10 @@ export function whenSignedIn(next: () => void): void {
   openAccountModal(next);
 }
 
+const placeOf = (id: string): string => `pack ${id}`;
+/** The pack is being published. Its form would open with what the server had before. */
+export const isOnItsWay = ({ id }: PackCard): boolean => draftIn(placeOf(id), {}).isSending;
+
 /** A tagline that ends with the number of add-ons, as those of new packs do, says how many there are now. */
 export const recounted = (tagline: string, addons: ExportedAddonEntry[]): string =>
   tagline.replace(/\(\d+ addons?\)$/, `(${countLabel(addons.length, "addon")})`);
@@ -80,7 +84,7 @@ export function openPublishForm({ id, own, name, tagline, addons }: PackCard): v
           serverPackId: published?.id ?? null,
           flavor,
           addons: addons.map(({ provider, externalId, name }) => ({ provider, externalId, name })),
-          texts: draftIn(`pack ${id}`, {
+          texts: draftIn(placeOf(id), {
             name: before.name,
             tagline: recounted(before.tagline, addons),
             description: before.description,
@@ -119,10 +123,10 @@ export async function publish(): Promise<void> {
         tags: tagsIn(written.tags),
       });
       showInfo(`Published "${published.name}" (v${published.version})`);
+      await attempt(reloadConfig); // the core has linked the pack with its copy on the server
     }),
   );
   if (!isPublished) return;
   closeForm();
-  await attempt(reloadConfig); // the core has linked the pack with its copy on the server
   searchAgain();
 }
