@@ -30,15 +30,22 @@ const secondThoughts = [
   ["writes a setting", "switches a setting", "makes a market list", "makes a pack"],
 ];
 
-/** Counts in the page what the core has not answered yet, and keeps what fails without a word. */
+/**
+ * Counts in the page what the core has not answered yet, and keeps what fails without a word. The page's way to the core is
+ * closed to scripts, so a call is known by its arguments, which are written as JSON, and by its answer, which is read.
+ */
 function listen() {
-  const port = Object.getPrototypeOf(window.webkit.messageHandlers.shell);
-  const { postMessage } = port;
+  const { stringify } = JSON;
+  const { json } = Response.prototype;
   window.unanswered = 0;
   window.failures = [];
-  port.postMessage = function (...message) {
-    window.unanswered++;
-    return postMessage.apply(this, message).finally(() => window.unanswered--);
+  JSON.stringify = (...given) => {
+    if (/^invoke@/.test(new Error().stack.split("\n")[1])) window.unanswered++;
+    return stringify(...given);
+  };
+  Response.prototype.json = function () {
+    if (this.url.endsWith("/shell/call")) window.unanswered--;
+    return json.call(this);
   };
   addEventListener("error", ({ message }) => window.failures.push(message));
   addEventListener("unhandledrejection", ({ reason }) => window.failures.push(String(reason)));
