@@ -155,7 +155,7 @@ class Raids {
     const hours = random.pick([13, 20, 23.5]);
     const isFollowedFirst = random.chance(0.5);
     const [pause, isLeftOn] = [random.pick(Object.keys(this.breaks)), random.chance(0.4)];
-    const isLogin = random.chance(0.6);
+    const [isLogin, isForgotten] = [random.chance(0.6), random.chance(0.15)];
     const report = {
       title: `Evening ${at}`,
       flavor,
@@ -168,6 +168,11 @@ class Raids {
       `${flavor}, ${report.visibility}, ${isLogin ? "new" : "same"} log, ${isFollowedFirst ? "live" : "log"} first, then ${pause}`,
     );
 
+    if (isForgotten) {
+      this.tell("Nobody thinks of live mode.");
+      if (this.followed) await this.stop();
+      return this.raid(flavor, 2, isLogin);
+    }
     await this.select(flavor);
     await this.plan(report);
     if (isFollowedFirst) await this.follow(flavor);
@@ -203,8 +208,8 @@ export async function playRaids(desktop, evenings, number) {
     await raids.program
       ?.screenshot(join(desktop.folder, "..", `tallowick-raids-${number}.png`))
       .catch(() => {});
-    error.message = `raids ${number}: ${error.message}\n${raids.story.slice(-4).join("\n")}`;
-    throw error;
+    const story = raids.story.slice(-4).join("\n");
+    throw new Error(`raids ${number}: ${error.message}\n${story}`, { cause: error });
   }
   return raids.story;
 }

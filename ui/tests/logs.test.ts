@@ -539,6 +539,18 @@ test("who starts before the raid publishes neither an old one nor the dungeons o
   expect(server.uploads.map(({ logPath }) => logPath)).toEqual(["/tonight.txt"]);
 });
 
+test("a raid that nobody followed is not tonight's, though the page has not seen its log yet", async () => {
+  const { server, file, logFiles, start, stop, tick } = await withLive();
+  const [now, hour] = [file.modifiedUnix, 3600];
+  file.modifiedUnix = now - 72 * hour;
+  logFiles.unshift({ ...file, path: "/yesterday.txt", modifiedUnix: now - 24 * hour });
+  logFiles.unshift({ ...file, path: "/tonight.txt", modifiedUnix: now });
+  await start();
+  await tick();
+  await stop();
+  expect(server.uploads.map(({ logPath }) => logPath)).toEqual(["/tonight.txt"]);
+});
+
 test("the end of a raid is sent whoever else looks for logs, and missed where the disk is away", async () => {
   const { core, files, file, logFiles, server, toast, start, stop } = await withLive();
   await start();

@@ -178,7 +178,7 @@ function LiveButton() {
     <>
       <button
         class={followed ? "danger logs-live" : ""}
-        disabled={live.stopping.value || (!followed && live.syncing.value)}
+        disabled={live.starting.value || live.stopping.value || (!followed && live.syncing.value)}
         title="Continuously upload new fights from your active WoWCombatLog.txt every 30s into one deduplicated Cloud report"
         onClick={live.toggle}
       >

@@ -6,7 +6,8 @@ import { kindOf } from "../../bridge/shell";
 import { countLabel } from "../../format";
 import { loggedIn, openAccountModal, readStatus, userId } from "../account";
 import { selected } from "../clients";
-import { friendlyError, showError, showInfo, type ToastLink } from "../toast";
+import { page } from "../page";
+import { attempt, friendlyError, showError, showInfo, type ToastLink } from "../toast";
 import { during, tellOfUnsaved } from "../work";
 import { beforePacking, logs, reportOf, takeTitle } from "./files";
 import {
@@ -36,6 +37,7 @@ const signedOut = "You are signed out. Sign in with Battle.net to go on.";
 export const live = signal<Night | null>(null);
 tellOfUnsaved(() => live.value !== null);
 export const syncing = signal(false);
+export const starting = signal(false);
 /** Live mode is ending: the last fights are still being sent. */
 export const stopping = signal(false);
 /** Why the latest try failed. */
@@ -160,6 +162,12 @@ async function sendFights(night: Night, file: LocalLogFile, part: LogPart): Prom
 const writtenLogs = (client: WowClient): LocalLogFile[] =>
   (logs.of(client).value?.files ?? []).filter(({ path }) => !/\.gz$/i.test(path));
 
+/** The list that the page shows may be older than the latest raid. */
+async function readLogs(client: WowClient): Promise<LocalLogFile[]> {
+  logs.of(client).set(await desktopApi.inspectLocalCombatLogs(client));
+  return writtenLogs(client);
+}
+
 const wishesFor = (client: WowClient) => ({
   client,
   userId: userId.value,
@@ -176,8 +184,8 @@ async function sendNews(isLast: boolean): Promise<void> {
   await followWish();
   await keepOwed();
   const { client } = live.value;
-  logs.of(client).set(await desktopApi.inspectLocalCombatLogs(client));
-  for (const news of newsOf(live.value, writtenLogs(client), isLast)) {
+  const files = await readLogs(client);
+  for (const news of newsOf(live.value, files, isLast)) {
     if (isOfAnother(live.value, news.file)) live.value = newNight(wishesFor(client), news.file, news.from);
     await sendLog(news);
     if (!live.value) return; // the report was deleted
@@ -248,14 +256,18 @@ effect(() => {
 });
 
 /** Follows the log that the game writes to, whichever is selected for reading. */
-export function start(client = selected.value): void {
+export async function start(client = selected.value): Promise<void> {
   if (!loggedIn.value) {
     showInfo("Sign in with Battle.net first to start Live Logging.");
-    return openAccountModal(() => start(client));
+    return openAccountModal(() => void start(client));
   }
-  const newest = client && writtenLogs(client)[0];
-  if (!newest) return showError("Select an active WoWCombatLog.txt file to live log.");
-  clearInterval(timer);
+  await during(starting, true, async () => void (await attempt(() => follow(client))));
+}
+
+async function follow(client: WowClient | null): Promise<void> {
+  const [newest] = client ? await readLogs(client) : [];
+  if (!client || !newest) throw "Select an active WoWCombatLog.txt file to live log.";
+  if (live.value || page.value !== "parses") return; // a second click, or the player has left meanwhile
   live.value = beginNight(wishesFor(client), newest, keptNights());
   timer = setInterval(syncQuietly, everyMs);
   sync().catch(showError);
@@ -281,9 +293,9 @@ export function leave(): void {
   const client = live.value?.client;
   const open = () => {
     openLogs();
-    start(client);
+    void start(client);
   };
   void stop({ label: "Resume", open });
 }
 
-export const toggle = () => (live.value ? void stop() : start());
+export const toggle = () => void (live.value ? stop() : start());
