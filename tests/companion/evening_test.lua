@@ -223,6 +223,42 @@ test("what gear gives is recorded in English, so that everybody's gear can be co
     end
 end)
 
+-- The client has no texts for most of what older gear gives.
+test("sentences are learned from well-known items that have them", function()
+    for interface, healing in pairs { [11509] = "Erhöht Heilung um bis zu 53.",
+        [20506] = "Erhöht Heilung um bis zu 53 und Schaden um bis zu 18." } do
+        local game = Game.new()
+        game.locale = "deDE"
+        local items = game.world.items
+        items[7719] = { name = "Helm",
+            tooltip = { "+13 Ausdauer", "Anlegen: Kritische Treffer um 1% öfter." } }
+        items[13142] = { name = "Gurt", tooltip = { "Anlegen: Trifft um 1% öfter." }, unknown = true }
+        items[19374] = { name = "Armschienen",
+            tooltip = { "Anlegen: Zauber wirken um bis zu 21.", "Anlegen: Zauber treffen um 1% öfter." } }
+        items[19312] = { name = "Kranz",
+            tooltip = { "Anlegen: " .. healing, "Anlegen: Stellt alle 5 Sek. 3 Mana her." } }
+        items[13141] = { name = "Zahn", tooltip = { "Anlegen: Stellt alle 5 Sek. 3 Mana her." } }
+        items[873] = { name = "Stab", icon = 3, tooltip = { "Anlegen: Kritische Treffer um 2% öfter.",
+            "Anlegen: Trifft um 1,5% öfter.", "Anlegen: Zauber treffen um 3% öfter.",
+            "Anlegen: " .. healing:gsub("53", "106"):gsub("18", "36"),
+            "Anlegen: Stellt alle 5 Sek. 11 Mana her.", "Anlegen: Zauber wirken um bis zu 9." } }
+        game.world.equipment[16] = game.world.link(873)
+        game:login(interface):advance(1)
+        items[13142].unknown = nil
+        game:advance(4)
+        local inEnglish = { "Equip: Improves your chance to get a critical strike by 2%.",
+            "Equip: Improves your chance to hit by 1.5%.",
+            "Equip: Improves your chance to hit with spells by 3%.",
+            interface == 11509 and "Equip: Increases healing done by spells and effects by up to 106."
+                or "Equip: Increases healing done by up to 106 and damage done by up to 36 for all magical "
+                .. "spells and effects.",
+            "Equip: Restores 11 mana per 5 sec.", "Anlegen: Zauber wirken um bis zu 9." }
+        local saved = game:logout().TallowickCompanionDB
+        same(inEnglish, saved.characters[game:characterKey()].armory.equipment[1].lines, interface)
+        same(inEnglish, saved.codex.items["873"].lines, interface)
+    end
+end)
+
 test("what a tooltip says to its reader alone is told to nobody else", function()
     for interface in pairs(Game.clients) do
         for _, locale in ipairs(languages) do

@@ -21,6 +21,7 @@ end
 local function enterWorld()
     core.ensureCharacterRecord()
     core.createMinimapButton()
+    core.learnSentences()
     scheduleCapture(4.0)
 end
 

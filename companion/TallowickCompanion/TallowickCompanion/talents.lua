@@ -32,8 +32,7 @@ local SPECIALIZATIONS = {
 -- The name of a specialization in English: whoever weighs gear goes by it.
 local function inEnglish(index, name)
     local _, class = ask(UnitClass, "player")
-    local isEnglish = textOr(ask(GetLocale), "en"):find("^en") ~= nil
-    return name and not isEnglish and (SPECIALIZATIONS[textOr(class)] or {})[index] or name
+    return name and not core.isEnglish and (SPECIALIZATIONS[textOr(class)] or {})[index] or name
 end
 
 local function currentSpecialization()

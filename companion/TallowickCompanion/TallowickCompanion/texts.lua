@@ -40,6 +40,8 @@ local ENGLISH = {
 
 function core.gameText(name) return textOr(_G[name], ENGLISH[name]) end
 
+core.isEnglish = textOr(ask(GetLocale), "en"):find("^en") ~= nil
+
 -- A line without the narrow blanks that part thousands in some languages.
 local function joinThousands(line)
     return (line:gsub("(%d)\194\160%f[%d]", "%1"):gsub("(%d)\226\128\175%f[%d]", "%1"))
@@ -173,7 +175,7 @@ local SIGNED = "([+%%-]?" .. NUMBER .. ")"
 
 local function readGearTexts()
     gear = {}
-    if textOr(ask(GetLocale), ""):find("^en") then return end
+    if core.isEnglish then return end
     local function add(pattern, english)
         gear[#gear + 1] = { pattern = pattern .. "$", english = english }
     end
@@ -187,6 +189,23 @@ local function readGearTexts()
         add(patternOf("%s " .. own, SIGNED):gsub(" ", " ?") .. "%.?", "%s " .. english)
         add(patternOf(own .. " %s", SIGNED), english .. " %s")
     end
+end
+
+-- Learns a sentence that is none of the client's texts from a line with these numbers. Tells whether the line
+-- can be it: it has each of them once, in this order, and as many others as the English sentence.
+function core.learnGearText(line, numbers, english)
+    local pattern, from = line:gsub("%p", "%%%0"), 1
+    for _, number in ipairs(numbers) do
+        local first, last = pattern:find("%f[%d]" .. number .. "%f[%D]", from)
+        if not first or pattern:find("%f[%d]" .. number .. "%f[%D]", last + 1) then return false end
+        pattern = pattern:sub(1, first - 1) .. "([%d.,]+)" .. pattern:sub(last + 1)
+        from = first + #"([%d.,]+)"
+    end
+    local _, others = pattern:gsub("%d+", "")
+    local _, wanted = english:gsub("%d+", "")
+    if others ~= wanted then return false end
+    gear[#gear + 1] = { pattern = "^" .. pattern .. "$", english = english }
+    return true
 end
 
 local LONG_NAMES = { DEATHKNIGHT = "Death Knight", DEMONHUNTER = "Demon Hunter" }

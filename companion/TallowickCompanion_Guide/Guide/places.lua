@@ -24,11 +24,12 @@ end
 
 local zoneNames = {}
 
--- The client's own name of a zone, in lower case, by the map's id. Without one the English name has to do.
+-- The client's own name of a zone, in lower case, by the map's id. On English clients it is the guide's name,
+-- which also has to do for a zone without a map.
 function guide.zoneName(zone)
     local name = zoneNames[zone or ""]
     if name then return name end
-    local info = maps[zone] and C_Map and ask(C_Map.GetMapInfo, maps[zone]) or NONE
+    local info = not isEnglish and maps[zone] and C_Map and ask(C_Map.GetMapInfo, maps[zone]) or NONE
     name = lower(core.textOr(info.name, zone))
     zoneNames[zone or ""] = name
     return name
