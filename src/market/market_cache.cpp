@@ -125,6 +125,16 @@ private:
     bool isWhole_ = true;
 };
 
+PriceTimes read_times(
+    const fs::path& file, const LocalMarket& market, const std::vector<AuctionSourceFile>& sources) {
+    if (auto times = try_read_json<PriceTimes>(read_file(file).value_or(""))) return std::move(*times);
+    PriceTimes times;
+    if (!market) return times;
+    const auto known = prices_in_market(market->by_realm, market->mtime);
+    for (const auto& source : sources) times.files.emplace(to_utf8(source.path.native()), known);
+    return times;
+}
+
 std::uint32_t newest_day(const MarketItems& items) {
     std::uint32_t newest = 0;
     for (const auto& item : items)
@@ -164,8 +174,10 @@ LocalMarket read_sources(const WowClient& client, const std::vector<AuctionSourc
     market->mtime = signature.newest;
     market->file_size = signature.size;
     market->realms = realms_in_order(market->by_realm);
-    if (!reader.is_whole())
-        market->read_at = 0, market->source_sha256.clear();  // is read again at the next look
+    if (!reader.is_whole()) {  // the files are read again at the next look
+        market->read_at = 0;
+        market->source_sha256.clear();
+    }
     return market->by_realm.empty() ? nullptr : market;
 }
 
@@ -195,12 +207,11 @@ LocalMarket MarketCaches::load_market_cache(
     try {
         const ReturnsFreeMemory afterwards;
         const auto timesFile = folder_ / file_name(client, "-times");
-        auto times = try_read_json<PriceTimes>(read_file(timesFile).value_or("")).value_or(PriceTimes());
+        auto times = read_times(timesFile, kept->market, sources);
         const auto market = read_sources(client, sources, signature, digest, times);
         if (!market) return nullptr;
         remove_forgotten_markets(folder_);
-        // The market can be made again at any time, but only now anybody knows since when its prices are
-        // there.
+        // The times are saved at once: unlike the market, they cannot be made again from the add-ons' files.
         std::error_code ignored;
         fs::create_directories(folder_, ignored);
         replace_file(timesFile, write_json(times));

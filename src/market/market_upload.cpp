@@ -100,12 +100,13 @@ using ItemsOfOneTime = std::vector<const CachedMarketItem*>;
 // An upload has one time for all of its prices, so those of one logout go together: there the game writes the
 // files of several add-ons one after the other. Nobody is told what is months older than the newest price,
 // nor what does not tell its time: it would pass for new.
-std::map<std::uint64_t, ItemsOfOneTime> items_by_time(const MarketItems& items, std::uint64_t afterReading) {
+std::map<std::uint64_t, ItemsOfOneTime> items_by_time(
+    const MarketItems& items, const ArrivedPrices& arrived) {
     constexpr std::uint64_t longestAgo = 90 * secondsPerDay, longestLogout = 20;
     const auto newest = newest_time(items);
     std::map<std::uint64_t, ItemsOfOneTime> byTime;
     for (const auto& item : items) {
-        const bool isNews = item.seen && item.reading > afterReading;
+        const bool isNews = item.seen && !arrived.contain(item);
         if (isNews && *item.seen + longestAgo >= *newest) byTime[*item.seen].push_back(&item);
     }
     for (auto later = byTime.begin(); later != byTime.end(); ++later) {
@@ -151,16 +152,19 @@ std::optional<MarketSyncResult> send_realm(Market& market, const Sender& sender,
     const std::string& realm, const MarketItems& items, ClientUploadRecord& record) {
     if (sender.token.empty()) throw Failure("Sign in with Battle.net first to upload market scans.");
     std::optional<MarketSyncResult> result;
-    auto& arrived = record.realmReadings[ascii_lower(realm)];
+    auto& arrived = record.realmPrices[ascii_lower(realm)];
     const auto reading = std::ranges::max(items, {}, &CachedMarketItem::reading).reading.value_or(0);
-    if (arrived > reading) arrived = 0;  // what was known of the files was lost meanwhile
+    // What was known of the files was lost meanwhile, and their readings are counted anew.
+    if (std::max(arrived.reading, arrived.begunReading) > reading) arrived = {};
     for (const auto& [time, seen] : items_by_time(items, arrived)) {
         const auto accepted = result ? result->accepted : 0;
         result = post_market_upload(market, sender, client, realm, seen, time);
         result->accepted += accepted;
+        arrived.begunReading = reading;
+        arrived.begunUntil = time;
         sender.note_upload(record);
     }
-    arrived = reading;
+    arrived = {reading};
     record.realmHashes[ascii_lower(realm)] = hash_realm_snapshot(items);
     return result;
 }
@@ -202,7 +206,7 @@ MarketSyncResult sync_market_to_server(
 
     const std::lock_guard guard(market.uploads.lock);
     auto record = sender.continue_from(market.uploads.record_of(client.id));
-    record.realmReadings.erase(ascii_lower(chosen));
+    record.realmPrices.erase(ascii_lower(chosen));
     const auto result = send_realm(market, sender, client, chosen, scans->by_realm.at(chosen), record);
     if (!result) throw Failure("No local Auctionator scan found to upload.");
     const bool complete = std::ranges::all_of(

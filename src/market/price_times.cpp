@@ -8,18 +8,19 @@ namespace tallowick {
 namespace {
 
 // The same for as long as the add-on has not seen the item again.
-std::uint32_t mark_of(const ItemObservation& item) {
-    const auto day = item.days.empty() ? MarketDay() : item.days.back();
+std::uint32_t mark_of(std::uint64_t price, std::optional<std::uint32_t> quantity, const DayRange& last) {
     std::uint64_t mark = 0;
-    for (const std::uint64_t number : {item.current,
-             std::uint64_t(item.quantity.value_or(~0u)),
-             std::uint64_t(day.day),
-             day.low,
-             day.high}) {
+    for (const std::uint64_t number :
+        {price, std::uint64_t(quantity.value_or(~0u)), std::uint64_t(last.day), last.low, last.high}) {
         mark = (mark ^ number) * 0x9E3779B97F4A7C15;
         mark ^= mark >> 32;
     }
     return static_cast<std::uint32_t>(mark);
+}
+
+std::uint32_t mark_of(const ItemObservation& item) {
+    const auto last = item.days.empty() ? MarketDay() : item.days.back();
+    return mark_of(item.current, item.quantity, {last.day, last.low, last.high});
 }
 
 // A clock that was ahead left days behind that are still to come, and how much was for sale then.
@@ -69,6 +70,19 @@ void date_server_prices(MarketItems& items, std::uint64_t updated, const MarketI
         item.seen =
             isSame && known->seen ? known->seen : time_within(day, updated != 0 ? updated : day.from, true);
     }
+}
+
+KnownPrices prices_in_market(const std::map<std::string, MarketItems>& byRealm, std::uint64_t written) {
+    constexpr std::uint64_t earliestReading = 1;  // older versions did not count them
+    KnownPrices known{written};
+    for (const auto& [realm, items] : byRealm) {
+        for (const auto& item : items) {
+            const auto mark = mark_of(item.price, item.quantity, newest_range(item));
+            const auto reading = item.reading.value_or(earliestReading);
+            if (item.seen) known.realms[realm].emplace(item.id, KnownPrice{mark, *item.seen, reading});
+        }
+    }
+    return known;
 }
 
 void PriceTimes::begin_reading(std::uint64_t now) {

@@ -32,6 +32,10 @@ constexpr auto describe(Type<KnownPrices>) {
 void read_value(JsonReader& reader, std::unordered_map<std::uint32_t, KnownPrice>& prices);
 void write_value(JsonWriter& writer, const std::unordered_map<std::uint32_t, KnownPrice>& prices);
 
+// What a market tells of the files that it was made of, the last of them written at that time. It is needed
+// where no PriceTimes were kept, as by older versions.
+KnownPrices prices_in_market(const std::map<std::string, MarketItems>& byRealm, std::uint64_t written);
+
 // What is known of all files of a client.
 struct PriceTimes {
     std::uint64_t reading = 0;  // goes up with each reading of the files

@@ -7,15 +7,33 @@
 #include <string>
 
 #include "json_file.h"
+#include "market_item.h"
 
 namespace tallowick {
+
+// Which prices of a realm the server has: all that were new up to a reading of the files. A realm's prices
+// are sent the oldest first, in many uploads. If one of them fails, those before it have arrived, too.
+struct ArrivedPrices {
+    std::uint64_t reading = 0;
+    std::uint64_t begunReading = 0,
+                  begunUntil = 0;  // the interrupted sending, and its latest time that arrived
+
+    bool contain(const CachedMarketItem& item) const {
+        return item.reading <= reading || (item.reading <= begunReading && item.seen <= begunUntil);
+    }
+};
+
+constexpr auto describe(Type<ArrivedPrices>) {
+    return record(field<&ArrivedPrices::reading>,
+        field<&ArrivedPrices::begunReading>(or_default),
+        field<&ArrivedPrices::begunUntil>(or_default));
+}
 
 // What a client last sent to the server, so that nothing is sent twice.
 struct ClientUploadRecord {
     std::string fileSha256;  // of the add-ons' files, once all of their realms had arrived
     std::map<std::string, std::string> realmHashes;  // by realm in lower case
-    // The reading of the files up to which all prices have arrived.
-    std::map<std::string, std::uint64_t> realmReadings;
+    std::map<std::string, ArrivedPrices> realmPrices;
     std::string serverUrl;
     std::string region;
     std::optional<std::string> uploaderBattletag;
@@ -25,7 +43,7 @@ struct ClientUploadRecord {
 constexpr auto describe(Type<ClientUploadRecord>) {
     return record(field<&ClientUploadRecord::fileSha256>,
         field<&ClientUploadRecord::realmHashes>(or_default),
-        field<&ClientUploadRecord::realmReadings>(or_default),
+        field<&ClientUploadRecord::realmPrices>(or_default),
         field<&ClientUploadRecord::serverUrl>,
         field<&ClientUploadRecord::region>,
         field<&ClientUploadRecord::uploaderBattletag>(left_out),

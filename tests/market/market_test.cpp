@@ -68,6 +68,8 @@ protected:
         requests.push_back(line.substr(0, line.find('?')));
         for (const auto& [beginning, body] : answers) {
             if (!line.starts_with(beginning)) continue;
+            if (line.starts_with("POST") && uploads.size() == mostUploads)
+                return LoopbackServer::answer(503, "");
             if (line.starts_with("POST"))
                 uploads.push_back(
                     from_gzip(request.substr(request.find("\r\n\r\n") + 4), 1 << 20).value_or("?"));
@@ -89,6 +91,7 @@ protected:
     std::mutex lock;
     std::map<std::string, std::string, std::greater<>> answers;  // by the beginning of a request
     std::vector<std::string> requests, uploads;
+    std::size_t mostUploads = 1000;  // more are refused
     LoopbackServer server{[this](const std::string& request) { return serve(request); }};
     Market market{store, http};
 };
@@ -531,6 +534,29 @@ TEST_F(MarketTest, OnTheFirstStartTheFileBeforeTellsWhatIsNew) {
     EXPECT_EQ(hour_of_scan(day, 22), 22u);  // it was there two hours before midnight
 }
 
+TEST_F(MarketTest, AfterAnUpdateOfTheProgramPricesKeepTheTimesThatTheOlderVersionKnew) {
+    constexpr auto timeOf = [](int hours) { return marketEpoch + 2400 * secondsPerDay + hours * 3600; };
+    scan({{"Firemaw Horde", {{13468, 500}}}}, 2400);
+    set_time_of_scan(timeOf(9));
+    Market(store, http).scans.load_market_cache(client);
+    // The older version kept the times with the market, and did not note when it was read.
+    for (const auto& file : entries_of(folder.path())) {
+        const auto name = file.path().filename().native();
+        if (name.ends_with("-times.json")) fs::remove(file);
+        if (!name.starts_with("market-cache-") || name.ends_with("-times.json")) continue;
+        auto text = read_file(file).value();
+        for (const std::string number : {"\"read_at\":", "\"reading\":"}) {
+            const auto begin = text.find(number);
+            ASSERT_NE(begin, text.npos);
+            text.replace(begin, number.size(), "\"older\":");
+        }
+        write_file(file, text);
+    }
+    fs::copy_file(scanned(), scanned() += ".bak");
+    set_time_of_scan(timeOf(20));
+    EXPECT_EQ(build_market_view(market, client, "Firemaw-Horde", {}).lastScannedAt, timeOf(9));
+}
+
 TEST_F(MarketTest, SendsEachPriceUnderItsOwnTime) {
     sign_in();
     answers["POST /api/v1/upload"] = R"({"ok":true,"accepted":1,"day":"today"})";
@@ -539,7 +565,11 @@ TEST_F(MarketTest, SendsEachPriceUnderItsOwnTime) {
         ["3"] = {m=3, h={["2390"]=3}}, ["4"] = {m=4}}})");
     const auto sent = [&] {
         std::string times;
-        upload_market_scans(market, client, std::nullopt);
+        try {
+            upload_market_scans(market, client, std::nullopt);
+        } catch (const Failure&) {
+            times = "interrupted ";
+        }
         for (const auto& upload : uploads) {
             const auto item = upload.substr(upload.find("itemId"), 9);
             times += item.substr(8) + "@" +
@@ -549,7 +579,9 @@ TEST_F(MarketTest, SendsEachPriceUnderItsOwnTime) {
         uploads.clear();
         return times;
     };
-    EXPECT_EQ(sent(), "3@2390 2@2399 1@2400 ");
+    mostUploads = 2;
+    EXPECT_EQ(sent(), "interrupted 3@2390 2@2399 ");
+    EXPECT_EQ(sent(), "1@2400 ");  // goes on where it was interrupted
     scan({{"A", {{5, 5}}}}, 2401);
     EXPECT_EQ(sent(), "5@2401 ");
 }
@@ -575,7 +607,7 @@ TEST_F(MarketTest, AClockThatWasAheadHidesNothingAfterwards) {
     EXPECT_LE(seen, unix_time_secs());
 
     market.uploads.keep(
-        client.id, {.realmReadings = {{"a", nextYear}}, .serverUrl = server.address(), .region = "us"});
+        client.id, {.realmPrices = {{"a", {nextYear}}}, .serverUrl = server.address(), .region = "us"});
     EXPECT_TRUE(upload_market_scans(market, client, std::nullopt).uploaded);
 }
 
