@@ -118,6 +118,7 @@ std::vector<TradeskillCharacter> read_companion_cooldowns(
             if (auto read = cooldown.is_table() ? read_cooldown(cooldown, seen, now) : std::nullopt)
                 character.cooldowns.push_back(std::move(*read));
         }
+        character.lastSeen = std::min(character.lastSeen, now);  // the clock may have been ahead
         characters.push_back(std::move(character));
     }
     return characters;

@@ -109,7 +109,10 @@ public:
             const auto id = item ? item_of(*item) : 0;
             const auto summary = id != 0 ? cursor.read_lua_string() : std::nullopt;
             if (!summary) return false;
-            isDaily ? daily_.push_back(read_daily(id, *summary)) : means_.push_back(read_means(id, *summary));
+            if (isDaily)
+                daily_.push_back(read_daily(id, *summary));
+            else
+                means_.push_back(read_means(id, *summary));
             return true;
         });
     }
@@ -126,7 +129,10 @@ public:
 private:
     bool read_day(LuaCursor& cursor) {
         const auto time = cursor.read_lua_number();
-        if (time && *time > oldestPush) dailySince_ = *time, day_ = market_day(*time);
+        if (time && *time > oldestPush) {
+            dailySince_ = *time;
+            day_ = market_day(*time);
+        }
         return time.has_value();
     }
 

@@ -46,9 +46,9 @@ struct ItemObservation {
     std::uint64_t current = 0;              // 0: not known
     std::optional<std::uint32_t> quantity;  // for sale at the last scan
     std::vector<MarketDay> days;            // ascending, each day once
-    // What does not tell its time is older than all that does, and its days are guesses.
+    // A price without a time counts as older than all that have one, and its days are guesses.
     std::optional<std::uint64_t> seen = {};
-    std::optional<std::uint64_t> reading = {};  // of the files, in which the price was new
+    std::optional<std::uint64_t> reading = {};  // the reading of the files in which the price was new
     std::optional<TimeSpan> within = {};        // what the source says itself, before price_times.h decides
     bool has_price() const { return current != 0 || !days.empty(); }
     void add_day(const MarketDay& day);

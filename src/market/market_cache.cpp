@@ -54,7 +54,7 @@ struct Signature {
         }
     }
     bool fits(const MarketCacheFile& market, const std::optional<std::string>& digest) const {
-        // What was read with a clock that was ahead has other times now.
+        // If the clock was ahead when the files were read, their prices need new times.
         const bool isTimed = market.read_at != 0 && market.read_at <= unix_time_secs();
         return isTimed && market.source_path == path && market.mtime == newest && market.file_size == size &&
                (!digest || (!market.source_sha256.empty() && market.source_sha256 == *digest));
@@ -86,7 +86,7 @@ RealmMap read_prices(
     return realms;
 }
 
-// The game writes a file just now, and has kept none that was there before.
+// Thrown while the game writes a file, if it has kept no older one beside it.
 struct GameIsWriting {};
 
 // Reads files one by one: each price has its time before it meets those of others.
@@ -99,7 +99,8 @@ public:
         auto& known = times_.files[to_utf8(source.path.native())];
         const auto text = read_saved_variables(source.path);
         isWhole_ = isWhole_ && text;
-        // Of the logouts that nobody has looked at, the last but one can still be told from the last.
+        // The program may have missed several logouts. The file that the game has replaced tells what was
+        // known before the last one.
         auto replaced = file_before(source);
         const bool isMissed = replaced && source.mtime != known.written && replaced->mtime != known.written;
         if (!text && !replaced) throw GameIsWriting();

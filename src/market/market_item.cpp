@@ -26,7 +26,9 @@ std::uint64_t usual_price(std::span<const DayPrice> days) {
     const auto most = absurdTimes * static_cast<double>(*median);
     std::uint64_t sum = 0, count = 0;
     for (auto price = prices.begin(); price != end; ++price) {
-        if (static_cast<double>(*price) <= most) sum += *price, ++count;
+        if (static_cast<double>(*price) > most) continue;
+        sum += *price;
+        ++count;
     }
     return sum / count;
 }
@@ -55,7 +57,10 @@ void append(std::string& bytes, Number number) {
 
 void write_list(JsonWriter& writer, std::initializer_list<std::uint64_t> numbers) {
     writer.begin_array();
-    for (const auto number : numbers) writer.element(), writer.whole(number);
+    for (const auto number : numbers) {
+        writer.element();
+        writer.whole(number);
+    }
     writer.end_array();
 }
 
@@ -146,8 +151,11 @@ std::string hash_realm_snapshot(const MarketItems& items) {
         append(bytes, item->quantity.value_or(0xFFFFFFFF));
         const auto ranges = item->ranges.list();
         append(bytes, static_cast<std::uint32_t>(ranges.size()));
-        for (const auto& [day, low, high] : ranges)
-            append(bytes, day), append(bytes, low), append(bytes, high);
+        for (const auto& [day, low, high] : ranges) {
+            append(bytes, day);
+            append(bytes, low);
+            append(bytes, high);
+        }
         digest.update(bytes);
     }
     return digest.finish_hex();

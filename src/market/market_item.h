@@ -57,8 +57,8 @@ struct CachedMarketItem {
     std::optional<std::uint32_t> quantity;      // for sale at the last scan
     PackedDays<DayPrice> days;
     PackedDays<DayRange> ranges;
-    std::optional<std::uint64_t> seen;  // when it cost that; what does not tell is older than all that does
-    std::optional<std::uint64_t> reading;  // of the player's files, in which that was new
+    std::optional<std::uint64_t> seen;     // when it cost that; without a time it is the oldest
+    std::optional<std::uint64_t> reading;  // the reading of the player's files in which the price was new
 };
 
 constexpr auto describe(Type<CachedMarketItem>) {

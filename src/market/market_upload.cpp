@@ -177,8 +177,8 @@ std::optional<std::string> hash_in_background(const WowClient& client) {
     }).get();
 }
 
-// The wanted realm first; of names that differ only in their letter case, the first. None whose name is a
-// guess.
+// The wanted realm first; of names that differ only in their letter case, the first. Realms whose name is a
+// guess are left out.
 std::vector<std::string> upload_order(const MarketCacheFile& scans, const std::string& wanted) {
     std::vector<std::string> order;
     for (const bool first : {true, false}) {

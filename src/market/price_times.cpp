@@ -7,7 +7,7 @@
 namespace tallowick {
 namespace {
 
-// The same for as long as the add-on has not seen the item again.
+// The mark stays the same until the add-on sees the item again.
 std::uint32_t mark_of(std::uint64_t price, std::optional<std::uint32_t> quantity, const DayRange& last) {
     std::uint64_t mark = 0;
     for (const std::uint64_t number :
@@ -29,7 +29,7 @@ void forget_future_days(ItemObservation& item, std::uint32_t tomorrow) {
     if (std::erase_if(item.days, isFuture) > 0) item.quantity.reset();
 }
 
-// The latest time that is possible for a price that is new. One that may have been in the file for long gets
+// A price that is new gets the latest time that is possible. One that may have been in the file for long gets
 // the earliest.
 std::uint64_t time_within(const TimeSpan& span, std::uint64_t written, bool isNews) {
     if (written < span.until) return written;
@@ -86,7 +86,7 @@ KnownPrices prices_in_market(const std::map<std::string, MarketItems>& byRealm, 
 }
 
 void PriceTimes::begin_reading(std::uint64_t now) {
-    reading = std::max(reading + 1, now);  // also where what was known is lost
+    reading = std::max(reading + 1, now);  // goes up even if the file with the last one was lost
     for (auto& [file, known] : files) {
         for (auto& [realm, prices] : known.realms) {
             for (auto& [item, price] : prices) price.seen = std::min(price.seen, now);

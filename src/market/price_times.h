@@ -18,7 +18,7 @@ namespace tallowick {
 struct KnownPrice {
     std::uint32_t mark = 0;  // of what it said
     std::uint64_t seen = 0;
-    std::uint64_t reading = 0;  // in which it said so for the first time
+    std::uint64_t reading = 0;  // the first reading of the files in which it said so
 };
 
 struct KnownPrices {

@@ -49,27 +49,31 @@ async function marketStores(core = new FakeCore()) {
   return { ...stores, prices, lists };
 }
 
-test("a staple that was removed is no dip any more, unless it is followed elsewhere", async () => {
-  const core = new FakeCore();
-  const cheap = [1, 2, 3].map((id) => trend(id, "Consumables", { signal: "buy" }));
-  core.answers.read_market_snapshot = () => snapshotOf("A", cheap);
-  core.config.hiddenStapleIds = [2, 3];
-  const { clients, config, prices } = await marketStores(core);
-  await config.reloadConfig();
-  clients.open(core.clients);
-  prices.watch(3, true);
-  await settled();
-  expect(prices.dips.value.map(({ itemId }) => itemId)).toEqual([1, 3]);
-});
-
-test("what only raids take along is no dip of the lists", async () => {
+test("the sidebar counts the dips that the page shows", async () => {
   const core = new FakeCore();
   const cheap = { signal: "buy" };
   core.answers.read_market_snapshot = () =>
-    snapshotOf("A", [trend(1, "Consumables", cheap), trend(2, "Raid", cheap), trend(3, "Consumables")]);
-  const { prices } = await marketStores(core);
-  await prices.loadMarket();
-  expect(prices.dips.value.map(({ itemId }) => itemId)).toEqual([1]);
+    snapshotOf("A", [
+      trend(1, "Consumables", cheap),
+      trend(2, "Consumables", cheap),
+      trend(3, "Raid", cheap), // on the shopping list alone
+      trend(4, "Watchlist", cheap),
+      trend(5, "Consumables"),
+    ]);
+  core.config.hiddenStapleIds = [2];
+  const { clients, config, lists, prices } = await marketStores(core);
+  await config.reloadConfig();
+  clients.open(core.clients);
+  prices.watch(4, true);
+  await settled();
+  const dips = () => lists.dips.value.map(({ itemId }) => itemId);
+  expect(dips()).toEqual([1]);
+  lists.shownList.value = "watchlist";
+  expect(dips()).toEqual([4]);
+  lists.filter.value = "no such thing";
+  expect(dips()).toEqual([]);
+  lists.shownList.value = "all_ah"; // which tells no number
+  expect(dips()).toEqual([1]);
 });
 
 test("an item that another page names is shown whatever signal was looked for before", async () => {

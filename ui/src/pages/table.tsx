@@ -6,7 +6,7 @@ import * as snapshots from "../state/backups/snapshots";
 import { companion } from "../state/companion";
 import { config } from "../state/config";
 import { cooldowns, readyCount, totalCount } from "../state/cooldowns";
-import { dips } from "../state/market/prices";
+import { dips } from "../state/market/lists";
 import type { PageId } from "../state/page";
 import {
   BarChartIcon,

@@ -32,22 +32,31 @@ export const listName = computed(
 const staples = computed(() => stapleCategoriesOf(selected.value?.flavor));
 export const categories = computed(() => ["All", ...staples.value]);
 
-/** What the lists show. All of the auction house has a search of its own. */
-export const rows = computed<MarketRow[]>(() => {
-  const listed = rowsOf({
+/** The staples while all of the auction house is shown, which has a search of its own. */
+const listed = computed<MarketRow[]>(() =>
+  rowsOf({
     list: shownList.value,
     items: snapshot.value?.items ?? [],
     config: config.value,
     watched: watched.value,
     catalogue: catalogue.value,
     stapleCategories: staples.value,
-  });
+  }),
+);
+
+/** What the chosen list shows. */
+export const rows = computed<MarketRow[]>(() => {
   const finds = finder(filter.value);
   const isShown = (row: MarketRow) =>
     (shownList.value !== "staples" || category.value === "All" || row.category === category.value) &&
     finds(row.name);
-  return listed.filter(isShown);
+  return listed.value.filter(isShown);
 });
+
+/** What is cheap now. The sidebar and the page's summary count the same rows. */
+export const dips = computed(() =>
+  (shownList.value === "all_ah" ? listed : rows).value.filter(({ trend }) => trend?.signal === "buy"),
+);
 
 export function openClient(): void {
   const client = selected.value;
@@ -184,13 +193,14 @@ export function openAddDialog(): void {
 }
 
 export async function lookUpItem(): Promise<void> {
-  if (!itemInput.value.trim()) return;
+  const wanted = itemInput.value; // the player may go on typing meanwhile
+  if (!wanted.trim()) return;
   const client = selected.value;
   await during(lookingUp, true, async () => {
     lookupProblem.value = "";
     try {
-      if (!itemInput.value.includes("item=")) await askCodex(itemInput.value); // which knows more names than the core
-      const item = await desktopApi.resolveMarketItem(itemInput.value, client);
+      if (!wanted.includes("item=")) await askCodex(wanted); // which knows more names than the core
+      const item = await desktopApi.resolveMarketItem(wanted, client);
       // A player who has closed the dialog meanwhile, or looks at another game, no longer wants it.
       if (!overlays.isOpen("marketAddItem") || client?.id !== selectedId.value) return;
       overlays.close("marketAddItem");

@@ -15,7 +15,6 @@ import { changeConfig, config } from "../config";
 import { showError, showInfo } from "../toast";
 import { during } from "../work";
 import { raidItems } from "./raid-shopping";
-import { rowsOf, stapleCategoriesOf } from "./rows";
 
 export const snapshot = perClient<MarketSnapshot | null>(null);
 export const refreshing = signal(false);
@@ -65,23 +64,6 @@ export async function loadMarket(client = selected.value): Promise<void> {
     .of(client)
     .ask(ownFirst((atOnce) => desktopApi.readMarketSnapshot(client, realmOf(client.id), wanted, atOnce)));
 }
-
-/** What is cheap now, in any of the page's lists. What only raids take along has a page of its own. */
-export const dips = computed(() => {
-  const items = snapshot.value?.items ?? [];
-  const staples = rowsOf({
-    list: "staples",
-    items,
-    config: config.value,
-    watched: [],
-    catalogue: [],
-    stapleCategories: stapleCategoriesOf(selected.value?.flavor),
-  });
-  const listed = new Set(
-    [...staples, ...followedItems(config.value, watched.value)].map(({ itemId }) => itemId),
-  );
-  return items.filter(({ signal, itemId }) => signal === "buy" && listed.has(itemId));
-});
 
 /** Sends new scans to the server, if there are any. Its event tells of them; a failure waits for the next time. */
 export const checkUpload = (client: WowClient, preferred: string | null = null) =>
