@@ -224,6 +224,7 @@ describe("gear", () => {
       ["classic_anniversary", "Equip: Improves spell critical strike rating by 2,208.", { spellCritPct: 100 }],
       ["classic_anniversary", "Equip: Increases defense rating by 2,365.", { defense: 1000 }],
       ["classic_anniversary", "+1,892 Dodge Rating", { dodgePct: 100 }],
+      ["retail", "+212 Strength or Intellect", { strength: 212, intellect: 212 }],
       ["classic_anniversary", "Equip: Increases healing done by up to 81 and damage done by up to 27 for all magical spells and effects.", { healingPower: 81, spellPower: 27 }],
     ]; // prettier-ignore
     for (const [flavor, line, told] of cases) {

@@ -261,15 +261,11 @@ test("armor of Retail is compared by the attribute of the character, whoever saw
   const druid = { name: "A", realm: "B", level: 90, className: "Druid", specName: "Balance" };
   const robe = { slot: 5, itemId: 1, itemLevel: 250, name: "Robe", quality: 4, equipLoc };
   const equipment = [{ ...robe, tooltipLines: ["+1,200 Intellect", "+345 Stamina"] }];
-  const ofARogue = {
-    id: 2,
-    flavor,
-    equipLoc,
-    itemLevel: 259,
-    tooltipLines: ["+1,212 Agility", "+345 Stamina"],
-  };
-  const { changes } = upgradeFor(ofARogue, { ...druid, equipment });
-  expect(changes.map(({ label, delta }) => `${label} ${delta}`)).toEqual(["Intellect 12"]);
+  for (const seen of ["+1,212 Agility", "+1,212 Agility or Intellect"]) {
+    const item = { id: 2, flavor, equipLoc, itemLevel: 259, tooltipLines: [seen, "+345 Stamina"] };
+    const { changes } = upgradeFor(item, { ...druid, equipment });
+    expect(changes.map(({ label, delta }) => `${label} ${delta}`)).toEqual(["Intellect 12"]);
+  }
 });
 
 test("a weapon is compared with the weapon of who fights with one, and with the weaker of two", () => {

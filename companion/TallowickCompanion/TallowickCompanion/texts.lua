@@ -154,7 +154,10 @@ local GEAR = {
 local NAMES = {
     AGILITY_SHORT = "Agility", INTELLECT_SHORT = "Intellect", SPIRIT_SHORT = "Spirit",
     STAMINA_SHORT = "Stamina", STRENGTH_SHORT = "Strength",
-    AGILITY_OR_STRENGTH_SHORT = "Agility or Strength", HEALTH_SHORT = "Health", MANA_SHORT = "Mana",
+    AGILITY_OR_STRENGTH_SHORT = "Agility or Strength", AGILITY_OR_INTELLECT_SHORT = "Agility or Intellect",
+    STRENGTH_OR_INTELLECT_SHORT = "Strength or Intellect",
+    AGILITY_OR_STRENGTH_OR_INTELLECT_SHORT = "Agility or Strength or Intellect",
+    HEALTH_SHORT = "Health", MANA_SHORT = "Mana",
     ATTACK_POWER_SHORT = "Attack Power", RANGED_ATTACK_POWER_SHORT = "Ranged Attack Power",
     SPELL_POWER_SHORT = "Spell Power", POWER_REGEN0_SHORT = "Mana per 5 sec.",
     CRIT_RATING_SHORT = "Critical Strike", HASTE_RATING_SHORT = "Haste", MASTERY_RATING_SHORT = "Mastery",

@@ -75,6 +75,14 @@ const isPassing = /^\(\d+\)|^(?:Set|Socket Bonus|Use|Chance on hit):|when fighti
 
 const attributes: Raises = ["strength", "agility", "stamina", "intellect", "spirit"];
 
+/** Gear for several classes names the attributes of all of them to a player who needs none. */
+const eitherOf: Raises[] = [
+  ["agility", "strength"],
+  ["agility", "intellect"],
+  ["strength", "intellect"],
+  ["agility", "strength", "intellect"],
+];
+
 const numberOf = (text = ""): number => Number(text.replaceAll(",", ""));
 /** "#" stands for the number, which may have thousands: "+1,234 Stamina". */
 const rule = (...patterns: string[]): RegExp =>
@@ -89,7 +97,7 @@ const lineRules: [rule: RegExp, adds: Raises][] = [
   [rule("^\\+?# All Stats$"), attributes],
   ...attributes.map((key): [RegExp, Raises] => [rule(`^\\+?# ${key}$`), [key]]),
   [rule("^\\+# Primary Stat$"), ["strength", "agility", "intellect"]],
-  [rule("^\\+# Agility or Strength$"), ["strength", "agility"]],
+  ...eitherOf.map((keys): [RegExp, Raises] => [rule(`^\\+# ${keys.join(" or ")}$`), keys]),
   [rule("attack power by # in .*forms? only", "\\+# attack power in .*forms? only"), ["formPower"]],
   [rule("\\+# ranged Attack Power", "ranged attack power by #"), ["shotPower"]],
   [rule("\\+# Attack Power", "Increases attack power by #"), ["attackPower"]],

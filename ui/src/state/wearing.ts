@@ -82,6 +82,7 @@ export const suitsItsWearer = ({ equipLoc }: Gear, flavor: string): boolean =>
   flavor === "retail" && placesOf(equipLoc, flavor).some((place) => suiting.includes(place));
 
 const attribute = /(?<=^\+[\d,]+ )(?:Strength|Agility|Intellect)$/;
+const attributes = /(?<=^\+[\d,]+ )(?:Strength|Agility|Intellect)(?: or (?:Strength|Intellect))*$/;
 
 /** An item as its tooltip reads for somebody who needs this attribute, and not for whoever saw it first. */
 export const withAttribute = <Item extends Gear>(
@@ -90,7 +91,7 @@ export const withAttribute = <Item extends Gear>(
   flavor: string,
 ): Item =>
   own && suitsItsWearer(item, flavor)
-    ? { ...item, tooltipLines: linesOf(item).map((line) => line.replace(attribute, own)) }
+    ? { ...item, tooltipLines: linesOf(item).map((line) => line.replace(attributes, own)) }
     : item;
 
 /** The one that a character's own gear tells. */
@@ -134,7 +135,7 @@ const kindIn = (text: string | undefined): string | undefined =>
 /** Right in a tooltip's line, behind blanks: "Head   Plate". */
 const rightOf = (line: string): string => / {3,}(\D+)$/.exec(line)?.[1] ?? "";
 
-/** Of whatever cloth they are. */
+/** Every class can wear these, whatever they are made of. */
 const forEverybody = ["CLOAK", "BODY", "TABARD"];
 
 /** "Plate", "Sword" or another of the kinds; nothing where all of them are alike, as with rings and cloaks. */
