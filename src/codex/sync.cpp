@@ -87,7 +87,9 @@ private:
         best.second = std::numeric_limits<std::uint64_t>::max();
         for (auto file = ledger_.files.begin(); file != ledger_.files.end(); ++file) {
             const auto closeness = file == own ? Closeness() : closeness_of(*file);
-            if (closeness > best) best = closeness, known = file;
+            if (closeness <= best) continue;
+            best = closeness;
+            known = file;
         }
         if (known == own) return;
         auto cursor = is_there(known->first) ? known->second : std::move(known->second);
@@ -202,7 +204,10 @@ CodexSyncStatus sync_codex(
             upload_spool(http, server, session->token, session->user.battletag, flavor, files, status);
         };
         send();
-        if (close()) files.save(), send();  // what had to wait for a former batch
+        if (close()) {  // some records had to wait for the answer to a former batch
+            files.save();
+            send();
+        }
     }
     static_cast<PendingRecords&>(status) = files.pending();
     status.clientId = client.id;

@@ -83,7 +83,10 @@ private:
         writer_.key(key);
         const auto begin = writer_.text().size();
         writer_.begin_array();
-        for (const auto* record : sorted) writer_.element(), write_value(writer_, *record);
+        for (const auto* record : sorted) {
+            writer_.element();
+            write_value(writer_, *record);
+        }
         writer_.end_array();
         digest_.update(writer_.text().substr(begin));
     }

@@ -1,6 +1,6 @@
--- Plays an evening among strangers and writes the companion's saved variables:     lua5.1
--- tests/companion/strangers_session.lua <file> <interface number of the client> <language> Loot awards
--- aside, nothing that others may read has any of these names: Zugrim, Moonbeth, Aggralan, Elaruna.
+-- Plays an evening among strangers and writes the companion's saved variables:
+--     lua5.1 tests/companion/strangers_session.lua <file> <interface number of the client> <language>
+-- Only loot awards may have the names Zugrim, Moonbeth, Aggralan and Elaruna: others read all the rest.
 package.path = "tests/companion/?.lua;" .. package.path
 local Game = require "game"
 local names = { "Zugrim", "Moonbeth", "Aggralan", "Elaruna" }

@@ -2,7 +2,7 @@
 local core = TallowickCompanionCore
 local ask, textOr = core.ask, core.textOr
 
--- As English clients have them, and as they hold where a client lacks one.
+-- The texts of English clients. They also serve where a client lacks one.
 local ENGLISH = {
     CORPSE_TOOLTIP = "Corpse of %s",
     DEFENSE = "Defense",
@@ -65,7 +65,7 @@ local beginnings, wholeLines = {}, {}
 -- What stands in a line in the place of the first "%s" of one of these texts, or the line's beginning where
 -- the text has none. Nothing when the line begins otherwise.
 function core.readLine(line, name)
-    -- At its end "%s" is all that follows.
+    -- A "%s" at the end of the text takes the whole rest of the line.
     beginnings[name] = beginnings[name] or patternOf(core.gameText(name), "(.-)"):gsub("%(%.%-%)$", "(.+)")
     return line:match(beginnings[name])
 end

@@ -21,6 +21,11 @@ import { ViewToggle } from "../../widgets/view-toggle";
 import { DataTable, type Column } from "../../widgets/views";
 import { ClassPill, Hero, ItemLevel, Portrait } from "./parts";
 
+function toggleOwn(): void {
+  if (hub.isOwn.value) hub.isOwn.value = false;
+  else hub.showOwn();
+}
+
 /** Finds the characters that players have brought here. */
 export function Hub() {
   const { shortLabel } = flavorInfo(flavor.value);
@@ -39,11 +44,7 @@ export function Hub() {
         text="Search live synced characters by name, realm, or guild to inspect equipment, talents, reputations, and raid history."
       >
         {loggedIn.value ? (
-          <button
-            class={hub.isOwn.value ? "active" : ""}
-            aria-pressed={hub.isOwn.value}
-            onClick={() => (hub.isOwn.value ? (hub.isOwn.value = false) : hub.showOwn())}
-          >
+          <button class={hub.isOwn.value ? "active" : ""} aria-pressed={hub.isOwn.value} onClick={toggleOwn}>
             My Characters
           </button>
         ) : (

@@ -83,7 +83,10 @@ interface Wearable extends Gear {
 export const upgradePlaces = ({ equipLoc, flavor }: Wearable): number[] =>
   placesOf(equipLoc, flavor).filter((place) => !shirtAndTabard.includes(place));
 
-/** Of two the weaker. With one weapon in use, another is compared with that, and not with a shield or an orb. */
+/**
+ * Of two rings the one with the lower level, and so with trinkets and weapons. A one-handed weapon is not compared with
+ * the shield or orb in the other hand.
+ */
 function wornInstead(item: Wearable, equipment: readonly Equipped[]): Equipped | undefined {
   const places = upgradePlaces(item);
   const isForEitherHand = places.includes(mainHand) && places.includes(offHand);
@@ -95,7 +98,7 @@ function wornInstead(item: Wearable, equipment: readonly Equipped[]): Equipped |
 }
 
 export interface Upgrade {
-  /** What the character takes off for it: of two the weaker, and for a staff what is in the other hand, too. */
+  /** What the character takes off for it. For a staff that is what both hands hold. */
   takenOff: Equipped[];
   verdict: string;
   look: "same" | "better" | "worse" | "even";
