@@ -103,7 +103,7 @@ int main(int count, char** values) {
         write_raid_night(7, megabytes << 20, [&](std::string_view text) { file << text; });
     }
 
-    const auto analyze = [](const std::string& path) { return preview_combat_log("classic_era", path, {}); };
+    const auto analyze = [](const std::string& path) { return preview_combat_log(Game::era, path, {}); };
     const auto last_page = [&](const char* type, const char* actor, const char* q) {
         const EventQuery query{.eventType = type, .actor = actor, .text = q, .offset = 1'000'000'000};
         return [=] { query_local_combat_log_events(path, query); };

@@ -89,7 +89,7 @@ std::vector<AddonSearchResult> curated_github_search(const AddonSearch& search) 
 
 std::optional<CuratedWords> curated_words(std::string_view repository) {
     if (equal_ignoring_case(formerRepository, repository)) repository = laterRepository;
-    for (const auto game : {Game::retail, Game::mists, Game::anniversary, Game::era, Game::forever}) {
+    for (const auto game : allGames) {
         for (const auto& addon : curated_addons(game)) {
             if (equal_ignoring_case(addon.repo, repository)) return {{addon.name, addon.description}};
         }

@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "classes.h"
+#include "game_facts.h"
 #include "rounding.h"
 
 namespace tallowick {
@@ -16,15 +17,13 @@ constexpr std::uint64_t shortestFightMs = 25'000;  // unless the boss fell
 constexpr double leastActivity = 68;
 constexpr std::uint64_t shortestWait = 10;  // in seconds, for a boss that is out of reach
 
-constexpr ByGame<std::uint32_t> lastLevels{
-    .retail = 90, .mists = 90, .anniversary = 70, .era = 60, .forever = 60};
 constexpr std::uint32_t lateLevels = 5;  // before the last, in which its things already serve
 constexpr std::uint32_t levelOfFlasks = 50;
 
 // What tanks drink in the games where creatures still crush.
 constexpr ByGame<std::string_view> tankPotions{.retail = "",
     .mists = "",
-    .anniversary = "Ironshield Potion",
+    .burning_crusade = "Ironshield Potion",
     .era = "Greater Stoneshield Potion",
     .forever = ""};
 
@@ -291,7 +290,7 @@ std::vector<CoachTip> build_coach_tips(
     const auto& players = fight.players;
     const bool isBoss = fight.summary.isBoss;
     const auto durationMs = fight.summary.durationMs;
-    const auto lastLevel = game ? lastLevels[*game] : 0;
+    const auto lastLevel = game ? facts_of(*game).lastLevel : 0;
     const bool atLastLevel = game && (foeLevel == 0 || foeLevel + lateLevels >= lastLevel);
     const bool atLevel60 = atLastLevel && lastLevel == 60;
     const bool haveFlasks = foeLevel == 0 || foeLevel >= levelOfFlasks;

@@ -61,7 +61,7 @@ auto read_followed_log(const std::string& logPath, std::uint64_t from, Read read
 }  // namespace
 
 CombatLogPreview preview_combat_log(
-    std::string_view flavor, const std::string& logPath, const std::optional<std::string>& title) {
+    std::optional<Game> game, const std::string& logPath, const std::optional<std::string>& title) {
     std::error_code error;
     if (!fs::is_regular_file(logPath, error)) throw Failure("Combat log file not found: " + logPath);
     const auto size = fs::file_size(logPath, error);
@@ -76,8 +76,7 @@ CombatLogPreview preview_combat_log(
             return lines;
         };
         const auto year = first_year(open(0), last_change(logPath));
-        auto analysis =
-            analyze_combat_log(open, log.cuts(), {std::string(flavor), "", title.value_or(""), year});
+        auto analysis = analyze_combat_log(open, log.cuts(), {game, "", title.value_or(""), year});
         places = {std::move(analysis.places), log.places()};
         return analysis;
     });
@@ -87,7 +86,7 @@ CombatLogPreview preview_combat_log(
         .code = "LOCAL",
         .title = std::move(analysis.title),
         .zoneName = std::move(analysis.zoneName),
-        .flavor = std::move(analysis.flavor),
+        .game = analysis.game,
         .realm = std::move(analysis.realm),
         .authorName = "Local Preview",
         .startedAt = analysis.startedAt > 0 ? analysis.startedAt : now,

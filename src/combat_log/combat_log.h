@@ -24,9 +24,9 @@ constexpr auto describe(Type<CombatLogPreview>) {
         field<&CombatLogPreview::fights>);
 }
 
-// `flavor` is the text that stands for the client's flavor.
+// `game` is the one that the client has now.
 CombatLogPreview preview_combat_log(
-    std::string_view flavor, const std::string& logPath, const std::optional<std::string>& title);
+    std::optional<Game> game, const std::string& logPath, const std::optional<std::string>& title);
 
 // Where the last fight ended of a log that the game still writes, between two bytes. Nobody fights at the
 // first of them, and it is the answer where no fight has ended. Trash ends with the log once that is over,

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "game_facts.h"
 #include "table_by_game.h"
 #include "text.h"
 
@@ -89,17 +90,13 @@ void find_unclear_names(std::vector<Consumable>& consumables) {
     }
 }
 
-// Elixirs are of two kinds since the second game, and a flask takes the place of both. Before, they add up.
-constexpr ByGame<bool> hasTwoElixirs{
-    .retail = false, .mists = true, .anniversary = true, .era = false, .forever = false};
-
 }  // namespace
 
 bool exclude_each_other(Game game, const Consumable& one, const Consumable& two) {
     using enum Consumable::Kind;
     const auto is_elixir = [](auto kind) { return kind == battleElixir || kind == guardianElixir; };
     if (one.kind == two.kind && (one.kind == food || one.kind == flask)) return true;
-    if (!hasTwoElixirs[game]) return false;
+    if (facts_of(game).elixirs != 2) return false;  // all elixirs add up
     if (is_elixir(one.kind)) return two.kind == one.kind || two.kind == flask;
     return one.kind == flask && is_elixir(two.kind);
 }

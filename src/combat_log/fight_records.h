@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "games.h"
 #include "record.h"
 
 // What the page shows of a combat log. A result holds some hundred thousand names, so the records only point
@@ -373,7 +374,8 @@ struct LogReport {
     std::string_view code;
     std::string title;
     std::string zoneName;
-    std::string flavor;
+    std::string flavor;        // of the client
+    std::optional<Game> game;  // in which the log was written: a client goes on to the next one
     std::string realm;
     std::string_view authorName;
     std::optional<std::int64_t> authorUserId;
@@ -393,6 +395,7 @@ constexpr auto describe(Type<LogReport>) {
         field<&LogReport::title>,
         field<&LogReport::zoneName>,
         field<&LogReport::flavor>,
+        field<&LogReport::game>(left_out),
         field<&LogReport::realm>,
         field<&LogReport::authorName>,
         field<&LogReport::authorUserId>,

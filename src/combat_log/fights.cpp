@@ -348,7 +348,7 @@ CombatLogAnalysis finish(std::vector<Analysis> parts, const LogOrigin& origin) {
     tell_who_is_who(pulls, names.game);
     in_parallel(pulls.size(), [&](std::size_t at) { finish_fight(pulls[at], facts, names); });
 
-    CombatLogAnalysis analysis{.flavor = origin.flavor, .zoneName = std::string(knowledge.zone())};
+    CombatLogAnalysis analysis{.game = names.game, .zoneName = std::string(knowledge.zone())};
     std::vector<std::string> raids;
     for (auto& pull : pulls) {
         const bool isKill = pull.fight.summary.isBoss && pull.fight.summary.kill && !pull.zone.empty();
@@ -370,9 +370,9 @@ CombatLogAnalysis finish(std::vector<Analysis> parts, const LogOrigin& origin) {
     analysis.durationMs = static_cast<std::uint64_t>(std::max<std::int64_t>(duration, 0));
     analysis.participants = merge_players(analysis.fights);
     if (analysis.zoneName.empty()) analysis.zoneName = zone_by_boss(analysis.fights);
-    analysis.realm = !facts.realm.empty()         ? std::string(facts.realm)
-                     : origin.flavor == "forever" ? "Forever"
-                                                  : "Unknown";
+    analysis.realm = !facts.realm.empty()          ? std::string(facts.realm)
+                     : names.game == Game::forever ? "Forever"
+                                                   : "Unknown";
     analysis.title = make_title(origin.title, analysis, raids);
     return analysis;
 }
@@ -473,7 +473,7 @@ std::optional<std::uint64_t> end_of_pause(LogLines lines, std::uint64_t from, st
 
 CombatLogAnalysis analyze_combat_log(
     const OpenLog& open, const std::vector<std::uint64_t>& cuts, const LogOrigin& origin) {
-    const auto game = game_of_log(open(0), origin.flavor);
+    const auto game = game_of_log(open(0), origin.game);
     if (!cuts.empty()) {
         auto parts = read_at_once(open, cuts, origin, game);
         const auto newYear = std::ranges::adjacent_find(

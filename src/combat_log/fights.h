@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "fight_records.h"
+#include "games.h"
 #include "log_lines.h"
 #include "log_names.h"
 
@@ -15,7 +16,7 @@ namespace tallowick {
 
 struct CombatLogAnalysis {
     std::string title;
-    std::string flavor;
+    std::optional<Game> game;  // in which the log was written
     std::string realm;
     std::string zoneName;
     std::vector<Participant> participants;  // highest damage first
@@ -29,8 +30,8 @@ struct CombatLogAnalysis {
 };
 
 struct LogOrigin {
-    std::string flavor;
-    std::string realm;  // may be empty: the players' names tell it
+    std::optional<Game> game;  // that the client has now
+    std::string realm;         // may be empty: the players' names tell it
     std::string title;
     std::int64_t year;  // of lines that name none
 };

@@ -105,7 +105,7 @@ struct BossNames {
 
 using enum Game;
 const BossNames bossNames[] = {
-    {{anniversary, era, forever},
+    {{burning_crusade, era, forever},
         {"archimonde", "kaz'rogal", "azgalor", "anetheron", "rage winterchill"},
         {91000, "Hyjal Summit"},
         900},

@@ -9,9 +9,9 @@ namespace {
 // hold something else.
 Description describe_player(std::optional<Game> game, const Combatant& combatant) {
     constexpr ByGame<bool> numbers{
-        .retail = true, .mists = false, .anniversary = false, .era = false, .forever = true};
+        .retail = true, .mists = false, .burning_crusade = false, .era = false, .forever = true};
     constexpr ByGame<bool> countsPoints{
-        .retail = false, .mists = false, .anniversary = true, .era = true, .forever = false};
+        .retail = false, .mists = false, .burning_crusade = true, .era = true, .forever = false};
     Description description;
     if (!game || numbers[*game]) description.who = find_spec(combatant.spec);
     if (!game || countsPoints[*game]) description.points = combatant.points;
@@ -53,7 +53,7 @@ std::optional<UnitEvent> Knowledge::read(LogEvent& event, const EventName& name)
 
 bool Knowledge::names_bosses() const {
     constexpr ByGame<bool> alwaysDid{
-        .retail = true, .mists = true, .anniversary = true, .era = false, .forever = false};
+        .retail = true, .mists = true, .burning_crusade = true, .era = false, .forever = false};
     return project_ != 0 || (names->game && alwaysDid[*names->game]);
 }
 

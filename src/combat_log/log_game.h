@@ -8,9 +8,8 @@
 
 namespace tallowick {
 
-// The game that wrote a log. It names itself where the logging begins; of a log without its beginning it is
-// that of the client, whose flavor is given as text. What the test realm of the classic games plays, only its
-// log knows.
-std::optional<Game> game_of_log(LogLines beginning, std::string_view flavor);
+// The game in which a log was written. The log names it where the logging begins; a log without its beginning
+// counts for the game that the client has now. Returns nullopt if the log names a game that nobody knows.
+std::optional<Game> game_of_log(LogLines beginning, std::optional<Game> clientsGame);
 
 }  // namespace tallowick

@@ -89,7 +89,7 @@ ClassSpecRole spec_by_talents(const Description& described, std::string_view cla
 // In newer games nobody can do what his specialization does not.
 bool is_bound_to_spec(std::optional<Game> game) {
     constexpr ByGame<bool> isBound{
-        .retail = true, .mists = true, .anniversary = false, .era = false, .forever = false};
+        .retail = true, .mists = true, .burning_crusade = false, .era = false, .forever = false};
     return game && isBound[*game];
 }
 

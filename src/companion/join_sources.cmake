@@ -1,5 +1,6 @@
 # Makes the add-on as the game loads it, in OUTPUT, from its SOURCES. A folder inside a module is joined into the file
-# of its name, in the order of its order.txt. Each source keeps its local names to itself.
+# of its name, in the order of its order.txt. Each source keeps its local names to itself. A table of TABLES that stands
+# among them is put into the module's private table as text.
 file(REMOVE_RECURSE ${OUTPUT})
 file(GLOB parts RELATIVE ${SOURCES} ${SOURCES}/*/*)
 foreach(part ${parts})
@@ -10,6 +11,11 @@ foreach(part ${parts})
     set(joined "")
     file(STRINGS ${SOURCES}/${part}/order.txt names)
     foreach(name ${names})
+        if(name MATCHES "\\.tsv$")
+            file(READ ${TABLES}/${name} text)
+            string(APPEND joined "select(2, ...)['${name}'] = [[\n${text}]]\n\n")
+            continue()
+        endif()
         file(READ ${SOURCES}/${part}/${name} text)
         string(APPEND joined "do -- ${part}/${name}\n${text}end\n\n")
     endforeach()

@@ -49,7 +49,7 @@ std::span<const FlavorTraits> all_traits() {
         .packagerNames = {"classic", "vanilla"},
         .warcraftLogsSite = "vanilla",
         .curseforge = {{"wow-classic", "wow_classic"}, 67408, "classic_era"}};
-    static const FlavorTraits anniversary{.game = Game::anniversary,
+    static const FlavorTraits anniversary{.game = Game::burning_crusade,
         .label = "Classic: Burning Crusade",
         .scope = "classic_anniversary",
         .product = "wow_classic_anniversary",

@@ -8,16 +8,20 @@
 
 namespace tallowick {
 
-// What players mean by "World of Warcraft". Each game has rules, items and spells of its own, and what is
-// true in one is mostly wrong in the others.
-enum class Game { retail, mists, anniversary, era, forever };
+// The rules of the game. Each of these has items and spells of its own, and what is true in one is mostly
+// wrong in the others. A client has one of them at a time: some go on to the next expansion after a year or
+// two, and the files that they wrote before stay those of the old one.
+enum class Game { retail, mists, burning_crusade, era, forever };
 
-// The letters that stand for them in the tables of `data/game`.
-constexpr auto describe(Type<Game>) { return choices<Game>("R", "M", "A", "E", "F"); }
+constexpr auto describe(Type<Game>) {
+    return choices<Game>("retail", "mists", "burning_crusade", "era", "forever");
+}
 
-inline constexpr std::array allGames = {
-    Game::retail, Game::mists, Game::anniversary, Game::era, Game::forever};
-static_assert(allGames.size() == describe(Type<Game>{}).texts.size(), "a game is missing");
+inline constexpr auto allGames = [] {
+    std::array<Game, describe(Type<Game>{}).texts.size()> games{};
+    for (std::size_t place = 0; place != games.size(); ++place) games[place] = Game(place);
+    return games;
+}();
 
 // A value for each game, as in ByGame<int>{.retail = 90, .mists = 90, …}. Where one is missing, it does not
 // compile.
@@ -32,7 +36,7 @@ struct ByGame {
 
     Given retail;
     Given mists;
-    Given anniversary;
+    Given burning_crusade;
     Given era;
     Given forever;
 
@@ -42,8 +46,8 @@ struct ByGame {
                 return retail.value;
             case Game::mists:
                 return mists.value;
-            case Game::anniversary:
-                return anniversary.value;
+            case Game::burning_crusade:
+                return burning_crusade.value;
             case Game::era:
                 return era.value;
             case Game::forever:

@@ -5,6 +5,7 @@
 #include <stdexcept>
 #include <string>
 
+#include "game_facts.h"
 #include "tables_of_games.h"
 #include "text.h"
 
@@ -21,7 +22,7 @@ std::string_view TableLine::operator[](std::string_view column) const {
     return cells_[place];
 }
 
-bool TableLine::holds_for(Game game) const { return contains((*this)["clients"], text_of(game)); }
+bool TableLine::holds_for(Game game) const { return contains((*this)["games"], facts_of(game).letter); }
 
 void read_table(std::string_view file, const std::function<void(const TableLine&)>& take) {
     const auto isMeant = [&](const EmbeddedFile& table) { return table.path.substr(1) == file; };

@@ -20,7 +20,7 @@ public:
     // Empty where nothing is known. Throws std::out_of_range for a column that the table does not have.
     std::string_view operator[](std::string_view column) const;
 
-    // By the letters in the column `clients`.
+    // By the letters in the column `games`.
     bool holds_for(Game game) const;
 
 private:
@@ -40,8 +40,8 @@ public:
     TableByGame(
         std::string_view file, Row (*read)(const TableLine&), void (*settle)(std::vector<Row>&) = nullptr) {
         read_table(file, [&](const TableLine& line) {
-            for (std::size_t game = 0; game != rows_.size(); ++game) {
-                if (line.holds_for(Game(game))) rows_[game].push_back(read(line));
+            for (const auto game : allGames) {
+                if (line.holds_for(game)) rows_[static_cast<std::size_t>(game)].push_back(read(line));
             }
         });
         if (settle != nullptr) std::ranges::for_each(rows_, settle);
@@ -53,7 +53,7 @@ public:
     }
 
 private:
-    std::array<std::vector<Row>, describe(Type<Game>{}).texts.size()> rows_;
+    std::array<std::vector<Row>, allGames.size()> rows_;
 };
 
 }  // namespace tallowick

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <set>
 
-#include "flavors.h"
+#include "game_facts.h"
 #include "guidance.h"
 #include "guide_steps.h"
 #include "official_guide.h"
@@ -13,10 +13,7 @@ namespace tallowick {
 namespace {
 
 constexpr ByGame<bool> hasOldWorld{
-    .retail = false, .mists = false, .anniversary = true, .era = true, .forever = true};
-
-constexpr ByGame<std::uint32_t> questLogSizes{
-    .retail = 35, .mists = 25, .anniversary = 25, .era = 20, .forever = 40};
+    .retail = false, .mists = false, .burning_crusade = true, .era = true, .forever = true};
 
 // WoW Forever counts its own quests on from where the older games have long ended.
 bool is_of_forever(std::uint32_t quest) { return quest >= 70'000; }
@@ -62,16 +59,6 @@ void drop_what_only_forever_has(GuideDataset& guide) {
     }
 }
 
-// What players call the game.
-std::string_view name_of(Game game) {
-    constexpr ByGame<Flavor> clients{.retail = Flavor::retail,
-        .mists = Flavor::classic,
-        .anniversary = Flavor::classic_anniversary,
-        .era = Flavor::classic_era,
-        .forever = Flavor::forever};
-    return traits_of(clients[game]).label;
-}
-
 // Burning Crusade has other talents than WoW Forever.
 void drop_talents(std::vector<GuideClassPlan>& plans) {
     for (auto& plan : plans) {
@@ -83,21 +70,21 @@ void drop_talents(std::vector<GuideClassPlan>& plans) {
 std::vector<GuideClassPlan> class_plans_in(std::optional<Game> game) {
     if (game && !hasOldWorld[*game]) return {};
     auto plans = load_bundled_class_guides();
-    if (game == Game::anniversary) drop_talents(plans);
+    if (game == Game::burning_crusade) drop_talents(plans);
     return plans;
 }
 
 }  // namespace
 
 ActiveGuide adapt_to_game(ActiveGuide guide, std::optional<Game> game) {
-    if (game) guide.questLogSize = questLogSizes[*game];
+    if (game) guide.questLogSize = facts_of(*game).questLog;
     if (guide.dataset.classGuides.empty()) guide.dataset.classGuides = class_plans_in(game);
     const auto madeFor = game_of_pack(guide.flavor);
     if (!game || !madeFor || game == madeFor) return guide;
-    if (!hasOldWorld[*madeFor] || !hasOldWorld[*game]) guide.madeFor = name_of(*madeFor);
+    if (!hasOldWorld[*madeFor] || !hasOldWorld[*game]) guide.madeFor = facts_of(*madeFor).name;
     if (madeFor != Game::forever || guide.madeFor) return guide;
     if (!guidance_of(guide).is_in_order()) drop_what_only_forever_has(guide.dataset);
-    if (*game == Game::anniversary) drop_talents(guide.dataset.classGuides);
+    if (*game == Game::burning_crusade) drop_talents(guide.dataset.classGuides);
     return guide;
 }
 

@@ -16,8 +16,8 @@ struct PackFlavor {
 // The first word of a game is its usual one.
 constexpr PackFlavor packFlavors[] = {{"forever", Game::forever},
     {"classic_era", Game::era},
-    {"anniversary", Game::anniversary},
-    {"tbc", Game::anniversary},
+    {"anniversary", Game::burning_crusade},
+    {"tbc", Game::burning_crusade},
     {"wrath", std::nullopt},
     {"cata", std::nullopt},
     {"mists", Game::mists},

@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "failure.h"
+#include "flavors.h"
 #include "gzip.h"
 #include "large_pages.h"
 #include "system.h"
@@ -12,7 +13,8 @@ namespace tallowick {
 
 CombatLogPreview OpenedLog::preview(const WowClient& client, const std::string& logPath,
     const std::optional<std::string>& title, std::optional<bool> overviewOnly) {
-    auto preview = preview_combat_log(text_of(client.flavor), logPath, title);
+    auto preview = preview_combat_log(traits_of(client.flavor).game, logPath, title);
+    preview.overview.flavor = text_of(client.flavor);
     if (!overviewOnly.value_or(false)) return preview;
     const auto kept = keep(std::move(preview));
     return {kept->preview.sourcePath, kept->preview.overview, {}, kept->preview.names};
@@ -20,7 +22,7 @@ CombatLogPreview OpenedLog::preview(const WowClient& client, const std::string& 
 
 WrittenJson<FightDetail> OpenedLog::fight(const std::string& logPath, std::uint32_t fightId) {
     auto log = kept(logPath);
-    if (!log) log = keep(preview_combat_log("", logPath, {}));
+    if (!log) log = keep(preview_combat_log({}, logPath, {}));
     const auto& [preview, packedFights] = *log;
     const auto at = std::size_t{fightId} - 1;
     if (at < packedFights.size()) return {*from_gzip(packedFights[at], SIZE_MAX)};

@@ -29,7 +29,7 @@ struct Oils {
 constexpr ByGame<Oils> oils{
     .retail = Oils{"Thalassian Phoenix Oil", "Thalassian Phoenix Oil"},
     .mists = Oils{},
-    .anniversary = Oils{"Superior Wizard Oil", "Superior Mana Oil"},
+    .burning_crusade = Oils{"Superior Wizard Oil", "Superior Mana Oil"},
     .era = Oils{"Brilliant Wizard Oil", "Brilliant Mana Oil"},
     .forever = Oils{"Brilliant Wizard Oil", "Brilliant Mana Oil"},
 };

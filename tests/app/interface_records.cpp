@@ -4,6 +4,8 @@
 #include <map>
 
 #include "commands.h"
+#include "flavors.h"
+#include "game_facts.h"
 
 using namespace tallowick;
 
@@ -103,6 +105,26 @@ std::string function_of(const Command& command) {
            type_of(*command.shapes.back()) + ">(\"" + name + "\"" + arguments + "),\n";
 }
 
+std::string describe_games() {
+    std::string text =
+        "/** What data/game/games.tsv tells of each game. */\n"
+        "export const games: Readonly<Record<" +
+        type_of(shape_of<Game>) + ", " + type_of(shape_of<GameFacts>) + ">> = {\n";
+    for (const auto game : allGames)
+        text += "  " + std::string(text_of(game)) + ": " + write_json(facts_of(game)) + ",\n";
+    text +=
+        "};\n\n"
+        "/** The game that each client has now, and what players call the client. */\n"
+        "export const flavorTraits = {\n";
+    const auto flavors = describe(Type<Flavor>{}).texts;
+    for (std::size_t place = 0; place != flavors.size(); ++place) {
+        const auto& traits = traits_of(Flavor(place));
+        text += "  " + std::string(flavors[place]) + ": { game: " + write_json(traits.game) +
+                ", label: " + write_json(traits.label) + " },\n";
+    }
+    return text + "} as const satisfies Record<Flavor, { game: Game | null; label: string }>;\n\n";
+}
+
 }  // namespace
 
 int main() {
@@ -115,10 +137,13 @@ int main() {
     for (const auto& event : all_events())
         events += "  \"" + std::string(event.name) + "\": " + type_of(*event.payload) + ";\n";
 
+    const auto games = describe_games();
+
     std::cout << "// Made from the core's records, events and commands. To renew it when they change:\n"
                  "// cmake --build --preset release --target records\n"
                  "import { invoke } from \"./shell\";\n\n";
     for (const auto& [name, declaration] : declarations) std::cout << declaration << '\n';
+    std::cout << games;
     std::cout << "/** Every event of the core, with what it carries. */\nexport interface CoreEvents {\n"
               << events << "}\n\n";
     std::cout << "/** Every command of the core. */\nexport const commands = {\n";

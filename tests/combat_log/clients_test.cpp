@@ -116,7 +116,7 @@ std::string fight_of(const Client& client) {
 TEST(Clients, WriteTheSameFightInTheirWays) {
     for (const auto& client : clients) {
         SCOPED_TRACE(client.name);
-        const auto log = analyze(fight_of(client), {"classic_era", "", "", 2026});
+        const auto log = analyze(fight_of(client), {Game::era, "", "", 2026});
         EXPECT_EQ(log.realm, client.realm);
         EXPECT_EQ(log.durationMs, 13'000u);
         const auto& fight = log.fights.at(0);

@@ -217,10 +217,10 @@ TEST(Coach, NamesOnlyWhatHelps) {
         for (const std::uint32_t level : {0, 57, 63}) EXPECT_THAT(told(Game::era, level), HasSubstr(item));
         EXPECT_THAT(told(Game::era, 20), Not(HasSubstr(item)));
     }
-    EXPECT_THAT(told(Game::anniversary, 73), HasSubstr("A flask"));
-    EXPECT_THAT(told(Game::anniversary, 20), HasSubstr("An elixir"));
-    EXPECT_THAT(told(Game::anniversary, 73), HasSubstr("Ironshield"));
-    EXPECT_THAT(told(Game::anniversary, 20), Not(HasSubstr("Ironshield")));
+    EXPECT_THAT(told(Game::burning_crusade, 73), HasSubstr("A flask"));
+    EXPECT_THAT(told(Game::burning_crusade, 20), HasSubstr("An elixir"));
+    EXPECT_THAT(told(Game::burning_crusade, 73), HasSubstr("Ironshield"));
+    EXPECT_THAT(told(Game::burning_crusade, 20), Not(HasSubstr("Ironshield")));
     for (const auto* word : {"Protection Potion", "spells"})
         EXPECT_THAT(told(Game::era, 63), Not(HasSubstr(word)));
 }

@@ -29,11 +29,11 @@ protected:
 
 TEST_F(CombatLog, PreviewsAFile) {
     const auto path = write("WoWCombatLog.txt", fight);
-    const auto preview = preview_combat_log("classic_era", path, "  Tuesday ");
+    const auto preview = preview_combat_log(Game::era, path, "  Tuesday ");
     const auto& report = preview.overview;
     EXPECT_EQ(preview.sourcePath, path);
     EXPECT_EQ(report.title, "Tuesday");
-    EXPECT_EQ(report.flavor, "classic_era");
+    EXPECT_EQ(report.game, Game::era);
     EXPECT_EQ(report.rawGzBytes, fight.size());
     EXPECT_LE(std::time(nullptr) - report.createdAt, 60);
     EXPECT_EQ(write_json(report.fights.at(0)), write_json(preview.fights.at(0).summary));
@@ -43,7 +43,7 @@ TEST_F(CombatLog, PreviewsAFile) {
 TEST_F(CombatLog, ReadsZippedFilesOfSeveralMembersAsFarAsTheyGo) {
     const auto members = zipped(swing(0, anna, boar, 10)) + zipped(swing(5'000, anna, boar, 20));
     const auto damage = [&](const std::string& content) {
-        return preview_combat_log("retail", write("log.TXT.GZ", content), {})
+        return preview_combat_log(Game::retail, write("log.TXT.GZ", content), {})
             .overview.fights.at(0)
             .totalDamage;
     };
@@ -54,7 +54,7 @@ TEST_F(CombatLog, ReadsZippedFilesOfSeveralMembersAsFarAsTheyGo) {
     const auto page =
         query_local_combat_log_events(write("cut.gz", members.substr(0, members.size() - 12)), {});
     EXPECT_GE(page.events.size(), 1u);
-    EXPECT_EQ(failure_of([&] { preview_combat_log("retail", write("log.txt", members), {}); }),
+    EXPECT_EQ(failure_of([&] { preview_combat_log(Game::retail, write("log.txt", members), {}); }),
         "No valid combat encounters or damage events were found in this WoWCombatLog file.");
 }
 
@@ -97,7 +97,7 @@ TEST_F(CombatLog, KnowsItsLinesWhereverReadingBegins) {
         {{.actor = "bert", .offset = 5}, 6, {200'008}}};
     for (auto& [query, matched, lines] : cases) query.limit = 2;
     for (const auto& path : {write("log.txt", text), write("log.txt.gz", zipped(text))}) {
-        const auto places = preview_combat_log("retail", path, {}).places;
+        const auto places = preview_combat_log(Game::retail, path, {}).places;
         for (const auto& [query, matched, lines] : cases) {
             const auto page = query_local_combat_log_events(path, query, places);
             EXPECT_EQ(page.totalMatched, matched) << path << query.startLine << query.actor;
@@ -116,7 +116,7 @@ TEST_F(CombatLog, TellsTheSameOfAPackedLog) {
         log += swing(i, i % 7 == 0 ? bert : anna, ragnaros, i);
     }
     const auto fights_in = [&](const std::string& name, const std::string& content) {
-        return write_json(preview_combat_log("retail", write(name, content), {}).fights);
+        return write_json(preview_combat_log(Game::retail, write(name, content), {}).fights);
     };
     const auto plain = fights_in("log.txt", log);
     EXPECT_TRUE(fights_in("log.txt.gz", zipped(log)) == plain);
@@ -129,7 +129,7 @@ TEST_F(CombatLog, TakesTheYearFromTheFile) {
         std::tm date{.tm_mday = 2, .tm_mon = month - 1, .tm_year = year - 1900};
         fs::last_write_time(path,
             std::chrono::file_clock::from_sys(std::chrono::system_clock::from_time_t(std::mktime(&date))));
-        const std::time_t start = preview_combat_log("retail", path, {}).overview.startedAt;
+        const std::time_t start = preview_combat_log(Game::retail, path, {}).overview.startedAt;
         return std::gmtime(&start)->tm_year + 1900;
     };
     EXPECT_EQ(changed_in(fight, 2031, 5), 2031);
@@ -142,7 +142,7 @@ TEST_F(CombatLog, SaysWhenItsDiskFails) {
     for (const char* name : {"log.txt", "log.txt.gz"}) {
         const auto path = folder.path() / name;
         fs::create_symlink("/proc/self/mem", path);  // a file that opens and cannot be read
-        EXPECT_EQ(failure_of([&] { preview_combat_log("retail", path, {}); }),
+        EXPECT_EQ(failure_of([&] { preview_combat_log(Game::retail, path, {}); }),
             "Local combat log preview task failed: Input/output error");
     }
 }
@@ -160,8 +160,8 @@ TEST(ReadAhead, TellsItsReaderWhatWentWrong) {
 
 TEST_F(CombatLog, SaysWhichFileIsMissing) {
     const auto path = folder.path().string();
-    EXPECT_EQ(
-        failure_of([&] { preview_combat_log("retail", path, {}); }), "Combat log file not found: " + path);
+    EXPECT_EQ(failure_of([&] { preview_combat_log(Game::retail, path, {}); }),
+        "Combat log file not found: " + path);
     EXPECT_EQ(failure_of([&] { query_local_combat_log_events(path, {}); }),
         "Local combat log file not found: " + path);
 }

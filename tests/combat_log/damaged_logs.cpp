@@ -99,7 +99,7 @@ std::vector<std::string> plainly_split(std::string_view text) {
 
 std::string tell(const std::string& log, const std::vector<std::uint64_t>& cuts) {
     try {
-        return told(analyze(log, {"forever", "", "", 2026}, cuts));
+        return told(analyze(log, {Game::forever, "", "", 2026}, cuts));
     } catch (const Failure& failure) {  // no fight was left
         return failure.what();
     }

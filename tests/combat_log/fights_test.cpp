@@ -15,8 +15,8 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 CombatLogAnalysis analyze(
-    const std::string& log, const std::string& flavor = "classic_era", const std::string& title = "") {
-    return analyze(log, LogOrigin{flavor, "", title, 2026});
+    const std::string& log, std::optional<Game> game = Game::era, const std::string& title = "") {
+    return analyze(log, LogOrigin{game, "", title, 2026});
 }
 
 const PlayerSummary& player(const FightDetail& fight, std::string_view name) {
@@ -289,7 +289,7 @@ TEST(Fights, PromoteTrashThatFoughtLikeABoss) {
     const auto version =
         at(0, "COMBAT_LOG_VERSION,22,ADVANCED_LOG_ENABLED,1,BUILD_VERSION,12.0.7,PROJECT_ID,1");
     EXPECT_TRUE(analyze(trash).fights[0].summary.isBoss);
-    EXPECT_FALSE(analyze(trash, "retail").fights[0].summary.isBoss);
+    EXPECT_FALSE(analyze(trash, Game::retail).fights[0].summary.isBoss);
     EXPECT_FALSE(analyze(version + trash).fights[0].summary.isBoss);
 
     const auto log = analyze(swing(0, anna, boar, 10) + swing(100, anna, ragnaros, 20) +
@@ -302,14 +302,22 @@ TEST(Fights, PromoteTrashThatFoughtLikeABoss) {
 TEST(Fights, NameTheLogByWhatIsKnown) {
     const auto fight = swing(0, anna, boar, 10) + swing(5'000, anna, boar, 10);
     EXPECT_EQ(analyze(fight).title, "Azeroth Raid / Dungeon Combat Log");
-    EXPECT_EQ(analyze(fight, "", " Tuesday ").title, "Tuesday");
+    EXPECT_EQ(analyze(fight, {}, " Tuesday ").title, "Tuesday");
     EXPECT_EQ(analyze(start(0) + end(9'000)).zoneName, "Ragnaros");
 
     const std::string carl = "Player-1-0C,\"Carl\",0x511,0x0";
     const auto alone = swing(0, carl, boar, 10) + swing(5'000, carl, boar, 10);
-    EXPECT_EQ(analyze(alone, "forever").realm, "Forever");
-    EXPECT_EQ(analyze(alone, "retail").realm, "Unknown");
+    EXPECT_EQ(analyze(alone, Game::forever).realm, "Forever");
+    EXPECT_EQ(analyze(alone, Game::retail).realm, "Unknown");
     EXPECT_EQ(player(analyze(alone + swing(6'000, anna, boar, 1)).fights[0], "Carl").realm, "Emberfall");
+}
+
+TEST(Fights, KeepTheirGameWhenTheClientGoesOnToTheNext) {
+    const auto fight = swing(0, anna, boar, 10) + swing(5'000, anna, boar, 10);
+    const auto heading =
+        at(0, "COMBAT_LOG_VERSION,9,ADVANCED_LOG_ENABLED,1,BUILD_VERSION,2.5.6,PROJECT_ID,5");
+    EXPECT_EQ(analyze(heading + fight, Game::mists).game, Game::burning_crusade);
+    EXPECT_EQ(analyze(fight, Game::mists).game, Game::mists);
 }
 
 TEST(Fights, MeasureAurasUntilTheyEnd) {
@@ -393,7 +401,7 @@ TEST(Fights, KnowWhoBroughtTheDrums) {
     };
     const auto log = analyze(start(0) + hears(anna) + hears(bert) + swing(2'000, anna, ragnaros, 10) +
                                  swing(2'000, bert, ragnaros, 10) + end(9'000),
-        "classic_anniversary");
+        Game::burning_crusade);
     EXPECT_THAT(player(log.fights.at(0), "Anna").consumables, IsEmpty());
     EXPECT_THAT(player(log.fights.at(0), "Bert").consumables, ElementsAre("Drums of Battle"));
 }
@@ -524,7 +532,8 @@ TEST(Fights, BelieveTheGameWhoIsWhat) {
                at(ms, "COMBATANT_INFO,Player-1-0A,1,198,1492," + std::string(spec) + ",[(82563,1,1)],()") +
                spell(ms, "SPELL_DAMAGE", anna, ragnaros, "1,\"Feuerball\",0x4,2000,-1") + end(ms + 9'000);
     };
-    const auto log = analyze(described(0, "64") + described(20'000, "63") + described(40'000, "0"), "retail");
+    const auto log =
+        analyze(described(0, "64") + described(20'000, "63") + described(40'000, "0"), Game::retail);
     std::vector<std::string_view> specs;
     for (const auto& fight : log.fights) specs.push_back(player(fight, "Anna").specName);
     EXPECT_THAT(specs, ElementsAre("Frost", "Fire", "Fire"));
@@ -673,7 +682,7 @@ TEST(Fights, AreTheSameHoweverTheLogIsCut) {
         }
         const auto whole = told(analyze(log));
         for (std::uint64_t cut = 1; cut < log.size() + 40; cut += 31) {
-            const LogOrigin origin{"classic_era", "", "", 2026};
+            const LogOrigin origin{Game::era, "", "", 2026};
             for (const auto& cuts : {std::vector{cut}, {cut, cut + 1}, {cut, cut + 300, cut + 1'500}})
                 EXPECT_EQ(told(analyze(log, origin, cuts)), whole) << cut;
         }

@@ -34,7 +34,7 @@ TEST(GameTables, TellWhatIsMoreThanASpell) {
         {10667, "Rage of Ages", consumable, true},
         {17534, "Heiltrank", consumable, true, true},
         {11732, "Erheblicher Gesundheitsstein", consumable, true, true},
-        {27235, "Meisterlicher Gesundheitsstein", consumable, true, true, Game::anniversary},
+        {27235, "Meisterlicher Gesundheitsstein", consumable, true, true, Game::burning_crusade},
         {22888, "Schlachtruf der Drachentöter", worldBuff},
         {431932, "Gehärteter Trank", consumable, true, false, Game::retail},
         {17534, "Heiltrank", consumable, true, true, Game::retail},
@@ -55,7 +55,7 @@ TEST(GameTables, CallConsumablesSoThatOneCanBuyThem) {
     EXPECT_EQ(name_of_consumable(Game::era, 17628, "Supreme Power"), "Supreme Power");
     EXPECT_EQ(name_of_consumable(Game::era, 18192, "Increased Agility"), "Grilled Squid");
     EXPECT_EQ(name_of_consumable(Game::era, 24799, "Well Fed"), "Smoked Desert Dumplings");
-    EXPECT_EQ(name_of_consumable(Game::anniversary, 24799, "Well Fed"), "Well Fed");  // many give it
+    EXPECT_EQ(name_of_consumable(Game::burning_crusade, 24799, "Well Fed"), "Well Fed");  // many give it
     EXPECT_EQ(name_of_consumable(Game::era, 1, "New Tonic"), "New Tonic");
 }
 
@@ -67,9 +67,9 @@ TEST(GameTables, KnowWhatNobodyHasTwice) {
     constexpr std::uint32_t relentlessAssault = 28520, supremePower = 17628, titans = 17626, mongoose = 17538,
                             majorAgility = 28497, majorDefense = 28502;
     using enum Game;
-    EXPECT_TRUE(excluded(anniversary, relentlessAssault, mongoose));
-    EXPECT_TRUE(excluded(anniversary, majorAgility, mongoose));
-    EXPECT_FALSE(excluded(anniversary, majorAgility, majorDefense));
+    EXPECT_TRUE(excluded(burning_crusade, relentlessAssault, mongoose));
+    EXPECT_TRUE(excluded(burning_crusade, majorAgility, mongoose));
+    EXPECT_FALSE(excluded(burning_crusade, majorAgility, majorDefense));
     EXPECT_TRUE(excluded(era, supremePower, titans));
     EXPECT_FALSE(excluded(era, supremePower, mongoose));
 }
@@ -98,8 +98,8 @@ TEST(GameTables, KnowBossesByIdThenByName) {
     EXPECT_TRUE(zone_for_boss(Game::mists, 72057, "Ordos"));
     // Only one game has the Barrow Deeps. In others, shades are bosses of Karazhan and the Sunken Temple.
     EXPECT_FALSE(zone_for_boss(Game::era, 5709, "Shade of Eranikus"));
-    EXPECT_FALSE(zone_for_boss(Game::anniversary, 16524, "Shade of Aran"));
-    EXPECT_TRUE(zone_for_boss(Game::anniversary, 17968, "Archimonde"));
+    EXPECT_FALSE(zone_for_boss(Game::burning_crusade, 16524, "Shade of Aran"));
+    EXPECT_TRUE(zone_for_boss(Game::burning_crusade, 17968, "Archimonde"));
     EXPECT_FALSE(zone_for_boss(Game::retail, 91331, "Archimonde"));
 }
 

@@ -11,7 +11,7 @@ namespace tallowick {
 namespace {
 
 struct Client {
-    const char* flavor;  // where it is empty, the log alone tells the game
+    std::optional<Game> game;  // where there is none, the log alone tells the game
     int project;
     bool inGerman;
     const char* elixir;
@@ -19,9 +19,13 @@ struct Client {
 };
 
 constexpr Client clients[] = {
-    {"classic_era", 2, false, "17538,\"Elixir of the Mongoose\"", "17534,\"Healing Potion\""},
-    {"", 2, true, "17538,\"Elixier des Mungos\"", "17534,\"Heiltrank\""},
-    {"retail", 1, false, "431971,\"Flask of Tempered Aggression\"", "1234768,\"Silvermoon Health Potion\""},
+    {Game::era, 2, false, "17538,\"Elixir of the Mongoose\"", "17534,\"Healing Potion\""},
+    {{}, 2, true, "17538,\"Elixier des Mungos\"", "17534,\"Heiltrank\""},
+    {Game::retail,
+        1,
+        false,
+        "431971,\"Flask of Tempered Aggression\"",
+        "1234768,\"Silvermoon Health Potion\""},
 };
 
 struct Spell {
@@ -213,7 +217,7 @@ std::set<std::string> advice(const FightDetail& fight) {
 TEST(RaidNight, PraisesThoseWhoPlayWell) {
     for (const auto& client : clients) {
         SCOPED_TRACE(client.elixir);
-        const auto log = analyze(Night(client, true).log(), {client.flavor, "", "", 2026});
+        const auto log = analyze(Night(client, true).log(), {client.game, "", "", 2026});
         const auto& fight = log.fights.at(0);
         EXPECT_THAT(advice(fight), testing::ElementsAre("All: Survival"));
         EXPECT_EQ(fight.coachTips.at(0).severity, "good");
@@ -224,7 +228,7 @@ TEST(RaidNight, PraisesThoseWhoPlayWell) {
 TEST(RaidNight, ReproachesEachWithWhatWasDone) {
     for (const auto& client : clients) {
         SCOPED_TRACE(client.elixir);
-        const auto log = analyze(Night(client, false).log(), {client.flavor, "", "", 2026});
+        const auto log = analyze(Night(client, false).log(), {client.game, "", "", 2026});
         const auto& fight = log.fights.at(0);
         std::set<std::string> expected = {"Fury: Survival",
             "Rogue: Consumables",

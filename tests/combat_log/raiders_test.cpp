@@ -164,7 +164,7 @@ TEST(Raiders, AreWhatMostOfTheirNightSays) {
     for (const auto& game : games) {
         for (const bool inEnglish : {true, false}) {
             SCOPED_TRACE(game.name);
-            const auto log = analyze(night_of(game, inEnglish), {"", "", "", 2026});
+            const auto log = analyze(night_of(game, inEnglish), {{}, "", "", 2026});
             for (const auto& player : log.fights.at(0).players) {
                 const auto& raider = game.raiders.at(std::stoul(std::string(player.name.substr(6))));
                 EXPECT_EQ(player.className, raider.className) << raider.deeds;
@@ -210,7 +210,7 @@ TEST(Raiders, HaveAClassInOlderGames) {
                     at(0, "COMBATANT_INFO,Player-1-0A,1,198,18488,0,(20,51,0),(),[(231167,76)]") +
                     cast(0, anna, "42833,\"Fireball\"") + cast(0, bert, "1,\"Flurry\"") +
                     at(60'000, "ENCOUNTER_END,672,\"Ragnaros\",9,40,1"),
-            {"classic", "", "", 2026});
+            {tallowick::Game::mists, "", "", 2026});
     const auto& players = log.fights.at(0).players;
     EXPECT_EQ(players.at(0).className, "Mage");
     EXPECT_EQ(players.at(0).specName, "Fire");
@@ -225,8 +225,8 @@ TEST(Raiders, AreSomebodyElseAfterAChangeOfTalents) {
         for (const int end = ms + 20'000; ms != end; ms += 1'000) log += deed(ms, priest, deeds, true);
         return log + at(ms, "ENCOUNTER_END,672,\"Ragnaros\",9,40,1");
     };
-    const auto log =
-        analyze(pull(0, "h724") + pull(30'000, "h10917") + pull(60'000, "d18807"), {"forever", "", "", 2026});
+    const auto log = analyze(pull(0, "h724") + pull(30'000, "h10917") + pull(60'000, "d18807"),
+        {tallowick::Game::forever, "", "", 2026});
     std::vector<std::string> told;
     for (const auto& fight : log.fights) {
         const auto& player = fight.players.at(0);

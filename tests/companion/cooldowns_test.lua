@@ -201,7 +201,8 @@ end)
 
 test("the crafts of each client are known before a profession is opened", function()
     local letters, crafts = {}, {}
-    for interface, client in pairs(Game.clients) do letters[client.letter] = interface end
+    local core = Game.new():login().env.TallowickCompanionCore
+    for interface in pairs(Game.clients) do letters[core.gameOfVersion(interface).letter] = interface end
     for line in io.lines "data/game/crafts.tsv" do
         local spell, name, profession = line:match("^(%d+)\t([^\t]*)\t([^\t]*)")
         for letter in (spell and line:match("[^\t]*$") or ""):gmatch "%u" do

@@ -365,12 +365,18 @@ end
 local inOrder = { __index = function(_, name) error("nothing before this has " .. tostring(name), 2) end }
 
 -- Runs a file of an add-on, or in its place the sources that the build joins into it: an error names theirs.
-function Game:runFile(path, ...)
+-- As in the build, tables among them become texts in the add-on's own table.
+function Game:runFile(path, name, private)
     local folder = path:gsub("%.lua$", "/")
     for source in (self:readFile(folder .. "order.txt") or ""):gmatch("%S+") do
-        self:run(assert(self:readFile(folder .. source)), "@" .. addonsFolder .. folder .. source, ...)
+        if source:match("%.tsv$") then
+            private[source] = assert(io.open("data/game/" .. source)):read("*a")
+        else
+            local text = assert(self:readFile(folder .. source))
+            self:run(text, "@" .. addonsFolder .. folder .. source, name, private)
+        end
     end
-    self:run(self:readFile(path), "@" .. addonsFolder .. path, ...)
+    self:run(self:readFile(path), "@" .. addonsFolder .. path, name, private)
 end
 
 local function words(text)

@@ -1,4 +1,7 @@
--- Prints the game that the companion takes each of these interface numbers for.
+-- Prints the client and the game that the companion takes each of these interface numbers for.
 package.path = "tests/companion/?.lua;" .. package.path
 local core = require("game").new():login().env.TallowickCompanionCore
-for _, number in ipairs(arg) do print(core.gameOfVersion(tonumber(number))) end
+for _, number in ipairs(arg) do
+    local game = core.gameOfVersion(tonumber(number))
+    print(game.client .. " " .. game.game)
+end

@@ -24,7 +24,8 @@ TEST(CompanionGames, AreThoseOfTheDesktop) {
             const auto number = interface_of(version);
             EXPECT_TRUE(flavor_accepts_interface(flavor, number)) << number;
             numbers += " " + number;
-            expected += std::string(traits_of(flavor).scope) + "\n";
+            expected += std::string(traits_of(flavor).scope) + " " +
+                        std::string(text_of(*traits_of(flavor).game)) + "\n";
         }
     }
     const TemporaryFolder folder;

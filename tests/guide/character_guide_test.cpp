@@ -109,7 +109,7 @@ TEST(ClientGuide, HoldsWhatThereIsInTheGame) {
     };
     const std::pair<Game, bool> games[] = {{Game::retail, false},
         {Game::mists, false},
-        {Game::anniversary, true},
+        {Game::burning_crusade, true},
         {Game::era, true},
         {Game::forever, true}};
     for (const auto& [game, isFollowed] : games) EXPECT_EQ(is_followed("forever", game), isFollowed);
@@ -119,7 +119,7 @@ TEST(ClientGuide, HoldsWhatThereIsInTheGame) {
     for (const auto game : allGames) {
         const auto plans = adapt_to_game({}, game).dataset.classGuides;
         EXPECT_EQ(plans.empty(), game == Game::retail || game == Game::mists) << "plans of another world";
-        if (!plans.empty()) EXPECT_EQ(plans[0].specs[0].talents.empty(), game == Game::anniversary);
+        if (!plans.empty()) EXPECT_EQ(plans[0].specs[0].talents.empty(), game == Game::burning_crusade);
     }
 }
 

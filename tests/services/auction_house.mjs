@@ -23,11 +23,12 @@ const usualPrices = {
 
 /** What the later games trade beside it, by the letters of their tables. */
 const traded = readTable(new URL("../../data/game/market-items.tsv", import.meta.url));
-const letters = { forever: "F", classic_anniversary: "A", classic: "M", retail: "R" };
+const games = readTable(new URL("../../data/game/games.tsv", import.meta.url));
+const letterOf = (flavor) => games.find(({ client }) => client === flavor)?.letter ?? "none";
 const pricesIn = (flavor) => ({
   ...Object.fromEntries(
     traded
-      .filter(({ clients }) => clients.includes(letters[flavor] ?? "none"))
+      .filter(({ games }) => flavor !== "classic_era" && games.includes(letterOf(flavor)))
       .map(({ itemId }) => [itemId, 500 + Math.round(chance(Number(itemId)) ** 4 * 2e6)]),
   ),
   ...usualPrices,

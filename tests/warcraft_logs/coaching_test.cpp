@@ -196,7 +196,7 @@ TEST(Coaching, WhoeverAteIsToldOfNoOtherFood) {
 TEST(Coaching, NobodyIsToldToDrinkWhatExcludesWhatTheyDrank) {
     constexpr std::uint32_t flask = 28520, battle = 28497, otherBattle = 33721, guardian = 28509;
     constexpr std::uint32_t mongoose = 17538, giants = 11405;  // add up before
-    const auto isTold = [](std::uint32_t top, std::uint32_t own, Game game = Game::anniversary) {
+    const auto isTold = [](std::uint32_t top, std::uint32_t own, Game game = Game::burning_crusade) {
         Night night;
         night.game = game;
         night.top.consumables = {{top, "Theirs"}};
@@ -276,7 +276,7 @@ TEST(Coaching, TellsEachGameWhatIsTrueThere) {
             "Thalassian Phoenix Oil",
             false},
         {Game::mists, "Shoulder, Chest, Legs, Feet, Wrist, Hands, Back, Main Hand", "", false},
-        {Game::anniversary,
+        {Game::burning_crusade,
             "Head, Shoulder, Chest, Legs, Feet, Wrist, Hands, Back, Main Hand",
             "Superior Wizard Oil",
             false},

@@ -4,6 +4,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import type {
   DeathRecord,
   FightDetail,
+  Game,
   FightSummary,
   PlayerSummary,
   ReplayActorSample,
@@ -137,7 +138,7 @@ test("the restock tells what the raid lacked and what it costs", () => {
 });
 
 test("nobody is to buy what others use, nor two things that replace each other", () => {
-  const raid = (game: string, ...raiders: [role: string, className: string, ...consumables: string[]][]) => {
+  const raid = (game: Game, ...raiders: [role: string, className: string, ...consumables: string[]][]) => {
     const players = raiders.map(([role, className, ...consumables], at) =>
       player(`${at}`, { role, className, specName: className, consumables }),
     );
@@ -148,7 +149,7 @@ test("nobody is to buy what others use, nor two things that replace each other",
   const healer = ["healer", "Priest"] as const;
   expect(
     raid(
-      "classic_era",
+      "era",
       ["dps", "Rogue", "Elixir of the Mongoose"],
       [...healer, "Distilled Wisdom"],
       [...healer, "Distilled Wisdom"],
@@ -165,7 +166,7 @@ test("nobody is to buy what others use, nor two things that replace each other",
   });
   expect(
     raid(
-      "classic_anniversary",
+      "burning_crusade",
       ["dps", "Mage", "Flask of Pure Death"],
       ["dps", "Mage", "Supreme Power"],
       ["dps", "Mage", "Adept's Elixir", "Elixir of Draenic Wisdom"],
@@ -180,7 +181,7 @@ test("nobody is to buy what others use, nor two things that replace each other",
 });
 
 test("nobody is to buy what he cannot use, or had no need of", () => {
-  const missing = (game: string, user: string, ...used: string[]) => {
+  const missing = (game: Game, user: string, ...used: string[]) => {
     const specs = ["Warrior", "Rogue", "Shaman Enhancement", "Death Knight", "Mage Frost", "Warlock"];
     const raid = [user, ...specs].map((calling, at) => {
       const [, className = calling, specName = calling] = /^(\S+) (?!Knight)(.*)$/.exec(calling) ?? [];
@@ -188,14 +189,14 @@ test("nobody is to buy what he cannot use, or had no need of", () => {
     });
     return restockOf(raid, () => 1, game).rows.map((row) => row.missing);
   };
-  expect(missing("classic_era", "Warrior", "Mighty Rage Potion")).toEqual([1]);
-  expect(missing("classic_era", "Rogue", "Thistle Tea")).toEqual([1]);
-  expect(missing("classic_era", "Rogue", "Goblin Sapper Charge")).toEqual([0]);
-  expect(missing("classic_era", "Warlock", "Shadow Power")).toEqual([1]);
-  expect(missing("classic_era", "Warlock", "Major Healing Potion")).toEqual([0]);
-  expect(missing("classic_era", "Warlock", "Greater Fire Protection Potion")).toEqual([0]);
-  expect(missing("classic_anniversary", "Warlock", "Drums of Battle")).toEqual([0]);
-  expect(missing("classic", "Rogue", "Flask of Spring Blossoms")).toEqual([2]);
+  expect(missing("era", "Warrior", "Mighty Rage Potion")).toEqual([1]);
+  expect(missing("era", "Rogue", "Thistle Tea")).toEqual([1]);
+  expect(missing("era", "Rogue", "Goblin Sapper Charge")).toEqual([0]);
+  expect(missing("era", "Warlock", "Shadow Power")).toEqual([1]);
+  expect(missing("era", "Warlock", "Major Healing Potion")).toEqual([0]);
+  expect(missing("era", "Warlock", "Greater Fire Protection Potion")).toEqual([0]);
+  expect(missing("burning_crusade", "Warlock", "Drums of Battle")).toEqual([0]);
+  expect(missing("mists", "Rogue", "Flask of Spring Blossoms")).toEqual([2]);
 });
 
 test("what a raid uses is known by its spells, whatever its language calls them", () => {
@@ -213,7 +214,7 @@ test("what a raid uses is known by its spells, whatever its language calls them"
       raider("Warrior", ["Thoriumgranate"], threw),
     ],
     (_, itemId) => itemId,
-    "classic_anniversary",
+    "burning_crusade",
   );
   expect(rows).toEqual([
     { name: "Satt", used: 2, missing: 3, unit: 0, restock: 0 },
@@ -235,9 +236,9 @@ test("a raid is at home in the auction house of its side", () => {
   const realms = [{ realm: "Firemaw-Horde" }, { realm: "Firemaw-Alliance" }];
   const [horde, alliance] = realms;
   const classes = (...names: string[]) => names.map((className) => player(className, { className }));
-  expect(sideOf("classic_era", classes("Mage", "Paladin"))).toBe("alliance");
-  expect(sideOf("classic_era", classes("Shaman"))).toBe("horde");
-  expect(sideOf("classic_anniversary", classes("Shaman", "Paladin"))).toBe(undefined);
+  expect(sideOf("era", classes("Mage", "Paladin"))).toBe("alliance");
+  expect(sideOf("era", classes("Shaman"))).toBe("horde");
+  expect(sideOf("burning_crusade", classes("Shaman", "Paladin"))).toBe(undefined);
   expect(marketOfSide(realms, "alliance", "Firemaw-Horde")).toBe(alliance);
   expect(marketOfSide(realms, undefined, "Firemaw-Horde")).toBe(horde);
   expect(marketOfSide(realms, undefined, "Everlook-Horde")).toBe(undefined);

@@ -40,4 +40,19 @@ core.modules = core.modules or {}
 
 local PREFIX = "|cFFD4A853Tallowick Companion:|r "
 
+-- The rows of a table of data/game, whose first line names the columns. A module has the text of the tables
+-- that its order.txt names.
+function core.readTable(text)
+    local columns, rows = nil, {}
+    for line in text:gmatch("[^\n]+") do
+        local row, at = {}, 0
+        for cell in (line .. "\t"):gmatch("([^\t]*)\t") do
+            at = at + 1
+            row[columns and columns[at] or at] = cell
+        end
+        if columns then rows[#rows + 1] = row else columns = row end
+    end
+    return rows
+end
+
 function core.say(text) print(PREFIX .. text) end

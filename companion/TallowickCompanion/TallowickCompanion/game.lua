@@ -1,4 +1,5 @@
 -- What the game tells.
+local _, own = ...
 local core = TallowickCompanionCore
 local floor = math.floor
 
@@ -52,19 +53,22 @@ end
 
 function core.getClientTocVersion() return numberOr(select(4, ask(GetBuildInfo)), 0) end
 
--- The game that an interface version belongs to, as the desktop names it.
+local games = core.readTable(own["games.tsv"])
+table.sort(games, function(a, b) return tonumber(a.interface) > tonumber(b.interface) end)
+
+-- What data/game/games.tsv tells of the game that an interface version belongs to. The versions of a game
+-- begin with its number there and end before that of the next game.
 function core.gameOfVersion(version)
-    if version >= 100000 then return "retail" end
-    if version >= 30000 then return "classic" end
-    if version >= 20000 then return "classic_anniversary" end
-    return version >= 16000 and "forever" or "classic_era"
+    for _, game in ipairs(games) do
+        if version >= tonumber(game.interface) then return game end
+    end
 end
 
 -- Asked with every position and sighting: a realm's name is read once.
 local knownRealm, isForeverRealm
 
 function core.isForeverClient()
-    if core.gameOfVersion(core.getClientTocVersion()) == "forever" then return true end
+    if core.gameOfVersion(core.getClientTocVersion()).game == "forever" then return true end
     local realm = textOr(ask(GetRealmName), "")
     if realm ~= knownRealm then
         knownRealm, isForeverRealm = realm, realm:lower():find("forever", 1, true) ~= nil
@@ -72,9 +76,16 @@ function core.isForeverClient()
     return isForeverRealm
 end
 
-function core.getFlavor()
-    return core.isForeverClient() and "forever" or core.gameOfVersion(core.getClientTocVersion())
+-- The same of the game that is played.
+function core.getGame()
+    for _, game in ipairs(core.isForeverClient() and games or {}) do
+        if game.game == "forever" then return game end
+    end
+    return core.gameOfVersion(core.getClientTocVersion())
 end
+
+-- What the desktop calls this client.
+function core.getFlavor() return core.getGame().client end
 
 -- Whether the game hides values from add-ons and keeps the combat log to itself.
 function core.isRestrictedApiClient()

@@ -19,10 +19,8 @@ local function moduleStatus(definition)
     return loaded and "Paused (/reload to unload)" or "Disabled"
 end
 
-local CLASSIC_GAMES = { classic_era = true, forever = true }
-
 local function describe(definition)
-    return not CLASSIC_GAMES[core.getFlavor()] and definition.elsewhere or definition.description
+    return core.getGame().expansion ~= "1" and definition.elsewhere or definition.description
 end
 
 local modulesWindow

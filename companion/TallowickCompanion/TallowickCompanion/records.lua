@@ -22,7 +22,7 @@ end
 -- The game in which these settings were played last; an older companion noted it for the codex alone.
 local function lastGameOf(database)
     local version = type(database.codex) == "table" and numberOr(database.codex.toc, 0) or 0
-    return textOr(database.game) or version > 0 and core.gameOfVersion(version) or nil
+    return textOr(database.game) or version > 0 and core.gameOfVersion(version).client or nil
 end
 
 -- Players copy their settings from one game to another, or share them between both. What was recorded in the
@@ -30,7 +30,7 @@ end
 local function changeGame(database)
     local version, last = core.getClientTocVersion(), lastGameOf(database)
     if version == 0 then return end
-    local game = core.gameOfVersion(version)
+    local game = core.gameOfVersion(version).client
     database.game = game
     if not last or not isOtherGame(last, game) then return end
     local elsewhere = ensureTable(database, "elsewhere")

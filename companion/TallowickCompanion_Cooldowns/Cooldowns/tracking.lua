@@ -50,7 +50,7 @@ end
 
 -- In Mists what lasts a day is free again when the region's day ends, whenever it was made. The game may
 -- count a whole day all the same.
-local function isDailyCraft(duration) return duration == DAY_SECONDS and core.getFlavor() == "classic" end
+local function isDailyCraft(duration) return duration == DAY_SECONDS and core.getGame().game == "mists" end
 
 local function untilReset(remaining)
     local reset = numberOr(ask(C_DateAndTime and C_DateAndTime.GetSecondsUntilDailyReset), 0)

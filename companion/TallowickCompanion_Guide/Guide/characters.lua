@@ -7,12 +7,9 @@ local colours, widgets, window = guide.colours, guide.widgets, guide.window
 local GOLD, GREEN, GREY = colours.GOLD, colours.GREEN, colours.GREY
 local INNER_WIDTH = widgets.INNER_WIDTH
 
-local QUEST_LOG_SIZES = { retail = 35, classic = 25, classic_anniversary = 25, classic_era = 20,
-    forever = 40 }
-
 local function questLogSize()
     local told = core.ask(C_QuestLog and C_QuestLog.GetMaxNumQuestsCanAccept)
-    return core.numberOr(told, 0) > 0 and told or QUEST_LOG_SIZES[core.getFlavor()]
+    return core.numberOr(told, 0) > 0 and told or tonumber(core.getGame().questLog)
 end
 
 local function describeCharacter(record)

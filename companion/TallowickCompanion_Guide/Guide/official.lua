@@ -137,7 +137,7 @@ end
 -- From this level on, the players of Burning Crusade find better quests there than in the old world.
 local OUTLAND = 58
 
-function Journey:endsAt(level) return level >= OUTLAND and core.getFlavor() == "classic_anniversary" end
+function Journey:endsAt(level) return level >= OUTLAND and core.getGame().game == "burning_crusade" end
 
 function Journey:explainsLesson() return true end
 function Journey:chooseSettings(settings) return guide.isRouteReady(settings) and settings or nil end

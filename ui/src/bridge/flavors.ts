@@ -1,49 +1,43 @@
-import type { Flavor } from "./records";
+import { flavorTraits, games, type Flavor, type Game } from "./records";
 
+/** A client as the service knows it. It has one game at a time, and goes on to the next expansion some day. */
 export interface FlavorInfo {
-  id: string;
+  id: ServiceFlavor;
+  /** Stands for it in the paths of the service's pages. */
   slug: string;
+  game: Game;
   label: string;
   shortLabel: string;
-  patchTag: string;
 }
 
-/** The flavors that the service knows. The first row stands for whatever is none of them. */
-export const flavors = [
-  { id: "forever", slug: "forever", label: "WoW Forever", shortLabel: "WoW Forever", patchTag: "1.60" },
-  { id: "classic_era", slug: "classic", label: "Classic Era", shortLabel: "Classic Era", patchTag: "1.15" },
-  {
-    id: "classic_anniversary",
-    slug: "tbc",
-    label: "Classic: Burning Crusade",
-    shortLabel: "Burning Crusade",
-    patchTag: "2.5",
-  },
-  {
-    id: "classic",
-    slug: "mop",
-    label: "Classic: Mists of Pandaria",
-    shortLabel: "Mists of Pandaria",
-    patchTag: "5.5",
-  },
-  { id: "retail", slug: "retail", label: "Retail", shortLabel: "Retail", patchTag: "12.0" },
-] as const satisfies readonly FlavorInfo[];
+type TestRealm = "classic_ptr" | "retail_ptr" | "retail_beta";
+type ServiceFlavor = Exclude<Flavor, TestRealm | "unknown">;
 
-/** Whose rules, items and spells a client has. Test realms play one of these games. */
-export type Game = (typeof flavors)[number]["id"];
+function rowOf(id: ServiceFlavor, slug: string): FlavorInfo {
+  const { game, label } = flavorTraits[id];
+  return { id, slug, game, label, shortLabel: games[game].name };
+}
+
+/** The first row stands for whatever is none of them. */
+export const flavors = [
+  rowOf("forever", "forever"),
+  rowOf("classic_era", "classic"),
+  rowOf("classic_anniversary", "tbc"),
+  rowOf("classic", "mop"),
+  rowOf("retail", "retail"),
+] as const;
 
 /** What differs between the games. A list of this type that lacks one does not compile. */
 export type ByGame<Value> = Readonly<Record<Game, Value>>;
 
-/** A flavor of the core without a row is a test realm of one that has. */
-const testRealms: Record<Exclude<Flavor, Game | "unknown">, Game> = {
+const testRealms: Record<TestRealm, ServiceFlavor> = {
   classic_ptr: "classic",
   retail_ptr: "retail",
   retail_beta: "retail",
 };
 
 /** Other names for the flavors, as links, realms and older data write them. */
-const aliases: Record<string, Game> = {
+const aliases: Record<string, ServiceFlavor> = {
   ...testRealms,
   "classic-era": "classic_era",
   vanilla: "classic_era",
@@ -57,24 +51,24 @@ const aliases: Record<string, Game> = {
   mainline: "retail",
 };
 
-const rowOf = (flavor: string | null | undefined) => {
+const findFlavor = (flavor: string | null | undefined) => {
   const name = (flavor ?? "").trim().toLowerCase();
   return flavors.find(({ id }) => id === (aliases[name] ?? name));
 };
 
 /** Undefined for a client of an unknown kind: nothing that is known about a game is true there. */
-export const gameOf = (flavor: string | null | undefined): Game | undefined => rowOf(flavor)?.id;
-/** Nothing for a client of an unknown kind. */
+export const gameOf = (flavor: string | null | undefined): Game | undefined => findFlavor(flavor)?.game;
+/** Undefined for a client of an unknown kind. */
 export function inGame<Value>(values: ByGame<Value>, flavor: string | null | undefined): Value | undefined {
   const game = gameOf(flavor);
   return game && values[game];
 }
-export const flavorInfo = (flavor: string | null | undefined): FlavorInfo => rowOf(flavor) ?? flavors[0];
+export const flavorInfo = (flavor: string | null | undefined): FlavorInfo => findFlavor(flavor) ?? flavors[0];
 
 export const normalizeFlavor = (flavor: string | null | undefined): string => flavorInfo(flavor).id;
 export const flavorSlug = (flavor: string | null | undefined): string => flavorInfo(flavor).slug;
 /** Whose rules the flavor has: 1 are those of the first game, 2 of Burning Crusade, and so on. */
 export const expansionOf = (flavor: string | null | undefined): number =>
-  Math.floor(Number(flavorInfo(flavor).patchTag));
+  games[flavorInfo(flavor).game].expansion;
 /** What was written for level 60 is true there, and in no later game. */
 export const isFirstGame = (flavor: string | null | undefined): boolean => expansionOf(flavor) === 1;

@@ -1,21 +1,13 @@
-import { type Game, gameOf } from "./flavors";
-
-const letters: Record<Game, string> = {
-  retail: "R",
-  classic: "M",
-  classic_anniversary: "A",
-  classic_era: "E",
-  forever: "F",
-};
+import { games, type Game } from "./records";
 
 /**
  * What is known about the games, from a table in `data/game`, imported with "?raw". Each row says for which games it
- * holds, and nobody reads one without saying for which client.
+ * holds, and nobody reads one without saying which game he means. There are none for a client of an unknown kind.
  */
 export function tableByGame<Row>(
   file: string,
   read: (cell: (column: string) => string) => Row,
-): (flavor: string | null | undefined) => readonly Row[] {
+): (game: Game | undefined) => readonly Row[] {
   const [head, ...lines] = file.trimEnd().split(/\r?\n/);
   const columns = head!.split("\t");
   const rows = lines.map((line) => {
@@ -25,9 +17,10 @@ export function tableByGame<Row>(
       if (place < 0) throw new Error(`no column ${column}`);
       return cells[place] ?? "";
     };
-    return { clients: cell("clients"), row: read(cell) };
+    return { letters: cell("games"), row: read(cell) };
   });
-  const of = (letter: string) => rows.filter(({ clients }) => clients.includes(letter)).map(({ row }) => row);
-  const kept = new Map(Object.entries(letters).map(([game, letter]) => [game, of(letter)]));
-  return (flavor) => kept.get(gameOf(flavor) ?? "") ?? [];
+  const of = ({ letter }: { letter: string }) =>
+    rows.filter(({ letters }) => letters.includes(letter)).map(({ row }) => row);
+  const kept = new Map(Object.entries(games).map(([game, facts]) => [game, of(facts)]));
+  return (game) => kept.get(game ?? "") ?? [];
 }

@@ -452,6 +452,18 @@ export interface FightSummary {
 
 export type Flavor = "retail" | "classic" | "classic_era" | "classic_anniversary" | "forever" | "retail_ptr" | "retail_beta" | "classic_ptr" | "unknown";
 
+export type Game = "retail" | "mists" | "burning_crusade" | "era" | "forever";
+
+export interface GameFacts {
+  name: string;
+  letter: string;
+  expansion: number;
+  logProject: number;
+  lastLevel: number;
+  questLog: number;
+  elixirs: number;
+}
+
 export interface GithubAppUpdate {
   currentVersion: string;
   latestVersion: string;
@@ -794,6 +806,7 @@ export interface LogReport {
   title: string;
   zoneName: string;
   flavor: string;
+  game?: Game | null;
   realm: string;
   authorName: string;
   authorUserId: number | null;
@@ -1287,6 +1300,28 @@ export interface WtfCharacter {
   account: string;
   wclCharacterId: number | null;
 }
+
+/** What data/game/games.tsv tells of each game. */
+export const games: Readonly<Record<Game, GameFacts>> = {
+  retail: {"name":"Retail","letter":"R","expansion":12,"logProject":1,"lastLevel":90,"questLog":35,"elixirs":1},
+  mists: {"name":"Mists of Pandaria","letter":"M","expansion":5,"logProject":19,"lastLevel":90,"questLog":25,"elixirs":2},
+  burning_crusade: {"name":"Burning Crusade","letter":"B","expansion":2,"logProject":5,"lastLevel":70,"questLog":25,"elixirs":2},
+  era: {"name":"Classic Era","letter":"E","expansion":1,"logProject":2,"lastLevel":60,"questLog":20,"elixirs":1},
+  forever: {"name":"WoW Forever","letter":"F","expansion":1,"logProject":18,"lastLevel":60,"questLog":40,"elixirs":1},
+};
+
+/** The game that each client has now, and what players call the client. */
+export const flavorTraits = {
+  retail: { game: "retail", label: "Retail" },
+  classic: { game: "mists", label: "Classic: Mists of Pandaria" },
+  classic_era: { game: "era", label: "Classic Era" },
+  classic_anniversary: { game: "burning_crusade", label: "Classic: Burning Crusade" },
+  forever: { game: "forever", label: "WoW Forever" },
+  retail_ptr: { game: "retail", label: "Retail PTR" },
+  retail_beta: { game: "retail", label: "Retail Beta" },
+  classic_ptr: { game: "mists", label: "Classic PTR" },
+  unknown: { game: null, label: "World of Warcraft" },
+} as const satisfies Record<Flavor, { game: Game | null; label: string }>;
 
 /** Every event of the core, with what it carries. */
 export interface CoreEvents {

@@ -8,9 +8,9 @@ import { now } from "./clock";
 
 const wellKnown: ByGame<string> = {
   forever: "Transmutes, Mooncloth, Salt Shaker",
-  classic_era: "Transmutes, Mooncloth, Salt Shaker",
-  classic_anniversary: "Transmutes, Primal Mooncloth, Spellcloth",
-  classic: "Transmutes, Imperial Silk, Lightning Steel Ingots",
+  era: "Transmutes, Mooncloth, Salt Shaker",
+  burning_crusade: "Transmutes, Primal Mooncloth, Spellcloth",
+  mists: "Transmutes, Imperial Silk, Lightning Steel Ingots",
   retail: "Transmutes, Arcanoweave, Sunfire Silk Bolts",
 };
 

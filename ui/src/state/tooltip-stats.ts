@@ -11,7 +11,7 @@ const anyCrit: Raises = ["critPct", "spellCritPct"];
 
 /** All games but the first have points in place of percents on gear: so many make one, at the highest level. */
 const ratings: ByGame<Record<string, [points: number, raises: Raises]>> = {
-  classic_era: {},
+  era: {},
   forever: {
     hit: [10, anyHit],
     "critical strike": [14, anyCrit],
@@ -21,7 +21,7 @@ const ratings: ByGame<Record<string, [points: number, raises: Raises]>> = {
     parry: [20, ["parryPct"]],
     block: [5, ["blockPct"]],
   },
-  classic_anniversary: {
+  burning_crusade: {
     hit: [15.77, ["hitPct"]],
     "spell hit": [12.62, ["spellHitPct"]],
     "critical strike": [22.08, ["critPct"]],
@@ -35,7 +35,7 @@ const ratings: ByGame<Record<string, [points: number, raises: Raises]>> = {
     parry: [23.65, ["parryPct"]],
     block: [7.88, ["blockPct"]],
   },
-  classic: {
+  mists: {
     hit: [340, anyHit],
     "critical strike": [600, anyCrit],
     haste: [425, ["hastePct"]],

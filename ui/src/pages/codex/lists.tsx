@@ -1,7 +1,7 @@
 import { useSignal } from "@preact/signals";
 import marketItems from "../../../../data/game/market-items.tsv?raw";
 import type { CodexItemDetail } from "../../bridge/codex";
-import { flavorInfo, flavorSlug } from "../../bridge/flavors";
+import { flavorInfo, flavorSlug, gameOf } from "../../bridge/flavors";
 import { tableByGame } from "../../bridge/game-table";
 import { countLabel } from "../../format";
 import { serviceFlavor as flavor } from "../../state/clients";
@@ -63,7 +63,7 @@ const cooldownMats = tableByGame(marketItems, (cell) => ({
 /** Lists that many players keep, with what belongs into them; gear is another for everybody. */
 const suggestions = (flavor: string): Record<string, number[]> => ({
   "Raid Consumables": raidItems(flavor),
-  "Crafting & Trade Mats": cooldownMats(flavor).flatMap(({ id, isWanted }) => (isWanted ? [id] : [])),
+  "Crafting & Trade Mats": cooldownMats(gameOf(flavor)).flatMap(({ id, isWanted }) => (isWanted ? [id] : [])),
   "Pre-Raid BiS": [],
 });
 

@@ -1,18 +1,11 @@
-import { gameOf, type ByGame } from "../../bridge/flavors";
+import { gameOf } from "../../bridge/flavors";
+import { games } from "../../bridge/records";
 import { relativeTime } from "../../format";
 import { now } from "../../state/clock";
 import { selected } from "../../state/clients";
 import { live, state } from "../../state/guide/guide";
 
 /** How many quests the game lets a character have. */
-const questLogs: ByGame<number> = {
-  retail: 35,
-  classic: 25,
-  classic_anniversary: 25,
-  classic_era: 20,
-  forever: 40,
-};
-
 /** What the companion last saw of the character. */
 export function LiveStrip() {
   const seen = live.value;
@@ -43,7 +36,7 @@ export function LiveStrip() {
         Quests: <b>{seen.completedQuestIds.length} turned in</b> •{" "}
         <b>
           {seen.activeQuests.length}
-          {game && ` / ${questLogs[game]}`} in log
+          {game && ` / ${games[game].questLog}`} in log
         </b>
       </span>
       <Abandonable />

@@ -78,9 +78,9 @@ export function CombatLogsBrowser({ children }: { children: ComponentChildren })
 /** What players look for in each game. */
 const raids: ByGame<string> = {
   forever: "Hyjal Summit, Barrow Deeps",
-  classic_era: "Molten Core, Blackwing Lair",
-  classic_anniversary: "Karazhan, Black Temple",
-  classic: "Throne of Thunder, Siege of Orgrimmar",
+  era: "Molten Core, Blackwing Lair",
+  burning_crusade: "Karazhan, Black Temple",
+  mists: "Throne of Thunder, Siege of Orgrimmar",
   retail: "The Voidspire, March on Quel'Danas",
 };
 

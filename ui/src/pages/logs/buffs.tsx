@@ -1,10 +1,11 @@
 import { useEffect } from "preact/hooks";
-import { type ByGame, gameOf } from "../../bridge/flavors";
-import type { BuffRow, FightDetail, PlayerSummary } from "../../bridge/records";
+import type { ByGame } from "../../bridge/flavors";
+import type { BuffRow, FightDetail, Game, PlayerSummary } from "../../bridge/records";
 import type { SharedReport } from "../../bridge/reports";
 import { countLabel, formatCopperShort } from "../../format";
 import { copyAloud } from "../../state/clipboard";
 import { loadPrices, playedMarket, priceOf, prices, sideOf } from "../../state/logs/prices";
+import { gameOfReport } from "../../state/logs/report";
 import { flavor } from "../../state/logs/route";
 import { DataTable, Section } from "../../widgets/views";
 import { PlayerName } from "./parts";
@@ -34,24 +35,24 @@ const uptimes = (buffs: readonly BuffRow[]): string =>
 
 const haveWorldBuffs: ByGame<boolean> = {
   retail: false,
-  classic: false,
-  classic_anniversary: false,
-  classic_era: true,
+  mists: false,
+  burning_crusade: false,
+  era: true,
   forever: true,
 };
 
-function canHaveWorldBuffs(ofReport: string, players: readonly PlayerSummary[]): boolean {
-  const game = gameOf(ofReport);
+function canHaveWorldBuffs(game: Game | undefined, players: readonly PlayerSummary[]): boolean {
   return (game && haveWorldBuffs[game]) || players.some(({ worldBuffs }) => worldBuffs.length > 0);
 }
 
 /** What everybody had taken before the fight, and what the next one will cost. */
 export function Buffs({ report, fight: { players } }: { report: SharedReport; fight: FightDetail }) {
   const ofReport = report.flavor || flavor.value;
-  const withWorldBuffs = canHaveWorldBuffs(ofReport, players);
+  const game = gameOfReport(report);
+  const withWorldBuffs = canHaveWorldBuffs(game, players);
   return (
     <Section title={withWorldBuffs ? "Buffs, World Buffs & Consumables" : "Buffs & Consumables"}>
-      <RaidPrepChecker flavor={ofReport} realm={report.realm} players={players} />
+      <RaidPrepChecker flavor={ofReport} game={game} realm={report.realm} players={players} />
       <DataTable
         label="Buffs"
         rows={players}
@@ -77,17 +78,19 @@ export function Buffs({ report, fight: { players } }: { report: SharedReport; fi
 }
 
 interface PrepProps {
+  /** Of the client: its market has the prices. */
   flavor: string;
+  game: Game | undefined;
   realm: string;
   players: readonly PlayerSummary[];
 }
 
-function RaidPrepChecker({ flavor: ofReport, realm, players }: PrepProps) {
-  const side = sideOf(ofReport, players);
+function RaidPrepChecker({ flavor: ofReport, game, realm, players }: PrepProps) {
+  const side = sideOf(game, players);
   const played = playedMarket.value;
   useEffect(() => void loadPrices(ofReport, realm, side, played), [ofReport, realm, side, played]);
   const { source, reason } = prices.value;
-  const restock = restockOf(players, priceOf, ofReport);
+  const restock = restockOf(players, priceOf, game);
   const state = prices.loading.value
     ? "Loading live Auction House prices..."
     : source
@@ -104,11 +107,7 @@ function RaidPrepChecker({ flavor: ofReport, realm, players }: PrepProps) {
           </button>
         )}
       </header>
-      <PrepChips
-        restock={restock}
-        total={players.length}
-        withWorldBuffs={canHaveWorldBuffs(ofReport, players)}
-      />
+      <PrepChips restock={restock} total={players.length} withWorldBuffs={canHaveWorldBuffs(game, players)} />
       <ul>
         {restock.rows.slice(0, mostRows).map((row) => (
           <li key={row.name}>

@@ -1,9 +1,9 @@
-import { type ByGame, gameOf } from "../../bridge/flavors";
+import type { ByGame } from "../../bridge/flavors";
 import type { AbilityRow, FightDetail, PlayerSummary } from "../../bridge/records";
 import type { SharedReport } from "../../bridge/reports";
 import { formatAmount } from "../../format";
-import { expandedPlayer } from "../../state/logs/report";
-import { flavor, openCharacter } from "../../state/logs/route";
+import { expandedPlayer, gameOfReport } from "../../state/logs/report";
+import { openCharacter } from "../../state/logs/route";
 import { ParseBadge } from "../../widgets/game/badges";
 import { classColor } from "../../widgets/game/colors";
 import { UserIcon } from "../../widgets/icons";
@@ -45,7 +45,7 @@ interface MeterProps {
 
 /** The players by one figure, each with a bar and, when opened, what it is made of. */
 export function Meter({ kind, report, fight }: MeterProps) {
-  const game = gameOf(report.flavor || flavor.value);
+  const game = gameOfReport(report);
   const landed = game ? landings[game] : rough;
   const { title, rateName, amount, rate, abilities } = meters[kind];
   const players = fight.players.toSorted((a, b) => amount(b) - amount(a));
@@ -152,9 +152,9 @@ const plain: Landings = {
 /** Retail's blows neither glance nor crush any more. */
 const landings: ByGame<Landings> = {
   retail: plain,
-  classic: rough,
-  classic_anniversary: rough,
-  classic_era: rough,
+  mists: rough,
+  burning_crusade: rough,
+  era: rough,
   forever: rough,
 };
 

@@ -2,8 +2,7 @@ import consumablesTable from "../../../../data/game/consumables.tsv?raw";
 import kitTable from "../../../../data/game/raid-kit.tsv?raw";
 import specsTable from "../../../../data/game/specs.tsv?raw";
 import { tableByGame } from "../../bridge/game-table";
-import { type ByGame, gameOf } from "../../bridge/flavors";
-import type { PlayerSummary } from "../../bridge/records";
+import { games, type Game, type PlayerSummary } from "../../bridge/records";
 
 /** What a raider can bring to a fight. */
 export interface KitItem {
@@ -38,19 +37,12 @@ const consumables = tableByGame(consumablesTable, (cell) => ({
   kind: cell("kind"),
 }));
 
-const flaskAlone = { flask: ["flask"] };
-const twoElixirs = {
+/** Where a game has two kinds of elixirs, a flask takes the place of both. In the others they add up. */
+const flaskAlone: Record<string, readonly string[]> = { flask: ["flask"] };
+const twoElixirs: Record<string, readonly string[]> = {
   flask: ["battle", "guardian"],
   "battle elixir": ["battle"],
   "guardian elixir": ["guardian"],
-};
-/** The oldest game and those like it let elixirs add up. */
-const prepared: ByGame<Record<string, readonly string[]>> = {
-  retail: flaskAlone,
-  classic: twoElixirs,
-  classic_anniversary: twoElixirs,
-  classic_era: flaskAlone,
-  forever: flaskAlone,
 };
 const places: Record<string, readonly string[]> = {
   food: ["food"],
@@ -65,19 +57,19 @@ const places: Record<string, readonly string[]> = {
 const neverMissed = ["healing", "healthstone", "protection", "utility"];
 
 /** The item that a log calls by this name. The spell's number tells it in every language. */
-export function kitItem(flavor: string, name: string, spellId?: number): KitItem | undefined {
-  const game = gameOf(flavor);
+export function kitItem(game: Game | undefined, name: string, spellId?: number): KitItem | undefined {
   const isMeant = (row: { spellId: number; names: string[] }) =>
     spellId ? row.spellId === spellId : row.names.includes(plain(name));
-  const known = consumables(flavor).find(isMeant);
-  const listed = kit(flavor).find((row) =>
+  const known = consumables(game).find(isMeant);
+  const listed = kit(game).find((row) =>
     known?.itemId ? row.itemId === known.itemId : row.name === plain(name),
   );
   const isMissed = !known || !neverMissed.includes(known.kind);
   if (listed) return { ...listed, isMissed: isMissed && listed.isMissed };
   if (!game || !known) return undefined;
   const { itemId, kind } = known;
-  const takes = prepared[game][kind] ?? places[kind] ?? [];
+  const drinks = games[game].elixirs === 2 ? twoElixirs : flaskAlone;
+  const takes = drinks[kind] ?? places[kind] ?? [];
   return { itemId, takes, isMissed };
 }
 
@@ -91,9 +83,9 @@ const callings = tableByGame(specsTable, (cell) => ({
  * For whom a raider's consumables are made: "tank", "healer", "caster", "ranged" or "melee". Empty if nothing tells it, as
  * of a druid without a specialization.
  */
-export function kitRole({ role, className, specName }: PlayerSummary, flavor: string): string {
+export function kitRole({ role, className, specName }: PlayerSummary, game: Game | undefined): string {
   if (role === "tank" || role === "healer") return role;
-  const ofClass = callings(flavor).filter((calling) => calling.className === className);
+  const ofClass = callings(game).filter((calling) => calling.className === className);
   const calling =
     ofClass.find((one) => one.specName === specName) ?? ofClass.find((one) => one.specName === "");
   return calling?.fights ?? "";

@@ -1,6 +1,6 @@
 // Which consumables a raid used and what it lacked: plain data in, plain data out.
 
-import type { PlayerSummary } from "../../bridge/records";
+import type { Game, PlayerSummary } from "../../bridge/records";
 import { byWords } from "../../words";
 import { type KitItem, kitItem, kitRole } from "./raid-kit";
 
@@ -36,7 +36,10 @@ function sharedItem(items: readonly (KitItem | undefined)[]): KitItem | undefine
 }
 
 /** What somebody used, by its spells where the log tells them: English names are of no use in other languages. */
-function findItems(players: readonly PlayerSummary[], flavor: string): Map<string, KitItem | undefined> {
+function findItems(
+  players: readonly PlayerSummary[],
+  game: Game | undefined,
+): Map<string, KitItem | undefined> {
   const spells = players.flatMap(({ buffs = [], healingAbilities = [], damageAbilities = [] }) => [
     ...buffs,
     ...healingAbilities,
@@ -48,8 +51,8 @@ function findItems(players: readonly PlayerSummary[], flavor: string): Map<strin
     const numbers = new Set(
       spells.filter((spell) => spell.name.trim() === name).map(({ spellId }) => spellId),
     );
-    if (numbers.size === 0) return kitItem(flavor, name);
-    return sharedItem([...numbers].map((spellId) => kitItem(flavor, name, spellId)));
+    if (numbers.size === 0) return kitItem(game, name);
+    return sharedItem([...numbers].map((spellId) => kitItem(game, name, spellId)));
   };
   return new Map([...names].map((name) => [name, itemOf(name)]));
 }
@@ -58,14 +61,14 @@ function findItems(players: readonly PlayerSummary[], flavor: string): Map<strin
 export function restockOf(
   players: readonly PlayerSummary[],
   priceOf: (name: string, itemId: number) => number,
-  flavor = "",
+  game?: Game,
 ): Restock {
-  const items = findItems(players, flavor);
+  const items = findItems(players, game);
   const raiders = players.map((player): Raider => {
     const used = new Set(player.consumables.map((name) => name.trim()));
     return {
       callings: [player.className, player.specName],
-      role: kitRole(player, flavor),
+      role: kitRole(player, game),
       used,
       taken: new Set([...used].flatMap((name) => items.get(name)?.takes ?? [])),
     };

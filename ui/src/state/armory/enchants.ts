@@ -1,7 +1,7 @@
 import enchants from "../../../../data/game/enchants.tsv?raw";
 import enchantSlots from "../../../../data/game/enchant-slots.tsv?raw";
 import type { EquippedItem } from "../../bridge/armory";
-import { isFirstGame } from "../../bridge/flavors";
+import { gameOf, isFirstGame } from "../../bridge/flavors";
 import { tableByGame } from "../../bridge/game-table";
 import type { StatSet } from "../item-stats";
 import { itemStatTotals } from "../tooltip-stats";
@@ -124,12 +124,12 @@ const isOpenTo = ({ note }: Enchant, className: string): boolean =>
 /** Good enchants for a place, or for what is worn there; nothing where the game has none. */
 export function suggestionsFor(wearer: Wearer, weights: StatSet, place: number, worn?: Gear): Suggestion[] {
   const { flavor, className } = wearer;
-  if (!enchantable(flavor).some(({ places }) => places.includes(place))) return [];
+  if (!enchantable(gameOf(flavor)).some(({ places }) => places.includes(place))) return [];
   const always = isFirstGame(flavor) ? enchantSuggestions[place] : undefined;
   if (always) return always.map((text) => ({ text, told: "" }));
   const things = thingsFor(wearer, place, worn);
   const role = roleOf(className, weights);
-  return enchantsOf(flavor)
+  return enchantsOf(gameOf(flavor))
     .filter((one) => one.things.some((thing) => things.includes(thing)) && isOpenTo(one, className))
     .filter(({ roles }) => !roles || roles.split(",").includes(role))
     .map((one) => suggest(one, flavor))
@@ -139,7 +139,7 @@ export function suggestionsFor(wearer: Wearer, weights: StatSet, place: number, 
 /** An enchant as gear carries it. The game tells those apart by their numbers, and so does who compares gear. */
 export function enchantOf(text: string, flavor: string): Pick<EquippedItem, "enchantId" | "enchantText"> {
   const enchantText = text.trim();
-  const known = enchantsOf(flavor).find(
+  const known = enchantsOf(gameOf(flavor)).find(
     (one) => one.name && enchantText.startsWith(one.name) && suggest(one, flavor).text === enchantText,
   );
   return { enchantId: known?.enchantId ?? 0, enchantText };

@@ -1,7 +1,8 @@
 import races from "../../../../data/game/races.tsv?raw";
 import type { EquippedItem } from "../../bridge/armory";
-import { inGame, type ByGame } from "../../bridge/flavors";
+import { gameOf, inGame, type ByGame } from "../../bridge/flavors";
 import { tableByGame } from "../../bridge/game-table";
+import { games } from "../../bridge/records";
 import { hasRangedPlace, rangedPlace, shirtAndTabard } from "../wearing";
 import { firstTalentLevel } from "./talents";
 
@@ -103,10 +104,10 @@ export const armoryClasses: readonly ClassInfo[] = Object.entries(powerTypes).ma
 
 /** Each game has those of the one before it, and more. */
 const classCounts: ByGame<number> = {
-  classic_era: 9,
+  era: 9,
   forever: 9,
-  classic_anniversary: 9,
-  classic: 11,
+  burning_crusade: 9,
+  mists: 11,
   retail: 13,
 };
 export const classesFor = (flavor: string): readonly ClassInfo[] =>
@@ -130,21 +131,14 @@ const racesOf = tableByGame(races, (cell) => ({ name: cell("race"), side: cell("
 /** Some are on both sides. */
 export const raceOptions = (flavor: string): readonly Race[] =>
   (["Alliance", "Horde"] as const).flatMap((faction) =>
-    racesOf(flavor)
+    racesOf(gameOf(flavor))
       .filter(({ side }) => side === faction || side === "both")
       .map(({ name }) => ({ name, faction })),
   );
 
 // --- Levels ---
 
-const maxLevels: ByGame<number> = {
-  classic_era: 60,
-  forever: 60,
-  classic_anniversary: 70,
-  classic: 90,
-  retail: 90,
-};
-export const maxLevelFor = (flavor: string): number => inGame(maxLevels, flavor) ?? defaultLevel;
+export const maxLevelFor = (flavor: string): number => inGame(games, flavor)?.lastLevel ?? defaultLevel;
 
 export const defaultLevel = 60;
 

@@ -68,10 +68,10 @@ const likeness: Record<string, string> = {
 
 /** What no gear of a game gives; nobody has to weigh it there. */
 const unknownIn: ByGame<readonly StatKey[]> = {
-  classic_era: ["hastePct", "masteryPct", "versatilityPct"],
+  era: ["hastePct", "masteryPct", "versatilityPct"],
   forever: ["masteryPct", "versatilityPct"],
-  classic_anniversary: ["weaponSkill", "masteryPct", "versatilityPct"],
-  classic: ["weaponSkill", "versatilityPct", "healingPower", "mp5", "defense", "blockPct"],
+  burning_crusade: ["weaponSkill", "masteryPct", "versatilityPct"],
+  mists: ["weaponSkill", "versatilityPct", "healingPower", "mp5", "defense", "blockPct"],
   retail: [
     "weaponSkill",
     "spirit",

@@ -68,10 +68,10 @@ export function isForOthers(wearer: Wearer, weights: StatSet, totals: GearTotals
 
 /** Attributes have grown since the first game, and percents have not: so much more is one worth. */
 const growth: ByGame<number> = {
-  classic_era: 1,
+  era: 1,
   forever: 1,
-  classic_anniversary: 1.6,
-  classic: 40,
+  burning_crusade: 1.6,
+  mists: 40,
   retail: 3.5,
 };
 const percents = statKeys.map(([key]) => key).filter((key) => key.endsWith("Pct"));

@@ -1,5 +1,6 @@
 import gameRaces from "../../../../data/game/races.tsv?raw";
 import data from "../../../../data/guide/playable.json";
+import { gameOf } from "../../bridge/flavors";
 import { tableByGame } from "../../bridge/game-table";
 import type { GuideRouteSettings } from "../../bridge/records";
 import { entryOf } from "../keyed";
@@ -59,7 +60,7 @@ const peopleOf = tableByGame(gameRaces, (cell) => ({
 
 /** Whether a client's game has the race, and that class of it. Of an unknown game nobody can tell. */
 export function isPlayedIn(flavor: string | undefined, race: string, playedClass = ""): boolean {
-  const people = peopleOf(flavor);
+  const people = peopleOf(gameOf(flavor));
   const fits = ({ race: other, classes }: (typeof people)[number]) =>
     other === race && (!classes || !playedClass || classes.split(", ").includes(playedClass));
   return people.length === 0 || people.some(fits);

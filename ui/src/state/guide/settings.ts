@@ -40,7 +40,7 @@ const outland = 58;
 export const isOver = computed(
   () =>
     !isInOrder.value &&
-    gameOf(selected.value?.flavor) === "classic_anniversary" &&
+    gameOf(selected.value?.flavor) === "burning_crusade" &&
     (live.value?.level ?? 0) >= outland,
 );
 

@@ -32,9 +32,9 @@ const byPlace = (ids: string) =>
 const trackers: ByGame<typeof byId> = {
   forever: byId,
   retail: byId,
-  classic: byPlace,
-  classic_anniversary: byPlace,
-  classic_era: byPlace,
+  mists: byPlace,
+  burning_crusade: byPlace,
+  era: byPlace,
 };
 
 interface QuestTracker {

@@ -1,7 +1,7 @@
 import { computed } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import { type ByGame, gameOf } from "../../bridge/flavors";
-import type { PlayerSummary } from "../../bridge/records";
+import { type ByGame, flavorInfo, gameOf } from "../../bridge/flavors";
+import type { Game, PlayerSummary } from "../../bridge/records";
 import { webApi } from "../../bridge/web";
 import { answer } from "../answer";
 import { snapshot } from "../market/prices";
@@ -50,17 +50,16 @@ const sideOfMarket = (realm: string) => /-(alliance|horde)$/.exec(plain(realm))?
 /** Before Burning Crusade each side has a class of its own. */
 const classesOfSides: ByGame<Readonly<Record<string, Side>>> = {
   retail: {},
-  classic: {},
-  classic_anniversary: {},
-  classic_era: { Paladin: "alliance", Shaman: "horde" },
+  mists: {},
+  burning_crusade: {},
+  era: { Paladin: "alliance", Shaman: "horde" },
   forever: {},
 };
 /** Each side's shamans call it otherwise. */
 const hasteOfSides: Readonly<Record<number, Side>> = { 32182: "alliance", 2825: "horde" };
 
 /** On which side a raid is, as far as its players tell it. */
-export function sideOf(flavor: string, players: readonly PlayerSummary[]): Side | undefined {
-  const game = gameOf(flavor);
+export function sideOf(game: Game | undefined, players: readonly PlayerSummary[]): Side | undefined {
   const told = players.flatMap(({ className, buffs = [] }) => [
     game && classesOfSides[game][className],
     ...buffs.map(({ spellId }) => hasteOfSides[spellId]),
@@ -105,7 +104,7 @@ export const loadPrices = (flavor: string, realmName: string, side: Side | undef
     if (!own) return none("No Market AH scan indexed for this realm yet");
     const [items, catalogue] = await Promise.all([
       webApi.getRealmMarket<Item>({ ...own, days: 7 }),
-      desktopApi.getMarketCatalog(gameOf(flavor) ?? null),
+      desktopApi.getMarketCatalog(gameOf(flavor) ? flavorInfo(flavor).id : null),
     ]);
     const names = new Map(catalogue.map(({ itemId, name }) => [itemId, name]));
     const { region, ruleset, realm } = own;

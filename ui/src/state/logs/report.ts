@@ -1,6 +1,7 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { CombatLogPreview, EventPage, FightDetail, WowClient } from "../../bridge/records";
+import { gameOf } from "../../bridge/flavors";
+import type { CombatLogPreview, EventPage, FightDetail, Game, WowClient } from "../../bridge/records";
 import { fightOf, isWider, type SharedReport, type Sharing } from "../../bridge/reports";
 import { webApi } from "../../bridge/web";
 import { status } from "../account";
@@ -21,6 +22,10 @@ interface LocalReport extends CombatLogPreview {
 /** A local log. The core keeps its fights until they are looked at. */
 export const preview = answer<LocalReport | null>(null);
 export const fight = answer<FightDetail | null>(null);
+
+/** The game in which a log was written. Reports of the server name only the client, which may have gone on since. */
+export const gameOfReport = (report: SharedReport): Game | undefined =>
+  report.game ?? gameOf(report.flavor || flavor.value);
 
 export const isLocal = computed(() => route.value.reportCode === localCode);
 export const isMine = computed(() => {

@@ -1,4 +1,5 @@
 import table from "../../../../data/game/raid-shopping.tsv?raw";
+import { gameOf } from "../../bridge/flavors";
 import { tableByGame } from "../../bridge/game-table";
 
 /** What a raider takes along, with the usual quantity for a week. Of things that replace each other all but one have none. */
@@ -27,7 +28,7 @@ export const raidPresets = (flavor: string | null | undefined): RaidPreset[] =>
     .map(([id, label]) => ({
       id,
       label,
-      items: kit(flavor).flatMap(({ itemId, name, quantities }) =>
+      items: kit(gameOf(flavor)).flatMap(({ itemId, name, quantities }) =>
         quantities[id] ? { itemId, name, quantity: Number(quantities[id]) } : [],
       ),
     }))
@@ -35,5 +36,5 @@ export const raidPresets = (flavor: string | null | undefined): RaidPreset[] =>
 
 /** Whatever one of the roles takes along. */
 export const raidItems = (flavor: string | null | undefined): number[] => [
-  ...new Set(kit(flavor).map(({ itemId }) => itemId)),
+  ...new Set(kit(gameOf(flavor)).map(({ itemId }) => itemId)),
 ];

@@ -7,9 +7,9 @@ const ofAllTrades = [...ofRaids, "Mining & Bars", "Cloth & Leather", "Enchanting
 /** What stands among the staples. */
 export const stapleCategories: ByGame<readonly string[]> = {
   forever: ofRaids,
-  classic_era: ofRaids,
-  classic_anniversary: ofAllTrades,
-  classic: ofAllTrades,
+  era: ofRaids,
+  burning_crusade: ofAllTrades,
+  mists: ofAllTrades,
   retail: ofAllTrades,
 };
 

@@ -1,4 +1,5 @@
 import githubAddons from "../../../../data/game/github-addons.tsv?raw";
+import { gameOf } from "../../bridge/flavors";
 import { tableByGame } from "../../bridge/game-table";
 import type { ExportedAddonEntry, Flavor } from "../../bridge/records";
 
@@ -94,7 +95,7 @@ const packs: StarterPack[] = [
 /** What Tallowick suggests to somebody who begins in this game. */
 export function starterPacksFor(flavor: Flavor): StarterPack[] {
   const isMade = ({ provider, externalId }: PackAddon) =>
-    provider !== "git_hub" || repositories(flavor).includes(externalId);
+    provider !== "git_hub" || repositories(gameOf(flavor)).includes(externalId);
   return packs
     .filter(({ flavors }) => flavors.includes(flavor))
     .map((pack) => ({ ...pack, addons: pack.addons.filter(isMade) }));
