@@ -15,6 +15,7 @@ const ways = {
   async raid(program) {
     await program.click(".nav-item", "Parses");
     await program.click("button", "Preview Locally");
+    await program.click(".tw-kind-pill", "✕"); // a wipe has deaths to show
     await program.click(".page-tabs button", "Damage Done");
     await program.evaluate(() => document.querySelector(".page-tabs").scrollIntoView({ block: "center" }));
   },
