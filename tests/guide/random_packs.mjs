@@ -275,7 +275,8 @@ export class Follower {
     const move = (step, anchor, behind) => {
       if (!this.steps.some(({ id }) => id === anchor)) return;
       const others = this.steps.filter((one) => one !== step);
-      this.steps = others.toSpliced(others.findIndex(({ id }) => id === anchor) + behind, 0, step);
+      others.splice(others.findIndex(({ id }) => id === anchor) + behind, 0, step);
+      this.steps = others;
     };
     for (const step of [...this.steps]) if (step.orderAfter) move(step, step.orderAfter.at(-1).stepId, 1);
     for (const step of [...this.steps]) if (step.orderBefore) move(step, step.orderBefore, 0);

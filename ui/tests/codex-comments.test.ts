@@ -4,6 +4,7 @@ import { commentLines } from "../src/pages/codex/comment-markup";
 import { buildCommentTree, zoneEntityId, type CommentNode } from "../src/state/codex/comments";
 import { FakeCore } from "./fake-core";
 import { freshStores, later, settled } from "./interface";
+import { processorTime } from "./processor-time";
 
 const comment = (id: number, facts: Partial<CodexComment> = {}): CodexComment => ({
   id,
@@ -25,9 +26,10 @@ test("a zone's thread has one number however the zone is written", () => {
 
 test("a hostile comment costs time that grows with its length alone", () => {
   for (const piece of ["[item=1:", "`", "**a", "1 ", "1,", "["]) {
-    const begin = performance.now();
-    commentLines(piece.repeat(200_000 / piece.length));
-    expect(performance.now() - begin, piece).toBeLessThan(2000);
+    expect(
+      processorTime(() => commentLines(piece.repeat(200_000 / piece.length))),
+      piece,
+    ).toBeLessThan(2000);
   }
 });
 

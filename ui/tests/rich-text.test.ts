@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { markdownToHtml, renderDescriptionHtml, unwrapLinkOut } from "../src/widgets/rich-text";
+import { processorTime } from "./processor-time";
 
 const link = (address: string, text = address) =>
   `<a href="${address}" rel="noopener noreferrer">${text}</a>`;
@@ -70,9 +71,10 @@ test("a hostile text costs time that grows with its length alone, and a long one
     "|a\n|-\n",
     "\0",
   ]) {
-    const begin = performance.now();
-    markdownToHtml(piece.repeat(30_000 / piece.length));
-    expect(performance.now() - begin, piece).toBeLessThan(2000);
+    expect(
+      processorTime(() => markdownToHtml(piece.repeat(30_000 / piece.length))),
+      piece,
+    ).toBeLessThan(2000);
   }
   const html = renderDescriptionHtml("<p ".repeat(100_000), "https://x.y/z");
   expect(html.endsWith(`<p>${link("https://x.y/z", "Read on at the addon's page")}</p>`)).toBe(true);
