@@ -127,6 +127,7 @@ struct GuideCharacterRecord {
     // The steps that the player has taken back or reopened. Only a quest that is done ends them.
     std::set<std::string> keptOpen;
     std::map<std::string, std::set<std::string>> keptOpenIn;  // the same for packs that are not active
+    std::map<std::string, StepNotes> stepNotesIn;             // the notes in those packs
     std::optional<std::string> chosen;  // the step that the player has set as the active one
 };
 
@@ -150,6 +151,7 @@ constexpr auto describe(Type<GuideCharacterRecord>) {
         field<&GuideCharacterRecord::redo>(or_default | left_out),
         field<&GuideCharacterRecord::keptOpen>(or_default | left_out),
         field<&GuideCharacterRecord::keptOpenIn>(or_default | left_out),
+        field<&GuideCharacterRecord::stepNotesIn>(or_default | left_out),
         field<&GuideCharacterRecord::chosen>(left_out));
 }
 

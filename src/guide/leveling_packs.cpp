@@ -92,6 +92,20 @@ bool is_edited(const LevelingPackFile& known, const LevelingPackFile& file) {
            share_most_steps(known.dataset.steps, file.dataset.steps);
 }
 
+// Packs of different authors have steps of the same names. Older programs kept the notes of all packs in one
+// list: whoever comes back to a pack that such a program has parked finds them all.
+void exchange_notes(
+    GuideCharacterRecord& character, const std::string& from, const std::string& to, bool hasFollowed) {
+    const auto kept = character.stepNotesIn.find(to);
+    StepNotes notes;
+    if (kept != character.stepNotesIn.end()) {
+        notes = std::move(kept->second);
+    } else if (hasFollowed) {
+        notes = character.stepNotes;
+    }
+    character.stepNotesIn[from] = std::exchange(character.stepNotes, std::move(notes));
+}
+
 // The text, or the first of its numbered forms that is free: `number` makes " (2)" or "-2" of a 2.
 std::string first_free(const std::string& text, auto isTaken, auto number) {
     auto candidate = text;
@@ -253,7 +267,7 @@ void LevelingPacks::remove(std::string_view id) {
 
 void LevelingPacks::exchange_progress(
     std::vector<GuideCharacterRecord>& characters, const std::string& from, const std::string& to) {
-    std::vector<StepStatuses> returning;
+    std::vector<std::optional<StepStatuses>> returning;  // nothing for who has never followed the pack
     std::error_code error;
     fs::create_directories(folder_, error);
     if (!error) {
@@ -262,7 +276,7 @@ void LevelingPacks::exchange_progress(
                 auto& packs = parked[character.id];
                 packs[from] = character.progress;
                 const auto former = packs.find(to);
-                returning.push_back(former == packs.end() ? StepStatuses{} : former->second);
+                returning.push_back(former == packs.end() ? std::nullopt : std::optional(former->second));
             }
         });
     }
@@ -271,13 +285,16 @@ void LevelingPacks::exchange_progress(
     for (std::size_t i = 0; i != characters.size(); ++i) {
         auto& character = characters[i];
         forget_history(character);
+        character.chosen.reset();
+        exchange_notes(character, from, to, returning[i].has_value());
         character.keptOpenIn[from] = std::exchange(character.keptOpen, std::move(character.keptOpenIn[to]));
         std::erase_if(character.keptOpenIn, [](const auto& pack) { return pack.second.empty(); });
         character.keptAt[from] = character.updatedAt;
-        if (character.progress == returning[i]) continue;
+        auto progress = std::move(returning[i]).value_or(StepStatuses());
+        if (character.progress == progress) continue;
         // Newer than what the game saved, which was still done in the other pack.
-        character.updatedAt = std::max(unix_time_secs(), credible_time(character.updatedAt) + 1);
-        character.progress = std::move(returning[i]);
+        touch(character);
+        character.progress = std::move(progress);
     }
 }
 
@@ -288,6 +305,7 @@ bool LevelingPacks::keep_late_progress(GuideCharacterRecord& character, const Co
         return false;
     const auto keep = [&](ParkedProgress& parked) { parked[character.id][pack] = seen.progress; };
     if (parked_.change(keep)) return false;  // it is tried again with the next look at the game
+    character.keptOpenIn[pack] = seen.keptOpen;
     kept->second = seen.updatedAt;
     return true;
 }

@@ -74,6 +74,16 @@ bool is_own(const AppStore& store, HttpClient& http, const std::string& serverId
     return std::ranges::find(mine, serverId, &CommunityPackSummary::id) != mine.end();
 }
 
+// A pack that was pulled counts as somebody else's when the server cannot say whose it is.
+PackOrigin origin_of(const AppStore& store, HttpClient& http, const CommunityPackSummary& published) {
+    try {
+        const bool isOwn = published.isOwner || is_own(store, http, published.id);
+        return isOwn ? PackOrigin::ownOnServer : PackOrigin::server;
+    } catch (const Failure&) {
+        return PackOrigin::server;
+    }
+}
+
 LevelingPackMeta described_by(const CommunityPackSummary& published, LevelingPackMeta meta) {
     meta.name = published.name;
     meta.tagline = published.tagline;
@@ -207,8 +217,7 @@ LevelingPackSummary pull_community_leveling_pack(const AppStore& store, HttpClie
     if (published.kind != "leveling") throw Failure("That community pack is not a Leveling Pack.");
     auto file = parse_leveling_pack_input(write_json(payload));
     file.pack = described_by(published, file.pack);
-    const auto origin =
-        published.isOwner || is_own(store, http, published.id) ? PackOrigin::ownOnServer : PackOrigin::server;
+    const auto origin = origin_of(store, http, published);
     return store_leveling_pack(guide, client, std::move(file), activate, origin);
 }
 

@@ -117,6 +117,16 @@ test("a leveling pack keeps its link to the server, and pulling it twice leaves 
 
   for (const activate of [false, true])
     await friend.call("pull_community_leveling_pack", { client: null, serverPackId: first.id, activate });
+  // A pack arrives also while the server cannot say which ones are the player's.
+  await signIn(friend);
+  friend.outside.misbehave({ service: "server", path: "/api/v1/packs/" });
+  friend.outside.misbehave({ service: "server", path: "/api/v1/packs", status: 503 });
+  await friend.call("pull_community_leveling_pack", {
+    client: null,
+    serverPackId: first.id,
+    activate: false,
+  });
+  friend.outside.forgive();
   const { packs, activePackId } = await friend.call("list_leveling_packs");
   assert.deepEqual(
     packs.slice(1).map(({ id, name }) => [id, name]),

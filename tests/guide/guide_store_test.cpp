@@ -162,6 +162,30 @@ TEST_F(Guide, LeavesOpenWhatWasReopenedWhenAnotherPackIsTried) {
     EXPECT_THAT(progress().characters[0].keptOpen, ElementsAre("a"));
 }
 
+TEST_F(Guide, KeepsTheNotesOfEachPackApart) {
+    const auto note = [&](const std::string& text) {
+        set_guide_step_note(guide, std::nullopt, "thrall", "a", text);
+    };
+    const auto notes = [&] { return progress().characters[0].stepNotes; };
+    add_guide_character(guide, std::nullopt, "Thrall");
+    import_pack("mine", true);
+    note("bring water");
+    import_pack("a friend's", true);
+    EXPECT_EQ(notes(), StepNotes()) << "its step of the same name is another one";
+    activate_leveling_pack(guide, std::nullopt, "mine");
+    EXPECT_EQ(notes(), (StepNotes{{"a", "bring water"}}));
+    activate_leveling_pack(guide, std::nullopt, "a-friends");
+    EXPECT_EQ(notes(), StepNotes());
+
+    // Older programs kept the notes of all packs in one list.
+    auto state = progress();
+    state.characters[0].stepNotes = {{"a", "bring water"}};
+    state.characters[0].stepNotesIn.clear();
+    write_file(folder.path() / "guide_progress.json", write_pretty_json(state));
+    activate_leveling_pack(guide, std::nullopt, "mine");
+    EXPECT_EQ(notes(), (StepNotes{{"a", "bring water"}}));
+}
+
 TEST_F(Guide, OpensThePackThatWasActive) {
     add_guide_character(guide, std::nullopt, "Thrall");
     import_pack("mine", true);

@@ -51,7 +51,7 @@ local function dropMarksOfOtherPack(own)
     if not data or not data.pack then return end
     if own.pack and own.pack ~= data.pack then
         own.progress, own.history, own.manualSkips, own.keptOpen, own.chosen = {}, {}, nil, nil, nil
-        own.updatedAt, own.lastDesktopSyncAt = 0, nil
+        own.stepNotes, own.updatedAt, own.lastDesktopSyncAt = {}, 0, nil
     end
     own.pack = data.pack
 end

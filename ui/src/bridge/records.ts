@@ -519,6 +519,7 @@ export interface GuideCharacterRecord {
   redo?: Record<string, string>[];
   keptOpen?: string[];
   keptOpenIn?: Record<string, string[]>;
+  stepNotesIn?: Record<string, Record<string, string>>;
   chosen?: string | null;
 }
 
