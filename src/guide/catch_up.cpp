@@ -104,17 +104,18 @@ std::string_view Journey::personal_status(const GuideStep& step) const {
 }
 
 void Journey::mark_proved_steps() {
+    const auto leftOut = left_out();
     for (std::size_t place = 0; place != route_.size(); ++place) {
         const auto& step = *route_[place];
         const auto status = status_of(step);
         if (status == "skipped") continue;
-        const auto quests = quests_of(step);
+        const auto quests = leftOut.wanted_quests(place);
         const bool proved = !quests.empty() && is_proved_done(step, *character_.settings, quests, live_);
         if (proved && !step.path) proved_.push_back(place);
         if (status == "done") continue;
         if (proved) {
             mark(step, "done");
-        } else if (status.empty() && quests.empty()) {
+        } else if (status.empty() && leftOut.quests_of(place).empty()) {
             const auto earned = personal_status(step);
             if (!earned.empty()) pass(step, earned);
         }

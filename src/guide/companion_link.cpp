@@ -237,14 +237,14 @@ CompanionLink link_companion_characters(GuidePersistedState& state,
             result.notes.push_back(note_of(steps, character.name));
             result.changed = true;
         }
-        result.live[character.id] = &one.live;
+        result.seen[character.id] = &one;
         if (one.packId.value_or(guide.packId) != guide.packId) result.late[character.id] = &one;
     }
     return result;
 }
 
 bool is_in_scope(const GuideCharacterRecord& character, const CompanionLink& link, const ClientId& clientId) {
-    return !clientId || link.live.contains(character.id) || (!character.clientId && !character.charKey) ||
+    return !clientId || link.seen.contains(character.id) || (!character.clientId && !character.charKey) ||
            character.clientId == clientId;
 }
 
@@ -255,9 +255,9 @@ void choose_character(GuidePersistedState& state, CompanionLink& link, const Cli
         chosen = own->second;
 
     const auto played = [&](const GuideCharacterRecord& character) {
-        const auto live = link.live.find(character.id);
-        const bool seen = live != link.live.end();
-        return std::tuple(seen, seen ? live->second->lastSeen : 0, character.updatedAt);
+        const auto seen = link.seen.find(character.id);
+        const bool isSeen = seen != link.seen.end();
+        return std::tuple(isSeen, isSeen ? seen->second->live.lastSeen : 0, character.updatedAt);
     };
     const GuideCharacterRecord* best = nullptr;
     for (const auto& character : state.characters) {

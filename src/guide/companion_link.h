@@ -11,9 +11,9 @@ namespace tallowick {
 
 // What the game's characters mean for those of the guide.
 struct CompanionLink {
-    bool changed = false;                                   // the guide's characters are other ones now
-    std::map<std::string, const GuideCompanionLive*> live;  // by the id of the guide's character
-    std::vector<std::string> notes;                         // what the quest log brought, for the player
+    bool changed = false;                                        // the guide's characters are other ones now
+    std::map<std::string, const CompanionGuideCharacter*> seen;  // by the id of the guide's character
+    std::vector<std::string> notes;                              // what the quest log brought, for the player
     // By the same id, characters whose game has not been loaded since another pack was chosen.
     std::map<std::string, const CompanionGuideCharacter*> late;
 };

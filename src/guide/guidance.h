@@ -35,9 +35,10 @@ public:
     virtual GuideRoute find_skipped_with(
         const GuideStep& step, const GuideCharacterRecord& character, const ActiveGuide& guide) const = 0;
 
-    // What a character leaves out, and what it can do next.
+    // What a character leaves out, and what it can do next. `told` holds the marks that the game last had.
     using Outlook = std::pair<GuideLeftOut, GuideUpNext>;
-    virtual Outlook look_ahead(const GuideCharacterRecord& character, const ActiveGuide& guide) const = 0;
+    virtual Outlook look_ahead(
+        const GuideCharacterRecord& character, const StepStatuses& told, const ActiveGuide& guide) const = 0;
 };
 
 const Guidance& official_guidance();

@@ -102,6 +102,13 @@ const GuideCompanionLive* find_live(
     return nullptr;
 }
 
+// Takes over what the games know of all characters, also of those that the page has not shown yet: a backup
+// adds to it.
+void get_to_know_characters(GuideStore& guide, const std::vector<WowClient>& clients) {
+    const std::lock_guard guard(guide.lock);
+    for (const auto& client : clients) build_guide_state(guide, client);
+}
+
 }  // namespace
 
 WrittenJson<GuideDataset> get_leveling_guide_dataset(GuideStore& guide, const ChosenClient& client) {
@@ -319,6 +326,7 @@ GuideStateJson import_guide_backup(
     const AppStore& store, GuideStore& guide, const ChosenClient& client, const std::string& rawJson) {
     const auto characters = read_guide_backup(rawJson, guide_host());
     const auto clients = discover_wow_clients(store);
+    get_to_know_characters(guide, clients);
     return change_guide(guide, client, [&](GuidePersistedState& state) {
         restore_guide_backup(state, characters, client, clients);
         return true;

@@ -46,7 +46,7 @@ std::vector<StepChange> newest(const std::vector<StepChange>& changes) {
 }
 
 GuideCharacterRecord show(const GuideCharacterRecord& it, const CompanionLink& link) {
-    const auto live = link.live.find(it.id);
+    const auto seen = link.seen.find(it.id);
     return {.id = it.id,
         .name = it.name,
         .realm = it.realm,
@@ -56,7 +56,7 @@ GuideCharacterRecord show(const GuideCharacterRecord& it, const CompanionLink& l
         .progress = it.progress,
         .stepNotes = it.stepNotes,
         .updatedAt = it.updatedAt,
-        .live = live == link.live.end() ? std::nullopt : std::optional(*live->second),
+        .live = seen == link.seen.end() ? std::nullopt : std::optional(seen->second->live),
         .undo = newest(it.undo),
         .redo = newest(it.redo),
         .chosen = it.chosen};
@@ -97,11 +97,15 @@ bool renew_companion_files(GuideStore& guide, const WowClient& client, bool refr
 }
 
 // Tells what the selected character leaves out, and what it can do next.
-void look_ahead(GuideStatePayload& state, const ActiveGuide& guide) {
+void look_ahead(GuideStatePayload& state, const CompanionLink& link, const ActiveGuide& guide) {
     const auto selected =
         std::ranges::find(state.characters, state.lastCharacterId.value_or(""), &GuideCharacterRecord::id);
     if (selected == state.characters.end()) return;
-    std::tie(state.leftOut, state.upNext) = guidance_of(guide).look_ahead(*selected, guide);
+    static const StepStatuses none;
+    const auto seen = link.seen.find(selected->id);
+    const bool isKnown = seen != link.seen.end() && !link.late.contains(selected->id);
+    const auto& told = isKnown ? seen->second->progress : none;
+    std::tie(state.leftOut, state.upNext) = guidance_of(guide).look_ahead(*selected, told, guide);
 }
 
 // Writes the state down. One that says what the one before said keeps its number.
@@ -149,7 +153,7 @@ GuideStateJson build_guide_state(GuideStore& guide, const ChosenClient& client, 
     payload.characters = shown_characters(guide.progress.read(), link, clientId);
     payload.syncNote = wish.syncNote;
     if (!payload.syncNote && !link.notes.empty()) payload.syncNote = join(link.notes, " · ");
-    look_ahead(payload, active);
+    look_ahead(payload, link, active);
 
     if (isPlain && !saved) guide.sources = std::move(sources);
     return {{tell(guide, std::move(payload))}};

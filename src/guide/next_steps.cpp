@@ -8,6 +8,7 @@
 #include "official_guide.h"
 #include "quest_chains.h"
 #include "quest_log.h"
+#include "step_progress.h"
 #include "step_text.h"
 
 namespace tallowick {
@@ -21,27 +22,30 @@ void move_to_front(Places& places, std::size_t index) {
 }
 
 // What the game last told of a character, and what the player has marked here since: while the game runs it
-// tells nothing.
+// tells nothing. Steps in front of `firstNew` say nothing new.
 class LatestNews {
 public:
     LatestNews(const GuideRoute& route, const GuideRouteSettings& settings, const LeftOut& leftOut,
-        const GuideCompanionLive& told, bool isMarkedSince)
-        : news_(told) {
-        if (!isMarkedSince) return;
+        const GuideCompanionLive& live, const StepStatuses& told, std::size_t firstNew)
+        : news_(live) {
         const GuideStep* last = nullptr;
+        bool isLastNew = false;
         for (std::size_t place = 0; place != route.size(); ++place) {
             if (!leftOut.is_done(place)) continue;
             const auto& step = *route[place];
+            const bool isNew = place >= firstNew && effective_step_status(told, step) != "done";
             for (const auto id : leftOut.wanted_quests(place)) {
-                auto& highest = note(step, id, is_brief(step, settings)) ? marked_ : told_;
+                auto& highest = isNew && note(step, id, is_brief(step, settings)) ? marked_ : told_;
                 highest = std::max(highest, step.targetLevel.value_or(0));
             }
-            if (!each(step.locations).empty()) last = &step;
+            if (each(step.locations).empty()) continue;
+            last = &step;
+            isLastNew = isNew;
         }
-        const bool hasLeft = last && last->category == "travel" && !is_here(*last, told);
+        const bool hasLeft = isLastNew && last->category == "travel" && !is_here(*last, live);
         if (marked_ != 0 || hasLeft) news_.zone.reset();
         // Whoever is behind what the steps are for stays so.
-        const auto before = std::max(told_, told.level);
+        const auto before = std::max(told_, live.level);
         if (marked_ > before) news_.level += marked_ - before;
         std::ranges::sort(news_.completedQuestIds);
     }
@@ -314,11 +318,13 @@ const GuideLocation* find_trainer_here(const GuideStep& lesson, const GuideRoute
 
 GuideUpNext find_next_steps(const GuideRoute& route, const GuideRouteSettings& settings,
     const LeftOut& leftOut, const GuideCompanionLive& live, const std::optional<std::string>& chosen,
-    bool isMarkedSince, std::size_t questLogSize) {
-    const LatestNews news(route, settings, leftOut, live, isMarkedSince);
+    const StepStatuses& told, std::size_t questLogSize) {
+    const std::size_t wanted = std::ranges::find(route, chosen, &GuideStep::id) - route.begin();
+    // Who goes back to a step that was done marks all steps before it, and has not done any of them just now.
+    const bool hasGoneBack = wanted != route.size() && effective_step_status(told, *route[wanted]) == "done";
+    const LatestNews news(route, settings, leftOut, live, told, hasGoneBack ? wanted : 0);
     const Outlook outlook(route, settings, leftOut, news.get());
     auto pending = outlook.list_pending();
-    const std::size_t wanted = std::ranges::find(route, chosen, &GuideStep::id) - route.begin();
     if (wanted != route.size() && leftOut.is_open(wanted)) {
         std::erase(pending, wanted);
         pending.insert(pending.begin(), wanted);

@@ -17,10 +17,10 @@ const GuideLocation* find_trainer_here(const GuideStep& lesson, const GuideRoute
     const GuideRouteSettings& settings, const GuideCompanionLive& live);
 
 // The open steps that are not too early for the character as the game last saw it, the one to do now in
-// front. `chosen` is the step that the player wants to do, whatever would be better. `isMarkedSince` tells
-// whether steps were marked here after the game's last word.
+// front. `chosen` is the step that the player wants to do, whatever would be better. `told` holds the marks
+// that the game knew then: what is done since, only these steps tell.
 GuideUpNext find_next_steps(const GuideRoute& route, const GuideRouteSettings& settings,
     const LeftOut& leftOut, const GuideCompanionLive& live, const std::optional<std::string>& chosen,
-    bool isMarkedSince = true, std::size_t questLogSize = 100);
+    const StepStatuses& told = {}, std::size_t questLogSize = 100);
 
 }  // namespace tallowick

@@ -93,16 +93,17 @@ public:
         return tallowick::find_skipped_with(step, guide.dataset.steps, character);
     }
 
-    Outlook look_ahead(const GuideCharacterRecord& character, const ActiveGuide& guide) const override {
+    Outlook look_ahead(const GuideCharacterRecord& character, const StepStatuses& told,
+        const ActiveGuide& guide) const override {
         const auto route = find_route(guide, character.settings);
         if (route.empty()) return {};
         const auto* live = character.live ? &*character.live : nullptr;
         const LeftOut leftOut(route, *character.settings, character.progress, live);
         if (!live || live->level == 0)
             return {{leftOut.steps(), leftOut.quests_in_log()}, {list_open_steps(route, leftOut)}};
-        const bool isMarkedSince = character.updatedAt > live->lastSeen;
+        const auto& known = character.updatedAt > live->lastSeen ? told : character.progress;
         auto next = find_next_steps(
-            route, *character.settings, leftOut, *live, character.chosen, isMarkedSince, guide.questLogSize);
+            route, *character.settings, leftOut, *live, character.chosen, known, guide.questLogSize);
         return {{leftOut.steps(), leftOut.quests_in_log()}, std::move(next)};
     }
 };

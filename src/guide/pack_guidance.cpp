@@ -160,7 +160,8 @@ public:
         return {&step};
     }
 
-    Outlook look_ahead(const GuideCharacterRecord& character, const ActiveGuide& guide) const override {
+    Outlook look_ahead(
+        const GuideCharacterRecord& character, const StepStatuses&, const ActiveGuide& guide) const override {
         constexpr std::size_t most = 20;
         GuideUpNext next;
         for (const auto* step : find_route(guide, character.settings)) {

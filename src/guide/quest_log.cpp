@@ -213,8 +213,10 @@ bool is_proved_done(const GuideStep& step, const GuideRouteSettings& settings,
     if (step.category != "objectives") return false;
 
     const auto objectives = deciding_objectives(step, settings);
-    if (!objectives.empty())
-        return std::ranges::all_of(objectives, [&](auto* it) { return is_objective_met(*it, live); });
+    const auto isMetOrUnwanted = [&](const GuideQuestObjective* it) {
+        return (it->questId && !is_among(quests, *it->questId)) || is_objective_met(*it, live);
+    };
+    if (!objectives.empty()) return std::ranges::all_of(objectives, isMetOrUnwanted);
     return std::ranges::all_of(quests, [&](std::uint32_t id) {
         const auto* quest = find_active_quest(live, id);
         return completed(id) || (quest && quest->complete);

@@ -39,7 +39,8 @@ bool is_here(const GuideStep& step, const GuideCompanionLive& live);
 // Whether a step brings a character on who is too high for it, but there.
 bool is_worth_staying(const GuideStep& step, const GuideCompanionLive& live);
 
-// Whether the quests, which are those of collect_step_quest_ids(), show that the step is done.
+// Whether a step's quests show that it is done: those of collect_step_quest_ids(), or of them the ones that
+// the character does not do without.
 bool is_proved_done(const GuideStep& step, const GuideRouteSettings& settings,
     const std::vector<std::uint32_t>& quests, const GuideCompanionLive& live);
 

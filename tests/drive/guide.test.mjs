@@ -102,6 +102,33 @@ test("a newer guide reaches every game that has the companion", async () => {
   await program.end();
 });
 
+test("a backup adds to what was done in a game whose page was not open yet", async () => {
+  const program = await startProgram();
+  const path = join(program.home, "World of Warcraft");
+  for (const folder of ["_classic_era_", "_forever_"])
+    mkdirSync(join(path, folder, "Interface/AddOns"), { recursive: true });
+  const clients = await program.call("add_custom_wow_path", { path });
+  const [era, forever] = ["classic_era", "forever"].map((wanted) =>
+    clients.find(({ flavor }) => flavor === wanted),
+  );
+  const accounts = join(path, "_classic_era_/WTF/Account/ONE/SavedVariables");
+  mkdirSync(accounts, { recursive: true });
+  writeFileSync(
+    join(accounts, "TallowickCompanion.lua"),
+    `TallowickCompanionDB = {\n["characters"] = {\n["X - Jaina"] = { ["name"] = "Jaina", ["realm"] = "X", ["guide"] =
+    { ["pack"] = "builtin-forever-1-60", ["updatedAt"] = 1798800000, ["progress"] = { ["new"] = "done" } } },\n},\n}\n`,
+  );
+  const character = { name: "Jaina", charKey: "X - Jaina", flavor: "classic_era", progress: { old: "done" } };
+  const backup = { version: 1, guideId: "forever-session-1", characters: [character] };
+  await program.call("import_guide_backup", { client: forever, rawJson: JSON.stringify(backup) });
+  const { characters } = await program.call("get_guide_state", { client: era });
+  assert.deepEqual(
+    characters.map(({ progress }) => progress),
+    [{ new: "done", old: "done" }],
+  );
+  await program.end();
+});
+
 test("nothing is lost when the program is ended in the middle of a save or a switch", async () => {
   const packs = ["builtin-forever-1-60", "my-forever-1-60-pack"];
   const kept = { [packs[0]]: [], [packs[1]]: [] };

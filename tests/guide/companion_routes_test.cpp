@@ -166,7 +166,7 @@ TEST(CompanionRoutes, LeadToTheSameStepAsThePage) {
             players += write_player(character);
             const LeftOut leftOut(route, settings, character.progress, &*character.live);
             const auto next = find_next_steps(
-                route, settings, leftOut, *character.live, std::nullopt, true, ActiveGuide().questLogSize);
+                route, settings, leftOut, *character.live, std::nullopt, {}, ActiveGuide().questLogSize);
             here += character.name;
             for (const auto& step : next.steps) here += "|" + step;
             here += "\n";
