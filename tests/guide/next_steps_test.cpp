@@ -41,6 +41,29 @@ TEST(NextSteps, AreThoseThatTheLevelAllowsAndTheOneThatThePlayerChose) {
     EXPECT_EQ(look(17), "low end");
 }
 
+TEST(NextSteps, StayWhereTheCharacterIsAfterThePositionWasSetBack) {
+    const auto quest = [](const std::string& id, const std::string& zone) {
+        return sample_step(id,
+            "'category':'accept','targetLevel':5,'questId':" + id + ",'locations':[{'name':'','zone':'" +
+                zone + "'}]");
+    };
+    const std::vector<GuideStep> steps{
+        quest("1", "Durotar"), quest("2", "Durotar"), quest("3", "The Barrens"), quest("4", "Durotar")};
+    const StepStatuses told{{"2", "done"}};
+    GuideCharacterRecord character{.settings = {{"orc", "warrior", "durotar", "arms"}}, .progress = told};
+    const auto route = build_character_route(character.settings, steps);
+    GuideCompanionLive live;
+    live.level = 5;
+    live.zone = "Durotar";
+    live.completedQuestIds = {2};
+    EXPECT_TRUE(apply_active_step(character, route, 1));
+    character.progress["2"] = "done";  // as the quest proves
+    const LeftOut leftOut(route, *character.settings, character.progress, &live);
+    const auto next = find_next_steps(route, *character.settings, leftOut, live, character.chosen, told);
+    EXPECT_EQ(next.steps.front(), "4")
+        << "the character has not moved, although the first quest counts as done";
+}
+
 // The route comes to Khan Dez'hepah at 37, but the quest can be done at 34.
 TEST(NextSteps, LetWhoeverIsThereDoTheQuestsOfTheirLog) {
     const std::vector<GuideStep> steps{sample_step("s1-3-o1365",
