@@ -37,9 +37,10 @@ TEST(CodexRecords, AreReadFromTheCompanionsTables) {
             R"("typeLabel":"Tradeskill","subtypeLabel":"Cloth","icon":"132889","sellCopper":13,)"
             R"("tooltipLines":["Crafting Reagent"]}])",
             [](const CodexRecords& found) { return json_of(found.items); }},
-        {"{ items = { { name = \"Buckler\", cls = 4, sub = 6, lines = { \"40 Block Block\", \"+5 Block\" } "
-         "}, "
-         "{ name = \"Щит\", cls = 4, sub = 6, lines = { \"Блоки\xD1ование: 40 Block\" } } } }",
+        {R"({ items = { { name = "Buckler", cls = 4, sub = 6, lines = { "40 Block Block", "+5 Block" } },
+             { name = "Щит", cls = 4, sub = 6, lines = { "Блоки)"
+         "\xD1"  // half a letter
+         R"(ование: 40 Block" } } } })",
             R"([{"id":1,"name":"Buckler","itemClass":4,"itemSubclass":6,"typeLabel":"Armor",)"
             R"("subtypeLabel":"Shields","tooltipLines":["40 Block","+5 Block"]},)"
             R"({"id":2,"name":"Щит","itemClass":4,"itemSubclass":6,"typeLabel":"Armor",)"

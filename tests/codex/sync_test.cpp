@@ -286,7 +286,11 @@ TEST_F(CodexSync, CountsEveryKillOnceWhateverTheServerDoes) {
         const auto text = "TallowickCompanionDB = { codex = { npcs = {" + npcs + "} } }\n";
         misbehaviour = evening == 39 ? "" : answers[chance(5)];
         losesAnswers = chance(2) == 0;
-        chance(4) == 0 && evening != 39 ? sign_out() : sign_in();
+        if (chance(4) == 0 && evening != 39) {
+            sign_out();
+        } else {
+            sign_in();
+        }
         // The first sync meets the game while it writes.
         for (const auto& written : {text.substr(0, chance(text.size())), text}) {
             write_file(saved(), written);
@@ -381,8 +385,10 @@ TEST_F(CodexSync, CountsAMonthOnceThroughRestoredBackupsMovedFoldersAResetAndASe
                 const int id = 1 + chance(8), item = 100 + chance(12);
                 auto& creature = file.creatures[id];
                 creature.time = time += 60;
-                ++creature.kills, ++kills["Wolf " + std::to_string(id)];
-                ++creature.drops[item], ++drops[std::to_string(item)];
+                ++creature.kills;
+                ++kills["Wolf " + std::to_string(id)];
+                ++creature.drops[item];
+                ++drops[std::to_string(item)];
             }
             save(machine, std::move(file));
         };
@@ -441,20 +447,28 @@ TEST_F(CodexSync, CountsCopiedSettingsOnceInEveryAccountAndGame) {
             for (int met = 0; met != 3; ++met) file.items.try_emplace(1 + time % 977, time += 60);
             auto& boar = file.creatures[3098];
             boar.time = time += 60;
-            boar.kills += 2, kills += 2;
+            boar.kills += 2;
+            kills += 2;
             client = game;
             write_file(saved(account), file.text());
         };
         const auto era = client;
         const auto syncAll = [&] {
-            for (const auto& game : {era, other}) client = game, sync();
+            for (const auto& game : {era, other}) {
+                client = game;
+                sync();
+            }
             client = era;
             EXPECT_EQ(accepted.kills["Wolf 3098"], kills) << origin;
         };
 
         Recorded one, two;
-        one.origin = origin, two.origin = origin + origin;
-        for (int evening = 0; evening != 3; ++evening) play(era, "ONE", one), play(era, "TWO", two);
+        one.origin = origin;
+        two.origin = origin + origin;
+        for (int evening = 0; evening != 3; ++evening) {
+            play(era, "ONE", one);
+            play(era, "TWO", two);
+        }
         syncAll();
         auto three = one, four = one;
         two = one;
@@ -462,7 +476,10 @@ TEST_F(CodexSync, CountsCopiedSettingsOnceInEveryAccountAndGame) {
         play(other, "ONE", four);
         play(era, "TWO", two);
         syncAll();
-        play(era, "ONE", one), play(era, "TWO", two), play(era, "THREE", three), play(other, "ONE", four);
+        play(era, "ONE", one);
+        play(era, "TWO", two);
+        play(era, "THREE", three);
+        play(other, "ONE", four);
         syncAll();
         for (const auto* game : {"_classic_era_", "_forever_"}) fs::remove_all(folder.path() / game / "WTF");
     }
@@ -482,7 +499,8 @@ TEST_F(CodexSync, CountsRepeatedCopiesOnce) {
         EXPECT_EQ(accepted.kills["Wolf 3098"], ++kills);
     };
     for (int week = 0; week != 4; ++week) {
-        play("ONE", one), play("ONE", one);
+        play("ONE", one);
+        play("ONE", one);
         auto two = one;
         play("TWO", two);
     }
@@ -499,14 +517,15 @@ TEST_F(CodexSync, CountsNothingTwiceOfAFileThatWasPutBack) {
         return accepted.kills["Wolf 3098"];
     };
     Recorded old, anew;
-    old.origin = "a", anew.origin = "b";
+    old.origin = "a";
+    anew.origin = "b";
     EXPECT_EQ(play(old, 10), 10);
     EXPECT_EQ(play(anew, 2), 12);
     EXPECT_EQ(play(old, 1), 12);  // how much of it is new cannot be told
     EXPECT_EQ(play(old, 3), 15);
 }
 
-// They meet half of all creatures in the same second, and are no copies of each other.
+// Two accounts that play side by side meet half of all creatures in the same second. They are no copies.
 TEST_F(CodexSync, KeepsAccountsApartThatPlaySideBySide) {
     std::int64_t kills = 0;
     for (const std::string account : {"ONE", "TWO"}) {
@@ -587,7 +606,7 @@ TEST_F(CodexSync, KeepsADamagedFileBesideTheNewOne) {
     EXPECT_EQ(failure_of([&] { sync(); }), "Failed reading Codex sync ledger: Is a directory");
 }
 
-// Signed out, it can have hundreds of megabytes.
+// What waits for the server can have hundreds of megabytes while the player is signed out.
 TEST_F(CodexSync, TellsWhatWaitsWithoutReadingIt) {
     sign_out();
     write_file(saved(), "TallowickCompanionDB = { codex = { items = { [5] = { name = \"Cloth\" } } } }\n");
