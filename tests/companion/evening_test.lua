@@ -237,6 +237,9 @@ test("sentences are learned from well-known items that have them", function()
             tooltip = { "Anlegen: Zauber wirken um bis zu 21.", "Anlegen: Zauber treffen um 1% öfter." } }
         items[19312] = { name = "Kranz",
             tooltip = { "Anlegen: " .. healing, "Anlegen: Stellt alle 5 Sek. 3 Mana her." } }
+        -- Nobody can tell which of the two is the sentence about spells.
+        items[13253] = { name = "Hände",
+            tooltip = { "Anlegen: Zauber wirken um bis zu 26.", "Anlegen: Schläge wirken um bis zu 26." } }
         items[13141] = { name = "Zahn", tooltip = { "Anlegen: Stellt alle 5 Sek. 3 Mana her." } }
         items[873] = { name = "Stab", icon = 3, tooltip = { "Anlegen: Kritische Treffer um 2% öfter.",
             "Anlegen: Trifft um 1,5% öfter.", "Anlegen: Zauber treffen um 3% öfter.",

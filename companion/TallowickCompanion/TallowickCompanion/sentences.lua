@@ -29,15 +29,13 @@ local function openItem(id)
     return exampleTip:fill("SetHyperlink", "item:" .. id)
 end
 
--- The effects of an item that nobody can read yet.
-local function unreadEffects(id)
-    local effects, tooltip = {}, openItem(id)
+-- What an item does for its wearer. Nothing as long as the client does not know it.
+local function effectsOf(id)
+    local effects, tooltip = {}, core.getItemInfo(id) and openItem(id)
     for index = 2, tooltip and core.tooltipLength(tooltip) or 0 do
         local line = core.tooltipLine(tooltip, index)
         local trigger = core.readLine(line, "ITEM_SPELL_TRIGGER_ONEQUIP")
-        if trigger and core.gearLine(line) == line then
-            effects[#effects + 1] = line:sub(#trigger + 1):match("^%s*(.*)$")
-        end
+        if trigger then effects[#effects + 1] = line:sub(#trigger + 1):match("^%s*(.*)$") end
     end
     return effects
 end
@@ -51,8 +49,9 @@ local function learn()
     local unknown = {}
     for _, example in ipairs(examples) do
         local id, numbers, english = unpack(example)
-        if core.getItemInfo(id) then
-            for _, effect in ipairs(unreadEffects(id)) do core.learnGearText(effect, numbers, english) end
+        local effects = effectsOf(id)
+        if effects[1] then
+            core.learnGearText(effects, numbers, english)
         else
             unknown[#unknown + 1] = example
             ask(C_Item and C_Item.RequestLoadItemDataByID, id)

@@ -194,21 +194,33 @@ local function readGearTexts()
     end
 end
 
--- Learns a sentence that is none of the client's texts from a line with these numbers. Tells whether the line
--- can be it: it has each of them once, in this order, and as many others as the English sentence.
-function core.learnGearText(line, numbers, english)
+local LEARNED_NUMBER = "([%d.,]+)"
+
+-- A line as a pattern for all lines that differ from it in these numbers alone. Nothing when it does not have
+-- each of them once, in this order, and as many other numbers as the English sentence.
+local function patternFromLine(line, numbers, english)
     local pattern, from = line:gsub("%p", "%%%0"), 1
     for _, number in ipairs(numbers) do
-        local first, last = pattern:find("%f[%d]" .. number .. "%f[%D]", from)
-        if not first or pattern:find("%f[%d]" .. number .. "%f[%D]", last + 1) then return false end
-        pattern = pattern:sub(1, first - 1) .. "([%d.,]+)" .. pattern:sub(last + 1)
-        from = first + #"([%d.,]+)"
+        local wholeNumber = "%f[%d]" .. number .. "%f[%D]"
+        local first, last = pattern:find(wholeNumber, from)
+        if not first or pattern:find(wholeNumber, last + 1) then return nil end
+        pattern = pattern:sub(1, first - 1) .. LEARNED_NUMBER .. pattern:sub(last + 1)
+        from = first + #LEARNED_NUMBER
     end
     local _, others = pattern:gsub("%d+", "")
     local _, wanted = english:gsub("%d+", "")
-    if others ~= wanted then return false end
-    gear[#gear + 1] = { pattern = "^" .. pattern .. "$", english = english }
-    return true
+    return others == wanted and "^" .. pattern .. "$" or nil
+end
+
+-- Learns how the client writes an English sentence that it has no text for: one of the lines is that sentence
+-- with these numbers. Nothing is learned where several lines could be it.
+function core.learnGearText(lines, numbers, english)
+    local patterns = {}
+    for _, line in ipairs(lines) do
+        local isRead = core.gearLine(line) ~= line
+        patterns[#patterns + 1] = not isRead and patternFromLine(line, numbers, english) or nil
+    end
+    if #patterns == 1 then gear[#gear + 1] = { pattern = patterns[1], english = english } end
 end
 
 local LONG_NAMES = { DEATHKNIGHT = "Death Knight", DEMONHUNTER = "Demon Hunter" }
