@@ -658,6 +658,12 @@ test("the game goes on with Monday's log, and Wednesday's raid gets a report of 
     expect(sent.slice(-1)).toEqual([["Wednesday", 400, 700]]);
     expect(sent.filter(([title]) => title === "Monday").at(-1)).toEqual(["Monday", 0, isLeftOn ? 400 : 300]);
     expect(Object.values(server.look())).toEqual(["public", "private"]);
+    // Whoever sends the whole log once more opens neither evening.
+    const [monday, wednesday] = server.reports.values();
+    [monday!.visibility, wednesday!.visibility, sharing.visibility.value] = ["private", "public", "public"];
+    void sharing.uploadLog();
+    await tick(0);
+    expect(server.uploads.at(-1)!.visibility).toBe("private");
     vi.useRealTimers();
     localStorage.clear();
   }

@@ -60,16 +60,22 @@ export async function previewLog(path = selectedPath.value): Promise<void> {
 
 const sentKey = "tw:sentLogs";
 const mostSent = 100;
-/** The reports of the logs that were sent, the latest last. Archives also have theirs in their names. */
-const sentTo = () => new Map((readStoredJson(sentKey) ?? []) as [path: string, code: string][]);
-export function keepReport(path: string, code: string | undefined): void {
-  const sent = sentTo();
+type SentLog = [path: string, ...codes: string[]];
+/** The logs that were sent, the latest last, with their reports. Where a log has several evenings, each has its own. */
+const sentLogs = () =>
+  new Map(((readStoredJson(sentKey) ?? []) as SentLog[]).map(([path, ...codes]) => [path, codes]));
+export function keepReports(path: string, codes: readonly string[] = []): void {
+  const sent = sentLogs();
   sent.delete(path);
-  if (code) sent.set(path, code);
-  store(sentKey, JSON.stringify([...sent].slice(-mostSent)));
+  if (codes.length > 0) sent.set(path, [...codes]);
+  const kept = [...sent].slice(-mostSent).map(([path, codes]) => [path, ...codes]);
+  store(sentKey, JSON.stringify(kept));
 }
-export const reportOf = (client: WowClient, path: string): string | null | undefined =>
-  sentTo().get(path) ?? logs.of(client).value?.archives.find((archive) => archive.path === path)?.reportCode;
+/** Archives also have their report in their names. */
+export function reportsOf(client: WowClient, path: string): readonly string[] {
+  const archive = logs.of(client).value?.archives.find((archive) => archive.path === path);
+  return sentLogs().get(path) ?? (archive?.reportCode ? [archive.reportCode] : []);
+}
 
 /**
  * Packing a log away may delete it. Live mode therefore sends the rest of the log first, and says whether its report has
@@ -90,9 +96,9 @@ export async function archiveLog(): Promise<void> {
         .archiveLocalCombatLog(client, path, mayGo)
         .finally(() => rescan(client));
       const { fileName, sizeBytes } = archive;
-      keepReport(archive.path, sentTo().get(path));
+      keepReports(archive.path, sentLogs().get(path));
       const isKept = logs.of(client).value?.files.some((file) => file.path === path);
-      if (!isKept) keepReport(path, undefined); // the game may begin another one there
+      if (!isKept) keepReports(path); // the game may begin another one there
       const reason = mayGo ? "the game still writes to the log" : "the live report lacks the end of the log";
       const done = isKept ? `Archived a copy (${reason})` : "Archived & rotated";
       showInfo(`${done} to TallowickArchive/${fileName} (${formatFileSize(sizeBytes)})!`);

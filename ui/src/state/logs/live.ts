@@ -9,7 +9,7 @@ import { selected } from "../clients";
 import { page } from "../page";
 import { attempt, friendlyError, showError, showInfo, type ToastLink } from "../toast";
 import { during, tellOfUnsaved } from "../work";
-import { beforePacking, logs, reportOf, takeTitle } from "./files";
+import { beforePacking, logs, reportsOf, takeTitle } from "./files";
 import {
   beginNight,
   isOf,
@@ -110,11 +110,10 @@ async function followWish(): Promise<void> {
 
 type LogPart = Pick<LogUpload, "firstByte" | "mostBytes">;
 
-/** The report that has these fights already. That of another evening only has what comes before them in the log. */
-function sentBefore({ client }: Night, { path }: LocalLogFile, { firstByte }: LogPart): string | null {
-  const code = reportOf(client, path) ?? null;
-  const isOfAnotherEvening = firstByte && keptNights().some((night) => night.code === code);
-  return isOfAnotherEvening ? null : code;
+/** The reports that may have these fights already. Those of other evenings have what comes before them in the log. */
+function sentBefore({ client }: Night, { path }: LocalLogFile, { firstByte }: LogPart): string[] {
+  const evenings = firstByte ? keptNights().map(({ code }) => code) : [];
+  return reportsOf(client, path).filter((code) => !evenings.includes(code));
 }
 
 /** Sends what an evening has of a log, up to the last fight that is over. */

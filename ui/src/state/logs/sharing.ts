@@ -19,7 +19,7 @@ import { goTo, page } from "../page";
 import { attempt, showInfo } from "../toast";
 import { mode } from "../warcraft-logs/connection";
 import { during } from "../work";
-import { keepReport, mayPackAway, reportOf, reportTitle, rescan, selectedPath } from "./files";
+import { keepReports, mayPackAway, reportsOf, reportTitle, rescan, selectedPath } from "./files";
 import { closeTo, openReport, preview, readSharing, showReport } from "./report";
 import { route } from "./route";
 
@@ -54,20 +54,23 @@ export async function wishedSharing(): Promise<Sharing> {
   return { visibility: visibility.value, guildId: visibility.value === "guild" ? guildId.value : null };
 }
 
-/** Who may see a log of which there is a report already: never more people than may see that report. */
-export async function sharingAfter(code: string | null | undefined): Promise<Sharing> {
-  const wished = await wishedSharing();
-  if (!code) return wished;
-  const before = await readSharing(code).catch((failure) => {
-    if (kindOf(failure) === "missing") return wished;
-    throw failure;
-  });
-  return narrowed(before, wished);
+/** Who may see a log of which there are reports already: never more people than may see each of them. */
+export async function sharingAfter(codes: readonly string[]): Promise<Sharing> {
+  let sharing = await wishedSharing();
+  for (const code of codes) {
+    const before = await readSharing(code).catch((failure) => {
+      if (kindOf(failure) === "missing") return sharing;
+      throw failure;
+    });
+    sharing = narrowed(before, sharing);
+  }
+  return sharing;
 }
 
 export async function send(client: WowClient, path: string, wishes: LogUpload): Promise<LogUploadResult> {
   const result = (await desktopApi.uploadLocalCombatLog(client, path, wishes)) as LogUploadResult;
-  keepReport(path, result.rotatedActiveLog ? undefined : result.code);
+  const before = wishes.firstByte ? reportsOf(client, path) : []; // they have what comes before in the log
+  keepReports(path, result.rotatedActiveLog ? [] : [...new Set([...before, result.code])]);
   return result;
 }
 
@@ -114,7 +117,7 @@ export async function uploadLog(path = selectedPath.value, client = selected.val
   }
   const from = [route.value, selectedId.value];
   const upload = async (title: string) => {
-    const sharing = await sharingAfter(reportOf(client, path));
+    const sharing = await sharingAfter(reportsOf(client, path));
     const archiveAfterUpload = archivesAfterUpload.value && (await mayPackAway(path));
     // The list of logs is renewed before the report opens. Later it would move the buttons of a player who comes back.
     const wishes = { ...sharing, title: title.trim() || null, archiveAfterUpload };
