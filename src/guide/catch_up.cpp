@@ -45,11 +45,11 @@ private:
         character_.keptOpen.erase(step.id);
         ++marked_;
     }
-    // The same for what no quest proves. What the player took back or reopened stays open.
+    // Marks a step that no quest proves, unless the player has taken it back or reopened it.
     void pass(const GuideStep& step, std::string_view status) {
         if (!character_.keptOpen.contains(step.id)) mark(step, status);
     }
-    // What is left out with a quest has no mark of its own: it comes back when the quest is taken after all.
+    // Steps that are left out with a quest get no marks: they come back when the quest is taken after all.
     LeftOut left_out() const { return {route_, *character_.settings, character_.progress, &live_}; }
     std::vector<std::uint32_t> quests_of(const GuideStep& step) const {
         return collect_step_quest_ids(step, *character_.settings);
@@ -140,7 +140,7 @@ void Journey::mark_steps_behind(std::size_t anchor, bool catchUp) {
     for (std::size_t place = 0; place != anchor; ++place) {
         const auto& step = *route_[place];
         if (step.path || !leftOut.is_open(place)) continue;
-        // Where one stands, a journey or a lesson that was left for later is still to be made.
+        // Steps of the character's own level stay open: a way or a lesson may have been left for later.
         const bool isOver = live_.level == 0 || step.targetLevel.value_or(0) < live_.level;
         if (!isOver && step.category != "note") continue;
         const bool sameSection = step.section == route_[anchor]->section;
@@ -171,7 +171,8 @@ const GuideStep* Journey::newest_training(std::size_t boundary, std::uint32_t le
     return nullptr;
 }
 
-// Whoever asks for it wants to go on elsewhere, whatever is left to do here or was reopened.
+// A player who asks for the catch-up wants to go on elsewhere: then also steps are skipped that were reopened
+// or could still be done here.
 void Journey::skip_outleveled_steps(std::uint32_t level, bool isAsked) {
     const auto next = next_level();
     if (level < 3 || !next || level < *next + 2) return;
@@ -199,7 +200,7 @@ void Journey::skip_outleveled_steps(std::uint32_t level, bool isAsked) {
     }
 }
 
-// Whether all is done that must be done before a quest, or is among the quests that the character can do.
+// Whether a quest is offered to the character: each prerequisite is completed, or among the `doable` quests.
 bool Journey::is_on_offer(std::uint32_t quest, const std::set<std::uint32_t>& doable) const {
     const auto isTaken = [&](std::uint32_t id) {
         return is_completed(live_, id) || find_active_quest(live_, id);
@@ -229,8 +230,8 @@ bool Journey::is_work_here(const GuideStep& step, const std::set<std::uint32_t>&
            std::ranges::any_of(quests, [&](std::uint32_t id) { return is_on_offer(id, doable); });
 }
 
-// Where somebody of the level can well begin who has not followed the guide: best in the zone where they are.
-// The companion in the game knows the same rules.
+// The best step to begin with for a character that has not followed the guide: one for its level, in its own
+// zone if possible. The companion in the game knows the same rules.
 std::optional<std::size_t> Journey::find_entry() const {
     constexpr int elsewhere = 6, outgrown = 20;
     const int level = live_.level;

@@ -15,7 +15,7 @@ namespace {
 constexpr ByGame<bool> hasOldWorld{
     .retail = false, .mists = false, .burning_crusade = true, .era = true, .forever = true};
 
-// WoW Forever counts its own quests on from where the older games have long ended.
+// The quests that only WoW Forever has: their ids begin far above those of the older games.
 bool is_of_forever(std::uint32_t quest) { return quest >= 70'000; }
 
 std::vector<std::uint32_t> quests_of(const GuideStep& step) {

@@ -211,7 +211,8 @@ CompanionCharacters::List CompanionCharacters::read_companion_guide_live(const W
         finished = finished && is_whole(text);
         merge(characters, read_companion_characters(std::move(text)));
     }
-    // The races of WoW Forever are the guide's own: one that it does not know is new, and can choose.
+    // Every race of WoW Forever can follow the guide. Players of one that it does not know yet choose their
+    // route.
     for (auto& character : characters) {
         if (traits_of(client.flavor).game == Game::forever) character.live.unknownRace.reset();
     }

@@ -72,8 +72,8 @@ bool is_former(const GuideCharacterRecord& character, const CompanionGuideCharac
     return seen.since > 0 && credible_time(character.updatedAt) <= seen.since;
 }
 
-// The new character takes the place of the former one and nothing else, not even the id: packs keep
-// progress under it.
+// The new character takes the former one's place in the list, but not its id: packs keep the former one's
+// progress under that.
 GuideCharacterRecord& begin_anew(GuidePersistedState& state, const GuideCharacterRecord& former) {
     const auto place = &former - state.characters.data();
     GuideCharacterRecord heir{
@@ -93,8 +93,8 @@ bool link(GuideCharacterRecord& character, const CompanionGuideCharacter& seen, 
     return former != std::tuple(character.charKey, character.clientId, character.realm, character.guid);
 }
 
-// The newer side wins as a whole; only notes are joined: the game shows none, and those that it was loaded
-// with may have been changed here since. What the player marked here meanwhile can be had back.
+// The marks of the newer side replace those of the other one; Undo brings back what the player has marked
+// here meanwhile. Notes are joined: the game shows none, and may still have older ones.
 bool take_over_changes(
     GuideCharacterRecord& character, const CompanionGuideCharacter& seen, const ActiveGuide& guide) {
     const bool isNewer = credible_time(seen.updatedAt) > credible_time(character.updatedAt);
@@ -155,7 +155,8 @@ std::string choose_start(const GuideRouteSettings& settings, const std::string& 
     return isOfHorde ? vote_for_start(settings, live, guide) : std::string(home_on(alliance, settings.race));
 }
 
-// What the game's race and class say of a route that is not chosen yet. Nothing when they say nothing new.
+// Completes the chosen route with the race and class that the game tells. Returns nullopt if they do not
+// suffice.
 std::optional<GuideRouteSettings> infer_settings(const std::optional<GuideRouteSettings>& chosen,
     const GuideCompanionLive& live, const ActiveGuide& guide) {
     if (live.unknownRace) return std::nullopt;

@@ -32,8 +32,8 @@ void remove_character(GuidePersistedState& state, std::string_view id);
 bool take_back(
     GuidePersistedState& state, std::string_view charKey, const std::optional<std::string>& clientId);
 
-// Notes that the character has changed now: after all that is known of it, even where the clock goes back.
-// The newer side wins when the game has changed it too.
+// Notes that the character has changed now. The noted time is always later than the last one, even if the
+// clock has gone back: the newer side wins when the game has changed the character, too.
 void touch(GuideCharacterRecord& character);
 
 // 0 for a time that lies more than a day ahead: a clock was wrong, and for years nothing would be newer.

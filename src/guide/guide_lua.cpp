@@ -70,7 +70,10 @@ public:
     template <class List, class Write>
     LuaWriter& list(const List& elements, Write write) {
         raw("{");
-        for (const auto& element : elements) comma(), write(element);
+        for (const auto& element : elements) {
+            comma();
+            write(element);
+        }
         return raw("}");
     }
     template <class List, class Write>

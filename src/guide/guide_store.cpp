@@ -63,10 +63,9 @@ GuideStore::Guide GuideStore::enter(ActiveGuide guide, const ChosenClient& clien
     return entered;
 }
 
-// Gives whether it is saved, or else it is done again the next time.
+// Returns false if the marks could not be saved: then it is tried again the next time.
 bool GuideStore::pass_new_steps_for_all(const ActiveGuide& guide, std::optional<Game> game) {
     bool isBehind = false;
-
     const bool isSaved = progress.note([&](GuidePersistedState& state) {
         for (auto& character : state.characters) {
             const bool playsHere = !character.flavor || traits_of(*character.flavor).game == game;

@@ -23,7 +23,8 @@ constexpr auto describe(Type<KnownStep>) {
 
 using KnownSteps = std::vector<KnownStep>;
 
-// The steps of a guide that takes the place of another one. In the first guide nothing is new.
+// The steps of a guide, with those marked as new that the former one had not. Without a former guide none is
+// new.
 KnownSteps list_steps(const std::vector<GuideStep>& steps, const KnownSteps& former);
 
 // guide_steps.json: the steps that a game's characters know, by the guide that they follow.
@@ -45,8 +46,8 @@ private:
 // Tells a guide from one that has other steps.
 std::string edition_of(const std::vector<GuideStep>& steps);
 
-// Marks the new steps without a quest that lie before the last one that the character has done: nobody goes
-// back for them. Gives whether there are any.
+// Marks new steps without a quest as done when they lie before the last step that the character has done:
+// nobody goes back for them. Returns whether there were any.
 bool pass_new_steps(GuideCharacterRecord& character, const ActiveGuide& guide);
 
 }  // namespace tallowick

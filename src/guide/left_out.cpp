@@ -25,7 +25,7 @@ LeftOut::LeftOut(const GuideRoute& route, const GuideRouteSettings& settings, co
             if (objective->questId) quests_[*objective->questId].name = objective->quest;
         }
     }
-    // What must be done before a quest counts only where the route has been there.
+    // A quest's prerequisites count only when the route comes to them before the quest.
     for (const auto& quests : questsOfSteps_) {
         for (const auto id : quests) {
             auto& quest = quests_[id];
@@ -58,7 +58,8 @@ bool LeftOut::is_taken(QuestId id) const {
     return isMarked || is_completed(live_, id) || find_active_quest(live_, id);
 }
 
-// A player who does what was skipped after all gets its turn-in and what follows back.
+// A quest that was skipped counts again, with its turn-in and all that follows, once the player does it after
+// all.
 bool LeftOut::is_given_up(QuestId id, const Quest& quest) const {
     if (quest.isCompleted || is_completed(live_, id)) return false;
     const auto* logged = find_active_quest(live_, id);
@@ -66,8 +67,8 @@ bool LeftOut::is_given_up(QuestId id, const Quest& quest) const {
            (quest.skipsTaking && !is_taken(id));
 }
 
-// Whether nobody offers it: a quest in its place is taken, or one that must be done first is such a quest
-// itself.
+// Whether nobody offers a quest any more: another one was taken in its place, or a prerequisite is given up
+// or barred itself.
 bool LeftOut::is_barred(QuestId id) const {
     if (is_taken(id)) return false;
     const auto closings = quest_closings().find(id);
@@ -84,7 +85,7 @@ bool LeftOut::is_barred(QuestId id) const {
     });
 }
 
-// Nothing for a quest that the route comes to later, or never: it leads nobody to the end of those.
+// Returns nullopt if the route reaches the quest later or never.
 std::optional<bool> LeftOut::is_forgone(QuestId id) const {
     const auto quest = quests_.find(id);
     if (quest == quests_.end()) return is_completed(live_, id) ? std::optional(false) : std::nullopt;
@@ -92,7 +93,8 @@ std::optional<bool> LeftOut::is_forgone(QuestId id) const {
     return is_taken(id) ? std::optional(false) : std::nullopt;
 }
 
-// Whether one that must be done first is put off, and no other on the route serves.
+// Whether a prerequisite of the quest is put off, and the route has no other quest that would do in its
+// place.
 bool LeftOut::waits_for_quest(QuestId id) const {
     const auto chain = quest_chains().find(id);
     return chain != quest_chains().end() && std::ranges::any_of(chain->second, [&](const auto& either) {
@@ -154,7 +156,7 @@ std::vector<const GuideStep*> find_skipped_with(
     }
     if (!step.path || visit.empty() || (hasEntered && !isEntrance(step))) return {&step};
 
-    // What was done inside on an earlier visit is still turned in.
+    // Quests that were done inside on an earlier visit are still turned in.
     if (hasEntered) visit.erase(visit.begin(), std::ranges::find(visit, step.id, &GuideStep::id));
     std::erase_if(visit, isFinished);
     std::set<std::uint32_t> left;

@@ -22,7 +22,7 @@ public:
     bool is_done(std::size_t place) const { return statuses_[place] == "done"; }
     bool is_open(std::size_t place) const { return statuses_[place].empty() && !is_left_out(place); }
 
-    // Whether a step is for a quest that the player takes later, or for one that comes after it.
+    // Whether a step is for a quest that the player has put off, or for one that comes after such a quest.
     bool is_put_off(std::size_t place) const;
 
     // The quests that decide a step, and those of them that the character does not do without.
@@ -62,8 +62,8 @@ private:
     std::unordered_map<QuestId, Quest> quests_;
 };
 
-// The open steps that go with one that the player skips: before its entrance the whole dungeon, inside it
-// that quest alone.
+// The open steps that are skipped together with one: before the entrance of a dungeon all of its steps,
+// inside it only the step itself.
 std::vector<const GuideStep*> find_skipped_with(
     const GuideStep& step, const std::vector<GuideStep>& steps, const GuideCharacterRecord& character);
 

@@ -75,13 +75,15 @@ bool share_most_steps(const std::vector<GuideStep>& some, const std::vector<Guid
     return 2 * static_cast<std::size_t>(shared) > std::min(some.size(), others.size());
 }
 
-// What others have published is theirs to renew: an edited file of it becomes the player's own pack.
+// Only its author renews a pack that somebody else has published. An edited file of it becomes a new pack,
+// the player's own.
 bool is_of_others(const LevelingPackMeta& pack) {
     return pack.files.empty() && pack.serverId && pack.id.starts_with(make_pack_id(*pack.serverId));
 }
 
-// Whether the player has edited a file of this pack. One that tells no time, as authors write it by hand, has
-// the id, the name and most steps of its pack; so has the file of a pack that an older program has stored.
+// Whether a file is a new version of a known pack. Files without `updatedAt`, as authors write them by hand,
+// and files of packs that an older program has stored have no mark: they share the id, the name and most
+// steps with their pack.
 bool is_edited(const LevelingPackFile& known, const LevelingPackFile& file) {
     const bool isMarked = is_among(known.pack.files, mark_of(file.pack));
     if (is_of_others(known.pack)) return false;
@@ -178,8 +180,8 @@ std::optional<LevelingPackMeta> LevelingPacks::find_renewed(
     return std::nullopt;
 }
 
-// Takes no id that a pack had before: what characters have done in that one is known by it, here and in the
-// game.
+// Never chooses an id that a pack had before: the marks that characters have made in that pack are kept under
+// it, here and in the game.
 std::string LevelingPacks::choose_id(std::string_view seed) {
     auto id = make_pack_id(seed);
     if (id.empty()) id = "custom-" + std::to_string(unix_time_secs());

@@ -22,7 +22,7 @@ void move_to_front(Places& places, std::size_t index) {
 }
 
 // What the game last told of a character, and what the player has marked here since: while the game runs it
-// tells nothing. Steps in front of `firstNew` say nothing new.
+// tells nothing. Marks in front of the place `firstNew` are not taken for news.
 class LatestNews {
 public:
     LatestNews(const GuideRoute& route, const GuideRouteSettings& settings, const LeftOut& leftOut,
@@ -44,7 +44,7 @@ public:
         }
         const bool hasLeft = isLastNew && last->category == "travel" && !is_here(*last, live);
         if (marked_ != 0 || hasLeft) news_.zone.reset();
-        // Whoever is behind what the steps are for stays so.
+        // A character below the level of its steps is still as far below after those that it has marked.
         const auto before = std::max(told_, live.level);
         if (marked_ > before) news_.level += marked_ - before;
         std::ranges::sort(news_.completedQuestIds);
@@ -127,8 +127,8 @@ bool Outlook::is_elsewhere(const GuideStep& step) const {
     return knowsZone_ && !each(step.locations).empty() && !is_here(step, live_);
 }
 
-// The next trainer on the way teaches all that was missed: none is worth a journey of its own, unless there
-// is nothing left to wait for.
+// The first steps that can be done now. A lesson in another zone is among them only when nothing else is
+// left: the next trainer on the way also teaches what was missed.
 Places Outlook::list_pending() const {
     constexpr std::size_t most = 20;
     Places pending, lessons;
@@ -171,7 +171,7 @@ bool Outlook::can_come_first(const Places& pending, std::size_t index) const {
            });
 }
 
-// Whether nobody offers a quest yet: what must be done first lies ahead, on the route or in the log.
+// Whether a quest is not offered yet: a prerequisite is still to be done, on the route or in the log.
 bool Outlook::is_waiting(QuestId quest) const {
     const auto chain = quest_chains().find(quest);
     return chain != quest_chains().end() && std::ranges::any_of(chain->second, [&](const auto& either) {
@@ -227,9 +227,9 @@ double Outlook::score(std::size_t place) const {
     return score + (apart <= 1 ? 20 : apart <= 2 ? 10 : 0);
 }
 
-// The route's own next step, while it takes the player nowhere else: to another zone only a travel step
-// leads, and for newcomers the step with which they begin. Or else the best one, when it is clearly better
-// than the first and can be done now.
+// Moves the step to do now to the front. It is the first in the route's order that can be done, unless that
+// lies in another zone: only travel steps lead there, and the steps with which newcomers begin. Otherwise it
+// is the step with the best score, if that is clearly better than the first.
 void Outlook::put_best_first(Places& pending) const {
     constexpr double clearly = 20;
     for (std::size_t index = 0; index != pending.size(); ++index) {
@@ -269,7 +269,7 @@ std::optional<std::size_t> Outlook::find_ahead(const GuideCompanionLive& told) c
     return std::nullopt;
 }
 
-// Whoever has no room in the log for the next quests does something else first.
+// When the quest log has no room for the next quests, a step that takes none comes first.
 void Outlook::mind_the_log(Places& pending, std::size_t size) const {
     const auto& next = *route_[pending[0]];
     if (next.category != "accept" || live_.activeQuests.size() + own_quest_ids(next).size() <= size) return;
@@ -320,7 +320,8 @@ GuideUpNext find_next_steps(const GuideRoute& route, const GuideRouteSettings& s
     const LeftOut& leftOut, const GuideCompanionLive& live, const std::optional<std::string>& chosen,
     const StepStatuses& told, std::size_t questLogSize) {
     const std::size_t wanted = std::ranges::find(route, chosen, &GuideStep::id) - route.begin();
-    // Who goes back to a step that was done marks all steps before it, and has not done any of them just now.
+    // Setting the position back to a finished step also marks the open ones before it. Nobody has done these
+    // now.
     const bool hasGoneBack = wanted != route.size() && effective_step_status(told, *route[wanted]) == "done";
     const LatestNews news(route, settings, leftOut, live, told, hasGoneBack ? wanted : 0);
     const Outlook outlook(route, settings, leftOut, news.get());
@@ -331,7 +332,7 @@ GuideUpNext find_next_steps(const GuideRoute& route, const GuideRouteSettings& s
     } else {
         if (!pending.empty()) outlook.put_best_first(pending);
         if (!pending.empty() && outlook.waits_for_level(pending[0])) pending.clear();
-        // Before the route leads away, or waits, all is done here that was taken ahead of it.
+        // Before the route leads away or waits for a level, quests that were taken early are done here.
         const bool leadsAway = pending.empty() || !is_here(*route[pending[0]], live);
         if (const auto ahead = leadsAway ? outlook.find_ahead(live) : std::nullopt)
             pending.insert(pending.begin(), *ahead);

@@ -34,7 +34,7 @@ constexpr auto describe(Type<GuideOutline>) {
         field<&GuideOutline::steps>);
 }
 
-// Lets the elements that the continuation also has, or that `isOld` names, make room for its own.
+// Appends the continuation, in place of the elements that have the same ids or that `isOld` names.
 template <class Element, class IsOld>
 void continue_with(std::vector<Element>& elements, std::vector<Element> continuation, IsOld isOld) {
     std::unordered_set<std::string_view> replaced;

@@ -68,7 +68,7 @@ void Follower::mark_proved_steps() {
     }
 }
 
-// Of quests without a number only the game knows what is in the log.
+// A quest that the pack names without its number may be in the log: only the game can compare names.
 bool Follower::may_be_under_way(const GuideStep& step) const {
     const auto quests = quests_of(step);
     const auto isLogged = [&](std::uint32_t id) { return find_active_quest(live_, id); };
@@ -82,8 +82,8 @@ bool Follower::is_finished(const GuideStep& step) const {
            (step.category == "turn-in" || (!quests.empty() && std::ranges::all_of(quests, isCompleted)));
 }
 
-// Whoever has finished a quest has also left behind what stands in front of it and is no matter of quests, as
-// long as no quest there is still to be done.
+// Marks the steps without a quest that stand in front of a finished quest as done, up to the first quest that
+// is still open.
 void Follower::pass_finished_quests() {
     GuideRoute passed;
     for (const auto* step : route_) {
@@ -118,13 +118,14 @@ public:
         guide.dataset = normalize_pack_steps(std::move(guide.dataset));
     }
 
-    // Its author decides. But many do not say for which side a pack is, and then it counts as the Horde's.
+    // A pack without a faction counts as the Horde's. So "horde" keeps nobody out unless the steps name its
+    // races.
     bool is_for_side(const ActiveGuide& guide, std::string_view side) const override {
         return guide.faction == "all" || guide.faction == side ||
                is_guide_for_side(guide.dataset.steps, side);
     }
 
-    // What is for everybody also serves races and classes that nobody can choose.
+    // Characters whose race or class cannot be chosen get the steps that are for everybody.
     GuideRoute find_route(
         const ActiveGuide& guide, const std::optional<GuideRouteSettings>& settings) const override {
         const bool isKnown = route_settings_complete(settings);

@@ -160,7 +160,7 @@ play("Sylvanas", {
 }, function(login)
     world.spellBook = { 78 }
     world.questLog = { "Durotar", 6365 }
-    for _, quest in ipairs { 4641, 788, 97279, 790, 792, 2383, 4402, 5441 } do
+    for _, quest in ipairs { 4641, 788, 97279, 789, 790, 792, 2383, 4402, 5441 } do
         world.completedQuests[quest] = true
     end
     world.factions = {

@@ -9,7 +9,8 @@ local Player = require "guided_player"
 local folder, saved, interface, race, class, zone = unpack(arg)
 local player
 
--- An evening begins ten minutes after the last one has. The desktop's clock is behind all of them.
+-- An evening begins ten minutes after the last one did. So the game's marks are always newer than the
+-- desktop's.
 local began = os.time()
 local function beginEvening()
     began = began + 600

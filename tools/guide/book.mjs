@@ -20,7 +20,7 @@ class Traveller {
   }
 }
 
-// Where the only new town is to which everybody is led, the older games have nothing: nobody goes there.
+// The only town of the route that the older games lack. There its steps are left out, by an empty text.
 const newTown = "Skywatcher Plateau";
 function olderWords(text, older, category, locations) {
   if (category === "travel" && locations?.[0]?.name === newTown) return { olderText: "" };

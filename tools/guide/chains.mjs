@@ -1,4 +1,4 @@
-// What opens a quest and what closes it, for the program: whoever leaves a quest out is not sent to those behind it.
+// What opens a quest and what closes it. With it the program leaves out what follows a quest that a player skips.
 import { hasWork, quests } from "./quests.mjs";
 
 const table = (listOf) =>
@@ -10,13 +10,13 @@ const table = (listOf) =>
 const before = ({ any, all }) => [...(any.length ? [any] : []), ...all.map((id) => [id])];
 export const questChains = () => table(before);
 
-// The quests after which nobody offers one any more, done or not. Those that need it first say nothing new.
+// The quests that end the offer of another one once they are taken. Those that come after it anyway are not listed.
 export const questClosings = () =>
   table((quest) => [
     ...new Set([...quest.next.filter((id) => !needs(quests.get(id), quest.id)), ...quest.excludes]),
   ]);
 
-// An errand that several people have, of which only one can be done: whoever has another one has the guide's.
+// The same errand from other people, of which only one can be done: each counts as the one in the guide.
 export const questTwins = () =>
   table((quest) => quest.excludes.filter((id) => isTwin(quest, quests.get(id))));
 const isTwin = (one, other) =>

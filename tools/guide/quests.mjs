@@ -98,7 +98,7 @@ export function partsOf(quest) {
 
 // Whose work begins the moment the quest is taken: somebody walks off, or time runs.
 const walkers = [836, 2767, 1560, 5821, 5943, 6523, 6544, 6641, 665, 1173, 3525];
-// WoW Forever counts its own quests on from where the older games have long ended.
+// The quests that only WoW Forever has: their ids begin far above those of the older games.
 export const isOfForever = (id) => id >= 70_000;
 
 export const isEscort = ({ id, needs }) =>

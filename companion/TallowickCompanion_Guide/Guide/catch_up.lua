@@ -55,7 +55,8 @@ function Journey:findStatusBehind(position, frontier, level, catchUp)
     if distance > 25 or catchUp and earlierSection and distance >= 6 then return "skipped" end
 end
 
--- After a change of the guide, nobody goes back for what is new behind them.
+-- Passes the steps that the character has left behind. After a change of the guide new ones among them count
+-- as passed, too.
 function Journey:sweepBehindFrontier(level, catchUp, isFromFormer)
     local frontier = self:findFrontier(level)
     local changed = 0

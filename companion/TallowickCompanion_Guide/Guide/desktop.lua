@@ -44,8 +44,8 @@ local function noteDesktopSkips(own, old)
     end
 end
 
--- Marks belong to the leveling pack that they were made in. The desktop keeps them for it and knows those of
--- the pack that came in its place, also where it was changed while the game still had the former one.
+-- Marks and notes belong to the leveling pack in which they were made. When the desktop has written another
+-- pack, it keeps them, and tells those of the new pack.
 local function dropMarksOfOtherPack(own)
     local data = guideData()
     if not data or not data.pack then return end
@@ -72,7 +72,7 @@ end
 
 local merged = {}
 
--- The newer side wins whole, and what the desktop wrote once is merged once.
+-- The record of the newer side replaces the other one. Each record of the desktop is taken over once only.
 function guide.mergeDesktopSyncIfNewer(key, name, record)
     if merged[key] then return end
     merged[key] = true

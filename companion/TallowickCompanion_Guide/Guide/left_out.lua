@@ -16,7 +16,8 @@ function Journey:isMarked(quest, category, status)
     return false
 end
 
--- A player who does what was skipped after all gets its turn-in and what follows back.
+-- A quest that was skipped counts again, with its turn-in and all that follows, once the player does it after
+-- all.
 function Journey:isGivenUp(quest)
     if isCompleted(self.quests, quest) then return false end
     return self:isMarked(quest, "turn-in", "skipped")
@@ -24,7 +25,7 @@ function Journey:isGivenUp(quest)
         or self:isMarked(quest, "accept", "skipped") and not isTaken(self.quests, quest)
 end
 
--- Nothing for a quest that the route comes to later, or never: it leads nobody to the end of those.
+-- Returns nil if the route reaches the quest later or never.
 function Journey:isForgone(quest, later)
     local first = (self.route.byQuest[quest] or NONE)[1]
     if first and first < later then return self.forgone[quest] == true end
@@ -49,7 +50,7 @@ function Journey:isBarred(quest)
     return false
 end
 
--- Looks again at a quest about which something is new, and at those that hang on it.
+-- Looks again at a quest about which something is new, and at those that need it.
 function Journey:reconsider(quest)
     local positions = self.route.byQuest[quest]
     local isForgone = positions ~= nil and (self:isGivenUp(quest) or self:isBarred(quest))
@@ -63,7 +64,7 @@ function Journey:reconsider(quest)
     for _, successor in ipairs(self.route.successors[quest] or NONE) do self:reconsider(successor) end
 end
 
--- Whether the player takes a quest later, or the only one of the route that serves before it.
+-- Whether a quest is put off, or a prerequisite of it for which the route has no other quest.
 function Journey:isPutOff(quest)
     if isTaken(self.quests, quest) then return false end
     if self:isMarked(quest, "accept", "deferred") then return true end
@@ -107,7 +108,8 @@ function Journey:skipsVisit(position)
     return step.path ~= nil and (isEntrance(step) or not self:hasEntered(step.path))
 end
 
--- The open steps that go with a skipped one. What was done inside on an earlier visit is still turned in.
+-- The open steps that are skipped together with one. Quests that were done on an earlier visit are still
+-- turned in.
 function Journey:findSkippedWith(position)
     if not self:skipsVisit(position) then return { position } end
     local path = self.steps[position].path

@@ -29,7 +29,7 @@ function Journey:canComeFirst(pending, index, level)
     return true
 end
 
--- Whether nobody offers a quest yet: what must be done first lies ahead, on the route or in the log.
+-- Whether a quest is not offered yet: a prerequisite is still to be done, on the route or in the log.
 function Journey:isWaiting(quest)
     for _, either in ipairs(self.route.before[quest] or NONE) do
         local isAhead = false
@@ -131,7 +131,7 @@ function Journey:findChosen(pending)
     self.own.chosen = nil
 end
 
--- Whoever has no room in the log for the next quests does something else first.
+-- When the quest log has no room for the next quests, a step that takes none comes first.
 function Journey:mindTheLog(pending)
     local step, logged = self.steps[pending[1]], 0
     for _ in pairs(self.quests.active) do logged = logged + 1 end
@@ -155,8 +155,8 @@ function Journey:isForLater(position)
 end
 
 -- The next steps that are not too early for the character, at most twenty, with the one to do now in front.
--- Who waits for a level fights on here: lessons elsewhere, and what was put off on the desktop, are for those
--- who have nothing left to wait for.
+-- Lessons elsewhere, and what was put off on the desktop, are listed only when nothing else is left and no
+-- step waits for a level.
 function Journey:listPending(record)
     local pending, later, isWaiting, level = {}, {}, false, record.level
     for position, status in self:openSteps() do
@@ -180,7 +180,7 @@ function Journey:listPending(record)
         self:putBestFirst(pending, level or -math.huge)
     end
     if level and pending[1] and self:waitsForLevel(pending[1], level) then pending = {} end
-    -- Before the route leads away, or waits, all is done here that was taken ahead of it.
+    -- Before the route leads away or waits for a level, quests that were taken early are done here.
     local leadsAway = level and not chosen and not (pending[1] and isHere(self.steps[pending[1]]))
     local ahead = leadsAway and record == guide.me and self:findAhead(level)
     if ahead then table.insert(pending, 1, ahead) end

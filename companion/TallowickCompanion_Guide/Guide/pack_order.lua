@@ -23,14 +23,14 @@ end
 
 local IS_PASSED_BY = set "note travel objectives"
 
--- Whether nothing in the game need tell that a step is done: a note is read, and a way is gone.
+-- Whether a step ends without an event in the game, as notes and ways do.
 function Journey:isPassedBy(position)
     local reading = readStep(self.steps[position])
     return IS_PASSED_BY[reading.category] == true and not self:isQuestStep(position)
         and not reading.reachLevel and not reading.hearthstone and not reading.flightPath
 end
 
--- Who has seen such steps and does what comes behind them goes on.
+-- When a step is done, the notes and ways in front of it that the window has shown are done, too.
 function Journey:set(position, status)
     Base.set(self, position, status)
     if status ~= "done" or not self.shown or self.statuses[self.shown] then return end
@@ -61,8 +61,8 @@ function Journey:isFinished(position)
         or all(self.route.quests[position], self.quests, isCompleted))
 end
 
--- Whoever has finished a quest has also left behind what stands in front of it and is no matter of quests, as
--- long as no quest there is still to be done.
+-- Marks the steps without a quest that stand in front of a finished quest as done, up to the first quest that
+-- is still open.
 function Journey:passFinished()
     local passed, last = {}, #self.steps
     for position, status in self:openSteps() do

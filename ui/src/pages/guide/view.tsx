@@ -1,4 +1,5 @@
 import { useEffect } from "preact/hooks";
+import { gameOf } from "../../bridge/flavors";
 import type { LevelingPackSummary } from "../../bridge/records";
 import { displayNameFromBattletag } from "../../bridge/web";
 import { selected, selectedId } from "../../state/clients";
@@ -43,13 +44,15 @@ export function GuideView() {
 function PackChip() {
   const pack = guide.activePack.value;
   if (!pack || otherGame.value) return null;
+  // The official guide is named after WoW Forever. Players of the older games get one of their own, made of it.
+  const isOfOlderGame = pack.isBuiltin && gameOf(selected.value?.flavor) !== "forever";
   return (
     <button
       class="guide-pack-chip"
       title="Click to switch, build/export JSON, upload, or browse community Leveling Packs"
       onClick={() => overlays.open("guidePacks")}
     >
-      <span>{pack.name}</span> <small>v{pack.version}</small>
+      <span>{isOfOlderGame ? "Official Horde 1–60" : pack.name}</span> <small>v{pack.version}</small>
     </button>
   );
 }
