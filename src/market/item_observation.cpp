@@ -21,7 +21,8 @@ void merge_market_observation(RealmItems& items, std::uint32_t item, ItemObserva
         known = std::move(newer);
         return;
     }
-    if (newer.seen < known.seen) std::swap(newer, known);
+    const auto time_of = [](const ItemObservation& one) { return std::pair(one.seen, one.reading); };
+    if (time_of(newer) < time_of(known)) std::swap(newer, known);
     if (newer.seen && !known.seen) known.days.clear();
     known.seen = newer.seen;
     known.reading = newer.reading;

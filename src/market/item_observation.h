@@ -69,8 +69,9 @@ std::pair<Day&, bool> entry_of_day(std::vector<Day>& list, std::uint32_t day) {
     return {*place, true};
 }
 
-// Adds what another source says. The price of the one that saw the item later holds; where both saw it at the
-// same time, the added one. The lows and highs of both count.
+// Adds what another source says. The price of the one that saw the item later holds. Where both have the same
+// time, as after a clock that was ahead, it is the one whose price came up in the later reading of the files,
+// else the added one. The lows and highs of both count.
 void merge_market_observation(RealmItems& items, std::uint32_t item, ItemObservation added);
 
 }  // namespace tallowick

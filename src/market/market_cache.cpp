@@ -161,6 +161,7 @@ LocalMarket read_sources(const WowClient& client, const std::vector<AuctionSourc
     auto market = std::make_shared<MarketCacheFile>();
     market->read_at = unix_time_secs();
     times.begin_reading(market->read_at);
+    market->reading = times.reading;
     RealmMap realms;
     SourceReader reader(client, times);
     for (const auto& source : sources) add_realms(realms, reader.read(source));

@@ -20,6 +20,7 @@ struct MarketCacheFile {
     std::vector<std::string> realms;  // the largest first
     std::map<std::string, MarketItems> by_realm;
     std::uint64_t read_at = 0;  // older versions, which had other times for the prices, did not note it
+    std::uint64_t reading = 0;  // of the files, as price_times.h counts them
     // Realms whose name is uncertain. Nobody else is told their prices.
     std::vector<std::string> guessed = {};
 };
@@ -30,6 +31,7 @@ constexpr auto describe(Type<MarketCacheFile>) {
         field<&MarketCacheFile::mtime>,
         field<&MarketCacheFile::file_size>,
         field<&MarketCacheFile::read_at>(or_default),
+        field<&MarketCacheFile::reading>(or_default),
         field<&MarketCacheFile::guessed>(or_default),
         field<&MarketCacheFile::realms>,
         field<&MarketCacheFile::by_realm>);

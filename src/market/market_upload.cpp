@@ -149,22 +149,22 @@ MarketSyncResult post_market_upload(Market& market, const Sender& sender, const 
 // Sends what the files have had new since the last prices arrived, the oldest first, and notes what the
 // server takes. Nothing when there are none.
 std::optional<MarketSyncResult> send_realm(Market& market, const Sender& sender, const WowClient& client,
-    const std::string& realm, const MarketItems& items, ClientUploadRecord& record) {
+    const MarketCacheFile& scans, const std::string& realm, ClientUploadRecord& record) {
     if (sender.token.empty()) throw Failure("Sign in with Battle.net first to upload market scans.");
     std::optional<MarketSyncResult> result;
+    const auto& items = scans.by_realm.at(realm);
     auto& arrived = record.realmPrices[ascii_lower(realm)];
-    const auto reading = std::ranges::max(items, {}, &CachedMarketItem::reading).reading.value_or(0);
     // What was known of the files was lost meanwhile, and their readings are counted anew.
-    if (std::max(arrived.reading, arrived.begunReading) > reading) arrived = {};
+    if (std::max(arrived.reading, arrived.begunReading) > scans.reading) arrived = {};
     for (const auto& [time, seen] : items_by_time(items, arrived)) {
         const auto accepted = result ? result->accepted : 0;
         result = post_market_upload(market, sender, client, realm, seen, time);
         result->accepted += accepted;
-        arrived.begunReading = reading;
+        arrived.begunReading = scans.reading;
         arrived.begunUntil = time;
         sender.note_upload(record);
     }
-    arrived = {reading};
+    arrived = {scans.reading};
     record.realmHashes[ascii_lower(realm)] = hash_realm_snapshot(items);
     return result;
 }
@@ -207,7 +207,7 @@ MarketSyncResult sync_market_to_server(
     const std::lock_guard guard(market.uploads.lock);
     auto record = sender.continue_from(market.uploads.record_of(client.id));
     record.realmPrices.erase(ascii_lower(chosen));
-    const auto result = send_realm(market, sender, client, chosen, scans->by_realm.at(chosen), record);
+    const auto result = send_realm(market, sender, client, *scans, chosen, record);
     if (!result) throw Failure("No local Auctionator scan found to upload.");
     const bool complete = std::ranges::all_of(
         order, [&](const std::string& name) { return has_arrived(record, name, scans->by_realm.at(name)); });
@@ -235,10 +235,9 @@ MarketAutoUpload upload_market_scans(
     std::optional<Failure> failure;
     const auto realm = chosen_realm(market.store.read_config(), client, wanted).value_or("");
     for (const auto& name : upload_order(*scans, realm)) {
-        const auto& items = scans->by_realm.at(name);
-        if (has_arrived(record, name, items)) continue;
+        if (has_arrived(record, name, scans->by_realm.at(name))) continue;
         try {
-            const auto sent = send_realm(market, sender, client, name, items, record);
+            const auto sent = send_realm(market, sender, client, *scans, name, record);
             if (!sent) continue;
             result.totalAccepted += sent->accepted;
             result.uploadedRealms.push_back(name);

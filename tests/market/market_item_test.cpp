@@ -72,6 +72,17 @@ TEST(MarketItem, ANewerSourceHoldsWhileLowsAndHighsWiden) {
     EXPECT_EQ(item.days[0].price, 110u);
 }
 
+TEST(MarketItem, OfTwoPricesOfOneTimeTheOneOfTheLaterReadingHolds) {
+    RealmItems items;
+    for (const std::uint64_t reading : {7, 3}) {
+        ItemObservation item{reading * 100, {}, {{5, 1, 1, 1}}};
+        item.seen = 50;
+        item.reading = reading;
+        merge_market_observation(items, 1, item);
+    }
+    EXPECT_EQ(items.at(1).current, 700u);
+}
+
 TEST(MarketItem, OfTwoPricesTheOneThatWasSeenLaterHolds) {
     const auto item = [](std::uint32_t id, std::uint32_t price, std::optional<std::uint64_t> seen) {
         return compute_market_item(id, {price, price, {{price, price, price, price}}, seen});
