@@ -125,7 +125,10 @@ CallbackListener::End CallbackListener::run(const std::string& state, std::chron
         const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(deadline - Clock::now());
         const int connection =
             wait_for(socket_, left) ? ::accept4(socket_, nullptr, nullptr, SOCK_CLOEXEC) : -1;
-        if (stopped_) return ::close(connection), End::stopped;
+        if (stopped_) {
+            ::close(connection);
+            return End::stopped;
+        }
         if (connection < 0) return End::timed_out;
         const bool answered = serve(connection, state, answer);
         ::close(connection);
@@ -138,8 +141,10 @@ bool CallbackListener::serve(int connection, const std::string& state,
     const auto request = read_once(connection);
     if (request.empty()) return false;
     const auto target = request_target(request);
-    if (target.starts_with("/favicon.ico")) return reply(connection, "204 No Content"), false;
-    if (!target.starts_with("/auth/callback")) return reply(connection, "404 Not Found"), false;
+    if (!target.starts_with("/auth/callback")) {
+        reply(connection, target.starts_with("/favicon.ico") ? "204 No Content" : "404 Not Found");
+        return false;
+    }
     const auto url = parse_url("http://127.0.0.1" + target);
     if (!url) return false;
 

@@ -67,7 +67,10 @@ void keep_verified(AppStore& store, const std::string& token, const std::optiona
     if (!refused && !user) return;
     try {
         update_session(store, token, [&](std::optional<TallowickAuthSession>& session) {
-            refused ? session.reset() : void(session->user = *user);
+            if (refused)
+                session.reset();
+            else
+                session->user = *user;
         });
     } catch (const std::exception&) {  // the next check tries again
     }

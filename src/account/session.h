@@ -35,7 +35,7 @@ std::string server_base_url(const AppStore& store);
 std::string server_base_url(const AppConfig& config);
 
 // The session of the signed-in player; nothing when signed out, or signed in at another server only.
-// Whoever sends it takes the address from the same settings: the player may change it at any moment.
+// Whoever sends it reads the server's address from the same config: the player may change it at any moment.
 std::optional<TallowickAuthSession> current_session(const AppConfig& config);
 std::optional<TallowickAuthSession> current_session(const AppStore& store);
 std::optional<std::string> session_token(const AppStore& store);
@@ -47,8 +47,8 @@ std::optional<std::string> server_error_text(const HttpResponse& answer);
 // The same, else the given text with the status.
 std::string read_server_error(const HttpResponse& answer, std::string_view fallback);
 
-// The server has refused a request that carried the session. Whoever takes the news asks whether it still
-// holds.
+// Notes that the server has refused a request with the session. Whoever takes the note asks the server
+// whether the session still holds.
 void note_refusal(const HttpResponse& answer);
 bool take_refusal();
 

@@ -179,8 +179,10 @@ AccountAuthStatus BnetSignIn::complete(AppStore& store, HttpClient& http, const 
         const std::lock_guard guard(lock_);
         if (error) {
             // Any page can have such a link opened: only the server knows the state of this sign-in.
-            if (pending_ && pending_->state == state)
-                pending_->status = BnetLoginStatus::error, pending_->error = error;
+            if (pending_ && pending_->state == state) {
+                pending_->status = BnetLoginStatus::error;
+                pending_->error = error;
+            }
             throw Failure(*error);
         }
         const bool repeated = exchange_ && exchange_->state == state && exchange_->code == code;

@@ -45,7 +45,7 @@ CommunityPackListPayload ask_for_packs(
     return read_answer<CommunityPackListPayload>(searching, answer);
 }
 
-// A pack for all games is in every answer.
+// Adds the packs of another answer. A pack for all games is in every answer, and counts once.
 void add_packs(CommunityPackListPayload& found, CommunityPackListPayload more) {
     found.total += more.total;
     for (auto& pack : more.packs) {
@@ -77,7 +77,7 @@ CommunityPackListPayload search_community_packs(
     CommunityPackListPayload found;
     for (const auto& one : flavors) add_packs(found, ask_for_packs(store, http, search, one));
     if (flavors.size() > 1) sort_packs(found.packs, search.sort);
-    // The server need not tell of each that it is the player's, who has asked for those alone.
+    // Whoever asks for his own packs only gets no others, even if the server does not mark them as his.
     for (auto& pack : found.packs) pack.isOwner |= search.mineOnly;
     return found;
 }

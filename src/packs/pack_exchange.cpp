@@ -66,7 +66,8 @@ void link(CustomAddonPack& pack, const CommunityPackSummary& published) {
     pack.updatedAt = not_negative(published.updatedAt);
 }
 
-// Whether the player has published a pack of the server. It need not tell so with the pack itself.
+// Whether the player has published this pack. The server does not always say so with the pack itself, so it
+// is asked for all of his.
 bool is_own(const AppStore& store, HttpClient& http, const std::string& serverId) {
     if (!session_token(store)) return false;
     const auto mine =
@@ -163,7 +164,7 @@ CustomAddonPack pull_community_addon_pack(
             pack.id = linked->id;
         } else {
             pack.id = "community-" + published.id;
-            // What was pulled once and then published anew is the player's own.
+            // A pack that the player has pulled and then published as his own keeps this id.
             while (std::ranges::find(packs, pack.id, &CustomAddonPack::id) != packs.end())
                 pack.id += "-again";
             linked = packs.emplace(packs.begin());
@@ -187,7 +188,7 @@ CommunityPackSummary publish_leveling_pack_to_server(
     meta.tags = pack.tags;
     meta.author.clear();  // the server knows who it is
     file.dataset.title = meta.name;
-    // What is gone there, or belongs to somebody else, becomes a new one.
+    // A pack that the server no longer has, or that belongs to somebody else, is published as a new one.
     const bool isRenewal =
         pack.localPackId != builtInPack && meta.serverId && is_own(store, http, *meta.serverId);
     const auto published = publish(store,

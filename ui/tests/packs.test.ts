@@ -144,6 +144,31 @@ test("who would replace what his other computer has published is told, and can p
   ]);
 });
 
+test("a pack is published for its own game, and what is written about a starter pack stays in one game", async () => {
+  const { account, clients, core, packs, publishing, creating } = await withPacks();
+  account.status.set({ loggedIn: true, user: { battletag: "Chromie#1" } } as never);
+  const save = core.answers.save_config!;
+  core.answers.save_config = (args) => {
+    core.answers.save_config = save;
+    clients.select(core.clients[1]!.id); // while the disk is slow
+    return save(args);
+  };
+  await creating.create("publish");
+  await vi.advanceTimersByTimeAsync(0);
+  expect(publishing.form.value!.flavor).toBe("retail");
+
+  const written = [];
+  for (const { id } of core.clients.slice(0, 2)) {
+    clients.select(id);
+    publishing.openPublishForm(packs.cards.value.find((card) => card.id === "combat-qol")!);
+    await vi.advanceTimersByTimeAsync(0);
+    const { texts } = publishing.form.value!;
+    written.push(texts.fields.description);
+    texts.write({ description: "For our Mythic+ group" });
+  }
+  expect(written).toEqual(["", ""]);
+});
+
 test("who turns away from signing in publishes nothing at a later sign-in", async () => {
   const { core, account, overlays, packs, publishing } = await withPacks(pack());
   core.answers.start_bnet_oauth_login = () => new Promise(() => {});

@@ -20,7 +20,7 @@ export const battletag = computed(() => user.value?.battletag || "Account");
 
 /** The sign-in that waits for the browser. */
 export const pendingLogin = signal<BnetLoginStart | null>(null);
-/** It was begun in the account dialog, and is called off with that. */
+/** The sign-in was begun in the account dialog: closing that cancels it. */
 let endsWithDialog = false;
 export const starting = signal(false);
 /** What went wrong with the sign-in, shown where it is offered. */
@@ -94,7 +94,7 @@ export function signedIn(news: AccountAuthStatus): void {
   status.set(news);
   pendingLogin.value = null;
   if (!isNews) return;
-  if (isSamePlayer) void checkProfileAccess(); // that is why one signs in anew
+  if (isSamePlayer) void checkProfileAccess(); // to allow that, a player signs in again
   const next = followUp;
   followUp = undefined;
   if (overlays.isOpen("account")) overlays.close("account");

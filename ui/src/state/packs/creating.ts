@@ -21,7 +21,7 @@ export const newPack = () =>
 
 /** The player's own pack whose add-ons are chosen anew; none while a new one is made. */
 export const changed = signal<CustomAddonPack | null>(null);
-/** What the player ticked or cleared; all else is as it was in the pack, and all of it is in a new one. */
+/** What the player ticked or cleared. Other add-ons stay as they were in the pack; a new pack has them all. */
 const ticks = signal<Readonly<Record<string, boolean>>>({});
 
 /** The add-ons that a friend can get as well: what is installed, and what the pack has besides. */
@@ -49,7 +49,7 @@ function openChoice(pack: CustomAddonPack | null): void {
 
 export const openCreate = (): void => openChoice(null);
 
-/** The add-ons of a pack that the player has published are chosen anew; any other goes as it is. */
+/** A pack that the player has published lets him choose its add-ons first; any other is uploaded as it is. */
 export const openUpload = (pack: PackCard): void =>
   whenSignedIn(() => (pack.own && canRenew(pack.own) ? openChoice(pack.own) : openPublishForm(pack)));
 

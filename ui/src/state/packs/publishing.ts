@@ -58,16 +58,21 @@ export function whenSignedIn(next: () => void): void {
   openAccountModal(next);
 }
 
-const placeOf = (id: string): string => `pack ${id}`;
-/** The pack is being published. Its form would open with what the server had before. */
-export const isOnItsWay = ({ id }: PackCard): boolean => draftIn(placeOf(id), {}).isSending;
+/** A starter pack may be published for each game that it fits; a player's own has one. */
+const flavorOf = ({ own }: PackCard): Flavor => own?.flavor ?? selected.value!.flavor;
+const placeOf = (pack: PackCard): string =>
+  pack.own ? `pack ${pack.id}` : `pack ${pack.id} ${flavorOf(pack)}`;
+/** Whether the pack is being published. Its form would still show what the server had before. */
+export const isOnItsWay = (pack: PackCard): boolean => draftIn(placeOf(pack), {}).isSending;
 
 /** A tagline that ends with the number of add-ons, as those of new packs do, says how many there are now. */
 export const recounted = (tagline: string, addons: ExportedAddonEntry[]): string =>
   tagline.replace(/\(\d+ addons?\)$/, `(${countLabel(addons.length, "addon")})`);
 
-export function openPublishForm({ id, own, name, tagline, addons }: PackCard): void {
-  const flavor = selected.value!.flavor;
+export function openPublishForm(pack: PackCard): void {
+  const { id, own, name, tagline, addons } = pack;
+  const flavor = flavorOf(pack);
+  const place = placeOf(pack); // another game may be selected when the server answers
   const open = () =>
     during(opening, id, () =>
       attempt(async () => {
@@ -84,7 +89,7 @@ export function openPublishForm({ id, own, name, tagline, addons }: PackCard): v
           serverPackId: published?.id ?? null,
           flavor,
           addons: addons.map(({ provider, externalId, name }) => ({ provider, externalId, name })),
-          texts: draftIn(placeOf(id), {
+          texts: draftIn(place, {
             name: before.name,
             tagline: recounted(before.tagline, addons),
             description: before.description,
