@@ -290,6 +290,25 @@ test("where the guide is for another game, the page speaks of no other and offer
   render(null, place);
 });
 
+test("the packs that are offered to a character lead through its game, on its side", async () => {
+  const { guide, clients } = await openGuide(stateOf("", character("a", 1)));
+  const { packsThatServe } = await import("../src/state/guide/packs");
+  const rows = ["forever horde", "retail horde", "retail alliance", "TBC all", "classic_era alliance"];
+  const packs = rows.map((name, at) => {
+    const [flavor, faction] = name.split(" ");
+    return { id: name, name, flavor, faction, isBuiltin: at === 0 };
+  });
+  guide.packs.set({ activePackId: "", packs: packs as never });
+  const offered = (flavor: string, side?: string) => {
+    clients.open([{ ...clients.selected.value!, flavor: flavor as never }]);
+    return packsThatServe(side).map(({ name }) => name);
+  };
+  expect(offered("retail", "alliance")).toEqual(["retail alliance"]);
+  expect(offered("classic_anniversary", "alliance")).toEqual(["TBC all"]);
+  expect(offered("classic_era")).toEqual(["forever horde", "classic_era alliance"]);
+  expect(offered("classic")).toEqual([]);
+});
+
 test("a note that was written for later is there when the step is done", async () => {
   const noted = { ...character("a", 1), stepNotes: { one: "Bring a friend" } };
   const { steps } = await openGuide(stateOf("a", noted));
@@ -341,4 +360,28 @@ test("an edited file that renews the guide which is followed shows its steps at 
   await packs.importText("{}", false);
   expect(guide.dataset.value?.steps.map(({ id }) => id)).toEqual(["new"]);
   expect(toast.info.value).toBe('Imported & activated "Mine" (1 step)!');
+});
+
+test("a pack is offered to the server for the game and the sides that its file names, however it is written", async () => {
+  const { account } = await openGuide(stateOf("a", character("a", 1)));
+  account.status.set({ loggedIn: true, user: { battletag: "Chromie#1" } } as never);
+  const packs = await import("../src/state/guide/packs");
+  const offered = (flavor: string, faction: string) => {
+    packs.openPublishForm({ id: flavor, name: "", flavor, faction, tags: [] } as never);
+    const { fields } = packs.form.value!.texts;
+    return [fields.flavor, fields.faction];
+  };
+  expect(offered("Classic_Era", "Alliance")).toEqual(["classic_era", "alliance"]);
+  expect(offered("classic_anniversary", "Both")).toEqual(["anniversary", "all"]);
+  expect(offered("vanilla", "horde"), "the game of the selected client").toEqual(["retail", "horde"]);
+});
+
+test("who pulls what another computer has published goes on in the pack that he follows", async () => {
+  const { core } = await openGuide(stateOf("a", character("a", 1)));
+  const packs = await import("../src/state/guide/packs");
+  core.answers.pull_community_leveling_pack = () => ({});
+  await packs.pullNewer({ id: "s1", name: "Mine" } as never);
+  expect(core.called("pull_community_leveling_pack")).toMatchObject([
+    { serverPackId: "s1", activate: false },
+  ]);
 });

@@ -1,20 +1,14 @@
 import * as packs from "../../state/guide/packs";
-import { packFlavors } from "../../state/guide/template";
+import { packFlavors, packSides } from "../../state/guide/template";
 import * as overlays from "../../state/overlays";
 import { Choice, Field, typedInto } from "../../widgets/field";
 import { Modal } from "../../widgets/modal";
 import { NewerNotice, submitLabel } from "../packs/newer-notice";
 
-const factions = [
-  ["horde", "Horde"],
-  ["alliance", "Alliance"],
-  ["all", "Both / Neutral"],
-] as const;
-
 export function PublishGuideModal() {
   const form = packs.form.value;
   if (!form) return null;
-  const { pack, isRenewal, newer, texts } = form;
+  const { isRenewal, newer, texts } = form;
   const title = isRenewal
     ? "Update Leveling Pack on Tallowick Cloud"
     : "Upload Leveling Pack to Tallowick Cloud";
@@ -30,7 +24,7 @@ export function PublishGuideModal() {
     <Modal overlay="publishGuide" class="share-modal" title={title} isKept>
       <h2>{title}</h2>
       <p class="meta">Shown under the name of your BattleTag, without its number</p>
-      {newer && <NewerNotice newer={newer} onPull={() => void packs.pullNewer(newer, pack)} />}
+      {newer && <NewerNotice newer={newer} onPull={() => void packs.pullNewer(newer)} />}
       <form class="pack-form" onSubmit={submit}>
         <Field label="Pack Name">
           <input type="text" required {...typedInto(texts, "name")} />
@@ -53,7 +47,7 @@ export function PublishGuideModal() {
           <Choice
             label="Faction"
             value={texts.fields.faction}
-            options={factions}
+            options={packSides}
             onChange={(faction) => texts.write({ faction })}
           />
           <Choice

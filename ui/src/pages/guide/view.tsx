@@ -15,7 +15,6 @@ import {
   strangersRace,
 } from "../../state/guide/settings";
 import { raceLabel } from "../../state/guide/steps";
-import { packFlavorOf } from "../../state/guide/template";
 import * as overlays from "../../state/overlays";
 import { EmptyCard, StageHeader } from "../../widgets/stage";
 import { HelpIcon, RefreshIcon } from "../../widgets/icons";
@@ -178,15 +177,12 @@ const OtherPacks = ({
 /** The old world of one game is not that of another. */
 function OtherGame({ game }: { game: string }) {
   const client = selected.value!;
-  const flavor = packFlavorOf(client.flavor);
-  const fitting =
-    guide.packs.value?.packs.filter((pack) => packFlavorOf(pack.flavor.toLowerCase()) === flavor) ?? [];
   return (
     <EmptyCard
       title={`Your guide is for ${game}`}
       text={`Its quests are not those of ${client.name}. Players share guides for this game.`}
     >
-      <OtherPacks fitting={fitting} side="all" wanted={client.name} />
+      <OtherPacks fitting={packs.packsThatServe()} side="all" wanted={client.name} />
     </EmptyCard>
   );
 }
@@ -204,13 +200,12 @@ function OtherSide({ race }: { race: string }) {
   const own = guide.dataset.value?.strangersSide;
   if (!own) return <OtherRace race={race} />;
   const other = own === "alliance" ? "horde" : "alliance";
-  const fitting = guide.packs.value?.packs.filter(({ faction }) => faction.toLowerCase() === own) ?? [];
   return (
     <EmptyCard
       title={`This guide is for the ${raceLabel(other)}`}
       text={`${guide.character.value?.name} is a ${raceLabel(race)} of the ${raceLabel(own)} and needs a guide for that side.`}
     >
-      <OtherPacks fitting={fitting} side={own} wanted={`the ${raceLabel(own)}`} />
+      <OtherPacks fitting={packs.packsThatServe(own)} side={own} wanted={`the ${raceLabel(own)}`} />
     </EmptyCard>
   );
 }

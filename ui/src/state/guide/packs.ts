@@ -13,8 +13,8 @@ import { stopAtNewer, type Renewal } from "../packs/renewal";
 import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
 import { during } from "../work";
-import { faction, load, loadPacks, state } from "./guide";
-import { packFlavorOf, packFlavors, packTemplate } from "./template";
+import { load, loadPacks, packs, state } from "./guide";
+import { hasOldWorld, packFlavorOf, packFlavors, packSides, packTemplate } from "./template";
 
 // Guides that players make and share. One of them is the route of every character.
 
@@ -71,6 +71,15 @@ export const askToRemove = (pack: LevelingPackSummary) =>
         if (await load(true)) showInfo(`Deleted local pack ${quoted(pack)}.`);
       }),
   });
+
+/** The player's packs that lead through the selected game, on one side of it where that matters. */
+export function packsThatServe(side?: string): LevelingPackSummary[] {
+  const flavor = packFlavorOf(selected.value!.flavor);
+  const isMadeFor = (pack: LevelingPackSummary) => packFlavorOf(pack.flavor.trim().toLowerCase()) === flavor;
+  const isOnSide = (pack: LevelingPackSummary) => !side || ["all", side].includes(pack.faction.toLowerCase());
+  const all = packs.value?.packs ?? [];
+  return all.filter((pack) => isOnSide(pack) && (isMadeFor(pack) || (pack.isBuiltin && hasOldWorld(flavor))));
+}
 
 /** Shows what players have published for a side in this game. */
 export function findFor(side: string): void {
@@ -148,14 +157,19 @@ export interface PublishForm extends Renewal {
 
 export const form = signal<PublishForm | null>(null);
 
+/** The option that a pack's file names. Authors write it with capitals, too, or with a client's word for the game. */
+function chosenFor(options: typeof packFlavors | typeof packSides, written: string): string | undefined {
+  const word = written.trim().toLowerCase();
+  return [word, packFlavorOf(word)].find((one) => options.some(([id]) => id === one));
+}
+
 const placeOf = ({ id }: LevelingPackSummary): string => `leveling pack ${id}`;
 /** The pack is being published. */
 export const isOnItsWay = (pack: LevelingPackSummary): boolean => draftIn(placeOf(pack), {}).isSending;
 
 export function openPublishForm(pack: LevelingPackSummary): void {
-  const isKnown = packFlavors.some(([id]) => id === pack.flavor); // older templates had other words
-  const flavor = isKnown ? pack.flavor : packFlavorOf(selected.value!.flavor);
-  const side = pack.faction || faction.value;
+  const flavor = chosenFor(packFlavors, pack.flavor) ?? packFlavorOf(selected.value!.flavor);
+  const side = chosenFor(packSides, pack.faction) ?? "all";
   const open = () => {
     const texts = draftIn(placeOf(pack), {
       name: pack.isBuiltin ? `${pack.name} (Community Edition)` : pack.name,
@@ -197,11 +211,14 @@ export async function publish(): Promise<void> {
   if (tab.value === "community") await directory.search();
 }
 
-/** Brings what another computer has published. What was changed here since then becomes a pack of its own. */
-export const pullNewer = (newer: CommunityPackSummary, { isActive }: LevelingPackSummary) =>
+/**
+ * Brings what another computer has published. A pack that was changed here since then stays beside it, and whoever
+ * follows it goes on there: the other one has none of the marks.
+ */
+export const pullNewer = (newer: CommunityPackSummary) =>
   attempt(async () => {
     const closeForm = overlays.closerOf("publishGuide");
-    await desktopApi.pullCommunityLevelingPack(selected.value, newer.id, isActive);
+    await desktopApi.pullCommunityLevelingPack(selected.value, newer.id, false);
     closeForm();
     if (await load(true)) showInfo(`Pulled ${quoted(newer)} to My Packs.`);
   });

@@ -12,6 +12,12 @@ export const packFlavors = [
   ["retail", "Retail"],
 ] as const;
 
+export const packSides = [
+  ["horde", "Horde"],
+  ["alliance", "Alliance"],
+  ["all", "Both / Neutral"],
+] as const;
+
 /** What clients and some authors call the same games. */
 const usualWords: Record<string, string> = {
   tbc: "anniversary",
@@ -40,13 +46,14 @@ const help = {
 const section = "Valley of Trials (Lv 1–6)";
 
 /** The other games have rebuilt the old world: the names there are the same, but not the numbers. */
-const withOldWorld = ["forever", "classic_era", "anniversary"];
+export const hasOldWorld = (flavor: string): boolean =>
+  ["forever", "classic_era", "anniversary"].includes(flavor);
 
 /** A small pack to begin with: it can be imported as it is. */
 export function packTemplate({ name, flavor: clientFlavor }: WowClient): object {
   const flavor = packFlavorOf(clientFlavor);
   const title = `My ${name} Leveling Pack`;
-  const whereKnown = (numbers: object) => (withOldWorld.includes(flavor) ? numbers : {});
+  const whereKnown = (numbers: object) => (hasOldWorld(flavor) ? numbers : {});
   const inDurotar = (name: string, coordinates: number[], purpose: string) => [
     { name, zone: "Durotar", ...whereKnown({ coordinates }), purpose },
   ];

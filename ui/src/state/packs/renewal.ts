@@ -43,5 +43,5 @@ export async function stopAtNewer<Form extends Renewal>(
   const newer = newerThan(sent.seenAt, await publishedPack(kind, serverId));
   if (!newer) return;
   if (form.value === sent) form.value = { ...sent, newer, seenAt: newer.updatedAt };
-  throw `"${newer.name}" was updated from another computer meanwhile, and is not published yet.`;
+  throw `Nothing was published: another computer has updated "${newer.name}" meanwhile.`;
 }
