@@ -317,9 +317,16 @@ TradeskillCooldowns read_tradeskill_cooldowns(GuideStore& guide, const WowClient
     return result;
 }
 
+// A backup is one of the official guide, whatever pack is followed. It also has the marks of that pack, as
+// those of older programs do.
 std::string export_guide_backup(GuideStore& guide) {
     const std::lock_guard guard(guide.lock);
-    return build_guide_backup(guide.progress.read());
+    GuidePersistedState state = guide.progress.read();
+    if (guide.active_pack() != builtInPack) {
+        auto kept = guide.packs.kept_progress(state.characters, std::string(builtInPack));
+        for (std::size_t i = 0; i != kept.size(); ++i) state.characters[i].progress.merge(kept[i]);
+    }
+    return build_guide_backup(state);
 }
 
 GuideStateJson import_guide_backup(
@@ -328,6 +335,15 @@ GuideStateJson import_guide_backup(
     const auto clients = discover_wow_clients(store);
     get_to_know_characters(guide, clients);
     return change_guide(guide, client, [&](GuidePersistedState& state) {
+        // Where a pack is followed, the marks go into both: the backup does not tell whose they are.
+        const std::string official(builtInPack);
+        if (state.activePackId.value_or(official) != official) {
+            auto there = state;
+            auto kept = guide.packs.kept_progress(there.characters, official);
+            for (std::size_t i = 0; i != kept.size(); ++i) there.characters[i].progress = std::move(kept[i]);
+            restore_guide_backup(there, characters, client, clients);
+            guide.packs.keep_progress(there.characters, official);
+        }
         restore_guide_backup(state, characters, client, clients);
         return true;
     });

@@ -312,6 +312,22 @@ bool LevelingPacks::keep_late_progress(GuideCharacterRecord& character, const Co
     return true;
 }
 
+std::vector<StepStatuses> LevelingPacks::kept_progress(
+    const std::vector<GuideCharacterRecord>& characters, const std::string& packId) {
+    auto parked = parked_.read();
+    std::vector<StepStatuses> kept;
+    for (const auto& character : characters) kept.push_back(std::move(parked[character.id][packId]));
+    return kept;
+}
+
+void LevelingPacks::keep_progress(
+    const std::vector<GuideCharacterRecord>& characters, const std::string& packId) {
+    const auto error = parked_.change([&](ParkedProgress& parked) {
+        for (const auto& character : characters) parked[character.id][packId] = character.progress;
+    });
+    if (error) throw Failure("Failed keeping the progress of this leveling pack: " + error.message());
+}
+
 void LevelingPacks::forget_progress(const std::string& characterId) {
     std::error_code missing;
     if (fs::exists(folder_ / "pack_progress.json", missing))

@@ -43,6 +43,10 @@ public:
     // Throws a Failure, and changes nothing, when it cannot be kept.
     void exchange_progress(
         std::vector<GuideCharacterRecord>& characters, const std::string& from, const std::string& to);
+    // What the characters have done in a pack that is not active now, and a change of it.
+    std::vector<StepStatuses> kept_progress(
+        const std::vector<GuideCharacterRecord>& characters, const std::string& packId);
+    void keep_progress(const std::vector<GuideCharacterRecord>& characters, const std::string& packId);
     void forget_progress(const std::string& characterId);
     void copy_progress(const std::string& characterId, const std::string& copyId);
 

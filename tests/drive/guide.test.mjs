@@ -61,6 +61,32 @@ test("a character is guided, marked and taken back, and every pack keeps its own
   await program.end();
 });
 
+test("a backup brings back the official guide's marks, also where a leveling pack is followed", async () => {
+  const desk = await startProgram();
+  const laptop = await startProgram({ outside: desk.outside, machine: "laptop" });
+  const rawInput = JSON.stringify({
+    id: "mine",
+    title: "Mine",
+    steps: [{ id: "a", text: "Go", section: "Here", category: "note" }],
+  });
+  const follow = (program) => program.call("import_leveling_pack_input", { rawInput, activate: true });
+  const [{ id: first }] = (await desk.call("get_leveling_guide_dataset")).steps;
+  const { lastCharacterId: characterId } = await desk.call("add_guide_character", { name: "Thrall" });
+  await desk.call("set_guide_step_status", { characterId, stepId: first, status: "done" });
+  await follow(desk);
+  await desk.call("set_guide_step_status", { characterId, stepId: "a", status: "skipped" });
+
+  await follow(laptop);
+  const brought = await laptop.call("import_guide_backup", {
+    rawJson: await desk.call("export_guide_backup"),
+  });
+  assert.equal(selected(brought).progress.a, "skipped");
+  await laptop.call("activate_leveling_pack", { packId: "builtin-forever-1-60" });
+  assert.equal(selected(await laptop.call("get_guide_state")).progress[first], "done");
+  await laptop.end();
+  await desk.end();
+});
+
 test("the guide is refreshed from its host, and says what went wrong", async () => {
   const program = await startProgram();
   const refresh = () => program.call("refresh_leveling_guide", {});
