@@ -259,7 +259,7 @@ test("a character of the other side gets no route, and only a planned one may be
   }
 });
 
-test("a leveling pack leads also whom no guide knows, and past the gates of Outland", async () => {
+test("a leveling pack leads a race that the official guide does not know, and goes on in Outland", async () => {
   const seen = character("a", 1);
   const draenei = { ...seen, settings: null, live: { ...seen.live!, level: 62, unknownRace: "Draenei" } };
   const { clients } = await openGuide(stateOf("a", draenei), { isInOrder: true });
@@ -333,7 +333,7 @@ test("a note for later stays while it is written, whatever else happens on the p
   expect([progress.noteOf("one"), hasUnsaved()]).toEqual(["Bring a fri", false]);
 });
 
-test("the guide is read again for whom it is another one, and only then", async () => {
+test("the guide is read again for another character, and not after each mark", async () => {
   const { core, guide } = await openGuide(stateOf("a", character("a", 1), character("b", 1)));
   const asked: (string | null)[] = [];
   core.answers.get_character_guide = ({ characterId }) => {

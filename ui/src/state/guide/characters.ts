@@ -23,7 +23,7 @@ export const askToDelete = ({ id, name }: GuideCharacterRecord) =>
     answer: "Delete",
     run: async () => {
       await change((client) => desktopApi.deleteGuideCharacter(client, id));
-      await loadCooldowns(); // theirs are gone, too
+      await loadCooldowns(); // those of the character are gone, too
     },
   });
 

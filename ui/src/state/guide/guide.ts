@@ -67,10 +67,10 @@ type Ask = (client: WowClient) => Promise<GuideStatePayload>;
 
 const nobody = { clientId: "", how: "" };
 
-/** Who follows the guide that is shown, and how: for others its steps are other ones. */
+/** For whom the shown guide was read: the client, the character, and what else the steps depend on. */
 let follower = nobody;
 
-/** Reads the guide anew when somebody else follows it, or follows it elsewhere. */
+/** Reads the guide again if its steps may be other ones since: for another character, race, place or level. */
 async function readGuide(client: WowClient, known: GuideStatePayload): Promise<void> {
   const { id = null, settings, live } = selectedIn(known) ?? {};
   const seen = [live?.raceKey, live?.bindLocation, live?.zone, live?.level];
@@ -100,15 +100,15 @@ async function askFor(client: WowClient, ask: Ask, expected?: GuideStatePayload)
     }
   });
   if ("refusal" in outcome!) throw outcome.refusal;
-  // One for each character, on a line of its own.
+  // The core joins the notes of several characters into one text.
   const notes = counts ? (outcome!.fresh.syncNote?.split(" · ") ?? []) : [];
   notes.forEach((note) => showInfo(note));
   return outcome!.fresh;
 }
 
 /**
- * Sends what the player did. What is expected of it is on the screen at once, and taken back if the core refuses. The
- * core's own words win over what would be told.
+ * Sends what the player did. The `expected` state is on the screen at once, and taken back if the core refuses. `told` is
+ * shown afterwards, unless the core has a message of its own.
  */
 export const change = (ask: Ask, told = "", expected?: GuideStatePayload): Promise<boolean> =>
   attempt(async () => {
@@ -165,13 +165,13 @@ export async function poll(): Promise<void> {
   try {
     const news = await desktopApi.getGuideNews(client, known.number);
     if (state.of(client).value !== known || client.id !== selected.value?.id) return;
-    const read = news ? await askFor(client, async () => news) : known; // a click may have brought it meanwhile
+    const read = news ? await askFor(client, async () => news) : known; // the answer to a click may have shown it before
     const playing = findPlaying(read);
     rememberSeen(read);
     if (!playing || playing === read.lastCharacterId) return;
     rememberSeen(await askFor(client, (client) => desktopApi.selectGuideCharacter(client, playing)));
   } catch {
-    // The next look comes soon.
+    // The next poll tries it again.
   }
 }
 
@@ -207,7 +207,7 @@ export const updateGuide = () =>
     }),
   );
 
-/** Installing tells of its own failure. */
+/** If the installation fails, installCompanion() has told so already. */
 export async function installInGameGuide(): Promise<void> {
   await installCompanion();
   if (!selected.value) return;

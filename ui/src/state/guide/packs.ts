@@ -30,7 +30,7 @@ const quoted = ({ name }: { name: string }): string => `"${name}"`;
 const withSteps = (pack: LevelingPackSummary): string =>
   `${quoted(pack)} (${countLabel(pack.stepCount, "step")})`;
 
-/** What is told of the game, where the guide is in it. */
+/** Words about the game, which are only true if the guide is installed there. */
 export const inGame = (told: string): string => (state.value?.companionGuideReady ? told : "");
 
 export const activate = (pack: LevelingPackSummary) =>
@@ -100,14 +100,14 @@ export const saveTemplate = () =>
     }
   });
 
-/** What the player pastes: a pack's JSON or share code. Null while nobody wants to. */
+/** What the player pastes: a pack's JSON or share code. Null while the field for it is closed. */
 export const pasted = signal<string | null>(null);
 
 export const importText = (text: string, isActivated: boolean) =>
   whileBusy("import", async () => {
     const pack = await desktopApi.importLevelingPackInput(selected.value, text, isActivated);
     pasted.value = null;
-    if (!(await load(pack.isActive))) return; // also when it renews the one that is followed
+    if (!(await load(pack.isActive))) return; // a file can also renew the pack that is followed
     showInfo(
       pack.isActive
         ? `Imported & activated ${withSteps(pack)}${inGame(" — synced to Companion")}!`

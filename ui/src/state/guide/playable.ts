@@ -12,7 +12,7 @@ interface Race {
   /** Where it begins, by each side that it is on. */
   homes: Partial<Record<string, string>>;
   classes: string[];
-  /** Of its classes, by the side that lacks it. */
+  /** The class that the race does not have on one of its sides, by that side. */
   withheld?: Partial<Record<string, string>>;
 }
 
@@ -30,7 +30,7 @@ export function racesOf(faction: Faction): string[] {
   return idsOf(faction === "alliance" ? faction : "horde");
 }
 
-/** A race of both sides is on the guide's. */
+/** The side of a race. One that is on both sides counts to that of the guide. */
 const sideOf = (race: string, faction: Faction): string => {
   const sides = Object.keys(raceOf(race)?.homes ?? {});
   return sides.length === 1 ? sides[0]! : faction === "alliance" ? faction : "horde";
@@ -58,7 +58,7 @@ const peopleOf = tableByGame(gameRaces, (cell) => ({
   classes: cell("classes"), // none where nobody has listed them
 }));
 
-/** Whether a client's game has the race, and that class of it. Of an unknown game nobody can tell. */
+/** Whether a client's game has the race, and that class of it. True where the game is unknown. */
 export function isPlayedIn(flavor: string | undefined, race: string, playedClass = ""): boolean {
   const people = peopleOf(gameOf(flavor));
   const fits = ({ race: other, classes }: (typeof people)[number]) =>

@@ -22,7 +22,7 @@ export const otherGame = computed(() => dataset.value?.madeFor ?? null);
 /** The race of a character that the guide is not for: its steps would lead to the enemy. */
 export const strangersRace = computed(() => dataset.value?.strangersRace ?? null);
 
-/** Whether the game has told so: then there is no other race to choose. */
+/** Whether the game itself has told that race: then the player has no other one to choose. */
 export const isStranger = computed(
   () =>
     strangersRace.value !== null &&

@@ -29,7 +29,7 @@ const usualWords: Record<string, string> = {
 };
 export const packFlavorOf = (flavor: string): string => usualWords[flavor] ?? flavor;
 
-/** For who reads nothing else. The program passes over it. */
+/** Explains the template to authors who read nothing else. The import ignores it. */
 const help = {
   faction: "horde, alliance, or all for both sides.",
   id: "Each step has an id of its own. Keep it when you change the step: it tells what players have done.",
