@@ -264,7 +264,11 @@ void keep_replaced_settings(const AppStore& store, const WowClient& client) {
                fs::exists(backups / name, error);
     };
     const bool isKept = std::ranges::any_of(backups_meta(backups).read(), holds_the_same);
-    isKept ? void(fs::remove(file, error)) : enlist(backups, client, backup);
+    if (isKept) {
+        fs::remove(file, error);
+    } else {
+        enlist(backups, client, backup);
+    }
 }
 
 std::vector<LocalWtfBackup> list_local_wtf_backups(const AppStore& store, const WowClient& client) {

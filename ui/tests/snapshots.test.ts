@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { CloudWtfBackupSummary, LocalWtfBackup } from "../src/bridge/records";
 import { client, FakeCore } from "./fake-core";
-import { freshStores, settled } from "./interface";
+import { freshStores, later, settled } from "./interface";
 
 const onDisk = (id: string, changes: Partial<LocalWtfBackup>) =>
   ({ id, createdAt: 5, ...changes }) as LocalWtfBackup;
@@ -102,19 +102,25 @@ test("each snapshot that is to be saved in the cloud gets there, one after the o
   expect(toast.error.value).toBe("The server is busy.");
 });
 
-test("what could not be undone is asked for once more before it is restored", async () => {
-  const { core, toast } = await freshStores();
+test("a restore that can't be undone is asked for once more, and then done for the game it was begun for", async () => {
+  const { clients, core, toast } = await freshStores();
   const problem = Object.assign(new Error("The disk is full."), { kind: "no_copy" });
-  core.answers.restore_wtf_backup = ({ withoutCopy }) => (withoutCopy ? null : Promise.reject(problem));
+  const isFull = later<never>();
+  core.answers.restore_wtf_backup = ({ withoutCopy }) => (withoutCopy ? null : isFull.promise);
   const snapshots = await import("../src/state/backups/snapshots");
   const { agree, question } = await import("../src/state/question");
-  await snapshots.restore({ key: "a", local: onDisk("a", {}), cloud: null, createdAt: 5 });
+  const restored = snapshots.restore({ key: "a", local: onDisk("a", {}), cloud: null, createdAt: 5 });
+  clients.select(core.clients[1]!.id);
+  isFull.answer(Promise.reject(problem) as never);
+  await restored;
   expect([question.value?.text, toast.error.value]).toEqual([
     expect.stringContaining("The disk is full."),
     "",
   ]);
   agree();
   await vi.waitFor(() => expect(toast.info.value).toMatch("Restored WTF snapshot"));
+  const games = core.called("restore_wtf_backup").map(({ client }) => client.id);
+  expect(games).toEqual([core.clients[0]!.id, core.clients[0]!.id]);
 });
 
 test("the snapshots of an account are not listed for the next one, even if the server is away", async () => {

@@ -102,8 +102,10 @@ export const sizeOf = (row: BackupRow): number => row.local?.sizeBytes ?? row.cl
 export const newLabel = draftIn("snapshot", { label: "" });
 export const busy = signal(false);
 
-async function change(work: (client: WowClient) => Promise<void>): Promise<void> {
-  const client = selected.value;
+async function change(
+  work: (client: WowClient) => Promise<void>,
+  client: WowClient | null = selected.value,
+): Promise<void> {
   if (!client) return;
   await attempt(() => during(busy, true, () => work(client)));
   void loadLocalBackups(client);
@@ -191,25 +193,27 @@ export function ask(kind: "restore" | "delete", row: BackupRow): void {
 }
 
 /** The settings that it replaces are kept as a snapshot. Where that does not work, the player decides. */
-export const restore = (row: BackupRow, withoutCopy = false): Promise<void> =>
-  change(async (client) => {
+export function restore(row: BackupRow, withoutCopy = false, into = selected.value): Promise<void> {
+  const closeDialog = overlays.closerOf("confirmBackup");
+  return change(async (client) => {
     try {
       await putBack(row, client, withoutCopy);
     } catch (problem) {
       if (kindOf(problem) !== "no_copy") throw problem;
       askFirst({
         title: "Restore without a copy?",
-        text: `Your present settings would be gone for good, because they can't be saved first: ${friendlyError(problem)}`,
+        text: `The present settings of ${client.name} would be gone for good, because they can't be saved first: ${friendlyError(problem)}`,
         answer: "Restore",
-        run: () => restore(row, true),
+        run: () => restore(row, true, client), // another client may be selected by then
       });
     }
-    overlays.close("confirmBackup");
+    closeDialog();
     // What add-ons had saved is what it was.
     void loadCooldowns(client);
     void loadMarket(client);
     void scanSavedVariablesList(client);
-  });
+  }, into);
+}
 
 async function putBack(row: BackupRow, client: WowClient, withoutCopy: boolean): Promise<void> {
   const label = quoted(labelOf(row));
@@ -229,10 +233,12 @@ const deletedWords = {
   local: "Deleted local WTF snapshot from disk",
 };
 
-export const remove = (row: BackupRow, where: keyof typeof deletedWords): Promise<void> =>
-  change(async () => {
+export function remove(row: BackupRow, where: keyof typeof deletedWords): Promise<void> {
+  const closeDialog = overlays.closerOf("confirmBackup");
+  return change(async () => {
     if (row.local && where !== "cloud") await desktopApi.deleteWtfBackup(row.local.id);
     if (row.cloud && where !== "local") await desktopApi.deleteCloudWtfBackup(row.cloud.id);
-    overlays.close("confirmBackup");
+    closeDialog();
     showInfo(deletedWords[where]);
   });
+}
