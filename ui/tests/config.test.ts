@@ -53,11 +53,12 @@ test("a typed text is trimmed and saved once; clearing it saves null and checks 
   expect(core.config.curseforgeApiKey).toBeNull();
 });
 
-test("a text that cannot be saved stays in its field", async () => {
+test("a text that cannot be saved stays in its field, also when the player leaves it meanwhile", async () => {
   const { core, settings } = await freshStores();
-  core.answers.save_config = () => Promise.reject("no");
+  core.answers.save_config = () => settled().then(() => Promise.reject("no"));
   settings.type("wclClientId", "abc");
-  await settings.saveTexts();
+  const paused = settings.saveTexts();
+  await Promise.all([paused, settled().then(settings.saveTexts)]);
   expect(settings.textOf("wclClientId")).toBe("abc");
 });
 

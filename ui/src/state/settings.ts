@@ -6,6 +6,7 @@ import { selected } from "./clients";
 import { changeConfig, config, saveBeforeUnload } from "./config";
 import { checkKey, key } from "./curseforge";
 import { attempt, showInfo } from "./toast";
+import { atMost } from "./work";
 
 const typingPauseMs = 450;
 const savedShownMs = 1800;
@@ -85,8 +86,15 @@ function changedTexts(): Partial<AppConfig> {
   );
 }
 
-export async function saveTexts(): Promise<void> {
+const inTurn = atMost(1);
+
+/** While a save runs, the next one waits: the first may fail, and then its text still has to be saved. */
+export function saveTexts(): Promise<void> {
   clearTimeout(pause);
+  return inTurn(saveDrafts);
+}
+
+async function saveDrafts(): Promise<void> {
   const sent = drafts.value;
   const patch = changedTexts();
   if (Object.keys(patch).length > 0 && !(await patchConfig(patch))) return;
