@@ -321,16 +321,18 @@ test("a note that was written for later is there when the step is done", async (
 test("a note for later stays while it is written, whatever else happens on the page", async () => {
   const { core, guide } = await openGuide(stateOf("a", character("a", 1, { one: "deferred" })));
   const progress = await import("../src/state/guide/progress");
-  const { hasUnsaved } = await import("../src/state/work");
-  progress.writeNote("one", "Bring a fri");
+  const { readKept } = await import("../src/state/drafts");
+  const note = () => progress.noteOn("one").fields.note;
+  progress.noteOn("one").write({ note: "Bring a fri" });
   await guide.change(async () => stateOf("b", character("a", 2), character("b", 3)));
-  expect([progress.noteOf("one"), hasUnsaved()]).toEqual(["", true]);
+  expect(note()).toBe("");
   await guide.change(async () => stateOf("a", character("a", 2), character("b", 3)));
-  expect(progress.noteOf("one")).toBe("Bring a fri");
+  expect(note()).toBe("Bring a fri");
+  expect(readKept("note a one"), "for the next start").toEqual({ note: "Bring a fri" });
   core.answers.set_guide_step_note = ({ note }) =>
     stateOf("a", { ...character("a", 2), stepNotes: { one: note } });
   await progress.saveNote("one");
-  expect([progress.noteOf("one"), hasUnsaved()]).toEqual(["Bring a fri", false]);
+  expect([note(), readKept("note a one")]).toEqual(["Bring a fri", null]);
 });
 
 test("the guide is read again for another character, and not after each mark", async () => {

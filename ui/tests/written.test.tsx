@@ -211,3 +211,22 @@ test("gear that is read slowly goes to nobody who has chosen something else mean
   await act(settled);
   expect([planner.wornIn(1)?.name, overlays.isOpen("gearPicker")]).toEqual(["Helm 2", true]);
 });
+
+test("an enchant that is typed for gear waits for who looks at the item first, until it is there", async () => {
+  await freshStores();
+  const planner = await import("../src/state/armory/planner");
+  const { GearPicker } = await import("../src/pages/armory/picker");
+  const field = "[aria-label=Enchant]";
+  planner.equip({ slot: 9, name: "Bracers", enchantText: "+7 Stamina", tooltipLines: [] } as never);
+  planner.pickFor(9);
+  await open(<GearPicker />);
+  await write(field, "+9 Stamina");
+  await open(null);
+  await open(<GearPicker />);
+  expect(find<HTMLInputElement>(field)?.value).toBe("+9 Stamina");
+  await click("Save Enchant");
+  planner.enchant(9, "+9 Strength");
+  await open(null);
+  await open(<GearPicker />);
+  expect(find<HTMLInputElement>(field)?.value).toBe("+9 Strength");
+});

@@ -20,7 +20,7 @@ import {
 } from "../../state/armory/weights";
 import * as overlays from "../../state/overlays";
 import { kindOf } from "../../state/wearing";
-import { CheckRow, NumberInput, SearchInput } from "../../widgets/field";
+import { CheckRow, NumberInput, SearchInput, typedInto } from "../../widgets/field";
 import { equipSlotLabel, qualityColor } from "../../widgets/game/colors";
 import { GameIcon } from "../../widgets/game/icon";
 import { ItemLink } from "../../widgets/game/item";
@@ -35,7 +35,7 @@ const close = () => overlays.close("gearPicker");
 export function GearPicker() {
   const meta = gearSlot(planner.pickedSlot.value);
   const worn = planner.wornIn(meta.slot);
-  const enchant = useSignal(worn?.enchantText ?? "");
+  const enchant = planner.typedEnchant(meta.slot);
   const weighing = useWeights(draft.value.className);
   return (
     <Modal overlay="gearPicker" class="gear-picker" title={`Select ${meta.label}`}>
@@ -45,31 +45,34 @@ export function GearPicker() {
           Search Codex items by name or stat (e.g. <i>stamina, crit</i>)
         </p>
       </header>
-      <Enchant meta={meta} worn={worn} text={enchant} weighing={weighing} />
+      <Enchant meta={meta} worn={worn} typed={enchant} weighing={weighing} />
       <Search meta={meta} enchant={enchant} weighing={weighing} />
     </Modal>
   );
 }
 
+type TypedEnchant = ReturnType<typeof planner.typedEnchant>;
+
 interface EnchantProps {
   meta: GearSlot;
   worn: EquippedItem | undefined;
-  text: Signal<string>;
+  typed: TypedEnchant;
   weighing: Weights;
 }
 
-function Enchant({ meta, worn, text, weighing }: EnchantProps) {
+function Enchant({ meta, worn, typed, weighing }: EnchantProps) {
+  const { enchantText } = typed.fields;
   const suggestions = suggestionsFor(draft.value, weighing.weights, meta.slot, worn);
   const example = isFirstGame(draft.value.flavor)
     ? "Crusader, +4 All Stats"
     : (suggestions[0]?.text ?? "+30 Stamina");
   const save = () => {
-    planner.enchant(meta.slot, text.value);
+    planner.enchant(meta.slot, enchantText);
     close();
   };
   const suggest = (suggestion: string) => {
-    text.value = suggestion;
     if (worn) planner.enchant(meta.slot, suggestion);
+    else typed.write({ enchantText: suggestion });
   };
   return (
     <section class="picker-enchant">
@@ -96,8 +99,7 @@ function Enchant({ meta, worn, text, weighing }: EnchantProps) {
               ? `Optional ${meta.shortLabel} Enchant or Gem (e.g. +30 Spell Power)`
               : `Optional ${meta.shortLabel} Enchant to apply on equip (e.g. ${example})`
           }
-          value={text}
-          onInput={(event) => (text.value = event.currentTarget.value)}
+          {...typedInto(typed, "enchantText")}
         />
         {worn && <button onClick={save}>Save Enchant</button>}
       </div>
@@ -105,7 +107,7 @@ function Enchant({ meta, worn, text, weighing }: EnchantProps) {
         {suggestions.map((suggestion) => (
           <button
             key={suggestion.text}
-            class={`picker-chip ${suggestion.text === text.value ? "active" : ""}`}
+            class={`picker-chip ${suggestion.text === enchantText ? "active" : ""}`}
             title={suggestion.told}
             onClick={() => suggest(suggestion.text)}
           >
@@ -187,7 +189,7 @@ function WeightBar({ weighing, isSorted }: { weighing: Weights; isSorted: Signal
 
 interface SearchProps {
   meta: GearSlot;
-  enchant: Signal<string>;
+  enchant: TypedEnchant;
   weighing: Weights;
 }
 
@@ -211,7 +213,7 @@ function Search({ meta, enchant, weighing }: SearchProps) {
     [q, flavor, slot],
   );
   const { weights } = weighing;
-  const enchantText = enchant.value;
+  const { enchantText } = enchant.fields;
   const ranked = useMemo(() => {
     const search = {
       place: meta.slot,
@@ -223,9 +225,10 @@ function Search({ meta, enchant, weighing }: SearchProps) {
     return q ? all : all.filter(({ isFitting }) => isFitting);
   }, [found.value, weights, enchantText, isSorted.value]);
   const equip = async (candidate: Ranked) => {
-    const read = () => itemFor(candidate.place, flavor, candidate.result, enchant.value);
+    const read = () => itemFor(candidate.place, flavor, candidate.result, enchantText);
     if (!(await chosen.ask(read))) return;
     planner.equip(toldTo(draft.value, weights, chosen.value!));
+    enchant.discard();
     close();
   };
   return (

@@ -6,6 +6,7 @@ import type { RouteStep } from "../../state/guide/progress";
 import { highestLevel, isInOrder } from "../../state/guide/settings";
 import { categoryOf } from "../../state/guide/steps";
 import { UndoIcon } from "../../widgets/icons";
+import { typedInto } from "../../widgets/field";
 import { EmptyCard } from "../../widgets/stage";
 import { ClassPlan } from "./class-plan";
 import { StepBadges } from "./step-card";
@@ -238,8 +239,7 @@ function DeferredStep({ step, position }: RouteStep) {
             aria-label="Personal note"
             placeholder="Personal note (e.g. Need group, return at 26)..."
             maxLength={500}
-            value={progress.noteOf(step.id)}
-            onInput={(event) => progress.writeNote(step.id, event.currentTarget.value)}
+            {...typedInto(progress.noteOn(step.id), "note")}
           />
           <button>Save Note</button>
         </form>

@@ -8,6 +8,7 @@ import type {
 } from "../../bridge/armory";
 import { webApi } from "../../bridge/web";
 import { answer } from "../answer";
+import { draftIn } from "../drafts";
 import * as overlays from "../overlays";
 import { showInfo } from "../toast";
 import { takenOffFor } from "../wearing";
@@ -134,9 +135,14 @@ export function equip(item: EquippedItem): void {
 export const unequip = (slot: number) => change({ equipment: without(slot) });
 export const clearGear = () => change({ equipment: [] });
 
+/** The enchant that is typed for a place, until an item there has it. */
+export const typedEnchant = (slot: number) =>
+  draftIn(`enchant ${draft.value.id} ${slot}`, { enchantText: wornIn(slot)?.enchantText ?? "" });
+
 export function enchant(slot: number, enchantText: string): void {
   const item = wornIn(slot);
   if (item) equip({ ...item, ...enchantOf(enchantText, draft.value.flavor) });
+  typedEnchant(slot).discard();
 }
 
 /** The place that gear is looked for. */

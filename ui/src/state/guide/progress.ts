@@ -1,10 +1,11 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { GuidePath, GuideStep, GuideUpNext } from "../../bridge/records";
+import { draftIn } from "../drafts";
 import { showError } from "../toast";
 import { folded } from "../../words";
 import { entryOf } from "../keyed";
-import { during, tellOfUnsaved } from "../work";
+import { during } from "../work";
 import { change, changeCharacter, character, dataset, live, state } from "./guide";
 import { guideStepState, withStepState, type Progress, type StepState } from "./marks";
 import { highestLevel } from "./settings";
@@ -81,7 +82,7 @@ export const hasOutgrown = computed(() => {
 export async function mark(step: GuideStep, status: StepState): Promise<void> {
   const [known, marked] = [state.value, character.value];
   if (!known || !marked) return;
-  if (status !== "deferred") forgetDraft(draftKey(step.id));
+  if (status !== "deferred") noteOn(step.id).discard();
   const progress = withStepState(marked.progress, step, status);
   const characters = known.characters.map((one) => (one === marked ? { ...one, progress } : one));
   await change((client) => desktopApi.setGuideStepStatus(client, marked.id, step.id, status || null), "", {
@@ -99,32 +100,19 @@ export const setActiveStep = (stepId: string) =>
     "Active step updated (Undo is available).",
   );
 
-/** Notes that are half written, by the character and the step. */
-const drafts = signal<Readonly<Record<string, string>>>({});
-tellOfUnsaved(() => Object.keys(drafts.value).length > 0);
+/** What the player notes for himself at a step that is done later. */
+export const noteOn = (stepId: string) =>
+  draftIn(`note ${character.value?.id} ${stepId}`, {
+    note: entryOf(character.value?.stepNotes ?? {}, stepId) ?? "",
+  });
 
-const draftKey = (stepId: string) => `${character.value?.id}:${stepId}`;
-
-function forgetDraft(key: string): void {
-  drafts.value = Object.fromEntries(Object.entries(drafts.value).filter(([id]) => id !== key));
-}
-
-/** The player's note as it stands in its field. */
-export const noteOf = (stepId: string): string =>
-  entryOf(drafts.value, draftKey(stepId)) ?? entryOf(character.value?.stepNotes ?? {}, stepId) ?? "";
-
-export function writeNote(stepId: string, note: string): void {
-  drafts.value = { ...drafts.value, [draftKey(stepId)]: note };
-}
-
-export async function saveNote(stepId: string): Promise<void> {
-  const [key, note] = [draftKey(stepId), noteOf(stepId)];
-  const isSaved = await changeCharacter(
-    (client, id) => desktopApi.setGuideStepNote(client, id, stepId, note),
-    "Saved deferred step note.",
+export const saveNote = (stepId: string): Promise<boolean> =>
+  noteOn(stepId).send(({ note }) =>
+    changeCharacter(
+      (client, id) => desktopApi.setGuideStepNote(client, id, stepId, note),
+      "Saved deferred step note.",
+    ),
   );
-  if (isSaved && drafts.value[key] === note) forgetDraft(key);
-}
 
 export const catchingUp = signal(false);
 
