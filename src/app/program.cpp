@@ -1,5 +1,6 @@
 #include "program.h"
 
+#include <chrono>
 #include <condition_variable>
 #include <iostream>
 #include <mutex>
@@ -37,9 +38,9 @@ public:
         --count_;
         removed_.notify_all();
     }
-    void wait(std::chrono::seconds longest) {
+    void wait_until(std::chrono::steady_clock::time_point end) {
         std::unique_lock guard(lock_);
-        removed_.wait_for(guard, longest, [this] { return count_ == 0; });
+        removed_.wait_until(guard, end, [this] { return count_ == 0; });
     }
 
 private:
@@ -67,10 +68,13 @@ public:
             .page_closed =
                 [this](std::function<void()> leave) {
                     queue_.add([this, leave = std::move(leave)] {
-                        constexpr std::chrono::seconds patience(10);
-                        unfinished_.wait(patience);
+                        // A player who starts the program again waits for this one's end, but no longer.
+                        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+                        unfinished_.wait_until(end);
                         // An update in its last step is finished.
-                        const auto held = hold_addon_folders(patience);
+                        const auto left = end - std::chrono::steady_clock::now();
+                        const auto held =
+                            hold_addon_folders(std::chrono::duration_cast<std::chrono::seconds>(left));
                         page_has_closed();
                         leave();
                     });
@@ -116,7 +120,8 @@ private:
     // Without an icon in the tray a hidden window could not be brought back.
     void close_window() {
         const bool hide = state_.store.read_config().closeToTray && program_.shell->has_tray();
-        hide ? program_.shell->hide() : program_.shell->quit(0);
+        if (hide) return program_.shell->hide();
+        program_.shell->quit(0);
     }
 
     void choose(const std::string& item) {
@@ -155,7 +160,10 @@ private:
 
 int run(const std::vector<std::string>& arguments, std::span<const EmbeddedFile> pageFiles) {
     prepare_process();
-    if (hand_over_to_running_instance(arguments)) return report_start(StartReport::handedOver), 0;
+    if (hand_over_to_running_instance(arguments)) {
+        report_start(StartReport::handedOver);
+        return 0;
+    }
     const char* failed = "Failed to initialize Tallowick state: ";
     try {
         // Commands may still run when the process ends, so what they use is never destroyed.

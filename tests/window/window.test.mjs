@@ -307,6 +307,8 @@ test("a start while the program still ends opens it anew", async () => {
   });
   await tray.choose("Quit Tallowick");
   await until("the hidden window", () => isHidden(program));
+  await tray.click();
+  assert.ok(await isHidden(program), "its page is closed");
   const later = program.startAgain();
   try {
     await program.ended();

@@ -112,6 +112,7 @@ private:
     GtkWindow* window_ = nullptr;
     std::optional<GdkPoint> place_;  // where the player left it before it was hidden
     bool wasSeen_ = !startsHidden_;
+    bool isEnding_ = false;
     std::unique_ptr<Tray> tray_;
     std::atomic<bool> trayShown_ = false;
 };
@@ -161,6 +162,7 @@ void Window::open() {
 }
 
 void Window::come_forward(const std::string& startupId) {
+    if (isEnding_) return;  // its page is closed, and only what it was asked for is still being done
     if (!startupId.empty()) gtk_window_set_startup_id(window_, startupId.c_str());
     // Without being asked, window managers find a new place for a window that comes back.
     if (place_) gtk_window_move(window_, place_->x, place_->y);
@@ -197,6 +199,7 @@ void Window::hide() {
 
 void Window::end(std::function<void()> leave) {
     on_window_thread([this, leave = std::move(leave)] {
+        isEnding_ = true;
         let_later_starts_wait();
         gtk_widget_hide(GTK_WIDGET(window_));
         page_.close([this, leave] { events_.page_closed(leave); });
