@@ -1,6 +1,7 @@
 #include "clean_install.h"
 
 #include <algorithm>
+#include <functional>
 #include <optional>
 
 #include "failure.h"
@@ -13,12 +14,11 @@ namespace {
 
 using Rows = std::vector<InstalledAddon>;
 
-// Moves the rows that have one of these folders from the others to those that stay.
-void keep_owners(const std::vector<std::string>& folders, Rows& staying, Rows& others) {
-    const auto owners = std::ranges::stable_partition(
-        others, [&](const InstalledAddon& row) { return !have_common(row.folders, folders); });
-    staying.insert(staying.end(), owners.begin(), owners.end());
-    others.erase(owners.begin(), owners.end());
+// Moves the rows that fit from the others to those that stay.
+void keep(Rows& staying, Rows& others, const std::function<bool(const InstalledAddon&)>& fits) {
+    const auto kept = std::ranges::stable_partition(others, std::not_fn(fits));
+    staying.insert(staying.end(), kept.begin(), kept.end());
+    others.erase(kept.begin(), kept.end());
 }
 
 // Whether a catalogue can bring the add-on back; nothing where none could be asked.
@@ -46,10 +46,14 @@ RemovedAddons remove_other_addons(AppStore& store, Catalogues& catalogues, Known
     }
 
     const auto folders = read_folders(store, client);
-    for (std::size_t i = 0; i != staying.size(); ++i) {  // grows by what each one needs
+    for (std::size_t i = 0; i != staying.size(); ++i) {  // grows by what each one has and needs
+        const auto own = staying[i].folders;
+        keep(staying, others, [&](const InstalledAddon& row) { return without(row.folders, own).empty(); });
         for (const auto& folder : folders) {
-            if (has_ignoring_case(staying[i].folders, folder.folder))
-                keep_owners(folder.needs, staying, others);
+            if (!has_ignoring_case(own, folder.folder)) continue;
+            keep(staying, others, [&](const InstalledAddon& row) {
+                return have_common(row.folders, folder.needs);
+            });
         }
     }
     RemovedAddons removed;

@@ -116,9 +116,11 @@ void uninstall_addon(AppStore& store, const WowClient& client, Provider provider
     const auto isItself = [&](const std::string& name) {
         return externalId && names_itself(client, name, provider, *externalId);
     };
-    const auto itself = std::ranges::find_if(folders, isItself);
     auto leaving = free_folders(store, client, provider, externalId, folders);
-    if (itself != folders.end()) leaving.push_back(*itself);  // whoever has it, too
+    // What the player removes goes, also where other add-ons have it or need it. Some name their number in all
+    // folders: then those that are free are enough, and what is shared stays.
+    const auto itself = std::ranges::find_if(folders, isItself);
+    if (itself != folders.end() && std::ranges::none_of(leaving, isItself)) leaving.push_back(*itself);
     const auto record = [&](PersistedState& state, ChangedAddons& change) {
         std::erase_if(client_list(state, client.addonsPath),
             [&](const TrackedAddon& addon) { return externalId && addon.is(provider, *externalId); });

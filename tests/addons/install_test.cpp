@@ -315,6 +315,14 @@ TEST_F(Install, RemovalSparesTheFoldersOfOthers) {
     EXPECT_TRUE(fs::exists(addons / "Shared"));
 }
 
+TEST_F(Install, ASharedFolderWithTheNumberOfAnAddonStaysWhenThatOneIsRemoved) {
+    write_file(addons / "Shared/Shared.toc", "## X-Curse-Project-ID: 7");
+    write_file(addons / "My/My.toc", "## X-Curse-Project-ID: 7");
+    uninstall_addon(store, client, Provider::curse_forge, "7", {"Shared", "My"});
+    EXPECT_TRUE(fs::exists(addons / "Shared"));
+    EXPECT_FALSE(fs::exists(addons / "My"));
+}
+
 // Nobody keeps track of the one that needs it.
 TEST_F(Install, ALibraryStaysAsLongAsSomebodyNeedsItButNotAgainstThePlayersWill) {
     write_file(addons / "Library/Library.toc", "## Dependencies: Base");

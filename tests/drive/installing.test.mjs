@@ -349,6 +349,19 @@ test("a clean install leaves the list's add-ons, what these need, and what no ca
   assert.deepEqual(folders.map(client.has), [true, true, true, true, true]);
 });
 
+test("a clean install keeps a library that came with one of the list's add-ons", async () => {
+  const client = newClient();
+  const make = (name, curseforge, folders) =>
+    addons.push(complete({ name, author: "Wick", summary: "", versions: ["1.0"], curseforge, folders }));
+  make("Wick Bags", 700901, ["WickBags", "WickFonts"]);
+  make("Wick Fonts", 700902, ["WickFonts"]);
+  await client.install("700901");
+  await client.install("700902");
+  const kept = [{ provider: "curse_forge", externalId: "700901", name: "Wick Bags" }];
+  assert.deepEqual(await client.call("remove_other_addons", { kept }), { addons: [], problem: "" });
+  assert.ok(client.has("WickBags") && client.has("WickFonts"));
+});
+
 test("a beta that another program installed is not taken back to an older release", async () => {
   const client = newClient();
   const files = filesOf(findAddon("name", "Lantern Clock"), "5.2");
