@@ -30,7 +30,7 @@ std::optional<AddonHealthIssue> issue_of(const fs::path& folder, const std::stri
 }  // namespace
 
 std::vector<AddonHealthIssue> scan_addon_health(const AppStore& store, const WowClient& client) {
-    refuse_absent_disk(store, client);
+    refuse_absent_addons(store, client);
     const auto tracked = store.tracked_addon_index(client.addonsPath, Provider::local, std::nullopt);
     std::vector<AddonHealthIssue> issues;
     std::error_code error, unreadable;

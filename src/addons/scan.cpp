@@ -199,7 +199,7 @@ InstalledList list_installed(const ScanFacts& facts) {
 
 std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& catalogues,
     KnownFingerprints& fingerprints, const WowClient& client, bool checkRemote) {
-    refuse_absent_disk(store, client);
+    refuse_absent_addons(store, client);
     // Read before the folders, so that one that is removed meanwhile is not taken for an untracked one.
     const auto tracked = store.tracked_addons_for_client(client.addonsPath);
     const Findings findings(read_folders(store, client), tracked);

@@ -48,7 +48,7 @@ bool is_among_settings(const WowClient& client, const fs::path& file, const fs::
 }  // namespace
 
 std::vector<SavedVariablesFile> list_saved_variable_files(const AppStore& store, const WowClient& client) {
-    refuse_absent_disk(store, client);
+    refuse_absent_game(store, client);
     std::vector<SavedVariablesFile> files;
     const auto accounts = accounts_folder(client);
     for (const auto& path : files_of_accounts(client, deepest, is_saved_variables)) {

@@ -244,6 +244,7 @@ std::mutex& settings_lock() {
 
 LocalWtfBackup create_wtf_backup_zip(
     const AppStore& store, const WowClient& client, const std::optional<std::string>& label, bool automatic) {
+    refuse_absent_game(store, client);
     const std::lock_guard guard(settings_lock());
     const auto backups = backups_dir(store);
     const auto backup = write_new_backup(backups, client, label.value_or(""), automatic);

@@ -26,16 +26,23 @@ fs::path game_folder(const WowClient& client, const char* name) {
     return child_ignoring_case(parent, name).value_or(parent / name);
 }
 
-void refuse_absent_disk(const AppStore& store, const WowClient& client) {
+void refuse_absent_game(const AppStore& store, const WowClient& client) {
+    std::error_code error;
+    const auto game = flavor_folder(client);
+    if (fs::exists(game, error)) return;
+    const auto seen = store.read_state().seenClients;
+    const auto place = strip_verbatim_prefix(client.addonsPath);
+    if (std::ranges::find(seen, place, &SeenClient::place) != seen.end())
+        throw Failure("The disk with the game is away: there is no " + game.string() + " now.");
+}
+
+void refuse_absent_addons(const AppStore& store, const WowClient& client) {
     std::error_code error;
     if (fs::exists(client.addonsPath, error)) return;
+    refuse_absent_game(store, client);
     const auto game = flavor_folder(client);
-    const bool isThere = fs::exists(game, error);
-    if (isThere && addons_folder(game) == client.addonsPath) return;  // it has no add-ons yet
-    const auto place = strip_verbatim_prefix(client.addonsPath);
-    const auto seen = store.read_state().seenClients;
-    if (!isThere && std::ranges::find(seen, place, &SeenClient::place) == seen.end()) return;
-    throw Failure("The disk with the addons is away: there is no " + client.addonsPath + " now.");
+    if (fs::exists(game, error) && addons_folder(game) != client.addonsPath)
+        throw Failure("The disk with the addons is away: there is no " + client.addonsPath + " now.");
 }
 
 void refuse_silent_disk(const WowClient& client) {

@@ -16,8 +16,11 @@ std::filesystem::path flavor_folder(const WowClient& client);
 // A folder of the flavor folder in whatever letter case it has; as the game writes it when it is not there.
 std::filesystem::path game_folder(const WowClient& client, const char* name);
 
-// Throws a Failure where the game was before, or where the add-ons are linked to, and nothing is now.
-void refuse_absent_disk(const AppStore& store, const WowClient& client);
+// Throws a Failure where the game was found before and its folder is gone: its disk is away.
+void refuse_absent_game(const AppStore& store, const WowClient& client);
+
+// The same, also where only the add-ons are linked to a disk that is away.
+void refuse_absent_addons(const AppStore& store, const WowClient& client);
 
 // Throws a Failure where the game, its add-ons or one of them lie on a network disk that does not answer.
 void refuse_silent_disk(const WowClient& client);

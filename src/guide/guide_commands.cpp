@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client_folders.h"
 #include "discovery.h"
 #include "failure.h"
 #include "flavors.h"
@@ -302,7 +303,9 @@ GuideStateJson catch_up_guide_by_level(GuideStore& guide, const ChosenClient& cl
     return build_guide_state(guide, client, {.syncNote = note});
 }
 
-TradeskillCooldowns read_tradeskill_cooldowns(GuideStore& guide, const WowClient& client) {
+TradeskillCooldowns read_tradeskill_cooldowns(
+    const AppStore& store, GuideStore& guide, const WowClient& client) {
+    refuse_absent_addons(store, client);
     TradeskillCooldowns result{is_companion_installed(client), false, recorded_cooldowns(client)};
     try {
         const std::lock_guard guard(guide.lock);

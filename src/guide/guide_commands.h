@@ -37,8 +37,10 @@ GuideStateJson delete_guide_character(
 GuideStateJson update_guide_route_settings(GuideStore& guide, const ChosenClient& client,
     const std::string& characterId, GuideRouteSettings settings);
 
-// The profession cooldowns of all characters but those that the player has removed.
-TradeskillCooldowns read_tradeskill_cooldowns(GuideStore& guide, const WowClient& client);
+// The profession cooldowns of all characters but those that the player has removed. Throws a Failure where
+// the add-ons' disk is away.
+TradeskillCooldowns read_tradeskill_cooldowns(
+    const AppStore& store, GuideStore& guide, const WowClient& client);
 
 // Progress
 GuideStateJson set_guide_step_status(GuideStore& guide, const ChosenClient& client,

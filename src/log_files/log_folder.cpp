@@ -84,7 +84,8 @@ std::optional<std::string> report_code_from_archive_name(std::string_view fileNa
     return isCode ? std::optional(std::string(code)) : std::nullopt;
 }
 
-CombatLogsOverview inspect_local_combat_logs(const WowClient& client) {
+CombatLogsOverview inspect_local_combat_logs(const AppStore& store, const WowClient& client) {
+    refuse_absent_game(store, client);
     const auto logs = logs_folder(client), archive = archive_folder(client);
     CombatLogsOverview overview{.logsDir = to_utf8(logs.native()),
         .archiveDir = to_utf8(archive.native()),

@@ -9,6 +9,7 @@
 #include "clients.h"
 #include "files.h"
 #include "record.h"
+#include "store.h"
 
 namespace tallowick {
 
@@ -67,7 +68,8 @@ constexpr auto describe(Type<CombatLogsOverview>) {
         field<&CombatLogsOverview::archives>);
 }
 
-CombatLogsOverview inspect_local_combat_logs(const WowClient& client);
+// Throws a Failure where the game's disk is away.
+CombatLogsOverview inspect_local_combat_logs(const AppStore& store, const WowClient& client);
 bool delete_local_combat_log_file(const WowClient& client, const std::string& filePath);
 
 }  // namespace tallowick

@@ -34,17 +34,18 @@ TEST_F(Discovery, KnowsAddonsOnAnotherDiskWhileThatIsAway) {
     const auto client = discover_wow_installs({game.parent_path()}).at(0);
     const auto refusal = "The disk with the addons is away: there is no " + client.addonsPath + " now.";
     AppStore store(home.path());
-    EXPECT_EQ(failure_of([&] { refuse_absent_disk(store, client); }), refusal);
+    EXPECT_EQ(failure_of([&] { refuse_absent_addons(store, client); }), refusal);
+    refuse_absent_game(store, client);  // its settings and combat logs are there
     EXPECT_TRUE(create_addons_folder(before));
     EXPECT_TRUE(fs::is_empty(disk));
     fs::remove(game / "Interface/AddOns");
     const WowClient own{.path = game, .addonsPath = game / "Interface/AddOns"};
     const auto seen = strip_verbatim_prefix(own.addonsPath);
     store.update_state([&](PersistedState& state) { state.seenClients = {{.place = seen}}; });
-    refuse_absent_disk(store, own);  // the player has no add-ons yet
+    refuse_absent_addons(store, own);  // the player has no add-ons yet
     EXPECT_EQ(create_addons_folder(own.addonsPath), std::error_code());
     fs::remove_all(game);  // the game's own disk is unplugged
-    EXPECT_THAT(failure_of([&] { refuse_absent_disk(store, own); }), HasSubstr("is away"));
+    EXPECT_THAT(failure_of([&] { refuse_absent_addons(store, own); }), HasSubstr("with the game is away"));
 }
 
 TEST_F(Discovery, FindsTheGameOnTheDrivesOfAPrefix) {

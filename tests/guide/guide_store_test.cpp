@@ -69,7 +69,8 @@ TEST_F(Guide, LosesARemovedCharacterUntilTheGameHasSeenItAgain) {
     };
     const auto shown = [&] {
         const auto state = read_json<GuideStatePayload>(get_guide_state(guide, client, std::nullopt).json);
-        return std::pair(state.characters.size(), read_tradeskill_cooldowns(guide, client).hasData);
+        return std::pair(state.characters.size(),
+            read_tradeskill_cooldowns(AppStore(folder.path()), guide, client).hasData);
     };
     play(50);
     EXPECT_EQ(shown(), std::pair(1ul, true));

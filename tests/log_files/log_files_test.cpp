@@ -47,6 +47,7 @@ protected:
     }
 
     TemporaryFolder folder;
+    AppStore store{folder.path()};
     WowClient client;
     const fs::path logs = folder.path() / "game/Logs", log = logs / "WoWCombatLog.txt";
 };
@@ -84,15 +85,17 @@ TEST_F(LogFilesTest, AreListedWithTheNewestFirst) {
     for (const auto path : {"", "/Interface", "/interface/ADDONS"}) {
         WowClient same;
         same.path = client.path + path;
-        const auto overview = inspect_local_combat_logs(same);
+        const auto overview = inspect_local_combat_logs(store, same);
         ASSERT_THAT(overview.files, SizeIs(2)) << path;
         EXPECT_EQ(overview.files[1].fileName, "WOWCOMBATLOG-old.TXT");
         ASSERT_THAT(overview.archives, SizeIs(40));
         EXPECT_EQ(overview.archives[0].fileName, "a-0-TWab12cd.txt.gz");
         EXPECT_EQ(overview.archives[0].reportCode, "TWab12cd");
     }
-    client.path = folder.path() / "nowhere";
-    EXPECT_THAT(inspect_local_combat_logs(client).files, IsEmpty());
+    store.update_state([](PersistedState& state) { state.seenClients = {{.place = ""}}; });
+    client.path = folder.path() / "unplugged";
+    EXPECT_THAT(failure_of([&] { inspect_local_combat_logs(store, client); }),
+        HasSubstr("disk with the game is away"));
 }
 
 TEST_F(LogFilesTest, AreInTheOrderOfTheirNamesWithinASecond) {
@@ -104,7 +107,7 @@ TEST_F(LogFilesTest, AreInTheOrderOfTheirNamesWithinASecond) {
         fs::last_write_time(path, second);
     }
     fs::remove(log);
-    for (const auto& file : inspect_local_combat_logs(client).files)
+    for (const auto& file : inspect_local_combat_logs(store, client).files)
         names += file.fileName[file.fileName.size() - 5];
     EXPECT_EQ(names, "4321");
 }
@@ -211,7 +214,7 @@ TEST_F(LogFilesTest, StayWhileTheGameHasThoseOfAnotherUserOpen) {
 
 TEST_F(LogFilesTest, GetMoreToTellByTheGamesSetting) {
     const auto settings = folder.path() / "game/WTF/Config.wtf";
-    EXPECT_FALSE(inspect_local_combat_logs(client).advancedLoggingEnabled);
+    EXPECT_FALSE(inspect_local_combat_logs(store, client).advancedLoggingEnabled);
     struct {
         std::string before, after;
     } cases[] = {

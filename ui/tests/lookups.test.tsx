@@ -63,6 +63,23 @@ test("a client that cannot be read is not called one without add-ons", async () 
   expect(document.body.textContent).toContain("Remote addons found (0)The disk is away.");
 });
 
+test("while the game's disk is away, nobody is told that there are no combat logs, or to install the companion", async () => {
+  const core = new FakeCore();
+  await freshStores(core);
+  const { UploadCard } = await import("../src/pages/logs/upload");
+  const { TradeSkillsPage } = await import("../src/pages/companion/trade-skills");
+  const logs = await import("../src/state/logs/files");
+  core.answers.inspect_local_combat_logs = core.answers.read_tradeskill_cooldowns = () =>
+    Promise.reject("The disk is away.");
+  await logs.rescan();
+  vi.useFakeTimers();
+  for (const page of [<UploadCard />, <TradeSkillsPage />]) {
+    const text = await textOf(page);
+    expect(text).toContain("The disk is away.");
+    expect(text).not.toMatch(/There is no combat log|Install/);
+  }
+});
+
 test("an entry that makes no sense is told, and leaves the way back", async () => {
   let answer: unknown = null;
   const { EntityPane } = await open(() => answer);

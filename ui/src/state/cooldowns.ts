@@ -48,7 +48,7 @@ export const totalCount = computed(() => all.value.length);
 
 export async function loadCooldowns(client = selected.value): Promise<void> {
   if (!client) return;
-  await cooldowns.of(client).ask(() => desktopApi.readTradeskillCooldowns(client).catch(() => null));
+  await cooldowns.of(client).ask(() => desktopApi.readTradeskillCooldowns(client));
 }
 
 // --- Telling that something is ready, once ---

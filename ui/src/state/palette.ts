@@ -13,7 +13,7 @@ import { openHub as openArmory } from "./armory/route";
 import { openBackups } from "./backups/page";
 import { createSnapshot } from "./backups/snapshots";
 import * as clients from "./clients";
-import { installCompanion } from "./companion";
+import { installCompanion, isMissing } from "./companion";
 import { cooldowns } from "./cooldowns";
 import * as overlays from "./overlays";
 import { goTo, page, type PageId } from "./page";
@@ -82,7 +82,7 @@ function ofClient(): PaletteCommand[] {
       run: openCloneSetup,
     },
     wayTo("companion", "Open Tallowick Companion Hub (Codex Collector, Guide HUD & Cooldowns)"),
-    !cooldowns.value?.companionInstalled && {
+    isMissing.value && {
       id: "act:companion",
       label: `Install Tallowick Companion Addon (${client.name})`,
       group: "Action",

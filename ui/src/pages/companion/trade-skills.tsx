@@ -52,6 +52,8 @@ export function TradeSkillsPage() {
 /** What it takes to see the cooldowns of today. Those of a companion that is gone are still shown above. */
 function Missing() {
   const client = <b>{selected.value?.name}</b>;
+  const problem = cooldowns.problem.value;
+  if (problem) return <EmptyCard title="Cooldowns could not be read" text={problem} />;
   if (!cooldowns.isKnown.value) return <p class="stage-loading">Looking for cooldowns…</p>;
   if (!cooldowns.value?.companionInstalled) {
     return (

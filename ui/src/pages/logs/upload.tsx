@@ -30,7 +30,7 @@ export function UploadCard() {
       {files.logs.problem.value && <p class="logs-note logs-bad">{files.logs.problem.value}</p>}
       {logs && (
         <>
-          {logs.files.length > 0 ? <LogControls logs={logs} /> : <NoLogs />}
+          {logs.files.length > 0 ? <LogControls logs={logs} /> : !files.logs.problem.value && <NoLogs />}
           <Options logs={logs} />
           {(files.showsArchives.value || (logs.files.length === 0 && logs.archives.length > 0)) && (
             <Archives logs={logs} />
