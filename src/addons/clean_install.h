@@ -20,7 +20,8 @@ constexpr auto describe(Type<RemovedAddons>) {
 }
 
 // The command that ends a clean install: removes the add-ons that are not among the `kept` ones, and gives
-// them. What no catalogue has stays, since nobody could bring it back, and so does what the rest has or needs.
+// them. What no catalogue has stays, since nobody could bring it back, and so does what the rest has or
+// needs.
 RemovedAddons remove_other_addons(AppStore& store, Catalogues& catalogues, KnownFingerprints& fingerprints,
     const WowClient& client, const std::vector<ExportedAddonEntry>& kept);
 

@@ -117,8 +117,8 @@ void uninstall_addon(AppStore& store, const WowClient& client, Provider provider
         return externalId && names_itself(client, name, provider, *externalId);
     };
     auto leaving = free_folders(store, client, provider, externalId, folders);
-    // What the player removes goes, also where other add-ons have it or need it. Some name their number in all
-    // folders: then those that are free are enough, and what is shared stays.
+    // What the player removes goes, also where other add-ons have it or need it. Some name their number in
+    // all folders: then those that are free are enough, and what is shared stays.
     const auto itself = std::ranges::find_if(folders, isItself);
     if (itself != folders.end() && std::ranges::none_of(leaving, isItself)) leaving.push_back(*itself);
     const auto record = [&](PersistedState& state, ChangedAddons& change) {
