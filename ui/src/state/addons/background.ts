@@ -64,12 +64,15 @@ export async function updateInBackground(
   const client = selected.value;
   if (!client || !config.value || isRunning || scanning.value || mustNotBeInterrupted.value) return;
   const work = async () => {
-    await refresh(client, true, ignore);
+    const silent = await refresh(client, true, ignore);
     // While the player is at another window, what is new may come to the top.
     if (!document.hasFocus()) putInOrder(client);
     if (selectedId.value !== client.id || mustNotBeInterrupted.value) return;
     const ready = rows.value.filter((addon) => isPending(addon) && addon.externalId !== null);
-    const installable = ready.filter((addon) => !addon.manualDownloadUrl && isDue(versionOf(addon)));
+    const isAnswered = ({ id }: InstalledAddon) => !silent.some((other) => other.id === id);
+    const installable = ready.filter(
+      (addon) => !addon.manualDownloadUrl && isAnswered(addon) && isDue(versionOf(addon)),
+    );
     const mayInstall = config.value?.autoUpdateInBackground && installable.length > 0;
     if (mayInstall && !(await gameRuns().catch(() => true))) {
       await installQuietly(client, installable, (count) => wording(count, client.name));
