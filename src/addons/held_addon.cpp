@@ -5,6 +5,7 @@
 #include <tuple>
 #include <utility>
 
+#include "client_folders.h"
 #include "files.h"
 #include "scan.h"
 #include "text.h"
@@ -47,6 +48,7 @@ std::vector<std::string> needed_libraries(const WowClient& client, const std::ve
 HeldAddon::HeldAddon(
     const AppStore& store, const WowClient& client, Provider provider, const std::string& externalId)
     : lock_(lock_of(client.addonsPath, provider, externalId)) {
+    refuse_absent_addons(store, client);
     auto tracked = store.tracked_addons_for_client(client.addonsPath);
     auto* own = find_addon(tracked, provider, externalId);
     if (own == nullptr) {

@@ -11,7 +11,8 @@
 
 namespace tallowick {
 
-// One add-on of a client, held by whoever installs, rolls back or removes it: the others wait.
+// One add-on of a client, held by whoever installs, rolls back or removes it: the others wait. Throws a
+// Failure where the add-ons' disk is away.
 class HeldAddon {
 public:
     HeldAddon(

@@ -128,6 +128,15 @@ TEST_F(Install, AnUpdateCanBeRolledBack) {
     EXPECT_EQ(record().installedFileId, "9");
 }
 
+TEST_F(Install, AnUpdateWithoutTheGamesDiskSaysSo) {
+    const auto place = strip_verbatim_prefix(client.addonsPath);
+    store.update_state([&](PersistedState& state) { state.seenClients = {{.place = place}}; });
+    fs::remove_all(addons);
+    const WantedAddon update{.provider = Provider::curse_forge, .externalId = "7", .updated = {"My"}};
+    const auto told = failure_of([&] { install_addon(store, catalogues, events, client, update); });
+    EXPECT_THAT(told, HasSubstr("is away"));  // and not that the add-on was removed
+}
+
 TEST_F(Install, AFailedUpdateKeepsTheAddonAndItsRollback) {
     install();
     answers["GET /my.zip"] = "HTTP/1.1 200 OK\r\nContent-Length: 999\r\n\r\nPK";
