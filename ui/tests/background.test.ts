@@ -48,15 +48,19 @@ test("an add-on that cannot be installed is tried again after longer and longer 
   expect(core.called("install_addon")[0]).toMatchObject({ isUnasked: true });
 });
 
-test("a night without a connection costs no try, and the first run after it installs", async () => {
+test("a night without a connection or the game's disk costs no try, and the first run after it installs", async () => {
   const known = outdated("A");
   const { core, run } = await withUpdates([known]);
   const id = core.clients[0]!.id;
   await run(true);
   core.addons[id] = [{ ...known, summary: "", latestVersion: null, latestFileId: null, status: "unknown" }];
   await run();
-  expect([core.called("install_addon"), core.called("create_wtf_backup")]).toEqual([[], []]);
+  const scan = core.answers.scan_installed_addons!;
   core.addons[id] = [known];
+  core.answers.scan_installed_addons = () => Promise.reject("The disk is away.");
+  await run();
+  expect([core.called("install_addon"), core.called("create_wtf_backup")]).toEqual([[], []]);
+  core.answers.scan_installed_addons = scan;
   await run();
   expect(core.called("install_addon")).toHaveLength(1);
 });

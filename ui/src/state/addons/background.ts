@@ -64,10 +64,11 @@ export async function updateInBackground(
   const client = selected.value;
   if (!client || !config.value || isRunning || scanning.value || mustNotBeInterrupted.value) return;
   const work = async () => {
-    const silent = await refresh(client, true, ignore);
+    let isRead = true; // the game's disk may be away
+    const silent = await refresh(client, true, () => (isRead = false));
     // While the player is at another window, what is new may come to the top.
     if (!document.hasFocus()) putInOrder(client);
-    if (selectedId.value !== client.id || mustNotBeInterrupted.value) return;
+    if (!isRead || selectedId.value !== client.id || mustNotBeInterrupted.value) return;
     const ready = rows.value.filter((addon) => isPending(addon) && addon.externalId !== null);
     const isAnswered = ({ id }: InstalledAddon) => !silent.some((other) => other.id === id);
     const installable = ready.filter(
