@@ -209,7 +209,8 @@ private:
                (std::ranges::any_of(file.modules, isSame) || std::ranges::any_of(mod.authors, isAuthor));
     }
 
-    // A folder that did not change is in several versions. The one that has most of what is there counts.
+    // A folder that did not change between versions matches several files. The file that matches the most
+    // folders counts.
     void take_matches() {
         sort_by(files_, [&](const ProjectFile& found) {
             const auto count = std::ranges::count_if(found.file.modules, [&](const CfModule& module) {
@@ -390,7 +391,10 @@ void check_curseforge(InstalledAddon& row, const std::optional<std::string>& ins
 
     const auto* file =
         pick_file_index_for_flavor(mod.latestFilesIndexes, answers.versionType, flavor, channel);
-    if (file == nullptr) return void(row.notice = no_build_notice(flavor));
+    if (file == nullptr) {
+        row.notice = no_build_notice(flavor);
+        return;
+    }
     row.latestVersion = file->filename;
     row.latestFileId = std::to_string(file->fileId);
     row.gameVersion = file->gameVersion;
@@ -414,7 +418,10 @@ void check_newest_version(
     if (!row.websiteUrl && !release.page.empty()) row.websiteUrl = release.page;
     const bool installed = installedFileId ? installedFileId == release.version
                                            : is_as_new(row.installedVersion, release.version);
-    if (!release.notice.empty() && !installed) return void(row.notice = release.notice);
+    if (!release.notice.empty() && !installed) {
+        row.notice = release.notice;
+        return;
+    }
     row.latestVersion = row.latestFileId = release.version;
     row.status = installed ? AddonStatus::up_to_date : AddonStatus::update_available;
 }

@@ -50,7 +50,8 @@ private:
 };
 
 // Brings an add-on's archive. A large one lies in the folder until the archive is closed, not in memory.
-// Throws a Failure, of the second kind when what came is no archive. Without a reporter no one hears of it.
+// Throws DamagedDownload when what came is no archive, else a Failure. Without a reporter no progress is
+// told.
 Archive download_addon_archive(HttpClient& http, const fs::path& folder, const std::string& address,
     const AddonProgressReporter* reporter = nullptr);
 

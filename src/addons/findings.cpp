@@ -16,8 +16,12 @@ std::vector<TocInfo> without_put_aside(
             return has_ignoring_case(addon.folders, folder.folder);
         };
         if (!folder.rightName || std::ranges::any_of(tracked, has)) continue;
-        folder.curseProjectId.reset(), folder.wowiId.reset(), folder.partOf.reset(), folder.group.reset();
-        folder.needs.clear(), folder.projectFolders.clear();
+        folder.curseProjectId.reset();
+        folder.wowiId.reset();
+        folder.partOf.reset();
+        folder.group.reset();
+        folder.needs.clear();
+        folder.projectFolders.clear();
     }
     return folders;
 }

@@ -57,7 +57,7 @@ std::vector<std::string> clean_addon_folders(
         if (onlyEmpty.value_or(false) && !fs::is_empty(folder, error)) continue;
         if (holds_mount(folder))
             throw Failure("Failed to remove '" + name + "': another folder is mounted in it");
-        fs::remove_all(folder, error);  // of a link the link
+        fs::remove_all(folder, error);  // a symbolic link itself, not what it points to
         if (error) throw Failure("Failed to remove '" + name + "': " + error.message());
         deleted.push_back(name);
     }

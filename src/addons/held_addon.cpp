@@ -20,8 +20,8 @@ std::mutex& lock_of(const std::string& addonsPath, Provider provider, const std:
     return all[{strip_verbatim_prefix(addonsPath), provider, externalId}];
 }
 
-// Of the libraries that came with the leaving add-on those that others need, though perhaps nobody keeps
-// track of them. What belongs to the add-on itself is none: its plugins need that.
+// The libraries among the leaving folders that add-ons which stay need, tracked or not. A folder that is
+// named after the leaving add-on is no library: only the add-on's own plugins need it.
 std::vector<std::string> needed_libraries(const WowClient& client, const std::vector<std::string>& leaving) {
     const auto isOwn = [&](const std::string& name) { return is_named_after(name, leaving.front()); };
     if (leaving.empty() || std::ranges::all_of(leaving, isOwn)) return {};  // mostly so, and no disk is read

@@ -97,7 +97,10 @@ InstallPlan plan_of(const std::vector<Entry>& entries) {
 
         std::string place;
         for (const auto& name : path) {
-            if (!place.empty()) folders.insert(place), place += '/';
+            if (!place.empty()) {
+                folders.insert(place);
+                place += '/';
+            }
             place += name;
         }
         if (source->is_folder()) {

@@ -21,8 +21,8 @@ namespace {
 std::timed_mutex addonsInstallLock;  // swaps and deletions take turns
 
 constexpr std::string_view stagingName = ".tallowick-stage-", backupName = ".tallowick-backup-";
-// What a change does, as long as it can be taken back. What it moves out lies beside this file, which is
-// there before the first move.
+// This file lists the folders that a change brings, so that it can be taken back after a crash. It is written
+// before the first move, into the folder that takes the old add-ons.
 constexpr std::string_view movesFile = ".moves.json";
 
 bool is_there(const fs::path& path) {
@@ -72,8 +72,8 @@ std::string next_number() {
 // change left, and any thread, or another account of the machine, clears it away.
 class Swap {
 public:
-    // Others may see a new one before it is held, and clear it away as a forgotten one. Then the next will
-    // do.
+    // Before a new staging folder is held, another process may take it for a forgotten one and delete it.
+    // Then the next name is tried.
     explicit Swap(const fs::path& addons) : addons_(addons) {
         constexpr int mostAttempts = 100;
         for (int attempt = 0; attempt != mostAttempts; ++attempt) {
@@ -158,8 +158,13 @@ public:
                 if (isKept) replace_file(backup_ / movesFile, write_json(change));
             });
         } catch (...) {
-            // Without its folders an add-on is not listed either.
-            if (!arriving_.empty() || leaving.empty()) take_back(), throw;
+            // A removal stands, also where a full disk takes no records: the next scan drops an add-on whose
+            // folders are gone.
+            const bool isRemoval = arriving_.empty() && !leaving.empty();
+            if (!isRemoval) {
+                take_back();
+                throw;
+            }
         }
         settle();
     }
@@ -196,7 +201,7 @@ private:
         return leaving.empty() || (leaving == arriving_ && std::ranges::all_of(leaving, comesAgain));
     }
 
-    // Tells what the change did to them.
+    // Changes the records, and returns what became of them.
     ChangedAddons change_records(PersistedState& state, const RecordChange& record) const {
         const auto& records = client_list(state, addons_.native());
         ChangedAddons change{.number = number_, .arriving = arriving_, .replaced = records};

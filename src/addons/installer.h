@@ -28,9 +28,10 @@ struct FolderChange {
     RecordChange record;
 };
 
-// Makes the change whole or not at all. What does not get into the records is taken back, after a crash by
-// whoever comes next, so that both always agree. Names that are no plain ones are passed over; of a link the
-// link leaves. Gives whether anything left. Throws a Failure.
+// Makes the change whole or not at all. If the records cannot be written, the folders are moved back, after a
+// crash by the next scan or change, so that both always agree. Names that are no plain ones are passed over.
+// A symbolic link is removed itself; what it points to stays. Returns whether any folder left. Throws a
+// Failure.
 bool change_addon_folders(
     AppStore& store, const std::filesystem::path& addonsFolder, const FolderChange& change);
 
@@ -38,9 +39,9 @@ bool change_addon_folders(
 // called before the add-ons folder is read or changed.
 void finish_interrupted_installs(const AppStore& store, const std::filesystem::path& addonsFolder);
 
-// As long as it is held, no add-on's folders move: one that is just being replaced would seem to be gone.
-// With some patience, the caller goes on without it in the end: a network mount may hold whoever has it, for
-// ever.
+// While the lock is held, no add-on's folders move: one that is just being replaced would seem to be gone.
+// With `patience` the caller goes on without the lock after that time, because a network disk that does not
+// answer may stop its holder for ever.
 std::unique_lock<std::timed_mutex> hold_addon_folders(std::optional<std::chrono::seconds> patience = {});
 
 }  // namespace tallowick

@@ -21,8 +21,8 @@ const TocInfo* main_of(const TocInfo& folder, const ScanFacts& facts) {
     return main == nullptr || names_another_project(folder, *main) ? nullptr : main;
 }
 
-// What its file is of, or which add-on it names itself. The catalogue that the player prefers comes first,
-// unless it has nothing for this game, then CurseForge.
+// The add-on of the file that the folder came from, or else the one whose number the folder names. The
+// catalogue that the player prefers comes first, unless it has nothing for this game, then CurseForge.
 std::optional<AddonId> id_of(const TocInfo& folder, const ScanFacts& facts) {
     const auto* match = match_of(folder, facts);
     const auto inFile = facts.findings.folders_called(match ? match->folders : std::vector<std::string>());
@@ -102,8 +102,8 @@ private:
         return {.id = {Provider::local, folder.folder}, .isTold = true};
     }
 
-    // Others that name the same number are the player's, too. CurseForge can still tell of those with its
-    // own.
+    // Of several folders that name the same number, only the first is the add-on's. With a number of
+    // CurseForge that is not certain yet: a check there can still tell.
     Owner owner_of_rest(
         const TocInfo& folder, const std::optional<AddonId>& id, const TrackedAddon* record) const {
         const bool isSecond = id && !is_first(folder, *id);
@@ -113,7 +113,7 @@ private:
         return players(folder);
     }
 
-    // A part that has a number of its own did not copy it.
+    // A part of an add-on may name its number without having copied it.
     bool is_first(const TocInfo& folder, const AddonId& id) const {
         return !records_.contains(id) &&
                (facts_.findings.parts().is_part(folder) || firsts_.at(id) == &folder);
@@ -135,7 +135,8 @@ private:
             [&](const TocInfo* part) { return parts.main_of(*part) == &folder && parts.came_along(*part); });
     }
 
-    // A record only gains what a file of CurseForge has: nobody else can tell whose a part is.
+    // A tracked add-on only gains the parts that a file of CurseForge lists: nothing else tells whose a part
+    // is.
     Owner owner_of_part(const TocInfo& folder, const TocInfo& main) const {
         auto owner = owner_of(main);
         if (!facts_.findings.parts().came_along(folder) || records_.contains(owner.id))

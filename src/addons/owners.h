@@ -19,8 +19,9 @@
 //   it is the first that names the number of an add-on        that add-on's
 //   none of these                                             the player's
 //
-// What is a part stands in addon_parts.h. A record that does not know its file may have too much: of what it
-// has, the other lines can take away what is the player's, and with a copied number it is none at all.
+// What is a part stands in addon_parts.h. A record that does not know its file may list too many folders: the
+// other lines take away those that are the player's. If its project number was copied from another add-on,
+// the record does not count at all.
 //
 // Add-ons share libraries, so a folder may be in several records: in those of all whose files have it.
 namespace tallowick {
@@ -50,7 +51,8 @@ struct Owner {
     };
     AddonId id;
     Certainty certainty = certain;
-    bool isTold = false;  // by the catalogues alone: the records keep it, since they may not answer next time
+    // Only the catalogues could tell this. The records keep it, since they may not answer next time.
+    bool isTold = false;
 };
 
 // The folders of an add-on that no record has, the main one first.

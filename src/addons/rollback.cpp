@@ -63,7 +63,7 @@ std::vector<std::string> rollback_addon(
     const auto change = change_in(snapshot).value_or(ChangedAddons{.arriving = held.folders()});
     auto plan = plan_rollback(snapshot.entries());
     const auto taken = plan.addons;
-    // If only what the player has made for the add-on is there, and taken for it, no other version is.
+    // Plugins of the player's may be all that is left of the add-on. They are no version that is replaced.
     const bool isReplaced =
         have_common(held.folders(), taken) || have_common(held.folders(), change.arriving);
 
@@ -87,7 +87,8 @@ std::vector<std::string> rollback_addon(
         }
         if (!back.empty()) back.front().pinned |= isReplaced;  // or the next update would undo it
         rollback.snapshot = snapshot_of(back.empty() ? own : back.front());
-        if (!incomplete.empty()) rollback.number = change.number;  // what waits is as old as it was
+        if (!incomplete.empty())
+            rollback.number = change.number;  // the add-ons that stay have still changed since
         std::erase_if(list, [&](const TrackedAddon& addon) { return addon.is(provider, externalId); });
         for (const auto& addon : back) upsert_tracked_addon(list, addon);
     };

@@ -16,7 +16,7 @@ namespace {
 // What the add-on's catalogue has for it. An update to the same version mends what is broken.
 void check_catalogue(InstalledAddon& row, const TrackedAddon& addon, const ScanFacts& facts) {
     const auto folders = facts.findings.folders_called(addon.folders);
-    // What came from the catalogue under this name comes so again.
+    // What a catalogue delivered under a wrong name would come again under the same one.
     const bool isMisnamed = !addon.installedFileId && std::ranges::any_of(folders, [](const TocInfo* folder) {
         return folder->rightName.has_value();
     });
@@ -69,7 +69,7 @@ InstalledAddon row_of_folders(
     row.summary = main.notes;
     row.gameVersion = main.interface;
     row.folders = names_of(folders);
-    // What calls itself a part of it is listed here, whosever it is.
+    // Folders that call themselves a part of this add-on are listed with it, even if they are another one's.
     for (const auto* folder : findings.untracked()) {
         const bool isPart = folder->partOf && findings.parts().main_of(*folder) == &main;
         if (isPart && !has_ignoring_case(row.folders, folder->folder)) row.folders.push_back(folder->folder);
@@ -82,7 +82,10 @@ InstalledAddon row_of_folders(
     row.externalId.reset();
     // What a removal has left, because nobody could tell whether it came with the add-on.
     const bool isWithoutMain = id.id != main.folder && folders.size() > 1;
-    if (isWithoutMain) row.name = "Parts of " + id.id, row.summary = row.installedVersion = "";
+    if (isWithoutMain) {
+        row.name = "Parts of " + id.id;
+        row.summary = row.installedVersion = "";
+    }
     return row;
 }
 
@@ -145,7 +148,11 @@ void take_news(std::vector<TrackedAddon>& records, const std::vector<TrackedAddo
         const auto record = std::ranges::find(records, addon);
         const auto* news = find_addon(now, addon.provider, addon.externalId);
         if (record == records.end()) continue;
-        news ? void(*record = *news) : void(records.erase(record));
+        if (news) {
+            *record = *news;
+        } else {
+            records.erase(record);
+        }
     }
     std::vector<TrackedAddon> added;
     for (const auto& addon : now) {
@@ -189,7 +196,11 @@ InstalledList list_installed(const ScanFacts& facts) {
     }
     for (const auto& [id, folders] : owners.found) {
         const auto record = record_of_found(id, folders, facts.findings);
-        record ? add_tracked(*record, facts, list) : add_untracked(id, folders, facts, list);
+        if (record) {
+            add_tracked(*record, facts, list);
+        } else {
+            add_untracked(id, folders, facts, list);
+        }
     }
     for (auto& row : list.rows)
         row.fault = facts.findings.fault_of(facts.findings.folders_called(row.folders));

@@ -23,11 +23,17 @@ std::size_t read_whole(const fs::path& path, std::string& room, std::error_code&
     std::size_t most = std::string().max_size() - 1) {
     error.clear();
     const OpenFile file(path, O_RDONLY);
-    if (file.number < 0) return error = last_error(), 0;
+    if (file.number < 0) {
+        error = last_error();
+        return 0;
+    }
     struct stat status{};
     ::fstat(file.number, &status);
-    const auto tooLarge = std::make_error_code(std::errc::file_too_large);
-    if (static_cast<std::size_t>(status.st_size) > most) return error = tooLarge, 0;
+    const auto refuse = [&] {
+        error = std::make_error_code(std::errc::file_too_large);
+        return std::size_t(0);
+    };
+    if (static_cast<std::size_t>(status.st_size) > most) return refuse();
     const auto expected =
         static_cast<std::size_t>(status.st_size) + 1;  // one more, to meet the end in one read
     if (room.size() < expected) {
@@ -43,7 +49,7 @@ std::size_t read_whole(const fs::path& path, std::string& room, std::error_code&
         if (count <= 0) break;
         size += static_cast<std::size_t>(count);
         if (size + 1 == expected) break;  // files of the system's own making tell no size: those are read on
-        if (size > most) return error = tooLarge, 0;
+        if (size > most) return refuse();
         if (size == room.size()) room.resize(2 * size);
     }
     return size;

@@ -47,8 +47,8 @@ std::error_code replace_folder(const fs::path& target, const fs::path& replaceme
 // Whether another disk or folder is mounted somewhere below this one: what lies there belongs to others, too.
 bool holds_mount(const fs::path& folder);
 
-// Removes a file, or a folder with all that can be removed of it; of a link the link. What holds a mount
-// stays.
+// Removes a file, or a folder with all that can be removed of it. A symbolic link is removed itself; what it
+// points to stays, and so does a folder in which another one is mounted.
 void remove_whole(const fs::path& path);
 
 // Until they are flushed, a power cut empties new files and takes renamed ones back. The first is for one

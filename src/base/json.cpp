@@ -174,7 +174,10 @@ void JsonReader::string_into(std::string& text) {
         while (at_ != end_ && *at_ != '"' && *at_ != '\\' && static_cast<unsigned char>(*at_) >= 0x20) ++at_;
         text.append(begin, at_);
         if (at_ == end_) fail("EOF while parsing a string");
-        if (*at_ == '"') return void(++at_);
+        if (*at_ == '"') {
+            ++at_;
+            return;
+        }
         if (*at_ != '\\') fail("control character (\\u0000-\\u001F) found while parsing a string");
         escape(text);
     }
@@ -193,8 +196,10 @@ void JsonReader::escape(std::string& text) {
     if (++at_ == end_) fail("EOF while parsing a string");
     constexpr std::string_view letters = "\"\\/bfnrt", meanings = "\"\\/\b\f\n\r\t";
     const char letter = *at_++;
-    if (const auto found = letters.find(letter); found != std::string_view::npos)
-        return void(text += meanings[found]);
+    if (const auto found = letters.find(letter); found != std::string_view::npos) {
+        text += meanings[found];
+        return;
+    }
     if (letter != 'u') fail("invalid escape");
 
     // Services cut texts in the middle of an emoji.
@@ -224,7 +229,10 @@ void JsonReader::skip_string() {
     for (++at_;; ++at_) {
         while (at_ != end_ && *at_ != '"' && *at_ != '\\' && static_cast<unsigned char>(*at_) >= 0x20) ++at_;
         if (at_ == end_) fail("EOF while parsing a string");
-        if (*at_ == '"') return void(++at_);
+        if (*at_ == '"') {
+            ++at_;
+            return;
+        }
         if (*at_ != '\\') fail("control character (\\u0000-\\u001F) found while parsing a string");
         if (++at_ == end_) fail("EOF while parsing a string");
         if (std::strchr("\"\\/bfnrtu", *at_) == nullptr || *at_ == 0) fail("invalid escape");
@@ -329,7 +337,10 @@ bool JsonReader::next_element() {
 }
 
 void JsonReader::end_array_early() {
-    if (next() == ']') return void(next_element());
+    if (next() == ']') {
+        next_element();
+        return;
+    }
     if (source_ == Source::text) fail("trailing characters");
     fail("expected fewer elements in array");
 }

@@ -70,7 +70,11 @@ std::string_view LuaCursor::read_quoted(Unescape unescape) {
         if (*at_ == '\\') {
             text_.append(piece);
             ++at_;
-            at_ == end_ ? void(text_ += '\\') : unescape();
+            if (at_ == end_) {
+                text_ += '\\';
+            } else {
+                unescape();
+            }
             continue;
         }
         if (at_ != end_) ++at_;

@@ -40,7 +40,11 @@ struct Document {
             const auto known = object.find(key);
             const auto former = known == object.end() ? std::nullopt : std::optional(known->second);
             if (put(object[key], value)) continue;
-            former ? void(object[key] = *former) : void(object.erase(key));
+            if (former) {
+                object[key] = *former;
+            } else {
+                object.erase(key);
+            }
         }
         return true;
     }

@@ -11,8 +11,8 @@ namespace tallowick {
 const CfFileIndex* pick_file_index_for_flavor(
     const std::vector<CfFileIndex>& files, std::uint32_t versionType, Flavor flavor, ReleaseChannel channel);
 
-// The versions of the game that the files are for, those of the flavor first: they may be older than the ones
-// by which it is told otherwise.
+// The versions of the game that the files are for, each once, those of the flavor first. Its older versions
+// are only known by the files' `versionType`.
 std::vector<std::string> versions_of(
     std::vector<CfFileIndex> files, std::uint32_t versionType, Flavor flavor);
 
@@ -22,8 +22,8 @@ ReleaseChannel channel_of(std::uint32_t releaseType);
 bool is_offered(
     const CfMod& mod, std::uint32_t fileId, std::uint32_t versionType, Flavor flavor, ReleaseChannel channel);
 
-// The channel by which an add-on is kept up to date that was found with this file. One that `channel` would
-// not have brought raises it: else the next update would take the player back.
+// The release channel that an add-on follows if this file of it was found installed. If `channel` would not
+// offer the file, it is raised to the file's own: else the next update would bring an older version.
 ReleaseChannel channel_with_file(const CfMod& mod, std::uint32_t fileId, std::uint32_t releaseType,
     std::uint32_t versionType, Flavor flavor, ReleaseChannel channel);
 

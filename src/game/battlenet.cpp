@@ -111,7 +111,10 @@ std::optional<fs::path> prefix_of(const fs::path& place) {
     Claim best;
     for (auto& prefix : wine_prefixes(silent)) {
         const auto claim = claim_of(prefix, whole, silent);
-        if (claim > best) surest = std::move(prefix), best = claim;
+        if (claim > best) {
+            surest = std::move(prefix);
+            best = claim;
+        }
     }
     return surest;
 }

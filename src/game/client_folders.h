@@ -25,8 +25,8 @@ void refuse_absent_addons(const AppStore& store, const WowClient& client);
 // Throws a Failure where the game, its add-ons or one of them lie on a network disk that does not answer.
 void refuse_silent_disk(const WowClient& client);
 
-// The folder itself, or a place where nothing can be: players link folders to network disks, and whoever
-// touches one that does not answer waits for ever.
+// The folder itself; if its network disk does not answer, a path where nothing can be. Players link folders
+// to such disks, and whoever touches one that is silent waits for ever.
 std::filesystem::path unless_silent(const std::filesystem::path& folder);
 
 std::filesystem::path settings_folder(const WowClient& client);

@@ -19,7 +19,10 @@ constexpr std::string_view protectedMark = "protected:v1:";
 const Secrets fileSecrets{
     [](std::string_view plain) { return std::string(protectedMark) + to_base64(protect_secret(plain)); },
     [](std::string_view kept, std::string& plain) {
-        if (!kept.starts_with(protectedMark)) return plain = kept, true;
+        if (!kept.starts_with(protectedMark)) {
+            plain = kept;
+            return true;
+        }
         const auto bytes = from_base64(kept.substr(protectedMark.size()));
         const auto secret = bytes ? unprotect_secret(*bytes) : std::nullopt;
         if (secret) plain = *secret;
@@ -155,7 +158,11 @@ void upsert_tracked_addon(std::vector<TrackedAddon>& list, const TrackedAddon& a
     const auto same = [&](const TrackedAddon& other) { return other.is(addon.provider, addon.externalId); };
     std::erase_if(list, [&](const TrackedAddon& other) { return !same(other) && replaces(addon, other); });
     auto* older = find_addon(list, addon.provider, addon.externalId);
-    older == nullptr ? list.push_back(addon) : void(*older = addon);
+    if (older != nullptr) {
+        *older = addon;
+    } else {
+        list.push_back(addon);
+    }
 }
 
 std::vector<TrackedAddon> AppStore::tracked_addons_for_client(std::string_view clientKey) const {

@@ -68,7 +68,7 @@ public:
 std::filesystem::path open_application_folder();
 
 // The form in which paths of add-on folders are compared: one client has one, however its path is written. It
-// is in lower case, but for a second game whose path differs in nothing else.
+// is in lower case. Where the paths of two games differ in letter case alone, one of them keeps its own.
 std::string strip_verbatim_prefix(std::string_view clientKey);
 
 // The client's list in `state`, made when missing, with the lists of all other spellings of its path merged

@@ -30,11 +30,12 @@ function withKnownFacts(found: InstalledAddon[], known: InstalledAddon[]): Insta
 /** The catalogues' facts of a row, where the new one has none. */
 export function withFactsOf(before: InstalledAddon, addon: InstalledAddon): InstalledAddon {
   const isAnswered = addon.latestVersion !== null || Boolean(addon.notice);
-  const [teller, other] = isAnswered || addon.provider === "local" ? [addon, before] : [before, addon];
+  // The words of a catalogue stay until one answers anew. A local add-on has only those of its folder.
+  const isNamedAnew = isAnswered || addon.provider === "local";
   const same = {
     ...addon,
-    name: teller.name,
-    summary: teller.summary || other.summary,
+    name: isNamedAnew ? addon.name : before.name,
+    summary: isNamedAnew ? addon.summary || before.summary : before.summary || addon.summary,
     websiteUrl: addon.websiteUrl ?? before.websiteUrl,
     thumbnailUrl: addon.thumbnailUrl ?? before.thumbnailUrl,
     gameVersion: addon.gameVersion ?? before.gameVersion,
