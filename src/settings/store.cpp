@@ -6,6 +6,7 @@
 #include "app_config.h"
 #include "digest.h"
 #include "failure.h"
+#include "file_stamps.h"
 #include "json_file.h"
 #include "silent_disks.h"
 #include "system.h"
@@ -49,10 +50,37 @@ std::string trimmed(const std::optional<std::string>& text) {
     return text ? std::string(trim(*text)) : std::string();
 }
 
+// The names in a folder, in lower case, that stand there in several spellings. Hardly any folder has one.
+std::vector<std::string> names_with_several_spellings(const fs::path& folder) {
+    static MadeOfFiles<std::vector<std::string>> known;  // an update of one add-on asks dozens of times
+    return known.get(folder, [&] {
+        std::vector<std::string> names, several;
+        std::error_code error;
+        for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
+            names.push_back(ascii_lower(entry->path().filename().native()));
+        std::ranges::sort(names);
+        for (std::size_t i = 1; i < names.size(); ++i) {
+            if (names[i] == names[i - 1]) several.push_back(names[i]);
+        }
+        return std::optional(std::move(several));
+    });
+}
+
+// Whether another path may differ from this one only in the case of letters.
+bool may_have_other_spelling(const fs::path& path) {
+    fs::path folder = path.root_path();
+    for (const auto& name : path.relative_path()) {
+        const auto several = names_with_several_spellings(folder);
+        if (std::ranges::find(several, ascii_lower(name.native())) != several.end()) return true;
+        folder /= name;
+    }
+    return false;
+}
+
 // Whether two games lie at paths that differ only in the case of letters, and this is not the last of them.
 bool shares_spelling(const fs::path& path) {
     std::error_code error;
-    if (SilentDisks().hold(path) || !fs::exists(path, error)) return false;
+    if (SilentDisks().hold(path) || !fs::exists(path, error) || !may_have_other_spelling(path)) return false;
     std::vector<fs::path> places{path.root_path()};
     for (const auto& name : path.relative_path()) {
         std::vector<fs::path> found;
