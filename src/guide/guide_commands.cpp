@@ -320,14 +320,17 @@ TradeskillCooldowns read_tradeskill_cooldowns(
     return result;
 }
 
-// A backup is one of the official guide, whatever pack is followed. It also has the marks of that pack, as
-// those of older programs do.
+// A backup is one of the official guide, whatever pack is followed. It also has the marks and notes of that
+// pack, as those of older programs do.
 std::string export_guide_backup(GuideStore& guide) {
     const std::lock_guard guard(guide.lock);
     GuidePersistedState state = guide.progress.read();
     if (guide.active_pack() != builtInPack) {
-        auto kept = guide.packs.kept_progress(state.characters, std::string(builtInPack));
-        for (std::size_t i = 0; i != kept.size(); ++i) state.characters[i].progress.merge(kept[i]);
+        auto official = guide.packs.characters_in(std::string(builtInPack), state.characters);
+        for (std::size_t i = 0; i != official.size(); ++i) {
+            state.characters[i].progress.merge(official[i].progress);
+            state.characters[i].stepNotes.merge(official[i].stepNotes);
+        }
     }
     return build_guide_backup(state);
 }
@@ -338,16 +341,16 @@ GuideStateJson import_guide_backup(
     const auto clients = discover_wow_clients(store);
     get_to_know_characters(guide, clients);
     return change_guide(guide, client, [&](GuidePersistedState& state) {
-        // Where a pack is followed, the marks go into both: the backup does not tell whose they are.
         const std::string official(builtInPack);
-        if (state.activePackId.value_or(official) != official) {
-            auto there = state;
-            auto kept = guide.packs.kept_progress(there.characters, official);
-            for (std::size_t i = 0; i != kept.size(); ++i) there.characters[i].progress = std::move(kept[i]);
-            restore_guide_backup(there, characters, client, clients);
-            guide.packs.keep_progress(there.characters, official);
-        }
+        auto inOfficial = state;
+        inOfficial.characters = guide.packs.characters_in(official, state.characters);
         restore_guide_backup(state, characters, client, clients);
+        if (state.activePackId.value_or(official) == official) return true;
+        // A pack is followed. The marks go into both, since the backup does not tell whose they are.
+        restore_guide_backup(inOfficial, characters, client, clients);
+        guide.packs.keep_progress(official, inOfficial.characters);
+        for (std::size_t i = 0; i != state.characters.size(); ++i)
+            state.characters[i].stepNotesIn[official] = std::move(inOfficial.characters[i].stepNotes);
         return true;
     });
 }

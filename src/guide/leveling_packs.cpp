@@ -94,20 +94,6 @@ bool is_edited(const LevelingPackFile& known, const LevelingPackFile& file) {
            share_most_steps(known.dataset.steps, file.dataset.steps);
 }
 
-// Packs of different authors have steps of the same names. Older programs kept the notes of all packs in one
-// list: whoever comes back to a pack that such a program has parked finds them all.
-void exchange_notes(
-    GuideCharacterRecord& character, const std::string& from, const std::string& to, bool hasFollowed) {
-    const auto kept = character.stepNotesIn.find(to);
-    StepNotes notes;
-    if (kept != character.stepNotesIn.end()) {
-        notes = std::move(kept->second);
-    } else if (hasFollowed) {
-        notes = character.stepNotes;
-    }
-    character.stepNotesIn[from] = std::exchange(character.stepNotes, std::move(notes));
-}
-
 // The text, or the first of its numbered forms that is free: `number` makes " (2)" or "-2" of a 2.
 std::string first_free(const std::string& text, auto isTaken, auto number) {
     auto candidate = text;
@@ -269,16 +255,20 @@ void LevelingPacks::remove(std::string_view id) {
 
 void LevelingPacks::exchange_progress(
     std::vector<GuideCharacterRecord>& characters, const std::string& from, const std::string& to) {
-    std::vector<std::optional<StepStatuses>> returning;  // nothing for who has never followed the pack
+    std::vector<StepStatuses> returning;
     std::error_code error;
     fs::create_directories(folder_, error);
     if (!error) {
         error = parked_.change([&](ParkedProgress& parked) {
-            for (const auto& character : characters) {
+            for (auto& character : characters) {
                 auto& packs = parked[character.id];
+                // Older programs kept the notes of all packs in one list. Each of these packs gets all of
+                // them.
+                for (const auto& [pack, progress] : packs)
+                    character.stepNotesIn.try_emplace(pack, character.stepNotes);
                 packs[from] = character.progress;
                 const auto former = packs.find(to);
-                returning.push_back(former == packs.end() ? std::nullopt : std::optional(former->second));
+                returning.push_back(former == packs.end() ? StepStatuses() : former->second);
             }
         });
     }
@@ -288,15 +278,15 @@ void LevelingPacks::exchange_progress(
         auto& character = characters[i];
         forget_history(character);
         character.chosen.reset();
-        exchange_notes(character, from, to, returning[i].has_value());
+        character.stepNotesIn[from] =
+            std::exchange(character.stepNotes, std::move(character.stepNotesIn[to]));
         character.keptOpenIn[from] = std::exchange(character.keptOpen, std::move(character.keptOpenIn[to]));
         std::erase_if(character.keptOpenIn, [](const auto& pack) { return pack.second.empty(); });
         character.keptAt[from] = character.updatedAt;
-        auto progress = std::move(returning[i]).value_or(StepStatuses());
-        if (character.progress == progress) continue;
+        if (character.progress == returning[i]) continue;
         // Newer than what the game saved, which was still done in the other pack.
         touch(character);
-        character.progress = std::move(progress);
+        character.progress = std::move(returning[i]);
     }
 }
 
@@ -312,16 +302,19 @@ bool LevelingPacks::keep_late_progress(GuideCharacterRecord& character, const Co
     return true;
 }
 
-std::vector<StepStatuses> LevelingPacks::kept_progress(
-    const std::vector<GuideCharacterRecord>& characters, const std::string& packId) {
+std::vector<GuideCharacterRecord> LevelingPacks::characters_in(
+    const std::string& packId, std::vector<GuideCharacterRecord> characters) {
     auto parked = parked_.read();
-    std::vector<StepStatuses> kept;
-    for (const auto& character : characters) kept.push_back(std::move(parked[character.id][packId]));
-    return kept;
+    for (auto& character : characters) {
+        character.progress = std::move(parked[character.id][packId]);
+        const auto notes = character.stepNotesIn.find(packId);
+        if (notes != character.stepNotesIn.end()) character.stepNotes = notes->second;
+    }
+    return characters;
 }
 
 void LevelingPacks::keep_progress(
-    const std::vector<GuideCharacterRecord>& characters, const std::string& packId) {
+    const std::string& packId, const std::vector<GuideCharacterRecord>& characters) {
     const auto error = parked_.change([&](ParkedProgress& parked) {
         for (const auto& character : characters) parked[character.id][packId] = character.progress;
     });

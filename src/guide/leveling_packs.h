@@ -43,10 +43,10 @@ public:
     // Throws a Failure, and changes nothing, when it cannot be kept.
     void exchange_progress(
         std::vector<GuideCharacterRecord>& characters, const std::string& from, const std::string& to);
-    // What the characters have done in a pack that is not active now, and a change of it.
-    std::vector<StepStatuses> kept_progress(
-        const std::vector<GuideCharacterRecord>& characters, const std::string& packId);
-    void keep_progress(const std::vector<GuideCharacterRecord>& characters, const std::string& packId);
+    // The characters with the marks and notes that they have in a pack which is not active now.
+    std::vector<GuideCharacterRecord> characters_in(
+        const std::string& packId, std::vector<GuideCharacterRecord> characters);
+    void keep_progress(const std::string& packId, const std::vector<GuideCharacterRecord>& characters);
     void forget_progress(const std::string& characterId);
     void copy_progress(const std::string& characterId, const std::string& copyId);
 

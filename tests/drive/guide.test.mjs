@@ -61,7 +61,7 @@ test("a character is guided, marked and taken back, and every pack keeps its own
   await program.end();
 });
 
-test("a backup brings back the official guide's marks, also where a leveling pack is followed", async () => {
+test("a backup brings back the official guide's marks and notes, also where a leveling pack is followed", async () => {
   const desk = await startProgram();
   const laptop = await startProgram({ outside: desk.outside, machine: "laptop" });
   const rawInput = JSON.stringify({
@@ -73,6 +73,7 @@ test("a backup brings back the official guide's marks, also where a leveling pac
   const [{ id: first }] = (await desk.call("get_leveling_guide_dataset")).steps;
   const { lastCharacterId: characterId } = await desk.call("add_guide_character", { name: "Thrall" });
   await desk.call("set_guide_step_status", { characterId, stepId: first, status: "done" });
+  await desk.call("set_guide_step_note", { characterId, stepId: first, note: "Bring a friend" });
   await follow(desk);
   await desk.call("set_guide_step_status", { characterId, stepId: "a", status: "skipped" });
 
@@ -82,7 +83,8 @@ test("a backup brings back the official guide's marks, also where a leveling pac
   });
   assert.equal(selected(brought).progress.a, "skipped");
   await laptop.call("activate_leveling_pack", { packId: "builtin-forever-1-60" });
-  assert.equal(selected(await laptop.call("get_guide_state")).progress[first], "done");
+  const { progress, stepNotes } = selected(await laptop.call("get_guide_state"));
+  assert.deepEqual([progress[first], stepNotes], ["done", { [first]: "Bring a friend" }]);
   await laptop.end();
   await desk.end();
 });

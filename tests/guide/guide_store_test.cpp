@@ -183,8 +183,9 @@ TEST_F(Guide, KeepsTheNotesOfEachPackApart) {
     state.characters[0].stepNotes = {{"a", "bring water"}};
     state.characters[0].stepNotesIn.clear();
     write_file(folder.path() / "guide_progress.json", write_pretty_json(state));
+    activate_leveling_pack(guide, std::nullopt, std::string(builtInPack));
     activate_leveling_pack(guide, std::nullopt, "mine");
-    EXPECT_EQ(notes(), (StepNotes{{"a", "bring water"}}));
+    EXPECT_EQ(notes(), (StepNotes{{"a", "bring water"}})) << "also after a look at a third guide";
 }
 
 TEST_F(Guide, OpensThePackThatWasActive) {
