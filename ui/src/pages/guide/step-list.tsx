@@ -4,6 +4,7 @@ import type { GuideStep } from "../../bridge/records";
 import { character, dataset } from "../../state/guide/guide";
 import * as progress from "../../state/guide/progress";
 import type { PathGroup, RouteStep } from "../../state/guide/progress";
+import { isInOrder } from "../../state/guide/settings";
 import { stepCategories } from "../../state/guide/steps";
 import { SearchInput } from "../../widgets/field";
 import { LongList } from "../../widgets/long-list";
@@ -42,7 +43,7 @@ export function Filters() {
           value={chapter}
           onChange={(event) => (chapter.value = event.currentTarget.value)}
         >
-          <option value="all">All Brackets (1–60)</option>
+          <option value="all">{isInOrder.value ? "All Chapters" : "All Brackets (1–60)"}</option>
           {chapters.map(({ id, title }) => (
             <option key={id} value={id} title={title}>
               {chapterLabels[id] ?? title}
