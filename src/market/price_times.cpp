@@ -73,13 +73,12 @@ void date_server_prices(MarketItems& items, std::uint64_t updated, const MarketI
 }
 
 KnownPrices prices_in_market(const std::map<std::string, MarketItems>& byRealm, std::uint64_t written) {
-    constexpr std::uint64_t earliestReading = 1;  // older versions did not count them
     KnownPrices known{written};
     for (const auto& [realm, items] : byRealm) {
         for (const auto& item : items) {
             const auto mark = mark_of(item.price, item.quantity, newest_range(item));
-            const auto reading = item.reading.value_or(earliestReading);
-            if (item.seen) known.realms[realm].emplace(item.id, KnownPrice{mark, *item.seen, reading});
+            if (item.seen)
+                known.realms[realm].emplace(item.id, KnownPrice{mark, *item.seen, item.reading.value_or(0)});
         }
     }
     return known;
@@ -89,7 +88,10 @@ void PriceTimes::begin_reading(std::uint64_t now) {
     reading = std::max(reading + 1, now);  // goes up even if the file with the last one was lost
     for (auto& [file, known] : files) {
         for (auto& [realm, prices] : known.realms) {
-            for (auto& [item, price] : prices) price.seen = std::min(price.seen, now);
+            for (auto& [item, price] : prices) {
+                price.seen = std::min(price.seen, now);
+                if (price.reading == 0) price.reading = reading;  // older versions did not count the readings
+            }
         }
     }
 }
