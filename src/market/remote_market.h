@@ -115,7 +115,8 @@ private:
     SharedFetch<Kept>& kept_market(const RemoteQuestion& question);
     Kept fetch(const RemoteQuestion& question, std::set<std::string> empty);
     RemoteRealm fetch_realm(const RemoteQuestion& question, const RemoteRealmSummary& summary);
-    // Where the whole market does not arrive. What is not answered either stays as it was last known.
+    // Asks for single items where the whole market does not arrive. Without an answer the realm stays as it
+    // was last known.
     RemoteRealm fetch_some_items(
         const RemoteQuestion& question, const RemotePlace& place, RemoteRealmEntry entry);
     MarketItems fetch_item_candles_batch(const RemotePlace& place, const std::vector<std::uint32_t>& items);

@@ -12,8 +12,8 @@
 namespace tallowick {
 
 // Writes a cache when nobody else needs the machine, after the one that was written `before`. Without the
-// file, the next start only takes longer. What its owner has replaced until then is not written at all: while
-// a game takes the whole machine, many would wait.
+// file, the next start only takes longer. Content that its owner has replaced meanwhile is not written: many
+// such writes may wait beside a game that takes the whole machine.
 template <class Content>
 std::future<void> write_later(
     const fs::path& file, const std::shared_ptr<const Content>& content, std::future<void> before = {}) {

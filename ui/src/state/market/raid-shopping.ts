@@ -2,7 +2,10 @@ import table from "../../../../data/game/raid-shopping.tsv?raw";
 import { gameOf } from "../../bridge/flavors";
 import { tableByGame } from "../../bridge/game-table";
 
-/** What a raider takes along, with the usual quantity for a week. Of things that replace each other all but one have none. */
+/**
+ * What a raider takes along, with the usual quantity for a week. Of things that replace each other only one has a
+ * quantity; the others have 0.
+ */
 export interface RaidPreset {
   id: string;
   label: string;
