@@ -219,6 +219,17 @@ test("a friend's code is for the game in which it was pasted", async () => {
   expect(packs.cards.value[0]).toMatchObject({ name: "Friday", flavors: ["retail"] });
 });
 
+test("a code that is sent twice is imported once, and closes no dialog that was opened since", async () => {
+  const { core, overlays, packs, creating } = await withPacks();
+  core.answers.parse_addon_pack = () => pack();
+  creating.openImport();
+  const imports = [creating.importPack(), creating.importPack()];
+  overlays.closeTopmost();
+  creating.openImport();
+  await Promise.all(imports);
+  expect([packs.customPacks.value.length, overlays.isOpen("importPack")]).toEqual([1, true]);
+});
+
 test("a pulled pack goes into the game in which it was asked for", async () => {
   const { core, clients } = await withPacks();
   const community = await import("../src/state/packs/community");

@@ -86,7 +86,7 @@ export function CreatePackModal() {
 }
 
 export function ImportPackModal() {
-  const { importText } = creating;
+  const { importText, importing } = creating;
   const title = "Import Shared Pack";
   return (
     <Modal overlay="importPack" class="share-modal" title={title}>
@@ -104,7 +104,7 @@ export function ImportPackModal() {
         <button onClick={() => overlays.close("importPack")}>Cancel</button>
         <button
           class="primary"
-          disabled={!importText.value.trim()}
+          disabled={importing.value || !importText.value.trim()}
           onClick={() => void creating.importPack()}
         >
           Save to My Packs

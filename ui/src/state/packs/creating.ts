@@ -10,6 +10,7 @@ import { changeConfig, reloadConfig } from "../config";
 import { draftIn } from "../drafts";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
+import { during } from "../work";
 import { cardOf, codeOf, keep, type PackCard } from "./packs";
 import { canRenew, openPublishForm, recounted, whenSignedIn } from "./publishing";
 
@@ -114,23 +115,29 @@ export const pullNewer = ({ id }: CommunityPackSummary) =>
 // --- A friend's code ---
 
 export const importText = signal("");
+export const importing = signal(false);
 
 export function openImport(): void {
   importText.value = "";
   overlays.open("importPack");
 }
 
-export const importPack = () =>
-  attempt(async () => {
-    const { flavor } = selected.value!; // a code names one game, and add-ons are made for several
-    const { name, tagline, addons } = await desktopApi.parseAddonPack(importText.value);
-    if (addons.length === 0) throw "That share code doesn't contain any downloadable addons.";
-    const pack = await keep("imported", {
-      name: name?.trim() || "Shared Community Pack",
-      tagline: tagline?.trim() || `Imported loadout (${countLabel(addons.length, "addon")})`,
-      flavor,
-      addons,
-    });
-    overlays.close("importPack");
-    showInfo(`Saved "${pack.name}" to your Starter Packs`);
+export async function importPack(): Promise<void> {
+  if (importing.value) return;
+  await attempt(() => during(importing, true, importNow));
+}
+
+async function importNow(): Promise<void> {
+  const closeForm = overlays.closerOf("importPack");
+  const { flavor } = selected.value!; // a code names one game, and add-ons are made for several
+  const { name, tagline, addons } = await desktopApi.parseAddonPack(importText.value);
+  if (addons.length === 0) throw "That share code doesn't contain any downloadable addons.";
+  const pack = await keep("imported", {
+    name: name?.trim() || "Shared Community Pack",
+    tagline: tagline?.trim() || `Imported loadout (${countLabel(addons.length, "addon")})`,
+    flavor,
+    addons,
   });
+  closeForm();
+  showInfo(`Saved "${pack.name}" to your Starter Packs`);
+}
