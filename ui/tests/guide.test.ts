@@ -309,6 +309,18 @@ test("the packs that are offered to a character lead through its game, on its si
   expect(offered("classic")).toEqual([]);
 });
 
+test("the page speaks of a sync only where the companion is installed", async () => {
+  const { guide } = await openGuide(stateOf("a", character("a", 1)));
+  const { GuideView } = await import("../src/pages/guide/view");
+  const place = document.createElement("div");
+  render(h(GuideView, null), place);
+  expect(place.textContent).toContain("Sync Companion");
+  const without = { companionInstalled: false, companionGuideReady: false };
+  await guide.change(async () => ({ ...stateOf("a", { ...character("a", 1), live: null }), ...without }));
+  expect(place.textContent).not.toMatch(/Sync Companion|Synced with/);
+  render(null, place);
+});
+
 test("a note that was written for later is there when the step is done", async () => {
   const noted = { ...character("a", 1), stepNotes: { one: "Bring a friend" } };
   const { steps } = await openGuide(stateOf("a", noted));

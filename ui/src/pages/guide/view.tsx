@@ -72,8 +72,9 @@ function Subtitle() {
       {guide.isOfficial.value || !pack
         ? "Route & Class Skill Planner"
         : `${pack.tagline || "Custom Leveling Pack"}${author}`}
-      {" • Synced with "}
-      <b>{client}</b> & In-Game HUD
+      {` • ${packs.inGame("Synced with ")}`}
+      <b>{client}</b>
+      {packs.inGame(" & In-Game HUD")}
     </>
   );
 }
@@ -95,7 +96,7 @@ function Actions() {
       >
         Leveling Packs{count > 1 && ` (${count})`}
       </button>
-      {isServed && (
+      {isServed && known?.companionInstalled && (
         <button
           title="Read SavedVariables from WoW, auto-detect your current quest frontier, and push desktop changes"
           disabled={guide.syncing.value}
