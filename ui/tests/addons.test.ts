@@ -385,6 +385,7 @@ test("a clean clone installs all that the source has, and only then removes the 
     expect(toast.error.value).toMatch("Brought back 1 addon. Skada failed: There was no"),
   );
   expect(core.called("undo_uninstall").map(({ externalId }) => externalId)).toEqual(["skada", "omen"]);
+  expect(toast.offers.value[0]!.text, "it can be tried again").toBe("Not back yet: Skada");
 });
 
 test("a clean install is done when only what was made for other games is missing", async () => {

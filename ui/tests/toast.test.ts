@@ -54,5 +54,12 @@ test("what can be undone can be undone for its time, whatever else is told and d
   expect([undone, offered()]).toEqual([["Questie"], ["Removed OmniCC"]]);
   vi.advanceTimersByTime(1000);
   expect(offered()).toEqual([]);
+
+  const undo = vi.fn(() => toast.attempt(() => Promise.reject("The disk is away.")));
+  toast.showInfo("Removed Details", { label: "Undo", open: undo });
+  vi.advanceTimersByTime(19_000);
+  await toast.accept(toast.offers.value[0]!);
+  vi.advanceTimersByTime(19_000);
+  expect(offered(), "it failed and can be tried again").toEqual(["Removed Details"]);
   vi.useRealTimers();
 });

@@ -9,7 +9,8 @@ const offerLifetimeMs = 20_000;
 /** A button beside news, such as "Undo", or one that opens what the news is about. */
 export interface ToastLink {
   label: string;
-  open: () => void;
+  /** False, or a promise of it, says that it failed: then it is offered again. */
+  open: () => unknown;
 }
 
 /** What the toast tells. An error wins over an info text, and stays until it is closed, replaced or left behind. */
@@ -56,9 +57,9 @@ function offer(made: Offer): void {
   setTimeout(() => withdraw(made), offerLifetimeMs);
 }
 
-export function accept(offer: Offer): void {
-  withdraw(offer);
-  offer.open();
+export async function accept(accepted: Offer): Promise<void> {
+  withdraw(accepted);
+  if ((await accepted.open()) === false) offer({ ...accepted });
 }
 
 export function showError(problem: unknown): void {

@@ -2,7 +2,7 @@ import { signal, type Signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { AddonProgress, InstalledAddon, Provider, RemovedAddons, WowClient } from "../../bridge/records";
 import { kindOf } from "../../bridge/shell";
-import { countLabel, sentences, withVersion } from "../../format";
+import { countLabel, firstNames, sentences, withVersion } from "../../format";
 import { snapshotBefore } from "../backups/stored";
 import { selected, selectedId } from "../clients";
 import { keyed } from "../keyed";
@@ -266,15 +266,17 @@ export async function uninstall(addon: InstalledAddon): Promise<void> {
       desktopApi.uninstallAddon(client, addon.provider, addon.externalId, addon.folders),
     );
     change(client, (known) => known.filter(({ id }) => id !== addon.id));
-    const undo = () => void undoUninstall(client, addon, place);
-    showInfo(`Removed ${addon.name}`, { label: "Undo", open: undo });
+    showInfo(`Removed ${addon.name}`, {
+      label: "Undo",
+      open: () => undoUninstall(client, addon, place),
+    });
   }, addon.name);
   await refresh(client, false);
 }
 
-/** The row comes back to its place. */
-async function undoUninstall(client: WowClient, addon: InstalledAddon, place: number): Promise<void> {
-  await attempt(async () => {
+/** The row comes back to its place. Says whether it did. */
+async function undoUninstall(client: WowClient, addon: InstalledAddon, place: number): Promise<boolean> {
+  const isBack = await attempt(async () => {
     await whileBusy(client, identity(addon), () =>
       desktopApi.undoUninstall(client, addon.provider, addon.externalId, addon.folders),
     );
@@ -284,7 +286,8 @@ async function undoUninstall(client: WowClient, addon: InstalledAddon, place: nu
     });
     showInfo(`${addon.name} is back`);
   }, addon.name);
-  await refresh(client, true);
+  void refresh(client, true);
+  return isBack;
 }
 
 /** What no catalogue has, or has no more, cannot be fetched again. */
@@ -363,9 +366,8 @@ async function installList(
         .catch((problem: unknown) => ({ addons: [], problem: friendlyError(problem) }));
     }
     const stays = isClean && !isWhole ? "The other addons stay until all of these are installed" : "";
-    const undo = { label: "Bring Back the Others", open: () => void bringBack(client, removed.addons) };
-    const link = removed.addons.length > 0 ? undo : null;
-    reportRun(words.done, outcome, sentences(stays, removed.problem, unsaved), words.where, link);
+    const news = sentences(stays, removed.problem, unsaved);
+    reportRun(words.done, outcome, news, words.where, wayBackFor(client, removed.addons));
   };
   try {
     await telling(run);
@@ -374,11 +376,17 @@ async function installList(
   }
 }
 
-/** The last one first, since they may have had folders in common. */
+const wayBackFor = (client: WowClient, removed: InstalledAddon[]): ToastLink | null =>
+  removed.length > 0 ? { label: "Bring Back the Others", open: () => void bringBack(client, removed) } : null;
+
+/** The last one first, since they may have had folders in common. Those that fail can be tried again. */
 async function bringBack(client: WowClient, removed: InstalledAddon[]): Promise<void> {
   leaveError();
   const undo = ({ provider, externalId, folders }: InstalledAddon) =>
     desktopApi.undoUninstall(client, provider, externalId, folders);
-  reportRun("Brought back", await forEach([...removed].reverse(), 1, undo));
+  const outcome = await forEach([...removed].reverse(), 1, undo);
+  const failed = outcome.failures.map(({ addon }) => addon).reverse();
+  reportRun("Brought back", outcome);
+  if (failed.length > 0) showInfo(`Not back yet: ${firstNames(failed)}`, wayBackFor(client, failed));
   await open(client);
 }
