@@ -4,8 +4,8 @@
 //     node tests/window/two_at_once.mjs 100 [first number of the dice]
 
 import assert from "node:assert/strict";
-import { existsSync, readdirSync, readFileSync } from "node:fs";
-import { dirname, join } from "node:path";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 
 import { randomOf } from "../drive/season.mjs";
@@ -38,13 +38,17 @@ function listen() {
   const { stringify } = JSON;
   const { json } = Response.prototype;
   window.unanswered = 0;
+  window.lastAnswer = performance.now();
   window.failures = [];
   JSON.stringify = (...given) => {
     if (/^invoke@/.test(new Error().stack.split("\n")[1])) window.unanswered++;
     return stringify(...given);
   };
   Response.prototype.json = function () {
-    if (this.url.endsWith("/shell/call")) window.unanswered--;
+    if (this.url.endsWith("/shell/call")) {
+      window.unanswered--;
+      window.lastAnswer = performance.now();
+    }
     return json.call(this);
   };
   addEventListener("error", ({ message }) => window.failures.push(message));
@@ -55,9 +59,19 @@ class Player {
   constructor(desktop, number) {
     Object.assign(this, { desktop, random: randomOf(number), count: 0, story: [] });
     // The copy of the settings leaves a while for second thoughts about "Update All".
-    const config = { customPaths: [], defaultChannel: "release", closeToTray: false, autoBackupWtf: true };
+    const config = {
+      customPaths: [],
+      defaultChannel: "release",
+      closeToTray: false,
+      autoBackupWtf: true,
+      cloudSyncWtfBackups: false, // the player sends snapshots to the cloud himself
+    };
     this.home = makeHome({ config });
-    makeSampleGame(this.home);
+    const addons = join(makeSampleGame(this.home), "_retail_/Interface/AddOns");
+    for (const name of ["OldSounds", "OldFonts", "OldPictures"]) {
+      mkdirSync(join(addons, name));
+      writeFileSync(join(addons, name, "1.bin"), name);
+    }
     /** What the player wants to be true from now on, by what it is about: the latest wish counts. */
     this.wishes = new Map();
     /** What can be undone, by the words of the offer. */
@@ -69,6 +83,9 @@ class Player {
     this.program = await startProgram({ ...this.desktop, environment }, { home: this.home });
     await this.program.find(".nav-badge.accent");
     await this.program.evaluate(listen);
+    // What the page had asked for before was not counted, and is answered by now.
+    const isQuiet = () => performance.now() - window.lastAnswer > 400 && ((window.unanswered = 0), true);
+    await until("the answers to the first calls", () => this.program.evaluate(isQuiet));
   }
 
   wish(about, holds) {
@@ -158,12 +175,12 @@ class Player {
       await this.press(".modal-footer .danger", "Uninstall", 0.2);
       this.goesAway(folder, name);
     },
-    "deletes a broken folder": async () => {
+    "deletes a broken folder": async (name = "") => {
       await this.open("Addons");
       await this.press("[title=Tools]");
       await this.press(".dropdown-item", "Folder Doctor");
       const folder = await this.addonsFolder();
-      const pressed = await this.press("[aria-label^='Remove ']");
+      const pressed = await this.press(`[aria-label^='Remove ${name}']`);
       if (pressed) await this.press(".modal-footer .danger", "Delete Folder");
       if (pressed) this.goesAway(folder, pressed.replace("Remove ", ""));
       await this.press(".modal-footer button", "Close");
@@ -191,9 +208,14 @@ class Player {
     "saves snapshots in the cloud": async () => {
       await this.open("WTF Backups");
       await this.press("[role=tab]", "Snapshots");
-      while (await this.press(".addon-row .actions button", "Save to Cloud", 0.3));
-      const waits = () => document.querySelector("[aria-label^='Save to Cloud']:not(:disabled)") === null;
-      this.wish("the cloud", async () => this.program.evaluate(waits));
+      for (let pressed; (pressed = await this.press("[aria-label^='Save to Cloud: evening']", "", 0.3));) {
+        const label = pressed.replace("Save to Cloud: ", "");
+        const saved = () =>
+          Object.values(this.record("backups/backups_meta.json")).find((backup) => backup.label === label);
+        this.story.push(`    ${label}`);
+        // Of more than ten snapshots the oldest go.
+        this.wish(`${label} in the cloud`, () => !saved() || Boolean(saved().cloudId));
+      }
     },
     "writes a setting": async () => {
       await this.open("Settings");
@@ -248,6 +270,8 @@ class Player {
       await this.press("button", "Planner");
       const title = `Frost ${++this.count}`;
       await this.write("input[placeholder*='Pre-Raid']", title);
+      const kept = () => JSON.parse(localStorage.getItem("tw:draft planner"))?.now.title;
+      this.wish("the build", async () => (await this.program.evaluate(kept)) === title);
     },
     "looks up a command": async () => {
       const [window] = await this.program.windows();
@@ -300,10 +324,17 @@ class Player {
     assert.deepEqual(await this.program.evaluate(() => window.failures.splice(0)), []);
   }
 
-  /** Every evening begins so: "Update All", and then one is pinned and another removed. */
+  /**
+   * Every evening begins so: two folders are deleted, and the first is wanted back while the second is still on its way.
+   * Then "Update All", and one add-on is pinned and another removed.
+   */
   async thinkAgain() {
     await this.press(".client-picker-btn");
     await this.press(".client-item button.client-name", "Retail");
+    await this.deeds["deletes a broken folder"]("Old");
+    await this.deeds["deletes a broken folder"]("Old");
+    await this.deeds["takes a removal back"]();
+    await this.fulfilled();
     await this.press(".header-actions .primary", "Update All", 10);
     await this.deeds["pins an add-on"]();
     await this.deeds["removes an add-on"]();
@@ -327,7 +358,7 @@ class Player {
     await this.deeds["saves the settings of the game"]();
     await this.program.closeWindow();
     await this.program.ended();
-    this.wishes.delete("the cloud"); // the next start does not go on with it
+    for (const about of this.wishes.keys()) if (about.endsWith("in the cloud")) this.wishes.delete(about); // the next start does not go on with it
     await this.start();
     await this.fulfilled();
   }

@@ -76,6 +76,7 @@ const places = {
     open: (program) => go(program, "WTF Backups"),
     field: ".snapshot-label",
     send: ["button", "Create Snapshot"],
+    isFree: true, // the next label can be written while the snapshot is made
   },
   "a published pack": packForm("Friday"),
   "another one": packForm("Sunday"),
@@ -127,6 +128,9 @@ class Evening {
       await this.program.click(...places[name].send);
       this.sent.push(this.written[name]);
       if (!places[name].isPublic) delete this.written[name];
+      if (!places[name].isFree) return;
+      this.written[name] = `Next ${this.story.length}`;
+      await this.program.type(places[name].field, this.written[name]);
     },
     end: async () => {
       await this.settle();
