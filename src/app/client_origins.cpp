@@ -85,7 +85,9 @@ std::optional<Place> former_place_of(const WowClient& client, const KnownClients
         const bool mayHaveLeft = isOwn || (!other.is_there() && may_be_of_kind(client, place));
         if (born == 0 || !other.seen || other.seen->born != born || !mayHaveLeft) continue;
         const std::tuple turn(other.turn, likeness(client, other.addons).same, isOwn);
-        if (!former || turn > latest) former = place, latest = turn;
+        if (former && turn <= latest) continue;
+        former = place;
+        latest = turn;
     }
     return former;
 }
@@ -105,7 +107,9 @@ std::optional<Place> place_like(const WowClient& client, const KnownClients& kno
         const bool saysNothing = other.addons.empty() && !known.at(own).addons.empty();
         if (place != own && (!may_be_of_kind(client, place) || !isLike || saysNothing)) continue;
         const std::tuple rank(like.same, other.turn, nearness);
-        if (!most || rank > best) most = place, best = rank;
+        if (most && rank <= best) continue;
+        most = place;
+        best = rank;
     }
     return most;
 }
@@ -207,7 +211,9 @@ const WowClient* stand_in_for(
         const auto like = likeness(client, lost.addons);
         if (!may_be_of_kind(client, place) || !(isHeir || may_be_moved(like, lost.addons))) continue;
         const std::tuple rank(isIt, isHeir, like.same);
-        if (!standIn || rank > best) standIn = &client, best = rank;
+        if (standIn && rank <= best) continue;
+        standIn = &client;
+        best = rank;
     }
     return standIn;
 }

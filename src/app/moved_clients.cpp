@@ -29,15 +29,18 @@ bool copy_characters(GuideStore& guide, GuidePersistedState& state, const Origin
             if (!isOfOrigin(character)) continue;
             auto& copy = append_character(state, character.name, character.realm.value_or(""));
             const auto copyId = copy.id;
-            copy = character, copy.id = copyId, copy.clientId = clientId;
+            copy = character;
+            copy.id = copyId;
+            copy.clientId = clientId;
             guide.packs.copy_progress(character.id, copyId);
             for (const auto& [id, chosen] : before.lastCharacterByClient) {
                 if (is_at(id, from) && chosen == character.id) state.lastCharacterByClient[clientId] = copyId;
             }
         }
         for (const auto& removed : before.removed) {
-            if (isOfOrigin(removed))
-                state.removed.push_back(removed), state.removed.back().clientId = clientId;
+            if (!isOfOrigin(removed)) continue;
+            state.removed.push_back(removed);
+            state.removed.back().clientId = clientId;
         }
     }
     const bool isChanged = state.characters.size() != before.characters.size() || !replaced.empty();

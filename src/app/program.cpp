@@ -26,7 +26,7 @@
 namespace tallowick {
 namespace {
 
-// What the program does before it ends, even if nobody sees it any more.
+// Counts the `finished` commands that run. The program ends after them, although its window is gone by then.
 class UnfinishedCommands {
 public:
     void add() {

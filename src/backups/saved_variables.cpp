@@ -86,7 +86,7 @@ void reset_saved_variable_file(
     if (wow_process_running()) throw Failure(inUse);  // it would write the file back when the player leaves
     if (backupFirst) create_wtf_backup_zip(store, client, "pre-sv-reset", true);
 
-    fs::remove(file, error);  // of a link the link: others may share what it leads to
+    fs::remove(file, error);  // a link is removed itself: others may share the file that it leads to
     if (error) throw Failure(inUse);
     if (!ascii_lower(file.native()).ends_with(".lua")) return;
     auto companion = file;

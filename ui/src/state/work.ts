@@ -37,7 +37,7 @@ const latest = new WeakMap<ReadonlySignal<unknown>, Promise<void>>();
 
 let goOn = (): void => {};
 const windowCloses = new Promise<void>((resolve) => (goOn = resolve));
-/** The program still does what it was asked, but the page asks for nothing more: what waits for its turn goes now. */
+/** The window closes. What waits for its turn is asked for now: the program still does it, but hears nothing later. */
 export const doAllBeforeUnload = (): void => goOn();
 
 /**

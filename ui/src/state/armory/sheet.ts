@@ -51,10 +51,10 @@ function sheetOf(given: GearSheet, isBuild: boolean): Sheet {
   const className = given.className?.trim() || "Warrior";
   const level = given.level || maxLevelFor(given.flavor);
   const items = (given.equipment ?? []).map((item) => ({ ...unknownItem, ...item }));
-  // A plan's tooltips are those of the items by themselves: such a line is their own.
+  // The tooltips of a build have no line for the enchant: one that reads like it is what the item itself gives.
   const equipment = isBuild ? items : items.map(withoutEnchant);
   const stats = given.stats ?? {};
-  // What a plan's gear gives is read anew where nobody knows what a character makes of it.
+  // A build without health is of a game whose formulas nobody knows: its numbers are read from the gear again.
   const isTold = some(stats.health) || (!isBuild && (some(stats.stamina) || some(stats.armor)));
   return {
     flavor: normalizeFlavor(given.flavor),

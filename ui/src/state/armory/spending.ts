@@ -45,7 +45,7 @@ function changeRank({ trees }: Spending, treeIdx: number, node: TalentNode, by: 
   return withRanks(trees, treeIdx, rules.withRank(ranks, key, (ranks[key] ?? 0) + by));
 }
 
-/** Of somebody who came without an order, the new point alone makes none. */
+/** Where nobody knows the order of the points before it, a new point has no place in one. */
 export const learn = (spent: Spending, treeIdx: number, node: TalentNode): Spending => ({
   trees: changeRank(spent, treeIdx, node, 1),
   order:
