@@ -76,6 +76,26 @@ test("the sidebar counts the dips that the page shows", async () => {
   expect(dips()).toEqual([1]);
 });
 
+test("an item that is looked up closes no dialog that was opened since, and is what was entered", async () => {
+  const core = new FakeCore();
+  const found = later<object>();
+  core.answers.resolve_market_item = () => found.promise;
+  const { lists, overlays } = await marketStores(core);
+  lists.openAddDialog();
+  lists.itemInput.value = "2589";
+  const lookup = lists.lookUpItem();
+  lists.itemInput.value = "2589 and mo";
+  await settled();
+  overlays.close("marketAddItem");
+  lists.openAddDialog();
+  found.answer({ itemId: 2589, name: "Linen Cloth", category: null });
+  await lookup;
+  expect([core.called("resolve_market_item")[0]!.input, overlays.isOpen("marketAddItem")]).toEqual([
+    "2589",
+    true,
+  ]);
+});
+
 test("an item that another page names is shown whatever signal was looked for before", async () => {
   await marketStores();
   const everything = await import("../src/state/market/everything");

@@ -196,14 +196,14 @@ export async function lookUpItem(): Promise<void> {
   const wanted = itemInput.value; // the player may go on typing meanwhile
   if (!wanted.trim()) return;
   const client = selected.value;
+  const closeDialog = overlays.closerOf("marketAddItem");
   await during(lookingUp, true, async () => {
     lookupProblem.value = "";
     try {
       if (!wanted.includes("item=")) await askCodex(wanted); // which knows more names than the core
       const item = await desktopApi.resolveMarketItem(wanted, client);
       // A player who has closed the dialog meanwhile, or looks at another game, no longer wants it.
-      if (!overlays.isOpen("marketAddItem") || client?.id !== selectedId.value) return;
-      overlays.close("marketAddItem");
+      if (client?.id !== selectedId.value || !closeDialog()) return;
       await addItem(item);
     } catch (failure) {
       lookupProblem.value = friendlyError(failure);
