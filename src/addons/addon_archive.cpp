@@ -35,7 +35,8 @@ std::vector<std::string> interfaces_of_main(const Archive& archive, const Instal
     std::map<std::string_view, std::size_t> files;
     for (const auto& file : plan.files) ++files[top_folder(file.path)];
     std::ranges::stable_sort(all, std::greater(), [&](const TocInfo* toc) { return files[toc->folder]; });
-    const auto& main = main_folder(all, AddonParts(tocs));
+    const AddonParts parts(tocs);
+    const auto& main = main_folder(all, parts);
     std::vector<std::string> interfaces;
     for (const auto& toc : tocs) {
         if (toc.folder == main.folder && toc.interface) interfaces.push_back(*toc.interface);

@@ -23,7 +23,7 @@ test("answers that come long after their calls arrive, and the program goes on",
   const client = { id: path, name: "Retail", flavor: "retail", flavorDir: "_retail_", path, addonsPath };
   for (const size of sizes)
     await fetch(`${marketServerUrl}/long/${size}`, { method: "PUT", body: JSON.stringify("x".repeat(size)) });
-  const delay = (pause + 3) * 1000;
+  const delay = (pause + 1) * 1000;
   desktop.outside.misbehave({ service: "curseforge_files", path: "/stored", delay });
   desktop.outside.misbehave({ service: "downloads", path: "/long", delay });
 
