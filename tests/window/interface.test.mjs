@@ -624,7 +624,10 @@ test("last night's raid is read and explained, followed while it grows, shared a
   // Messages pass, and take each other's place: what stays on the page tells how far the sharing is.
   await program.click("button", "Start Live Logging");
   await program.find(".logs-note", "Synced ");
-  appendFileSync(join(logs, name), raidLog("forever", new Date(), [{ boss: 0, fury: 1 }]));
+  const later = new Date();
+  later.setDate(later.getDate() - 1);
+  later.setHours(22); // the same evening, which began at eight
+  appendFileSync(join(logs, name), raidLog("forever", later, [{ boss: 0, fury: 1 }]));
   await program.click("button", "Stop Live Log");
   await program.find("button", "Start Live Logging");
   await program.click("button", "Upload Raw to Cloud");
