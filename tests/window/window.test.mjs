@@ -1,11 +1,12 @@
 import assert from "node:assert/strict";
-import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { createServer } from "node:http";
 import { after, afterEach, before, test } from "node:test";
 import { pathToFileURL } from "node:url";
 
+import { addons } from "../services/addons.mjs";
 import { build, startDesktop, startProgram, until } from "./harness.mjs";
 
 let desktop;
@@ -63,6 +64,51 @@ test("a second start brings the window forward and hands over its links", async 
   assert.ok(existsSync(opener)); // small desktops take the first word as it stands, quotes and all
   await program.openLink("curseforge://install?addonId=56");
   assert.deepEqual((await heard(program, 4))[3], ["deep-link-install", { addonId: "56", fileId: null }]);
+});
+
+test("the page hears an event before the answers after it", async () => {
+  const program = await startProgram(desktop);
+  const path = join(program.home, "_retail_");
+  const addonsPath = join(path, "Interface/AddOns");
+  mkdirSync(addonsPath, { recursive: true });
+  const client = { id: path, name: "Retail", flavor: "retail", flavorDir: "_retail_", path, addonsPath };
+  const wanted = addons
+    .filter(({ curseforge, flavors }) => curseforge && flavors.includes("retail"))
+    .slice(0, 12)
+    .map(({ curseforge }) => ({ provider: "curse_forge", externalId: String(curseforge), fileId: null }));
+  const heard = await program.evaluate(
+    async (client, wanted) => {
+      const { invoke, listen } = window.__TALLOWICK_SHELL__;
+      const answered = new Set();
+      const heard = { inTime: 0, late: 0 };
+      listen("addon-progress", ({ key }) => heard[answered.has(key) ? "late" : "inTime"]++);
+      const install = async (addon, progressKey) => {
+        await invoke("install_addon", { client, ...addon, progressKey });
+        answered.add(progressKey);
+      };
+      for (let round = 0; round < 5; round++)
+        await Promise.all(wanted.map((addon, at) => install(addon, `${round} ${at}`)));
+      await invoke("get_config");
+      return heard;
+    },
+    { ...client, manual: false },
+    wanted,
+  );
+  assert.ok(heard.inTime >= 5 * wanted.length);
+  assert.equal(heard.late, 0);
+});
+
+test("a picture that names the way of calls or events takes nothing from the page", async () => {
+  const program = await startProgram(desktop);
+  await record(program, "deep-link-install");
+  await program.evaluate(async () => {
+    for (const path of ["/shell/events", "/shell/call"]) {
+      const picture = Object.assign(new Image(), { src: path });
+      await picture.decode().catch(() => "there is none");
+    }
+  });
+  await program.startAgain("curseforge://install?addonId=12");
+  await heard(program, 1);
 });
 
 test("closing hides the window, and the tray brings it back and ends the program", async () => {

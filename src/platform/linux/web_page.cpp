@@ -57,7 +57,7 @@ constexpr const char* bridge = R"js((() => {
 
   // The request is answered as soon as there are events. It fails when the page is left.
   async function hear() {
-    const events = await fetch("/shell/events", { cache: "no-store" }).then((answer) => answer.json());
+    const events = await fetch("/shell/events", { method: "POST" }).then((answer) => answer.json());
     for (const [event, payload] of events) deliver(event, payload);
     hear();
   }
@@ -235,8 +235,11 @@ void WebPage::load() { webkit_web_view_load_uri(view_, pageAddress.data()); }
 
 void WebPage::serve(WebKitURISchemeRequest* request) {
     const std::string path = webkit_uri_scheme_request_get_path(request);
-    if (path == callPath) return receive(request);
-    if (path == eventPath) return listen(request);
+    // Only scripts can post. A picture in an add-on's description could name these addresses, too.
+    if (webkit_uri_scheme_request_get_http_method(request) == std::string_view("POST")) {
+        if (path == callPath) return receive(request);
+        if (path == eventPath) return listen(request);
+    }
     if (const auto file = settings_.page_file(path)) {
         g_autoptr(GBytes) bytes = g_bytes_new_static(file->bytes.data(), file->bytes.size());
         return respond(request, bytes, file->contentType, settings_);
@@ -258,11 +261,25 @@ void WebPage::receive(WebKitURISchemeRequest* request) {
     const auto answer = [this, request = WEBKIT_URI_SCHEME_REQUEST(g_object_ref(request))](
                             bool worked, std::string json) {
         on_window_thread([this, request, worked, json = std::move(json)]() mutable {
-            respond_with_json(request, std::move(json), worked ? 200 : 500);
-            g_object_unref(request);
+            this->answer({request, std::move(json), worked ? 200 : 500});
         });
     };
     called_({text.substr(0, lineEnd), text.substr(lineEnd + 1), answer});
+}
+
+// The page hears the events that came before an answer first: else the last progress of a download that
+// failed would stay on the screen.
+void WebPage::answer(Answer answer) {
+    auto& answers = listens_ && !events_.empty() ? laterAnswers_ : answers_;
+    answers.push_back(std::move(answer));
+    if (listener_ || !listens_) send(answers_);
+}
+
+void WebPage::send(std::vector<Answer>& answers) {
+    for (auto& [request, json, status] : std::exchange(answers, {})) {
+        respond_with_json(request, std::move(json), status);
+        g_object_unref(request);
+    }
 }
 
 void WebPage::emit(const std::string& event, const std::string& payload) {
@@ -272,6 +289,9 @@ void WebPage::emit(const std::string& event, const std::string& payload) {
 
 void WebPage::listen(WebKitURISchemeRequest* request) {
     g_set_object(&listener_, request);
+    listens_ = true;
+    send(answers_);
+    answers_.swap(laterAnswers_);
     deliver();
 }
 
@@ -282,9 +302,13 @@ void WebPage::deliver() {
 }
 
 void WebPage::loading(WebKitLoadEvent event) {
-    if (event == WEBKIT_LOAD_STARTED) g_clear_object(&listener_);
-    if (event == WEBKIT_LOAD_STARTED || event == WEBKIT_LOAD_COMMITTED)
-        committed_ = event == WEBKIT_LOAD_COMMITTED;
+    if (event != WEBKIT_LOAD_STARTED && event != WEBKIT_LOAD_COMMITTED) return;
+    committed_ = event == WEBKIT_LOAD_COMMITTED;
+    // Events wait for the new document. The old one may have asked for them until it was replaced.
+    g_clear_object(&listener_);
+    listens_ = false;
+    send(answers_);
+    send(laterAnswers_);
 }
 
 bool WebPage::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {

@@ -3,10 +3,7 @@
 #include <webkit2/webkit2.h>
 
 #include <functional>
-#include <memory>
 #include <string>
-#include <string_view>
-#include <unordered_map>
 #include <vector>
 
 #include "shell.h"
@@ -27,9 +24,17 @@ public:
     void close(std::function<void()> closed);
 
 private:
+    struct Answer {
+        WebKitURISchemeRequest* call;
+        std::string json;
+        int status;
+    };
+
     void serve(WebKitURISchemeRequest* request);
     void respond_with_json(WebKitURISchemeRequest* request, std::string json, int status);
     void receive(WebKitURISchemeRequest* call);
+    void answer(Answer answer);
+    void send(std::vector<Answer>& answers);
     void listen(WebKitURISchemeRequest* request);
     void deliver();
     bool decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
@@ -42,6 +47,9 @@ private:
 
     WebKitURISchemeRequest* listener_ = nullptr;  // the page's request that waits for the next events
     std::string events_;                          // those that it has not got yet, as JSON
+    bool listens_ = false;                        // whether the document has begun to ask for events
+    std::vector<Answer> answers_;                 // wait until the page has heard what it was sent last
+    std::vector<Answer> laterAnswers_;            // wait until it has heard events_, too
     bool committed_ = false;                      // whether a document is there
     std::function<void()> closed_;
     bool finished_ = false;
