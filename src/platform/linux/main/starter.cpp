@@ -72,7 +72,11 @@ void keep(const fs::path& update, const fs::path& folder) {
 void wait_once_more(const fs::path& update) {
     std::error_code error;
     const auto mark = update / "closed";
-    fs::exists(mark, error) ? remove_whole(update) : void(replace_file(mark, ""));
+    if (fs::exists(mark, error)) {
+        remove_whole(update);
+    } else {
+        replace_file(mark, "");
+    }
 }
 
 }  // namespace
