@@ -73,11 +73,10 @@ test("an update found by itself waits while the game runs", async () => {
 test("an update found by itself is only offered while the window is used or holds something unsaved", async () => {
   const { core, overlays, updates } = await leftAlone(coreWith(bundle));
   const { touch } = await import("../src/state/work");
-  const field = document.body.appendChild(document.createElement("textarea"));
   const moments: [begin: () => void, end: () => void][] = [
     [touch, () => vi.spyOn(performance, "now").mockReturnValue(performance.now() + 3_600_000)],
     [() => overlays.open("shareList"), () => overlays.close("shareList")],
-    [() => (field.value = "A reply"), () => {}],
+    [() => overlays.open("importPack"), () => {}],
   ];
   reload.mockClear();
   for (const [begin, end] of moments) {
@@ -96,7 +95,6 @@ test("an update found by itself is only offered while the window is used or hold
   agree();
   await settled();
   expect(reload).toHaveBeenCalledOnce();
-  field.remove();
 });
 
 test("an update that cannot be installed is shown to who asks, with the reason", async () => {

@@ -153,24 +153,23 @@ export async function checkByItself({ announce }: { announce: boolean }): Promis
   await desktopApi.sendDesktopNotification(title, "Open Tallowick to download the new release.");
 }
 
-export async function checkForUser(): Promise<void> {
-  await during(checking, true, async () => {
-    await attempt(async () => {
+export const checkForUser = (): Promise<boolean> =>
+  attempt(() =>
+    during(checking, true, async () => {
       const failures: unknown[] = [];
       const found = await checkAppUpdate((problem) => failures.push(problem));
       if (found) offer.value = found;
       else if (failures.length > 0) throw failures[0];
       else showInfo("Tallowick is up to date.");
-    });
-  });
-}
+    }),
+  );
 
 /** What is not saved is looked for when the window would go: the download takes a while, and players go on writing. */
 async function beginAnewForUser(update: AppUpdateOffer): Promise<void> {
   if (!hasUnsaved()) return beginAnew(update);
   askFirst({
     title: "Update now?",
-    text: "Something is not saved yet, such as a text that you are writing. The update may lose it. Without a restart it waits for the next start.",
+    text: "Something is not saved yet, such as what you have chosen in an open window. The update may lose it. Without a restart it waits for the next start.",
     answer: "Update",
     run: () => idle().then(() => beginAnew(update)), // the player may have begun something else before the answer
   });

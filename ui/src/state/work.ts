@@ -16,13 +16,9 @@ export async function uninterrupted<Result>(work: () => Promise<Result>): Promis
 
 const losable: (() => boolean)[] = [];
 
-/** A store that holds what a reload would lose, such as a text that is half written, tells here whether there is any. */
+/** A store that holds what a reload would lose tells here whether there is any. Drafts outlast it. */
 export const tellOfUnsaved = (isThere: () => boolean): void => void losable.push(isThere);
 export const hasUnsaved = (): boolean => losable.some((isThere) => isThere());
-
-tellOfUnsaved(() =>
-  [...document.querySelectorAll("textarea")].some(({ value, readOnly }) => value !== "" && !readOnly),
-);
 
 const awayAfterMs = 600_000;
 let lastTouch = performance.now();

@@ -74,8 +74,8 @@ export function openPublishForm(pack: PackCard): void {
   const flavor = flavorOf(pack);
   const place = placeOf(pack); // another game may be selected when the server answers
   const open = () =>
-    during(opening, id, () =>
-      attempt(async () => {
+    attempt(() =>
+      during(opening, id, async () => {
         const published = await publishedPack("addon", own?.serverId);
         const before = published ?? {
           name,
