@@ -347,6 +347,16 @@ test("a note for later stays while it is written, whatever else happens on the p
   expect([note(), readKept("note a one")]).toEqual(["Bring a fri", null]);
 });
 
+test("a chapter that another guide does not have hides none of its steps", async () => {
+  const chapters = ["one", "two"].map((id) => ({ id, title: id }));
+  const steps = [step("a", { chapter: "one" }), step("b", { chapter: "two" })];
+  const { guide, progress } = await openGuide(stateOf("a", character("a", 1)), { chapters }, steps);
+  progress.chosenChapter.value = "two";
+  expect(progress.listed.value).toHaveLength(1);
+  guide.dataset.set({ ...guide.dataset.value!, chapters: [], steps: [step("c"), step("d")] });
+  expect(progress.listed.value).toHaveLength(2);
+});
+
 test("the guide is read again for another character, and not after each mark", async () => {
   const { core, guide } = await openGuide(stateOf("a", character("a", 1), character("b", 1)));
   const asked: (string | null)[] = [];

@@ -41,7 +41,7 @@ export function Filters() {
         <select
           aria-label="Levels"
           value={chapter}
-          onChange={(event) => (chapter.value = event.currentTarget.value)}
+          onChange={(event) => (progress.chosenChapter.value = event.currentTarget.value)}
         >
           <option value="all">{isInOrder.value ? "All Chapters" : "All Brackets (1–60)"}</option>
           {chapters.map(({ id, title }) => (

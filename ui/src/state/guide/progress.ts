@@ -152,12 +152,18 @@ interface StepFilter {
 
 export const finished = signal<FinishedChoice>("recent-5");
 export const category = signal("all");
-export const chapter = signal("all");
+export const chosenChapter = signal("all");
+/** The chosen chapter. Where another guide does not have it, all steps are listed. */
+export const chapter = computed(() => {
+  const chapters = dataset.value?.chapters ?? [];
+  const isHere = chapters.length > 1 && chapters.some(({ id }) => id === chosenChapter.value);
+  return isHere ? chosenChapter.value : "all";
+});
 export const query = signal("");
 
 /** Shows every step that is to be done, whatever was looked for before. */
 export function clearFilters(): void {
-  category.value = chapter.value = "all";
+  category.value = chosenChapter.value = "all";
   query.value = "";
 }
 
