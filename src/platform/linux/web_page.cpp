@@ -333,8 +333,12 @@ bool WebPage::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType ty
 void WebPage::close(std::function<void()> closed) {
     if (closed_) return;
     closed_ = std::move(closed);
-    const auto finish =
-        +[](GObject*, GAsyncResult*, gpointer page) { static_cast<WebPage*>(page)->finish_closing(); };
+    const auto finish = +[](GObject* view, GAsyncResult* result, gpointer page) {
+        // The answer is never freed, because its script context would go with it: see callPath. Closing takes
+        // longer than ten seconds when an update is in its last step.
+        webkit_web_view_evaluate_javascript_finish(WEBKIT_WEB_VIEW(view), result, nullptr);
+        static_cast<WebPage*>(page)->finish_closing();
+    };
     constexpr const char* script = "dispatchEvent(new Event('beforeunload')), null";
     webkit_web_view_evaluate_javascript(view_, script, -1, nullptr, nullptr, nullptr, finish, this);
     on_window_thread_after(1000, [this] { finish_closing(); });
