@@ -144,4 +144,16 @@ void update_local_pack_meta(GuideStore& guide, const std::string& packId, const 
     if (guide.active_pack() == packId) guide.reload();
 }
 
+void unlink_local_packs(GuideStore& guide, const std::string& serverId) {
+    const std::lock_guard guard(guide.lock);
+    for (const auto& pack : guide.packs.list()) {
+        if (pack.serverId != serverId) continue;
+        auto meta = guide.packs.read(pack.id).pack;
+        meta.serverId.reset();
+        meta.publishedAt.reset();
+        meta.isUnpublished.reset();
+        guide.packs.change_meta(pack.id, meta);
+    }
+}
+
 }  // namespace tallowick

@@ -25,5 +25,7 @@ LevelingPackSummary store_leveling_pack(
 
 // After a pack was published: what the server knows of it now.
 void update_local_pack_meta(GuideStore& guide, const std::string& packId, const LevelingPackMeta& meta);
+// After a pack was deleted from the server.
+void unlink_local_packs(GuideStore& guide, const std::string& serverId);
 
 }  // namespace tallowick

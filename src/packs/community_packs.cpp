@@ -4,6 +4,7 @@
 
 #include "letters.h"
 #include "leveling_pack.h"
+#include "pack_commands.h"
 #include "pack_flavors.h"
 #include "server.h"
 #include "session.h"
@@ -90,9 +91,15 @@ CommunityPackDetailPayload fetch_community_pack(
     return read_answer<CommunityPackDetailPayload>(fetching, answer);
 }
 
-void delete_community_pack(const AppStore& store, HttpClient& http, const std::string& serverPackId) {
+void delete_community_pack(
+    const AppStore& store, HttpClient& http, GuideStore& guide, const std::string& serverPackId) {
     require_pack_session(store);
     ask_server(store, http, deleting, path_of(serverPackId), {.method = "DELETE"});
+    try {
+        unlink_local_packs(guide, serverPackId);
+    } catch (const Failure&) {
+        // The pack is deleted there, although nothing here could note it.
+    }
 }
 
 }  // namespace tallowick

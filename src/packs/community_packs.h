@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "guide_store.h"
 #include "http.h"
 #include "json.h"
 #include "store.h"
@@ -85,7 +86,9 @@ CommunityPackListPayload search_community_packs(
     const AppStore& store, HttpClient& http, const CommunityPackSearch& search);
 CommunityPackDetailPayload fetch_community_pack(
     const AppStore& store, HttpClient& http, const std::string& packId, bool preview);
-void delete_community_pack(const AppStore& store, HttpClient& http, const std::string& serverPackId);
+// The player's copies stay, and are not linked with the server any more.
+void delete_community_pack(
+    const AppStore& store, HttpClient& http, GuideStore& guide, const std::string& serverPackId);
 
 // Throws a Failure that asks the player to sign in, unless that is done.
 void require_pack_session(const AppStore& store);

@@ -135,6 +135,8 @@ test("a leveling pack keeps its link to the server, and pulling it twice leaves 
 
   // What the server does not know as the player's becomes a new pack there.
   await author.call("delete_community_pack", { serverPackId: first.id });
+  const left = (await author.call("list_leveling_packs")).packs.find(({ id }) => id === own.id);
+  assert.equal(left.serverId ?? null, null, "its link has ended");
   assert.notEqual((await publish(own.id, "My way again")).id, first.id);
   await friend.end();
   await author.end();

@@ -145,6 +145,7 @@ export const askToUnpublish = (pack: CommunityPackSummary) =>
         await desktopApi.deleteCommunityPack(pack.id);
         directory.drop(pack);
         showInfo(`Deleted ${quoted(pack)} from Tallowick Cloud.`);
+        await loadPacks(); // the player's copy is not linked any more
       }),
   });
 
