@@ -3,7 +3,6 @@
 #include <fcntl.h>
 
 #include <algorithm>
-#include <atomic>
 #include <chrono>
 #include <fstream>
 #include <memory>
@@ -24,11 +23,6 @@ constexpr std::string_view stagingName = ".tallowick-stage-", backupName = ".tal
 // This file lists the folders that a change brings, so that it can be taken back after a crash. It is written
 // before the first move, into the folder that takes the old add-ons.
 constexpr std::string_view movesFile = ".moves.json";
-
-bool is_there(const fs::path& path) {
-    std::error_code error;
-    return fs::exists(fs::symlink_status(path, error));
-}
 
 bool move(const fs::path& from, const fs::path& to) {
     std::error_code error;
@@ -59,14 +53,6 @@ std::vector<std::string> present_folders(const fs::path& addons, const std::vect
     return present;
 }
 
-std::string next_number() {
-    static std::atomic<unsigned> count = 0;
-    const auto time = std::chrono::system_clock::now().time_since_epoch();
-    const auto milliseconds = std::chrono::duration_cast<std::chrono::milliseconds>(time).count();
-    const auto turn = std::to_string(count++ % 1'000'000);
-    return std::to_string(milliseconds) + "-" + std::string(6 - turn.size(), '0') + turn;
-}
-
 // One change's two folders inside the add-ons folder. Their names begin with a dot, so that no scan lists
 // them. The staging folder is held as long as the change runs: one that nobody holds is what an interrupted
 // change left, and any thread, or another account of the machine, clears it away.
@@ -81,16 +67,18 @@ public:
             std::error_code error;
             const bool isNew = fs::create_directory(staging_, error);
             if (error) break;
-            if (!isNew) continue;  // another account began in the same millisecond
+            if (!isNew) continue;  // another change has just taken this number
             if (hold_staging() && is_there(staging_)) return;
             fs::remove(staging_, error);
         }
         throw Failure("Could not create temporary folder inside AddOns (check folder permissions).");
     }
 
-    // Finishes an interrupted one.
-    Swap(const fs::path& addons, const std::string& number, const AppStore& store) : addons_(addons) {
-        choose(number);
+    // A change that was begun before, perhaps by another process.
+    Swap(const fs::path& addons, const std::string& number) : addons_(addons) { choose(number); }
+
+    // Finishes the change if the records know of it, else takes it back. One that still runs is left alone.
+    void finish_interrupted(const AppStore& store) {
         if (!hold_staging() && is_there(staging_)) return;
         if (store.read_state().lastInstallation == number_) settle();
         std::error_code error;
@@ -281,7 +269,7 @@ void finish_interrupted_installs(const AppStore& store, const fs::path& addonsFo
     }
     if (numbers.empty()) return;
     const std::lock_guard guard(addonsInstallLock);
-    for (const auto& number : numbers) Swap(addonsFolder, number, store);
+    for (const auto& number : numbers) Swap(addonsFolder, number).finish_interrupted(store);
 }
 
 std::unique_lock<std::timed_mutex> hold_addon_folders(std::optional<std::chrono::seconds> patience) {

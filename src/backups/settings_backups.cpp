@@ -1,7 +1,5 @@
 #include "settings_backups.h"
 
-#include <sys/stat.h>
-
 #include <algorithm>
 #include <chrono>
 #include <thread>
@@ -105,12 +103,6 @@ void remove_oldest(
     }
 }
 
-// The age of prices and recordings is that of their files.
-std::uint32_t time_of_change(const fs::path& file) {
-    struct stat status{};
-    return !file.empty() && ::stat(file.c_str(), &status) == 0 ? status.st_mtime : 0;
-}
-
 // False when something was written meanwhile, so that the copy may have half of it.
 bool pack_settings(const fs::path& settings, const fs::path& target) {
     const ReturnsFreeMemory afterwards;  // some players have tens of thousands of files
@@ -119,7 +111,8 @@ bool pack_settings(const fs::path& settings, const fs::path& target) {
     std::erase_if(items, [](const ArchiveItem& item) { return !safe_path({.name = item.name}); });
     FileStamps stamps;
     for (auto& item : items) {
-        item.modified = time_of_change(item.source);
+        // The age of prices and recordings is that of their files.
+        item.modified = static_cast<std::uint32_t>(time_of_change(item.source).value_or(0));
         if (!item.source.empty()) stamps.add(item.source);
     }
     write_archive(target, items);

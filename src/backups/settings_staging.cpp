@@ -4,7 +4,6 @@
 #include <stdio.h>
 
 #include <algorithm>
-#include <chrono>
 #include <ranges>
 #include <set>
 
@@ -15,16 +14,6 @@ namespace {
 
 // What a restore may throw away, and present settings that wait for the restored ones.
 constexpr std::string_view stagingName = ".tallowick-wtf-stage-", previousName = ".tallowick-wtf-prev-";
-
-std::string next_number() {
-    const auto time = std::chrono::system_clock::now().time_since_epoch();
-    return std::to_string(std::chrono::duration_cast<std::chrono::nanoseconds>(time).count());
-}
-
-bool is_there(const fs::path& path) {
-    std::error_code ignored;
-    return fs::exists(fs::symlink_status(path, ignored));
-}
 
 fs::path aside_of(const fs::path& present, const std::string& number) {
     return present.parent_path() / (std::string(previousName) + number + "-" + present.filename().native());

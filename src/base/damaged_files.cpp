@@ -17,8 +17,7 @@ std::vector<fs::path> keptFiles, closedFiles;
 std::error_code keep_damaged_file(const fs::path& path) {
     std::error_code error;
     auto kept = fs::path(path) += ".bad";
-    for (int number = 2; fs::exists(fs::symlink_status(kept, error)); ++number)
-        kept = fs::path(path) += ".bad" + std::to_string(number);
+    for (int number = 2; is_there(kept); ++number) kept = fs::path(path) += ".bad" + std::to_string(number);
     fs::rename(path, kept, error);
     if (error) return error;
     const std::lock_guard guard(keptFilesLock);

@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cstdio>
 #include <memory>
 
@@ -176,6 +177,23 @@ std::error_code replace_folder(const fs::path& target, const fs::path& replaceme
     return {};
 }
 
+bool is_there(const fs::path& path) {
+    std::error_code error;
+    return fs::exists(fs::symlink_status(path, error));
+}
+
+std::optional<std::uint64_t> time_of_change(const fs::path& file) {
+    std::error_code error;
+    const auto time = std::chrono::file_clock::to_sys(fs::last_write_time(file, error)).time_since_epoch();
+    if (error) return std::nullopt;
+    return std::max<std::int64_t>(std::chrono::floor<std::chrono::seconds>(time).count(), 0);
+}
+
+std::string next_number() {
+    const auto time = std::chrono::system_clock::now().time_since_epoch();
+    return std::to_string(std::chrono::duration_cast<std::chrono::nanoseconds>(time).count());
+}
+
 std::vector<fs::directory_entry> entries_of(const fs::path& folder, std::error_code& error) {
     std::vector<fs::directory_entry> entries;
     for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
@@ -213,10 +231,8 @@ fs::path canonical_or_same(const fs::path& path) {
 std::optional<fs::path> child_ignoring_case(const fs::path& folder, std::string_view name) {
     std::optional place = folder;
     for (const auto piece : split(name, '/')) {
-        std::error_code error;
         auto child = *place / piece;
-        const bool isThere = fs::exists(fs::symlink_status(child, error));
-        place = isThere ? std::move(child) : find_ignoring_case(*place, piece);
+        place = is_there(child) ? std::move(child) : find_ignoring_case(*place, piece);
         if (!place) return std::nullopt;
     }
     return place;

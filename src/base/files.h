@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cerrno>
+#include <cstdint>
 #include <filesystem>
 #include <optional>
 #include <string>
@@ -59,6 +60,16 @@ std::error_code flush_disk_of(const fs::path& folder);
 
 // Renames a finished file so that after a power cut, too, it has its new name and everything in it.
 std::error_code rename_for_good(const fs::path& file, const fs::path& target);
+
+// Whether something has this path: a file, a folder, or a symbolic link, wherever that leads.
+bool is_there(const fs::path& path);
+
+// When the file was last changed, in seconds since 1970. Returns nullopt if there is no such file.
+std::optional<std::uint64_t> time_of_change(const fs::path& file);
+
+// The time in nanoseconds, for the name of something that lies in a folder only while a change runs. A later
+// number is greater, also as text.
+std::string next_number();
 
 // What lies in a folder, by name. Nothing when it cannot be listed; `error` tells why.
 std::vector<fs::directory_entry> entries_of(const fs::path& folder, std::error_code& error);

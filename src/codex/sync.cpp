@@ -98,11 +98,6 @@ private:
         hasMoved_ = true;
     }
 
-    static bool is_there(const fs::path& file) {
-        std::error_code error;
-        return fs::exists(file, error);
-    }
-
     // False when the file holds nothing of the companion's.
     bool collect(std::string bytes, const std::string& name, const std::string& fileDigest) {
         const auto database = parse_recordings(std::move(bytes), {"codex", "characters"});

@@ -1,7 +1,6 @@
 #include "combat_log.h"
 
 #include <algorithm>
-#include <chrono>
 #include <ctime>
 
 #include "failure.h"
@@ -24,13 +23,6 @@ auto explain_failures(const char* complaint, Work work) {
     } catch (const std::exception& error) {
         throw Failure(std::string(complaint) + error.what());
     }
-}
-
-std::int64_t last_change(const fs::path& path) {
-    std::error_code error;
-    const auto time = std::chrono::file_clock::to_sys(fs::last_write_time(path, error));
-    return error ? std::time(nullptr)
-                 : std::chrono::floor<std::chrono::seconds>(time).time_since_epoch().count();
 }
 
 // The year of a log's first lines, should they name none: the year of its last change, or the one before when
@@ -75,7 +67,7 @@ CombatLogPreview preview_combat_log(
             if (error) throw Failure("Failed opening combat log: " + error.message());
             return lines;
         };
-        const auto year = first_year(open(0), last_change(logPath));
+        const auto year = first_year(open(0), time_of_change(logPath).value_or(std::time(nullptr)));
         auto analysis = analyze_combat_log(open, log.cuts(), {game, "", title.value_or(""), year});
         places = {std::move(analysis.places), log.places()};
         return analysis;

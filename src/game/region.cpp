@@ -1,7 +1,6 @@
 #include "region.h"
 
 #include <algorithm>
-#include <chrono>
 
 #include "app_config.h"
 #include "build_info.h"
@@ -45,12 +44,7 @@ std::string game_setting(const WowClient& client, std::string_view name) {
 }
 
 std::optional<std::uint64_t> last_left(const WowClient& client) {
-    std::error_code error;
-    const auto time = fs::last_write_time(settings_file(client).value_or(""), error);
-    if (error) return std::nullopt;
-    return std::chrono::floor<std::chrono::seconds>(std::chrono::file_clock::to_sys(time))
-        .time_since_epoch()
-        .count();
+    return time_of_change(settings_file(client).value_or(""));
 }
 
 std::optional<std::string> known_region(const AppConfig& config, const WowClient& client) {

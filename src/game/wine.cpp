@@ -1,7 +1,6 @@
 #include "wine.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cstdlib>
 
 #include "files.h"
@@ -53,12 +52,9 @@ std::optional<fs::path> proton_of(const fs::path& folder) {
 
 // Whether the system's Wine was the last to use the prefix, and so has nothing to convert in it.
 bool is_of(const fs::path& wine, const fs::path& prefix) {
-    std::error_code error;
-    const auto written = fs::last_write_time(wine.parent_path().parent_path() / "share/wine/wine.inf", error);
-    const auto seconds =
-        std::chrono::floor<std::chrono::seconds>(std::chrono::file_clock::to_sys(written)).time_since_epoch();
+    const auto made = time_of_change(wine.parent_path().parent_path() / "share/wine/wine.inf");
     const auto used = read_file(prefix / ".update-timestamp").value_or("");
-    return !error && trim_ascii(used) == std::to_string(seconds.count());
+    return made && trim_ascii(used) == std::to_string(*made);
 }
 
 }  // namespace

@@ -1,7 +1,5 @@
 #include "log_folder.h"
 
-#include <sys/stat.h>
-
 #include <algorithm>
 #include <set>
 #include <tuple>
@@ -29,14 +27,13 @@ std::vector<File> files_in(const fs::path& folder, bool (*wanted)(std::string_vi
     std::set<fs::path> met;  // a link and its target are one log
     for (const auto& entry : entries_of(folder)) {
         const auto name = to_utf8(entry.path().filename().native());
-        struct stat status{};
-        if (!wanted(name) || ::stat(entry.path().c_str(), &status) != 0) continue;
-        if (!S_ISREG(status.st_mode) || status.st_size == 0) continue;
+        std::error_code error;
+        if (!wanted(name) || !entry.is_regular_file(error)) continue;
+        const auto size = entry.file_size(error);
+        const auto time = time_of_change(entry);
+        if (error || size == 0 || !time) continue;
         if (!met.insert(canonical_or_same(entry.path())).second) continue;
-        files.push_back({to_utf8(entry.path().native()),
-            name,
-            static_cast<std::uint64_t>(status.st_size),
-            static_cast<std::uint64_t>(std::max<std::int64_t>(status.st_mtime, 0))});
+        files.push_back({to_utf8(entry.path().native()), name, size, *time});
     }
     // The game names a log after the time of the login.
     std::ranges::sort(files, std::ranges::greater(), [](const File& file) {

@@ -4,7 +4,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <chrono>
 
 #include "client_folders.h"
 #include "digest.h"
@@ -31,19 +30,14 @@ std::optional<AuctionSourceKind> kind_of(std::string_view fileName) {
 
 bool is_of_auctions(std::string_view fileName) { return kind_of(fileName).has_value(); }
 
-std::uint64_t unix_seconds(fs::file_time_type time) {
-    const auto since = std::chrono::file_clock::to_sys(time).time_since_epoch();
-    return std::max<std::int64_t>(std::chrono::duration_cast<std::chrono::seconds>(since).count(), 0);
-}
-
 std::optional<AuctionSourceFile> read_source(const fs::path& file, std::optional<AuctionSourceKind> kind) {
     if (!kind) return std::nullopt;
     std::error_code error;
     const auto size = fs::file_size(file, error);
     if (error || size < smallestFile) return std::nullopt;
-    const auto time = fs::last_write_time(file, error);
-    if (error) return std::nullopt;
-    return AuctionSourceFile{file, unix_seconds(time), size, *kind};
+    const auto time = time_of_change(file);
+    if (!time) return std::nullopt;
+    return AuctionSourceFile{file, *time, size, *kind};
 }
 
 bool is_folder(const fs::directory_entry& entry) {
