@@ -59,7 +59,7 @@ void drop_what_only_forever_has(GuideDataset& guide) {
     }
 }
 
-// Burning Crusade has other talents than WoW Forever.
+// The later games have other talents than WoW Forever.
 void drop_talents(std::vector<GuideClassPlan>& plans) {
     for (auto& plan : plans) {
         for (auto& spec : plan.specs) spec.talents.clear();
@@ -70,7 +70,7 @@ void drop_talents(std::vector<GuideClassPlan>& plans) {
 std::vector<GuideClassPlan> class_plans_in(std::optional<Game> game) {
     if (game && !hasOldWorld[*game]) return {};
     auto plans = load_bundled_class_guides();
-    if (game == Game::burning_crusade) drop_talents(plans);
+    if (game && facts_of(*game).expansion > 1) drop_talents(plans);
     return plans;
 }
 
@@ -84,7 +84,7 @@ ActiveGuide adapt_to_game(ActiveGuide guide, std::optional<Game> game) {
     if (!hasOldWorld[*madeFor] || !hasOldWorld[*game]) guide.madeFor = facts_of(*madeFor).name;
     if (madeFor != Game::forever || guide.madeFor) return guide;
     if (!guidance_of(guide).is_in_order()) drop_what_only_forever_has(guide.dataset);
-    if (*game == Game::burning_crusade) drop_talents(guide.dataset.classGuides);
+    if (facts_of(*game).expansion > 1) drop_talents(guide.dataset.classGuides);
     return guide;
 }
 

@@ -1,6 +1,7 @@
 #include "pack_flavors.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "flavors.h"
 #include "text.h"
@@ -8,48 +9,47 @@
 namespace tallowick {
 namespace {
 
-struct PackFlavor {
-    std::string_view word;
-    std::optional<Game> game;
-};
+constexpr ByGame<std::string_view> usualWords{.retail = "retail",
+    .mists = "mists",
+    .burning_crusade = "anniversary",
+    .era = "classic_era",
+    .forever = "forever"};
 
-// The first word of a game is its usual one.
-constexpr PackFlavor packFlavors[] = {{"forever", Game::forever},
-    {"classic_era", Game::era},
-    {"anniversary", Game::burning_crusade},
-    {"tbc", Game::burning_crusade},
-    {"wrath", std::nullopt},
-    {"cata", std::nullopt},
-    {"mists", Game::mists},
-    {"retail", Game::retail}};
-
-const PackFlavor* find_flavor(std::string_view word) {
-    const auto found = std::ranges::find(packFlavors, ascii_lower(trim(word)), &PackFlavor::word);
-    return found == std::end(packFlavors) ? nullptr : found;
-}
+// Some players chose another word for the same game, or one that no client plays any more.
+constexpr std::pair<std::string_view, std::optional<Game>> otherWords[] = {
+    {"tbc", Game::burning_crusade}, {"wrath", std::nullopt}, {"cata", std::nullopt}};
 
 }  // namespace
 
 std::optional<Game> game_of_pack(std::string_view packFlavor) {
-    const auto* known = find_flavor(packFlavor);
-    return known ? known->game : std::nullopt;
+    const auto word = ascii_lower(trim(packFlavor));
+    for (const auto game : allGames) {
+        if (usualWords[game] == word) return game;
+    }
+    for (const auto& [other, game] : otherWords) {
+        if (other == word) return game;
+    }
+    return std::nullopt;
 }
 
 std::vector<std::string> same_pack_flavors(std::string_view packFlavor) {
     const auto game = game_of_pack(packFlavor);
     if (!game) return {std::string(packFlavor)};
-    std::vector<std::string> words;
-    for (const auto& one : packFlavors) {
-        if (one.game == game) words.emplace_back(one.word);
+    std::vector<std::string> words = {std::string(usualWords[*game])};
+    for (const auto& [other, itsGame] : otherWords) {
+        if (itsGame == game) words.emplace_back(other);
     }
     return words;
 }
 
-bool is_pack_flavor(std::string_view word) { return find_flavor(word) != nullptr; }
+bool is_pack_flavor(std::string_view word) {
+    const auto is_it = [&](const auto& other) { return other.first == ascii_lower(trim(word)); };
+    return game_of_pack(word) || std::ranges::any_of(otherWords, is_it);
+}
 
 std::string pack_flavor_of(std::optional<Flavor> client) {
     const auto game = client ? traits_of(*client).game : std::nullopt;
-    return std::string(std::ranges::find(packFlavors, game.value_or(Game::forever), &PackFlavor::game)->word);
+    return std::string(usualWords[game.value_or(Game::forever)]);
 }
 
 }  // namespace tallowick

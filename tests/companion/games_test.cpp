@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "files.h"
@@ -32,6 +33,23 @@ TEST(CompanionGames, AreThoseOfTheDesktop) {
     const auto told = folder.path() / "told";
     ASSERT_EQ(std::system(("lua5.1 tests/companion/games.lua" + numbers + " >" + told.native()).c_str()), 0);
     EXPECT_EQ(read_file(told), expected) << numbers;
+}
+
+// The game leaves out an add-on whose table of contents does not name its version.
+TEST(CompanionGames, AreNamedInTheTableOfContents) {
+    const auto contents = read_file("companion/TallowickCompanion/TallowickCompanion.toc").value_or("");
+    constexpr std::string_view key = "## Interface: ";
+    const auto begin = contents.find(key) + key.size();
+    const auto numbers = contents.substr(begin, contents.find('\n', begin) - begin);
+    for (const auto& [folder, flavor] : flavor_folders()) {
+        const auto isOfIt = [&](std::string_view text) {
+            const auto number = parse_whole<unsigned>(trim(text)).value_or(0);
+            const auto version =
+                std::to_string(number / 10'000) + "." + std::to_string(number / 100 % 100) + ".";
+            return flavor_accepts_version(flavor, version);
+        };
+        EXPECT_TRUE(std::ranges::any_of(split(numbers, ','), isOfIt)) << traits_of(flavor).label;
+    }
 }
 
 }  // namespace

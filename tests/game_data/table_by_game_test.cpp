@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <map>
 
 namespace tallowick {
@@ -17,6 +18,16 @@ TEST(TableByGame, HasOnlyWhatHoldsForTheGame) {
     EXPECT_THAT(races.of(Game::era), Not(Contains("Draenei")));
     EXPECT_THAT(races.of(Game::forever), Contains("Skyborne"));
     EXPECT_THAT(races.of(std::nullopt), IsEmpty());
+}
+
+TEST(TableByGame, KnowsSomethingOfEachGame) {
+    for (const auto& table : std::filesystem::directory_iterator("data/game")) {
+        const auto file = table.path().filename().string();
+        // Some games have no such choice of their own: there all crafts are listed.
+        if (file == "games.tsv" || file == "craft-profits.tsv") continue;
+        const TableByGame<int> rows(file, [](const TableLine&) { return 1; });
+        for (const auto game : allGames) EXPECT_FALSE(rows.of(game).empty()) << file << ": " << text_of(game);
+    }
 }
 
 // Some items were renamed from one game to the next.

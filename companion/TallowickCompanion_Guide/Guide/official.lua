@@ -134,10 +134,10 @@ function Journey:isStranger(record)
     return not guide.isForSide(guide.sideOf(record.raceKey, nil, record.faction))
 end
 
--- From this level on, the players of Burning Crusade find better quests there than in the old world.
+-- From this level on, the players of the later games find better quests there than in the old world.
 local OUTLAND = 58
 
-function Journey:endsAt(level) return level >= OUTLAND and core.getGame().game == "burning_crusade" end
+function Journey:endsAt(level) return level >= OUTLAND and core.getGame().expansion ~= "1" end
 
 function Journey:explainsLesson() return true end
 function Journey:chooseSettings(settings) return guide.isRouteReady(settings) and settings or nil end

@@ -1,6 +1,6 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import { gameOf } from "../../bridge/flavors";
+import { isFirstGame } from "../../bridge/flavors";
 import type { GuideRouteSettings } from "../../bridge/records";
 import { selected } from "../clients";
 import { changeCharacter, dataset, faction, live, settings } from "./guide";
@@ -35,13 +35,10 @@ export const isInOrder = computed(() => dataset.value?.isInOrder === true);
 /** The official guide ends there. Packs also lead through games that go on. */
 export const highestLevel = computed(() => (isInOrder.value ? 90 : 60));
 
-/** From this level on, the players of Burning Crusade find better quests there than in the old world. */
+/** From this level on, the players of the later games find better quests there than in the old world. */
 const outland = 58;
 export const isOver = computed(
-  () =>
-    !isInOrder.value &&
-    gameOf(selected.value?.flavor) === "burning_crusade" &&
-    (live.value?.level ?? 0) >= outland,
+  () => !isInOrder.value && !isFirstGame(selected.value?.flavor) && (live.value?.level ?? 0) >= outland,
 );
 
 /** Whether the guide has a route for the character. Packs lead everybody, whatever the race and the class. */

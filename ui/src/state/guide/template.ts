@@ -1,3 +1,4 @@
+import { inGame, type ByGame } from "../../bridge/flavors";
 import type { WowClient } from "../../bridge/records";
 
 /** The flavors that a pack can be for, in the words of the server. */
@@ -18,16 +19,20 @@ export const packSides = [
   ["all", "Both / Neutral"],
 ] as const;
 
-/** What clients and some authors call the same games. */
-const usualWords: Record<string, string> = {
-  tbc: "anniversary",
-  classic_anniversary: "anniversary",
-  classic: "mists",
-  classic_ptr: "mists",
-  retail_ptr: "retail",
-  retail_beta: "retail",
+const usualWords: ByGame<string> = {
+  forever: "forever",
+  era: "classic_era",
+  burning_crusade: "anniversary",
+  mists: "mists",
+  retail: "retail",
 };
-export const packFlavorOf = (flavor: string): string => usualWords[flavor] ?? flavor;
+
+/** The usual word for the game of a client, or for that of a pack whose author calls it otherwise. */
+export function packFlavorOf(flavor: string): string {
+  if (flavor === "tbc") return usualWords.burning_crusade;
+  const isWord = packFlavors.some(([word]) => word === flavor);
+  return isWord ? flavor : (inGame(usualWords, flavor) ?? flavor);
+}
 
 /** Explains the template to authors who read nothing else. The import ignores it. */
 const help = {
