@@ -13,14 +13,17 @@
 #include "rollback_snapshots.h"
 #include "store.h"
 
+// Whatever moves an add-on's folders is a change: an update, an archive of the player's, a rollback, a
+// removal. The new folders are written to the disk in a staging folder, change places with the old ones, and
+// get into the records. Only then the old ones leave. `tests/drive/power-cut.mjs` tries it on a disk that
+// loses its power.
 namespace tallowick {
 
 // Writes into the records what is in the add-ons folder now, and into the change under which name of
 // rollback_snapshot_path the folders that left are kept.
 using RecordChange = std::function<void(PersistedState& state, ChangedAddons& change)>;
 
-// One change of an add-ons folder. Whatever moves a folder there makes one, so that nothing is lost: all that
-// leaves is kept for a rollback, unless the very same arrives.
+// One change of an add-ons folder. All that leaves is kept for a rollback, unless the very same arrives.
 struct FolderChange {
     const Archive* archive = nullptr;
     InstallPlan plan = {};             // whose add-ons come; its other folders are kept with what leaves

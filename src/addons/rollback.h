@@ -8,6 +8,10 @@
 #include "store.h"
 
 // The commands on an add-on that is installed. All throw a Failure.
+//
+// What a change took is kept in the folder `rollback`, in one archive with the records that it replaced. A
+// rollback brings both back, also those of other add-ons, unless these were changed since. It is a change
+// itself: a second rollback brings back what the first one took. "Undo" after a removal is a rollback.
 namespace tallowick {
 
 // Brings back the version before the last update, pins it, and gives its folders.

@@ -9,6 +9,11 @@ namespace tallowick {
 // The ledger tells what was taken from the companion's files, the spool holds what of it the server does not
 // have yet. They are saved together: a ledger without its spool would lose records, a spool without its
 // ledger would count them twice.
+//
+// The companion writes the ledger's name into its files, to each character and to each loot award. A record
+// with another name was counted on another machine, or came with the settings of somebody else. The companion
+// names its recordings, too, so that settings copied to another account go on from what was counted of the
+// original.
 class SyncStore {
 public:
     // Throws a Failure when the ledger is there but cannot be read, as `spool` does. A damaged file counts as

@@ -3,7 +3,10 @@
 #include "leveling_pack.h"
 #include "route.h"
 
-// How a guide leads those who follow it. The companion in the game knows the same rules.
+// How a guide leads those who follow it. The steps of the official guide, and of what players have made of
+// it, are well known: a new rule for them belongs to OfficialGuidance. Any other pack is followed in its
+// author's order. Only `guidance_of` decides between the two, and `kindOfJourney` in the companion, which
+// knows the same rules.
 namespace tallowick {
 
 class Guidance {

@@ -17,7 +17,8 @@ using ChosenClient = std::optional<WowClient>;
 ActiveGuide make_active(OfficialGuide guide);
 
 // All that the leveling guide keeps. Its commands run one after another: each holds `lock` while it uses the
-// rest.
+// rest. The page asks for the guide's state every four seconds, beside a running game: so what was read and
+// answered is kept as long as the files look the same.
 class GuideStore {
 public:
     // `reportedVersion` tells the version that the program calls its own; it is stamped into the companion.

@@ -17,6 +17,8 @@ namespace tallowick {
 using LocalMarket = std::shared_ptr<const MarketCacheFile>;  // shared by all who read it
 
 // Reads the add-ons' files once and keeps the result, here and in a file of the folder, until they change.
+// What is known of the prices' times lies in a second file, which is saved at once: the market can be made
+// again, the times cannot.
 class MarketCaches {
 public:
     explicit MarketCaches(std::filesystem::path folder) : folder_(std::move(folder)) {}

@@ -10,7 +10,8 @@
 
 namespace tallowick {
 
-// The prices of one realm: the player's own scans and the server's market as one.
+// The prices of one realm: the player's own scans and the server's market as one, in which the later price
+// holds. Which realm a page shows is decided here, for all of them.
 struct MarketView {
     std::optional<std::uint64_t> lastAutoUploadedAt;
     std::optional<std::uint64_t> lastScannedAt;

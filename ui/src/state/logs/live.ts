@@ -28,6 +28,10 @@ import { loadReports } from "./reports";
 import { route } from "./route";
 import { choice, openLogs, send, sharingAfter, wishedSharing } from "./sharing";
 
+// Live logging sends the fights of a log while the game writes it, into one report an evening. Each upload tells the
+// server who may see the report, and brings one back that was deleted: so the server is asked first who may see it, and
+// what the player decides during an upload holds over it. `tests/window/raids.mjs` plays weeks of evenings on two clients.
+
 const everyMs = 30_000;
 /** A failed upload has sent much for nothing. After each one twice as many rounds pass until the next, up to this. */
 const mostRounds = 16;
