@@ -43,7 +43,8 @@ std::optional<std::vector<std::uint64_t>> plain_numbers(std::string_view version
 // of two texts that are no plain numbers is the newer one, nobody can tell.
 bool is_as_new(std::string_view installed, std::string_view release) {
     // What Tukui calls "15.24" is "v15.24" in its own folder.
-    installed = strip_version_mark(installed), release = strip_version_mark(release);
+    installed = strip_version_mark(installed);
+    release = strip_version_mark(release);
     if (installed == release) return true;
     const auto own = plain_numbers(installed), other = plain_numbers(release);
     return own && other && *own >= *other;

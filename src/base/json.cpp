@@ -98,8 +98,14 @@ bool JsonReader::take_null() {
 
 bool JsonReader::read_bool() {
     const char first = next();
-    if (first == 't') return literal("true"), true;
-    if (first == 'f') return literal("false"), false;
+    if (first == 't') {
+        literal("true");
+        return true;
+    }
+    if (first == 'f') {
+        literal("false");
+        return false;
+    }
     fail_type("a boolean");
 }
 
@@ -114,7 +120,10 @@ void JsonReader::skip_number() {
     } else {
         digits();
     }
-    if (at_ != end_ && *at_ == '.') ++at_, digits();
+    if (at_ != end_ && *at_ == '.') {
+        ++at_;
+        digits();
+    }
     if (at_ != end_ && (*at_ == 'e' || *at_ == 'E')) {
         if (++at_ != end_ && (*at_ == '+' || *at_ == '-')) ++at_;
         digits();
@@ -236,7 +245,11 @@ void JsonReader::skip_string() {
         if (*at_ != '\\') fail("control character (\\u0000-\\u001F) found while parsing a string");
         if (++at_ == end_) fail("EOF while parsing a string");
         if (std::strchr("\"\\/bfnrtu", *at_) == nullptr || *at_ == 0) fail("invalid escape");
-        if (*at_ == 'u') ++at_, hexadecimal(), --at_;
+        if (*at_ == 'u') {
+            ++at_;
+            hexadecimal();
+            --at_;
+        }
     }
 }
 
@@ -282,7 +295,9 @@ bool JsonReader::next_key(std::string_view& key) {
     white_space();
     if (at_ == end_) fail("EOF while parsing an object");
     if (*at_ == '}') {
-        ++at_, --depth_, first_ = false;
+        ++at_;
+        --depth_;
+        first_ = false;
         return false;
     }
     if (!first_) {
@@ -324,7 +339,9 @@ bool JsonReader::next_element() {
     white_space();
     if (at_ == end_) fail("EOF while parsing a list");
     if (*at_ == ']') {
-        ++at_, --depth_, first_ = false;
+        ++at_;
+        --depth_;
+        first_ = false;
         return false;
     }
     if (!first_) {
@@ -523,12 +540,18 @@ struct Write {
     void operator()(const std::string& value) const { writer.string(value); }
     void operator()(const JsonValue::List& list) const {
         writer.begin_array();
-        for (const auto& value : list) writer.element(), write_value(writer, value);
+        for (const auto& value : list) {
+            writer.element();
+            write_value(writer, value);
+        }
         writer.end_array();
     }
     void operator()(const JsonValue::Object& object) const {
         writer.begin_object();
-        for (const auto& [key, value] : object) writer.key(key), write_value(writer, value);
+        for (const auto& [key, value] : object) {
+            writer.key(key);
+            write_value(writer, value);
+        }
         writer.end_object();
     }
 };

@@ -29,7 +29,10 @@ public:
     // over, when no table comes.
     template <class Read>
     bool read_lua_table(Read read) {
-        if (!enter_lua_table()) return skip_lua_value(), false;
+        if (!enter_lua_table()) {
+            skip_lua_value();
+            return false;
+        }
         read_lua_entries(read);
         return true;
     }

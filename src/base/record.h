@@ -303,14 +303,20 @@ void write_value(JsonWriter& writer, const std::optional<T>& value) {
 template <class T>
 void write_value(JsonWriter& writer, const std::vector<T>& list) {
     writer.begin_array();
-    for (const auto& element : list) writer.element(), write_value(writer, element);
+    for (const auto& element : list) {
+        writer.element();
+        write_value(writer, element);
+    }
     writer.end_array();
 }
 
 template <class T, class Order>
 void write_value(JsonWriter& writer, const std::set<T, Order>& set) {
     writer.begin_array();
-    for (const auto& element : set) writer.element(), write_value(writer, element);
+    for (const auto& element : set) {
+        writer.element();
+        write_value(writer, element);
+    }
     writer.end_array();
 }
 
@@ -318,7 +324,10 @@ template <class Map>
     requires requires { typename Map::mapped_type; }
 void write_value(JsonWriter& writer, const Map& map) {
     writer.begin_object();
-    for (const auto& [key, value] : map) writer.key(key), write_value(writer, value);
+    for (const auto& [key, value] : map) {
+        writer.key(key);
+        write_value(writer, value);
+    }
     writer.end_object();
 }
 

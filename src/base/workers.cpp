@@ -30,7 +30,10 @@ void in_parallel(std::size_t count, const std::function<void(std::size_t)>& work
             } catch (...) {
                 next = count;
                 const std::lock_guard guard(lock);
-                if (index < failedAt) failedAt = index, failure = std::current_exception();
+                if (index < failedAt) {
+                    failedAt = index;
+                    failure = std::current_exception();
+                }
             }
         }
     };

@@ -80,7 +80,9 @@ TALLOWICK_WIDE void LogFields::split_blocks(std::size_t index) {
         finished_ = endMark != 0;
         block_ += 64;
     }
-    inQuotes_ = inside, afterComma_ = afterComma, afterQuotes_ = afterQuotes;
+    inQuotes_ = inside;
+    afterComma_ = afterComma;
+    afterQuotes_ = afterQuotes;
 }
 
 #else

@@ -29,9 +29,9 @@ struct Appearance {
     std::string_view role = {};  // by deeds
 };
 
-using Night = std::vector<Appearance>;
+using Appearances = std::vector<Appearance>;
 
-std::string_view class_of(const Night& night) {
+std::string_view class_of(const Appearances& night) {
     Counts<std::string_view> classes;
     for (const auto& fight : night) {
         if (const auto* who = fight.player.described.who) return who->className;
@@ -114,7 +114,7 @@ ClassSpecRole spec_by_spells(const Appearance& fight, std::string_view className
 
 // What holds for the nearest fight that tells it, and rather for one before than for a later one.
 template <class Known>
-const Appearance* find_nearest(const Night& night, std::size_t at, Known known) {
+const Appearance* find_nearest(const Appearances& night, std::size_t at, Known known) {
     for (auto earlier = at; earlier-- != 0;) {
         if (known(night[earlier])) return &night[earlier];
     }
@@ -129,7 +129,7 @@ ClassSpecRole only_spec_for(std::string_view role, const std::vector<ClassSpecRo
     return known != callings.end() && is_only_one_for_role(*known) ? *known : ClassSpecRole();
 }
 
-ClassSpecRole spec_in(const Night& night, std::size_t at, const std::vector<ClassSpecRole>& callings) {
+ClassSpecRole spec_in(const Appearances& night, std::size_t at, const std::vector<ClassSpecRole>& callings) {
     const auto& fight = night[at];
     if (!fight.spec.specName.empty()) return fight.spec;
     const auto* nearest =
@@ -138,7 +138,7 @@ ClassSpecRole spec_in(const Night& night, std::size_t at, const std::vector<Clas
 }
 
 std::string_view role_in(
-    const Night& night, std::size_t at, const ClassSpecRole& spec, std::optional<Game> game) {
+    const Appearances& night, std::size_t at, const ClassSpecRole& spec, std::optional<Game> game) {
     const auto& fight = night[at];
     if (!spec.role.empty() && (is_bound_to_spec(game) || (spec.role == "tank" && fight.role == "dps")))
         return spec.role;
@@ -153,7 +153,7 @@ std::string_view role_in(
     return spec.role.empty() ? "dps" : spec.role;
 }
 
-void tell_who(Night& night, std::optional<Game> game) {
+void tell_who(Appearances& night, std::optional<Game> game) {
     const auto className = class_of(night);
     const auto callings = callings_of(game, className);
     for (auto& fight : night) {
@@ -188,7 +188,7 @@ void tell_who_is_who(std::vector<Pull>& pulls, std::optional<Game> game) {
         }
     }
     for (const auto& [unit, appearances] : places) {
-        Night night;
+        Appearances night;
         for (const auto& [pull, player] : appearances)
             night.push_back({pulls[pull].players[player], scenes[pull]});
         tell_who(night, game);

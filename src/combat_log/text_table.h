@@ -106,7 +106,10 @@ public:
     std::uint32_t& operator[](std::uint64_t key) {
         if (2 * count_ >= slots_.size()) grow();
         Slot& slot = find(key);
-        if (slot.place == 0) slot.key = key, ++count_;
+        if (slot.place == 0) {
+            slot.key = key;
+            ++count_;
+        }
         return slot.place;
     }
 

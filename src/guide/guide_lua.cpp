@@ -112,9 +112,11 @@ void write_point(LuaWriter& lua, const GuideLocation& location) {
     const auto &point = each(location.coordinates), &area = each(location.area);
     double x = 0, y = 0;
     if (point.size() >= 2) {
-        x = point[0], y = point[1];
+        x = point[0];
+        y = point[1];
     } else if (!location.coordinates && area.size() >= 4) {
-        x = (area[0] + area[2]) * 0.5, y = (area[1] + area[3]) * 0.5;
+        x = (area[0] + area[2]) * 0.5;
+        y = (area[1] + area[3]) * 0.5;
     } else {
         return;
     }

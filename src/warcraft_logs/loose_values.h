@@ -36,7 +36,10 @@ void read_value(JsonReader& reader, Perhaps<T>& value) {
     value.reset();
     const char first = reader.next();
     if constexpr (std::same_as<T, bool>) {
-        if (first == 't' || first == 'f') return void(value = reader.read_bool());
+        if (first == 't' || first == 'f') {
+            value = reader.read_bool();
+            return;
+        }
     } else if constexpr (std::is_arithmetic_v<T>) {
         if (first == '-' || is_digit(first)) {
             const auto number = reader.read_number("a number");
