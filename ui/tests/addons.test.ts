@@ -246,9 +246,8 @@ test("a download shows in the client it runs in, not at the same add-on of anoth
   const slow = later<InstalledAddon>();
   core.answers.install_addon = () => slow.promise;
   const run = installing.updateAll();
-  const key = installing.updatesOf([outdated("A")])[0]!.key;
   await settled();
-  installing.showProgress({ key, stage: "downloading", percent: 40 });
+  installing.showProgress({ key: "curse_forge:a", stage: "downloading", percent: 40 });
   const shown = () => [
     installing.busy("curse_forge:a").value,
     installing.progress("curse_forge:a").value?.percent,
@@ -499,7 +498,7 @@ test("a card knows that its file turned out to be for another game, until the ne
   const result = { provider: "wow_interface", externalId: "7", hasBuild: "perhaps" } as AddonSearchResult;
   expect([browse.buildOf(result), browse.installWord(result)]).toEqual(["perhaps", "Try to Install"]);
   core.answers.install_addon = () => Promise.reject(Object.assign(new Error("No."), { kind: "missing" }));
-  await install({ ...result, name: "Lamp", fileId: null, key: "wow_interface:7" }, retail);
+  await install({ ...result, name: "Lamp", fileId: null }, retail);
   expect(browse.buildOf(result)).toBe("no");
   await browse.search();
   expect(browse.buildOf(result)).toBe("perhaps");

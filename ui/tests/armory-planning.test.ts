@@ -332,11 +332,11 @@ describe("the planner", () => {
 
   it("publishes one build, however often", async () => {
     const { planner, build, saved } = await open();
-    build.change({ title: "  " });
+    build.changeDraft({ title: "  " });
     await planner.publish();
     expect(planner.problem.value).toBe("Enter a title for your build before saving.");
 
-    build.change({ title: " Tank " });
+    build.changeDraft({ title: " Tank " });
     planner.chooseRace({ name: "Orc", faction: "Horde" });
     planner.equip(worn(16, 9));
     planner.equip(worn(1, 5));
@@ -361,11 +361,11 @@ describe("the planner", () => {
 
   it("leaves a published build alone when another one begins", async () => {
     const { planner, build, route, saved } = await open();
-    build.change({ title: "Fury" });
+    build.changeDraft({ title: "Fury" });
     await planner.publish();
     route.openHub();
     route.openPlanner();
-    build.change({ notes: "Hit first." });
+    build.changeDraft({ notes: "Hit first." });
     await planner.publish();
     expect(
       saved.map(({ code }) => code),
@@ -411,8 +411,8 @@ describe("the planner", () => {
     planner.equip(worn(1, 5));
     planner.equip(worn(16, 9));
     planner.spendTalents([{ ...build.draft.value.talents.trees[0]!, ranks: { "0:1": 5 } }], []);
-    build.change({ title: "T" });
-    build.change({ title: "Tank" });
+    build.changeDraft({ title: "T" });
+    build.changeDraft({ title: "Tank" });
     const made = "Tank,forever,Warrior,2,5 / 0 / 0";
     expect(inPlanner()).toBe(made);
 
@@ -438,12 +438,12 @@ describe("the planner", () => {
   it("takes back what was typed in a field at once, and no more than that", async () => {
     const { planner, build } = await open();
     const written = () => [build.draft.value.title, build.draft.value.notes];
-    for (const title of ["T", "Tank"]) build.change({ title });
-    for (const notes of ["H", "Hit"]) build.change({ notes });
+    for (const title of ["T", "Tank"]) build.changeDraft({ title });
+    for (const notes of ["H", "Hit"]) build.changeDraft({ notes });
     build.endStep();
-    build.change({ notes: "Hit first" });
+    build.changeDraft({ notes: "Hit first" });
     await planner.publish();
-    build.change({ notes: "Hit first, then armor" });
+    build.changeDraft({ notes: "Hit first, then armor" });
     const steps = [["Tank", "Hit first"], ["Tank", "Hit"], ["Tank", ""]]; // prettier-ignore
     for (const before of steps) {
       build.undo();
@@ -452,7 +452,7 @@ describe("the planner", () => {
     for (let step = 0; step < 5; step++) build.redo();
     expect(written()).toEqual(["Tank", "Hit first, then armor"]);
     build.undo();
-    build.change({ title: "Bear" });
+    build.changeDraft({ title: "Bear" });
     expect(build.canRedo.value).toBe(false);
   });
 
@@ -461,7 +461,7 @@ describe("the planner", () => {
     planner.equip(worn(1, 5));
     await planner.publish();
     planner.chooseClass("Mage");
-    build.change({ title: "Frost" });
+    build.changeDraft({ title: "Frost" });
     vi.resetModules();
     const restarted = await import("../src/state/armory/draft");
     const { openPlanner } = await import("../src/state/armory/route");

@@ -316,7 +316,10 @@ test("the page speaks of a sync only where the companion is installed", async ()
   render(h(GuideView, null), place);
   expect(place.textContent).toContain("Sync Companion");
   const without = { companionInstalled: false, companionGuideReady: false };
-  await guide.change(async () => ({ ...stateOf("a", { ...character("a", 1), live: null }), ...without }));
+  await guide.changeGuide(async () => ({
+    ...stateOf("a", { ...character("a", 1), live: null }),
+    ...without,
+  }));
   expect(place.textContent).not.toMatch(/Sync Companion|Synced with/);
   render(null, place);
 });
@@ -336,9 +339,9 @@ test("a note for later stays while it is written, whatever else happens on the p
   const { readKept } = await import("../src/state/drafts");
   const note = () => progress.noteOn("one").fields.note;
   progress.noteOn("one").write({ note: "Bring a fri" });
-  await guide.change(async () => stateOf("b", character("a", 2), character("b", 3)));
+  await guide.changeGuide(async () => stateOf("b", character("a", 2), character("b", 3)));
   expect(note()).toBe("");
-  await guide.change(async () => stateOf("a", character("a", 2), character("b", 3)));
+  await guide.changeGuide(async () => stateOf("a", character("a", 2), character("b", 3)));
   expect(note()).toBe("Bring a fri");
   expect(readKept("note a one"), "for the next start").toEqual({ note: "Bring a fri" });
   core.answers.set_guide_step_note = ({ note }) =>
@@ -364,9 +367,9 @@ test("the guide is read again for another character, and not after each mark", a
     asked.push(characterId);
     return { paths: [], chapters: [], classGuides: [], steps: [step(characterId)] };
   };
-  await guide.change(async () => stateOf("a", character("a", 1, { one: "done" }), character("b", 1)));
+  await guide.changeGuide(async () => stateOf("a", character("a", 1, { one: "done" }), character("b", 1)));
   expect(asked).toEqual([]);
-  await guide.change(async () => stateOf("b", character("a", 1), character("b", 1)));
+  await guide.changeGuide(async () => stateOf("b", character("a", 1), character("b", 1)));
   expect([asked, guide.dataset.value?.steps[0]?.id]).toEqual([["b"], "b"]);
 });
 

@@ -6,7 +6,7 @@ import { isShortcut } from "../src/shell/shortcut";
 import { Boundary } from "../src/widgets/boundary";
 import { lazy } from "../src/widgets/lazy";
 import { walkWithArrows } from "../src/widgets/menu";
-import { Tabs, wayTo } from "../src/widgets/tabs";
+import { Tabs, distanceTo } from "../src/widgets/tabs";
 import { settled } from "./interface";
 
 function draw(content: preact.ComponentChild): HTMLElement {
@@ -63,7 +63,7 @@ test("a page scrolls to what was opened below its tabs, unless enough of it is i
     { opened: { top: 400, bottom: 2000 }, way: 0 }, // fills half of the room
     { opened: { top: -300, bottom: 600 }, way: -400 }, // the end of what was open before
   ];
-  for (const { opened, way } of cases) expect(wayTo(opened, room)).toBe(way);
+  for (const { opened, way } of cases) expect(distanceTo(opened, room)).toBe(way);
 });
 
 test("what cannot be drawn leaves the rest alone, and is tried again with the next answer", async () => {

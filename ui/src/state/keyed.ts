@@ -15,7 +15,7 @@ export const keyed = <Value>(initial: Value): ((key: string) => Signal<Value>) =
   byKey(() => signal(initial));
 
 /** What a player has chosen on a page, each by its name, for as long as somebody keeps it. */
-export function choices() {
+export function choicesOfPage() {
   const kept = new Map<string, Signal<any>>();
   return <Value>(name: string, first: Value): Signal<Value> => {
     const known = kept.get(name) ?? signal(first);

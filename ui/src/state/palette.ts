@@ -37,7 +37,7 @@ const onAddons = (run: () => void) => () => {
   run();
 };
 
-const wayTo = (to: PageId, label: string, open = () => {}): PaletteCommand => ({
+const opening = (to: PageId, label: string, open = () => {}): PaletteCommand => ({
   id: `nav:${to}`,
   label,
   group: "Navigate",
@@ -81,28 +81,28 @@ function ofClient(): PaletteCommand[] {
       group: "Action",
       run: openCloneSetup,
     },
-    wayTo("companion", "Open Tallowick Companion Hub (Codex Collector, Guide HUD & Cooldowns)"),
+    opening("companion", "Open Tallowick Companion Hub (Codex Collector, Guide HUD & Cooldowns)"),
     isMissing.value && {
       id: "act:companion",
       label: `Install Tallowick Companion Addon (${client.name})`,
       group: "Action",
       run: installCompanion,
     },
-    cooldowns.value !== null && wayTo("tradeskills", "Open Trade Skills Cooldowns"),
-    wayTo("market", "Open Auction House Market Trends"),
-    wayTo("parses", "Open Warcraft Logs Parses & Raid Coach"),
-    wayTo("codex", "Open Codex (Items, Quests, NPCs & Drop Rates)"),
-    wayTo("guide", "Open Leveling Guide"),
-    wayTo("armory", "Open Armory (Characters, Builds & Upgrades)", openArmory),
-    wayTo("backups", "Open WTF Backups", () => openBackups("snapshots")),
-    wayTo("installed", "Open My Addons"),
+    cooldowns.value !== null && opening("tradeskills", "Open Trade Skills Cooldowns"),
+    opening("market", "Open Auction House Market Trends"),
+    opening("parses", "Open Warcraft Logs Parses & Raid Coach"),
+    opening("codex", "Open Codex (Items, Quests, NPCs & Drop Rates)"),
+    opening("guide", "Open Leveling Guide"),
+    opening("armory", "Open Armory (Characters, Builds & Upgrades)", openArmory),
+    opening("backups", "Open WTF Backups", () => openBackups("snapshots")),
+    opening("installed", "Open My Addons"),
     { id: "act:share", label: "Share or Import Addon List", group: "Action", run: openShareList },
   ];
   return commands.filter((command) => command !== false);
 }
 
 const always = (): PaletteCommand[] => [
-  wayTo("packs", "Browse Addon Packs & Community Directory"),
+  opening("packs", "Browse Addon Packs & Community Directory"),
   {
     id: "act:bnet-auth",
     label: account.loggedIn.value
@@ -117,7 +117,7 @@ const always = (): PaletteCommand[] => [
     group: "Navigate",
     run: () => openBackups("savedvars"),
   },
-  wayTo("settings", "Open Settings"),
+  opening("settings", "Open Settings"),
 ];
 
 const otherClients = (): PaletteCommand[] =>

@@ -118,10 +118,12 @@ async function beginAnew(update: AppUpdateOffer): Promise<void> {
   else location.reload();
 }
 
-async function installUnseen(update: AppUpdateOffer): Promise<void> {
+/** Returns false if the player has come back meanwhile: the update waits for the next start. */
+async function installUnseen(update: AppUpdateOffer): Promise<boolean> {
   await bring(update, () => {});
-  if (!(await mayBeginAnew())) throw new Error("The player is back.");
+  if (!(await mayBeginAnew())) return false;
   await beginAnew(update);
+  return true;
 }
 
 /** Applies what a timer found. What would disturb the player or was tried before is only offered. */
@@ -138,7 +140,8 @@ async function applyByItself(update: AppUpdateOffer): Promise<void> {
       : `Updating Tallowick to v${update.version} and restarting...`,
   );
   isApplying = true;
-  await installUnseen(update).catch(() => (offer.value = update));
+  const isInstalled = await installUnseen(update).catch(() => false);
+  if (!isInstalled) offer.value = update;
   isApplying = false;
 }
 

@@ -7,7 +7,7 @@ interface SegmentedProps<Id extends string> {
 }
 
 /** Buttons of which one holds, in a list of these classes. */
-export const choices =
+export const exclusiveButtons =
   (list: string, choice: string) =>
   <Id extends string>({ label, options, chosen, onChoose }: SegmentedProps<Id>) => (
     <div class={list} role="group" aria-label={label}>
@@ -25,4 +25,4 @@ export const choices =
   );
 
 /** A few choices side by side, one of which holds. */
-export const Segmented = choices("segmented", "seg-btn");
+export const Segmented = exclusiveButtons("segmented", "seg-btn");

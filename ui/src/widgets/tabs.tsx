@@ -70,7 +70,7 @@ interface Extent {
 }
 
 /** How far a page has to scroll until what was opened is in sight: all of it, or as much as fills half of the room. */
-export function wayTo(opened: Extent, room: Extent): number {
+export function distanceTo(opened: Extent, room: Extent): number {
   const isInSight =
     opened.top >= room.top && (opened.bottom <= room.bottom || opened.top <= (room.top + room.bottom) / 2);
   return isInSight ? 0 : opened.top - room.top;
@@ -80,7 +80,7 @@ function showBelow(tabs: HTMLElement) {
   const page = tabs.closest(".stage-content")!;
   const { top, bottom } = page.getBoundingClientRect();
   const opened = tabs.nextElementSibling!.getBoundingClientRect();
-  page.scrollTop += wayTo(opened, { top: top + tabs.offsetHeight, bottom });
+  page.scrollTop += distanceTo(opened, { top: top + tabs.offsetHeight, bottom });
 }
 
 /**

@@ -1,12 +1,12 @@
 import { Fragment, type ComponentChildren } from "preact";
 import { Boundary } from "./boundary";
-import { choices } from "./segmented";
+import { exclusiveButtons } from "./segmented";
 import "./views.css";
 
 // What the large views are made of: codex, armory and combat logs.
 
 /** Kinds or filters over a list, one of which holds. */
-export const KindPills = choices("tw-kind-pills", "tw-kind-pill");
+export const KindPills = exclusiveButtons("tw-kind-pills", "tw-kind-pill");
 
 export interface Column<Row> {
   label: string;

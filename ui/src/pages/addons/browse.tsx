@@ -84,15 +84,14 @@ const BuildPill = ({ result }: { result: AddonSearchResult }) => {
 };
 
 function InstallButton({ result }: { result: AddonSearchResult }) {
-  const key = addonKey(result);
-  const isBusy = busy(key).value;
+  const isBusy = busy(addonKey(result)).value;
   const label = browse.installWord(result);
   return (
     <button
       class={label === "Reinstall" ? "" : "primary"}
       disabled={isBusy || browse.buildOf(result) === "no"}
       aria-label={`${label} ${result.name}`}
-      onClick={() => install({ ...result, fileId: browse.latestFileOf(result), key })}
+      onClick={() => install({ ...result, fileId: browse.latestFileOf(result) })}
     >
       {isBusy ? "Installing..." : label}
     </button>

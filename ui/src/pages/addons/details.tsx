@@ -207,8 +207,7 @@ export function AddonDetailsDrawer() {
   const addon = drawer.opened.value;
   if (!addon) return null;
   const { client, result } = addon;
-  const key = addonKey(result);
-  const isBusy = busy(key).value;
+  const isBusy = busy(addonKey(result)).value;
   const tab = drawer.tab.value;
   return (
     <Modal overlay="addonDetails" title={result.name}>
@@ -225,7 +224,7 @@ export function AddonDetailsDrawer() {
         <button
           class="primary"
           disabled={isBusy || buildOf(result) === "no"}
-          onClick={() => install({ ...result, fileId: latestFileOf(result), key }, client)}
+          onClick={() => install({ ...result, fileId: latestFileOf(result) }, client)}
         >
           {isBusy ? "Installing..." : installWord(result)}
         </button>

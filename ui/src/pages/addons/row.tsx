@@ -2,7 +2,7 @@ import type { InstalledAddon } from "../../bridge/records";
 import { bareVersion, countLabel, providerLabel } from "../../format";
 import { openInstalledAddonDetails } from "../../state/addons/details";
 import * as installing from "../../state/addons/installing";
-import { identity, isOfCatalogue } from "../../state/addons/rows";
+import { addonKey, isOfCatalogue } from "../../state/addons/rows";
 import { showInfo } from "../../state/toast";
 import { InstallProgressBar, Thumb } from "../../widgets/addon";
 import { PinIcon, TrashIcon, UndoIcon } from "../../widgets/icons";
@@ -46,7 +46,7 @@ function remove(addon: InstalledAddon, click: MouseEvent): void {
 }
 
 function RowActions({ addon }: { addon: InstalledAddon }) {
-  const isBusy = installing.busy(identity(addon)).value;
+  const isBusy = installing.busy(addonKey(addon)).value;
   const [update] = installing.updatesOf([addon]);
   const isTracked = isOfCatalogue(addon);
   const pinTitle = addon.pinned ? "Unpin version (allow updates)" : "Pin version (ignore updates)";
@@ -123,7 +123,7 @@ export function AddonRow({ addon }: { addon: InstalledAddon }) {
           )}
         </div>
         <div class="meta">{versionLine(addon)}</div>
-        <InstallProgressBar id={identity(addon)} />
+        <InstallProgressBar id={addonKey(addon)} />
       </div>
       <RowActions addon={addon} />
     </li>

@@ -171,7 +171,7 @@ function BuildFields() {
           type="text"
           placeholder="e.g. Phase 3 Pre-Raid BiS Fury Warrior"
           value={title}
-          onInput={(event) => build.change({ title: event.currentTarget.value })}
+          onInput={(event) => build.changeDraft({ title: event.currentTarget.value })}
           onBlur={build.endStep}
         />
       </Field>
@@ -217,7 +217,7 @@ function BuildFields() {
           rows={2}
           placeholder="Stat priorities, hit cap notes, rotation tips, or raid swap pieces..."
           value={notes}
-          onInput={(event) => build.change({ notes: event.currentTarget.value })}
+          onInput={(event) => build.changeDraft({ notes: event.currentTarget.value })}
           onBlur={build.endStep}
         />
       </Field>

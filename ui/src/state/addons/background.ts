@@ -8,6 +8,7 @@ import { showInfo } from "../toast";
 import { mustNotBeInterrupted } from "../work";
 import { isPending, putInOrder, refresh, rows, scanning } from "./installed";
 import { installAll, updatesOf } from "./installing";
+import { addonKey } from "./rows";
 
 const versionOf = (addon: InstalledAddon): string => `${addon.id}:${addon.latestVersion ?? ""}`;
 
@@ -44,8 +45,8 @@ async function installQuietly(
   const unsaved = await snapshotBefore(client, "auto-update");
   const wanted = updatesOf(ready).map((addon) => ({ ...addon, isUnasked: true }));
   const outcome = await installAll(client, wanted);
-  const failed = new Set(outcome.failures.map(({ addon }) => addon.key));
-  ready.filter(({ id }) => failed.has(id)).forEach((addon) => noteFailure(versionOf(addon)));
+  const failed = new Set(outcome.failures.map(({ addon }) => addonKey(addon)));
+  ready.filter((addon) => failed.has(addonKey(addon))).forEach((addon) => noteFailure(versionOf(addon)));
   await refresh(client, true, ignore);
   if (outcome.done === 0) return;
   const text = sentences(wording(countLabel(outcome.done, "addon")), unsaved);

@@ -17,13 +17,13 @@ export const cleanFirst = signal(false);
 export const cloning = signal(false);
 
 /** What the user ticked or cleared; all else is wanted that is not installed, for a clean install all. */
-const choices = signal<Readonly<Record<string, boolean>>>({});
+const ticks = signal<Readonly<Record<string, boolean>>>({});
 export const isChecked = (addon: CatalogueAddon): boolean =>
-  choices.value[addonKey(addon)] ?? (cleanFirst.value || !isAddonInstalled(addon));
+  ticks.value[addonKey(addon)] ?? (cleanFirst.value || !isAddonInstalled(addon));
 export const checked = computed(() => addons.value.filter(isChecked));
 
 export function check(addon: CatalogueAddon, isWanted: boolean): void {
-  choices.value = { ...choices.value, [addonKey(addon)]: isWanted };
+  ticks.value = { ...ticks.value, [addonKey(addon)]: isWanted };
 }
 
 export function openCloneSetup(): void {
@@ -38,7 +38,7 @@ export async function loadSource(id: string): Promise<void> {
   const source = sources.value.find((client) => client.id === id);
   sourceId.value = id;
   addons.forget();
-  choices.value = {};
+  ticks.value = {};
   if (!source) return;
   // Some add-ons are known by their content alone, which only the catalogues can tell.
   const read = async (atOnce: boolean) =>

@@ -55,8 +55,8 @@ export const keyOfFile = ({ result }: OpenAddon, { fileId }: AddonFileEntry): st
 
 /** The add-on follows the channel of this file from now on, in which another one may be the latest. */
 export async function installFile(addon: OpenAddon, file: AddonFileEntry): Promise<void> {
-  const key = keyOfFile(addon, file);
-  await install({ ...addon.result, fileId: file.fileId, key, isChoice: true }, addon.client);
+  const fileKey = keyOfFile(addon, file);
+  await install({ ...addon.result, fileId: file.fileId, fileKey, isChoice: true }, addon.client);
   if (opened.value !== addon || !(await readDetails(addon))) return;
   changelog.forget();
   chooseTab(tab.value);

@@ -27,7 +27,10 @@ const isEmpty = ({ kind }: AddonHealthIssue): boolean => kind === "empty_folder"
 export const empty = computed(() => issues.value.filter(isEmpty));
 
 /** The lists are read again beside the next deed, which need not wait for a slow disk. */
-async function change(work: (client: WowClient) => Promise<void>, client = selected.value): Promise<boolean> {
+async function changeFolders(
+  work: (client: WowClient) => Promise<void>,
+  client = selected.value,
+): Promise<boolean> {
   if (!client) return false;
   const isDone = await attempt(() => during(cleaning, true, () => work(client)));
   await Promise.all([scanFolderHealth(client), refresh(client, false)]);
@@ -36,7 +39,7 @@ async function change(work: (client: WowClient) => Promise<void>, client = selec
 
 /** Without a question, so it takes nothing that holds anything. */
 const clean = (found: AddonHealthIssue[]): Promise<boolean> =>
-  change(async (client) => {
+  changeFolders(async (client) => {
     const folders = found.map(({ folderName }) => folderName);
     const removed = await desktopApi.cleanAddonFolders(client, folders, true);
     showInfo(`Removed ${countLabel(removed.length, "folder")}`);
@@ -45,13 +48,13 @@ const clean = (found: AddonHealthIssue[]): Promise<boolean> =>
 export const cleanEmpty = (): Promise<boolean> => clean(empty.value);
 
 const removeFolder = (name: string): Promise<boolean> =>
-  change(async (client) => {
+  changeFolders(async (client) => {
     await desktopApi.uninstallAddon(client, "local", null, [name]);
     showInfo(`Removed ${name}`, { label: "Undo", open: () => bringBack(client, name) });
   });
 
 const bringBack = (client: WowClient, name: string): Promise<boolean> =>
-  change(async () => {
+  changeFolders(async () => {
     await desktopApi.undoUninstall(client, "local", null, [name]);
     showInfo(`${name} is back`);
   }, client);

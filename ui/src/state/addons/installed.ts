@@ -7,7 +7,7 @@ import { perClient, selected, selectedId } from "../clients";
 import * as curseforge from "../curseforge";
 import { attempt, error, showError, telling } from "../toast";
 import { endOf } from "../work";
-import { identity, inOrder, isOfCatalogue, merged } from "./rows";
+import { addonKey, inOrder, isOfCatalogue, merged } from "./rows";
 import { finder, folded } from "../../words";
 
 const addons = perClient<InstalledAddon[]>([]);
@@ -86,11 +86,11 @@ export async function refresh(
 
 /** The add-ons of which the catalogues told neither a version nor anything else that the disk does not know. */
 function unanswered(answered: InstalledAddon[], onDisk: InstalledAddon[]): InstalledAddon[] {
-  const notes = new Map(onDisk.map((addon) => [identity(addon), addon.summary]));
+  const notes = new Map(onDisk.map((addon) => [addonKey(addon), addon.summary]));
   const isSilent = (addon: InstalledAddon) =>
     addon.latestVersion === null &&
     !addon.notice &&
-    (!addon.summary || addon.summary === notes.get(identity(addon)));
+    (!addon.summary || addon.summary === notes.get(addonKey(addon)));
   return answered.filter((addon) => isOfCatalogue(addon) && isSilent(addon));
 }
 
@@ -148,7 +148,7 @@ export async function visit(client: WowClient): Promise<void> {
 }
 
 /** Shows a change that was just made. A scan that began before it is out of date; the next one does its work. */
-export function change(client: WowClient, changed: (addons: InstalledAddon[]) => InstalledAddon[]): void {
+export function changeRows(client: WowClient, changed: (addons: InstalledAddon[]) => InstalledAddon[]): void {
   const outdated = scans.value.get(client.id);
   if (outdated) setScan(client, { ...outdated });
   const list = addons.of(client);

@@ -19,8 +19,8 @@ import {
   type ToastLink,
 } from "../toast";
 import { during, runWithConcurrency, uninterrupted } from "../work";
-import { change, isAddonInstalled, isPending, open, refresh, rows, settledRows } from "./installed";
-import { addonKey, identity, isOfCatalogue, isSame, withFactsOf } from "./rows";
+import { changeRows, isAddonInstalled, isPending, open, refresh, rows, settledRows } from "./installed";
+import { addonKey, isOfCatalogue, isSame, withFactsOf } from "./rows";
 
 // The same add-on may be installed in two clients, so what runs is kept by client and key. It shows wherever the add-on
 // does: in its row, on its card and in its drawer, which also has a key for each file.
@@ -50,7 +50,8 @@ interface WantedAddon {
   isUnasked?: boolean;
   /** The folders of the add-on that is updated. Without them, or once it is pinned, the update is called off. */
   updated?: string[];
-  key: string;
+  /** Of a file that shows the progress, too. */
+  fileKey?: string;
 }
 
 export const latestOf = (addon: { provider: Provider; externalId: string; name: string }): WantedAddon => ({
@@ -58,17 +59,16 @@ export const latestOf = (addon: { provider: Provider; externalId: string; name: 
   externalId: addon.externalId,
   name: addon.name,
   fileId: null,
-  key: addonKey(addon),
 });
 
 async function whileBusy<Result>(
   client: WowClient,
-  addon: string,
+  key: string,
   work: () => Promise<Result>,
-  key = addon,
+  fileKey = key,
 ): Promise<Result> {
-  const places = [addon, key].map((name) => `${client.id} ${name}`);
-  placesOf.set(key, places);
+  const places = [key, fileKey].map((name) => `${client.id} ${name}`);
+  placesOf.set(fileKey, places);
   places.forEach((place) => (running(place).value = true));
   try {
     return await uninterrupted(work);
@@ -82,15 +82,16 @@ async function whileBusy<Result>(
 export const foreign = signal<ReadonlySet<string>>(new Set());
 
 async function installInto(client: WowClient, wanted: WantedAddon): Promise<InstalledAddon> {
-  const { provider, externalId, fileId, key: progressKey, isChoice, isUnasked, updated } = wanted;
+  const { provider, externalId, fileId, isChoice, isUnasked, updated } = wanted;
+  const key = addonKey(wanted);
+  const progressKey = wanted.fileKey ?? key;
   const asked = { provider, externalId, fileId, progressKey, isChoice, isUnasked, updated };
   const work = () => desktopApi.installAddon(client, asked);
-  const addon = await whileBusy(client, addonKey(wanted), work, progressKey).catch((problem: unknown) => {
-    if (kindOf(problem) === "missing")
-      foreign.value = new Set([...foreign.value, `${client.id} ${addonKey(wanted)}`]);
+  const addon = await whileBusy(client, key, work, progressKey).catch((problem: unknown) => {
+    if (kindOf(problem) === "missing") foreign.value = new Set([...foreign.value, `${client.id} ${key}`]);
     throw problem;
   });
-  change(client, (known) => withInstalled(known, wanted, addon));
+  changeRows(client, (known) => withInstalled(known, wanted, addon));
   return addon;
 }
 
@@ -99,9 +100,7 @@ export function withInstalled(
   wanted: WantedAddon,
   addon: InstalledAddon,
 ): InstalledAddon[] {
-  const before = known.find(
-    (other) => other.id === wanted.key || isSame(other, wanted.provider, wanted.externalId),
-  );
+  const before = known.find((other) => isSame(other, wanted.provider, wanted.externalId));
   if (!before) return [...known, { ...addon, status: "up_to_date" }];
   const status = before.pinned ? ("pinned" as const) : ("up_to_date" as const);
   const after = withFactsOf(before, { ...before, ...addon, id: before.id, status });
@@ -206,10 +205,8 @@ export const updatingAll = signal(false);
 export const updatesOf = (outdated: InstalledAddon[]): WantedAddon[] =>
   outdated
     .filter(isPending)
-    .flatMap(({ provider, externalId, name, latestFileId, id, folders }) =>
-      externalId === null
-        ? []
-        : [{ provider, externalId, name, fileId: latestFileId, key: id, updated: folders }],
+    .flatMap(({ provider, externalId, name, latestFileId, folders }) =>
+      externalId === null ? [] : [{ provider, externalId, name, fileId: latestFileId, updated: folders }],
     );
 
 /** A check that runs may find more updates, or that the player has just pinned one, so its end is waited for. */
@@ -251,7 +248,7 @@ export async function rollback(addon: InstalledAddon): Promise<void> {
   const { provider, externalId, name } = addon;
   if (!client || externalId === null) return;
   await attempt(async () => {
-    await whileBusy(client, identity(addon), () => desktopApi.rollbackAddon(client, provider, externalId));
+    await whileBusy(client, addonKey(addon), () => desktopApi.rollbackAddon(client, provider, externalId));
     showInfo(`Restored previous version of ${name} and pinned it`);
   }, name);
   await refresh(client, true);
@@ -262,10 +259,10 @@ export async function uninstall(addon: InstalledAddon): Promise<void> {
   if (!client) return;
   const place = rows.value.findIndex(({ id }) => id === addon.id);
   await attempt(async () => {
-    await whileBusy(client, identity(addon), () =>
+    await whileBusy(client, addonKey(addon), () =>
       desktopApi.uninstallAddon(client, addon.provider, addon.externalId, addon.folders),
     );
-    change(client, (known) => known.filter(({ id }) => id !== addon.id));
+    changeRows(client, (known) => known.filter(({ id }) => id !== addon.id));
     showInfo(`Removed ${addon.name}`, {
       label: "Undo",
       open: () => undoUninstall(client, addon, place),
@@ -277,10 +274,10 @@ export async function uninstall(addon: InstalledAddon): Promise<void> {
 /** The row comes back to its place. Says whether it did. */
 async function undoUninstall(client: WowClient, addon: InstalledAddon, place: number): Promise<boolean> {
   const isBack = await attempt(async () => {
-    await whileBusy(client, identity(addon), () =>
+    await whileBusy(client, addonKey(addon), () =>
       desktopApi.undoUninstall(client, addon.provider, addon.externalId, addon.folders),
     );
-    change(client, (known) => {
+    changeRows(client, (known) => {
       const others = known.filter(({ id }) => id !== addon.id); // the player may have installed it anew
       return [...others.slice(0, place), addon, ...others.slice(place)];
     });

@@ -11,18 +11,21 @@ export type CatalogueAddon = InstalledAddon & { externalId: string };
 export const isOfCatalogue = (addon: InstalledAddon): addon is CatalogueAddon =>
   addon.provider !== "local" && addon.externalId !== null;
 
-export const addonKey = (addon: { provider: Provider; externalId: string }): string =>
-  `${addon.provider}:${addon.externalId}`;
+interface KnownAddon {
+  provider: Provider;
+  externalId: string;
+  id?: string;
+}
 
-/** The same add-on has the same one in every scan, also when it was recognised meanwhile. */
-export const identity = ({ id, provider, externalId }: InstalledAddon): string =>
-  externalId === null ? id : addonKey({ provider, externalId });
+/** An add-on has the same key in every list and scan; one that no catalogue knows has that of its row. */
+export const addonKey = ({ provider, externalId, id = "" }: KnownAddon | InstalledAddon): string =>
+  externalId === null ? id : `${provider}:${externalId}`;
 
 /** A scan that reaches no catalogue says nothing of pictures and updates: what was known of them still holds. */
 function withKnownFacts(found: InstalledAddon[], known: InstalledAddon[]): InstalledAddon[] {
-  const before = new Map(known.map((addon) => [identity(addon), addon]));
+  const before = new Map(known.map((addon) => [addonKey(addon), addon]));
   return found.map((addon) => {
-    const facts = before.get(identity(addon));
+    const facts = before.get(addonKey(addon));
     return facts ? withFactsOf(facts, addon) : addon;
   });
 }
@@ -64,8 +67,8 @@ export function inOrder(rows: InstalledAddon[]): InstalledAddon[] {
 
 /** Each row stays where the player sees it, whatever is found out about it. New ones follow at the end. */
 function inPlace(found: InstalledAddon[], known: InstalledAddon[]): InstalledAddon[] {
-  const place = new Map(known.map((addon, index) => [identity(addon), index]));
-  const placeOf = (addon: InstalledAddon) => place.get(identity(addon)) ?? known.length;
+  const place = new Map(known.map((addon, index) => [addonKey(addon), index]));
+  const placeOf = (addon: InstalledAddon) => place.get(addonKey(addon)) ?? known.length;
   return [...found].sort((a, b) => placeOf(a) - placeOf(b));
 }
 

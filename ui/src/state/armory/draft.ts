@@ -93,7 +93,7 @@ function step(now: Build): void {
 }
 
 /** What is typed is one step, and so is a look at one class after the other. Each piece of gear and each point counts. */
-export function change(news: Partial<Build>): void {
+export function changeDraft(news: Partial<Build>): void {
   const changed = Object.keys(news).join();
   const next = {
     ...draft.value,

@@ -12,7 +12,7 @@ import { draftIn } from "../drafts";
 import * as overlays from "../overlays";
 import { showInfo } from "../toast";
 import { takenOffFor } from "../wearing";
-import { change, code, draft, endStep, newBuildId, noteCode } from "./draft";
+import { changeDraft, code, draft, endStep, newBuildId, noteCode } from "./draft";
 import { enchantOf } from "./enchants";
 import {
   averageItemLevel,
@@ -70,7 +70,7 @@ export const seedFrom = ({
 // --- Changes ---
 
 export const chooseRace = (race: Race | undefined) =>
-  race && change({ race: race.name, faction: race.faction });
+  race && changeDraft({ race: race.name, faction: race.faction });
 
 /** Another class has other talents; the legacy is the player's. */
 function talentsFor(className: string): TalentBuild {
@@ -87,7 +87,7 @@ export function chooseFlavor(flavor: string): void {
   const races = raceOptions(flavor);
   const isThere = races.some(({ name }) => name === race);
   const other = races.find((one) => one.faction === faction) ?? races[0];
-  change({
+  changeDraft({
     flavor,
     className,
     level: maxLevelFor(flavor),
@@ -99,18 +99,18 @@ export function chooseFlavor(flavor: string): void {
 
 export function chooseLevel(text: string): void {
   const level = Math.floor(Number(text)) || defaultLevel;
-  change({ level: Math.min(maxLevelFor(draft.value.flavor), Math.max(1, level)) });
+  changeDraft({ level: Math.min(maxLevelFor(draft.value.flavor), Math.max(1, level)) });
 }
 
 /** Another class is another build. */
 export function chooseClass(className: string): void {
   if (className !== draft.value.className)
-    change({ className, talents: talentsFor(className), id: newBuildId() });
+    changeDraft({ className, talents: talentsFor(className), id: newBuildId() });
 }
 
 function changeTalents(news: Partial<TalentBuild>): void {
   const { className, talents } = draft.value;
-  change({ talents: normalizeTalents(className, { ...talents, ...news }) });
+  changeDraft({ talents: normalizeTalents(className, { ...talents, ...news }) });
 }
 
 export const spendTalents = (trees: TreeAllocation[], pointOrder: PointOrderEntry[]) =>
@@ -130,10 +130,10 @@ export function equip(item: EquippedItem): void {
   const laidDown = takenOffFor(draft.value, item, item.slot, draft.value.equipment);
   if (laidDown) showInfo(`${laidDown.name} is taken off: a two-handed weapon needs both hands.`);
   const others = without(item.slot, ...(laidDown ? [laidDown.slot] : []));
-  change({ equipment: [...others, item].sort((one, other) => one.slot - other.slot) });
+  changeDraft({ equipment: [...others, item].sort((one, other) => one.slot - other.slot) });
 }
-export const unequip = (slot: number) => change({ equipment: without(slot) });
-export const clearGear = () => change({ equipment: [] });
+export const unequip = (slot: number) => changeDraft({ equipment: without(slot) });
+export const clearGear = () => changeDraft({ equipment: [] });
 
 /** The enchant that is typed for a place, until an item there has it. */
 export const typedEnchant = (slot: number) =>

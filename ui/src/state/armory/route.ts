@@ -1,10 +1,10 @@
-import { computed, signal } from "@preact/signals";
+import { computed, signal, type Signal } from "@preact/signals";
 import type { ArmoryBuildSave } from "../../bridge/armory";
 import { flavorSlug, normalizeFlavor } from "../../bridge/flavors";
 import { siteAddress } from "../../bridge/web";
 import { serviceFlavor } from "../clients";
 import { copyAloud } from "../clipboard";
-import { choices } from "../keyed";
+import { choicesOfPage } from "../keyed";
 import { openInCodex } from "../page";
 
 /** What the planner begins with: a character, or a build of the player's own or of somebody else. */
@@ -25,10 +25,11 @@ export const armoryRoute = signal<ArmoryRoute>({ mode: "hub" });
 export const flavor = computed(() => normalizeFlavor(armoryRoute.value.flavor ?? serviceFlavor.value));
 
 /** What a player has chosen on a page of the armory is found again after a look elsewhere. */
-export let keptHere = choices();
+export const keptHere = <Value>(name: string, first: Value): Signal<Value> => kept(name, first);
+let kept = choicesOfPage();
 
 function go(route: ArmoryRoute): void {
-  keptHere = choices();
+  kept = choicesOfPage();
   armoryRoute.value = route;
 }
 

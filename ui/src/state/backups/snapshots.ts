@@ -102,7 +102,7 @@ export const sizeOf = (row: BackupRow): number => row.local?.sizeBytes ?? row.cl
 export const newLabel = draftIn("snapshot", { label: "" });
 export const busy = signal(false);
 
-async function change(
+async function changeBackups(
   work: (client: WowClient) => Promise<void>,
   client: WowClient | null = selected.value,
 ): Promise<void> {
@@ -112,7 +112,7 @@ async function change(
 }
 
 export const createSnapshot = (): Promise<void> =>
-  change(async (client) => {
+  changeBackups(async (client) => {
     let backup!: LocalWtfBackup;
     await newLabel.send(async ({ label }) => {
       backup = await desktopApi.createWtfBackup(client, label.trim() || null, false);
@@ -195,7 +195,7 @@ export function ask(kind: "restore" | "delete", row: BackupRow): void {
 /** The settings that it replaces are kept as a snapshot. Where that does not work, the player decides. */
 export function restore(row: BackupRow, withoutCopy = false, into = selected.value): Promise<void> {
   const closeDialog = overlays.closerOf("confirmBackup");
-  return change(async (client) => {
+  return changeBackups(async (client) => {
     try {
       await putBack(row, client, withoutCopy);
     } catch (problem) {
@@ -235,7 +235,7 @@ const deletedWords = {
 
 export function remove(row: BackupRow, where: keyof typeof deletedWords): Promise<void> {
   const closeDialog = overlays.closerOf("confirmBackup");
-  return change(async () => {
+  return changeBackups(async () => {
     if (row.local && where !== "cloud") await desktopApi.deleteWtfBackup(row.local.id);
     if (row.cloud && where !== "local") await desktopApi.deleteCloudWtfBackup(row.cloud.id);
     closeDialog();

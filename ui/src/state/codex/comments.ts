@@ -91,13 +91,13 @@ export function commentThread(kind: string, id: number, known: CodexComment[] = 
 
   const load = () => comments.ask(() => webApi.listCodexComments({ flavor: flavor.value, kind, id }));
 
-  function change(next: (comments: CodexComment[]) => CodexComment[]): void {
+  function changeShown(next: (comments: CodexComment[]) => CodexComment[]): void {
     const isCutShort = comments.loading.value;
     comments.set(next(comments.value));
     if (isCutShort) void load();
   }
   const changeOne = (changed: number, news: Partial<CodexComment>) =>
-    change((all) => all.map((one) => (one.id === changed ? { ...one, ...news } : one)));
+    changeShown((all) => all.map((one) => (one.id === changed ? { ...one, ...news } : one)));
 
   /** Says whether the comment is posted now. */
   async function post(text: string, parentId: number | null): Promise<boolean> {
@@ -112,7 +112,7 @@ export function commentThread(kind: string, id: number, known: CodexComment[] = 
         patchTag: await readPatch(),
       };
       const comment = await webApi.postCodexComment<CodexComment>(said);
-      change((all) => [...all, comment]);
+      changeShown((all) => [...all, comment]);
       posted.value++;
       showInfo(parentId === null ? "Posted comment to Codex." : "Posted reply.");
     });
@@ -132,7 +132,7 @@ export function commentThread(kind: string, id: number, known: CodexComment[] = 
     attempt(async () => {
       const { softDeleted } = await webApi.deleteCodexComment<{ softDeleted?: boolean }>(removed);
       if (softDeleted) changeOne(removed, emptied);
-      else change((all) => all.filter((one) => one.id !== removed));
+      else changeShown((all) => all.filter((one) => one.id !== removed));
       showInfo("Comment deleted.");
     });
 

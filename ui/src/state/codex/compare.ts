@@ -20,18 +20,18 @@ export const tellingLines = ({ tooltipLines }: Pick<CodexItemDetail, "tooltipLin
     .filter((line) => telling.test(line))
     .slice(0, 6);
 
-const change = (items: readonly CodexItemDetail[]): void =>
+const setCompared = (items: readonly CodexItemDetail[]): void =>
   void (pinned.value = [...pinned.value.filter((item) => !isOfThisGame(item)), ...items]);
 
 export const isCompared = ({ id }: { id: number }): boolean => compared.value.some((item) => item.id === id);
 
 export function toggleCompared(item: CodexItemDetail): void {
-  if (isCompared(item)) return change(compared.value.filter(({ id }) => id !== item.id));
-  change([...compared.value, item].slice(-atMost));
+  if (isCompared(item)) return setCompared(compared.value.filter(({ id }) => id !== item.id));
+  setCompared([...compared.value, item].slice(-atMost));
   isOpen.value = true;
 }
 
 export function clearCompared(): void {
-  change([]);
+  setCompared([]);
   isOpen.value = false;
 }

@@ -61,7 +61,7 @@ addEventListener("storage", ({ key }) => {
 export const lists = computed(() => (changes.value, readCodexLists(flavor.value)));
 
 /** Runs a change and tells of it once it is stored. */
-function change(next: readonly CodexList[], told: string): boolean {
+function storeLists(next: readonly CodexList[], told: string): boolean {
   const isStored = writeCodexLists(flavor.value, next);
   if (isStored) showInfo(told);
   else showError("The list could not be saved: there is no room left for it.");
@@ -76,11 +76,11 @@ export function createCodexList(name: string, itemIds: number[] = [], told?: str
     itemIds: tidyIds(itemIds),
     createdAt: Date.now(),
   };
-  return change([list, ...lists.value], told ?? `Created list "${list.name}"`) ? list : null;
+  return storeLists([list, ...lists.value], told ?? `Created list "${list.name}"`) ? list : null;
 }
 
 const deleteCodexList = ({ id, name }: CodexList): boolean =>
-  change(
+  storeLists(
     lists.value.filter((list) => list.id !== id),
     `Deleted list "${name}"`,
   );
@@ -89,13 +89,13 @@ const withItems = (id: string, next: (itemIds: number[]) => number[]): CodexList
   lists.value.map((list) => (list.id === id ? { ...list, itemIds: tidyIds(next(list.itemIds)) } : list));
 
 export const addItemToList = ({ id, name }: CodexList, itemId: number, itemName: string): boolean =>
-  change(
+  storeLists(
     withItems(id, (ids) => (ids.includes(itemId) ? ids : [itemId, ...ids])),
     `Added ${itemName} to "${name}"`,
   );
 
 export const removeItemFromList = ({ id, name }: CodexList, itemId: number, itemName: string): boolean =>
-  change(
+  storeLists(
     withItems(id, (ids) => ids.filter((one) => one !== itemId)),
     `Removed ${itemName} from "${name}"`,
   );

@@ -2,7 +2,7 @@ import { computed, effect, signal, type Signal } from "@preact/signals";
 import { codexWebPath, siteAddress } from "../../bridge/web";
 import { serviceFlavor } from "../clients";
 import { copyAloud } from "../clipboard";
-import { choices } from "../keyed";
+import { choicesOfPage } from "../keyed";
 import { codexEntity, goTo, type CodexEntityRef } from "../page";
 
 /** Opens an entry; nothing at all leads back to the search. */
@@ -15,7 +15,7 @@ export function select(entity: CodexEntityRef | null): void {
 /** What was open, and what the player had chosen there. */
 interface Stop {
   entity: CodexEntityRef | null;
-  kept: ReturnType<typeof choices>;
+  kept: ReturnType<typeof choicesOfPage>;
 }
 const isSame = (one: Stop["entity"] | undefined, other: Stop["entity"]): boolean =>
   one && other ? one.id === other.id && one.kind === other.kind && one.from === other.from : one === other;
@@ -27,7 +27,7 @@ effect(() => {
   const entity = codexEntity.value;
   const { stops, place } = way.peek();
   if (isSame(stops[place]?.entity, entity)) return;
-  way.value = { stops: [...stops.slice(0, place + 1), { entity, kept: choices() }], place: place + 1 };
+  way.value = { stops: [...stops.slice(0, place + 1), { entity, kept: choicesOfPage() }], place: place + 1 };
 });
 
 const canGo = (step: number): boolean => way.value.stops[way.value.place + step] !== undefined;

@@ -3,15 +3,15 @@ import type { GuideCharacterRecord } from "../../bridge/records";
 import { loadCooldowns } from "../cooldowns";
 import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
-import { change, changeCharacter, character } from "./guide";
+import { changeGuide, changeCharacter, character } from "./guide";
 
 // The characters that the guide knows, and backups of them.
 
 export async function select({ id }: GuideCharacterRecord): Promise<void> {
-  if (id !== character.value?.id) await change((client) => desktopApi.selectGuideCharacter(client, id));
+  if (id !== character.value?.id) await changeGuide((client) => desktopApi.selectGuideCharacter(client, id));
 }
 
-export const add = (name: string) => change((client) => desktopApi.addGuideCharacter(client, name));
+export const add = (name: string) => changeGuide((client) => desktopApi.addGuideCharacter(client, name));
 
 export const rename = (name: string) =>
   changeCharacter((client, id) => desktopApi.renameGuideCharacter(client, id, name));
@@ -22,7 +22,7 @@ export const askToDelete = ({ id, name }: GuideCharacterRecord) =>
     text: `Remove ${name} and their saved leveling progress from Tallowick?`,
     answer: "Delete",
     run: async () => {
-      await change((client) => desktopApi.deleteGuideCharacter(client, id));
+      await changeGuide((client) => desktopApi.deleteGuideCharacter(client, id));
       await loadCooldowns(); // those of the character are gone, too
     },
   });
@@ -31,7 +31,10 @@ export const importBackup = () =>
   attempt(async () => {
     const text = await desktopApi.readJsonFile();
     if (text === null) return;
-    await change((client) => desktopApi.importGuideBackup(client, text), "Imported guide progress backup.");
+    await changeGuide(
+      (client) => desktopApi.importGuideBackup(client, text),
+      "Imported guide progress backup.",
+    );
   });
 
 export const exportBackup = () =>

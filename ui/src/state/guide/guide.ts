@@ -110,7 +110,7 @@ async function askFor(client: WowClient, ask: Ask, expected?: GuideStatePayload)
  * Sends what the player did. The `expected` state is on the screen at once, and taken back if the core refuses. `told` is
  * shown afterwards, unless the core has a message of its own.
  */
-export const change = (ask: Ask, told = "", expected?: GuideStatePayload): Promise<boolean> =>
+export const changeGuide = (ask: Ask, told = "", expected?: GuideStatePayload): Promise<boolean> =>
   attempt(async () => {
     if (!selected.value) return;
     const { syncNote } = await askFor(selected.value, ask, expected);
@@ -123,7 +123,7 @@ export async function changeCharacter(
   told = "",
 ): Promise<boolean> {
   const id = character.value?.id;
-  return id !== undefined && change((client) => ask(client, id), told);
+  return id !== undefined && changeGuide((client) => ask(client, id), told);
 }
 
 export const loadPacks = () => packs.ask(desktopApi.listLevelingPacks);
@@ -194,7 +194,7 @@ const readWithCatchUp = (client: WowClient) => desktopApi.getGuideState(client, 
 
 export const syncCompanion = () =>
   during(syncing, true, () =>
-    change(readWithCatchUp, "Synced with Tallowick Companion SavedVariables & updated WoW sync file."),
+    changeGuide(readWithCatchUp, "Synced with Tallowick Companion SavedVariables & updated WoW sync file."),
   );
 
 export const updateGuide = () =>
@@ -203,7 +203,7 @@ export const updateGuide = () =>
       const { steps } = await desktopApi.refreshLevelingGuide(selected.value);
       follower = nobody;
       const told = `Updated leveling guide (${formatNumber(steps.length)} steps).`;
-      await change((client) => desktopApi.getGuideState(client), told);
+      await changeGuide((client) => desktopApi.getGuideState(client), told);
     }),
   );
 

@@ -6,7 +6,7 @@ import { showError } from "../toast";
 import { folded } from "../../words";
 import { entryOf } from "../keyed";
 import { during } from "../work";
-import { change, changeCharacter, character, dataset, live, state } from "./guide";
+import { changeGuide, changeCharacter, character, dataset, live, state } from "./guide";
 import { guideStepState, withStepState, type Progress, type StepState } from "./marks";
 import { highestLevel } from "./settings";
 
@@ -85,10 +85,14 @@ export async function mark(step: GuideStep, status: StepState): Promise<void> {
   if (status !== "deferred") noteOn(step.id).discard();
   const progress = withStepState(marked.progress, step, status);
   const characters = known.characters.map((one) => (one === marked ? { ...one, progress } : one));
-  await change((client) => desktopApi.setGuideStepStatus(client, marked.id, step.id, status || null), "", {
-    ...known,
-    characters,
-  });
+  await changeGuide(
+    (client) => desktopApi.setGuideStepStatus(client, marked.id, step.id, status || null),
+    "",
+    {
+      ...known,
+      characters,
+    },
+  );
 }
 
 export const undo = () => changeCharacter(desktopApi.undoGuideProgress);

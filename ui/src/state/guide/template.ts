@@ -1,5 +1,6 @@
-import { inGame, type ByGame } from "../../bridge/flavors";
-import type { WowClient } from "../../bridge/records";
+import type { ByGame } from "../../bridge/flavors";
+import { flavorTraits, type Game, type WowClient } from "../../bridge/records";
+import { entryOf } from "../keyed";
 
 /** The flavors that a pack can be for, in the words of the server. */
 export const packFlavors = [
@@ -30,8 +31,8 @@ const usualWords: ByGame<string> = {
 /** The usual word for the game of a client, or for that of a pack whose author calls it otherwise. */
 export function packFlavorOf(flavor: string): string {
   if (flavor === "tbc") return usualWords.burning_crusade;
-  const isWord = packFlavors.some(([word]) => word === flavor);
-  return isWord ? flavor : (inGame(usualWords, flavor) ?? flavor);
+  const game = entryOf<{ game: Game | null }>(flavorTraits, flavor)?.game;
+  return game ? usualWords[game] : flavor;
 }
 
 /** Explains the template to authors who read nothing else. The import ignores it. */

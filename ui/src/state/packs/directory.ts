@@ -37,16 +37,17 @@ export function directoryOf(kind: "addon" | "leveling", flavorOf = (flavor: stri
       }),
     );
 
-  const change = (changed: Partial<CommunityPackListPayload>) => found.set({ ...found.value, ...changed });
+  const changeFound = (changed: Partial<CommunityPackListPayload>) =>
+    found.set({ ...found.value, ...changed });
 
   function countDownload({ id }: CommunityPackSummary): void {
     const counted = (pack: CommunityPackSummary) =>
       pack.id === id ? { ...pack, downloads: pack.downloads + 1 } : pack;
-    change({ packs: found.value.packs.map(counted) });
+    changeFound({ packs: found.value.packs.map(counted) });
   }
 
   const drop = (pack: CommunityPackSummary) =>
-    change({
+    changeFound({
       packs: found.value.packs.filter(({ id }) => id !== pack.id),
       total: Math.max(0, found.value.total - 1),
     });

@@ -46,17 +46,17 @@ export const cards = computed<PackCard[]>(() => {
 // --- What of a card is installed ---
 
 /** What the player ticked or cleared for a client, until it is installed; all else follows from what is there. */
-const choices = signal<Readonly<Record<string, boolean>>>({});
+const ticks = signal<Readonly<Record<string, boolean>>>({});
 const choiceKey = (client: WowClient | null, pack: PackCard, addon: ExportedAddonEntry) =>
   `${client?.id} ${pack.id}:${addonKey(addon)}`;
 
 export const isChecked = (pack: PackCard, addon: ExportedAddonEntry, client = selected.value): boolean =>
-  choices.value[choiceKey(client, pack, addon)] ?? !isAddonInstalled(addon, client);
+  ticks.value[choiceKey(client, pack, addon)] ?? !isAddonInstalled(addon, client);
 export const checkedOf = (pack: PackCard, client = selected.value): PackAddon[] =>
   pack.addons.filter((addon) => isChecked(pack, addon, client));
 
 export function check(pack: PackCard, addon: ExportedAddonEntry, isWanted: boolean): void {
-  choices.value = { ...choices.value, [choiceKey(selected.value, pack, addon)]: isWanted };
+  ticks.value = { ...ticks.value, [choiceKey(selected.value, pack, addon)]: isWanted };
 }
 
 /** The one pack that is being installed. */
@@ -79,7 +79,7 @@ async function installNow(pack: PackCard, client: WowClient | null): Promise<voi
   };
   await installSetup(client, wanted, false, words);
   const done = chosen.map((addon) => choiceKey(client, pack, addon));
-  choices.value = Object.fromEntries(Object.entries(choices.value).filter(([key]) => !done.includes(key)));
+  ticks.value = Object.fromEntries(Object.entries(ticks.value).filter(([key]) => !done.includes(key)));
 }
 
 // --- The player's own packs ---
