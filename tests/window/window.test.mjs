@@ -111,6 +111,24 @@ test("a picture that names the way of calls or events takes nothing from the pag
   await heard(program, 1);
 });
 
+test("calls that are unanswered when the page is left do not fail there", async () => {
+  const marketServerUrl = desktop.outside.address("downloads");
+  const program = await startProgram(desktop, { config: { marketServerUrl } });
+  desktop.outside.misbehave({ service: "downloads", path: "/stored", with: "stall" });
+  await program.evaluate(() => {
+    window.isLeft = true;
+    localStorage.told = "";
+    const request = { method: "GET", relPathAndQuery: "/stored", body: null };
+    window.__TALLOWICK_SHELL__
+      .invoke("server_api_request", request)
+      .catch((failure) => (localStorage.told = String(failure)));
+    setTimeout(() => location.reload(), 100);
+  });
+  await until("the next page", () => program.look(() => window.isLeft !== true));
+  assert.equal(await program.evaluate(() => localStorage.told), "");
+  desktop.outside.forgive();
+});
+
 test("closing hides the window, and the tray brings it back and ends the program", async () => {
   const program = await startProgram(desktop);
   const tray = await desktop.tray();

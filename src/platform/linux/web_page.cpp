@@ -29,10 +29,20 @@ constexpr const char* bridge = R"js((() => {
   const listeners = new Map();
   const unheard = new Map();
 
+  // A request fails only when the page is left. The page must not take that for the answer of the core, so it
+  // gets none.
+  async function ask(path, body) {
+    try {
+      const answer = await fetch(path, { method: "POST", body });
+      return { worked: answer.ok, value: await answer.json() };
+    } catch {
+      return new Promise(() => {});
+    }
+  }
+
   async function invoke(command, args = null) {
-    const answer = await fetch("/shell/call", { method: "POST", body: command + "\n" + JSON.stringify(args) });
-    const value = await answer.json();
-    if (!answer.ok) throw value.kind ? Object.assign(new Error(value.sentence), value) : value;
+    const { worked, value } = await ask("/shell/call", command + "\n" + JSON.stringify(args));
+    if (!worked) throw value.kind ? Object.assign(new Error(value.sentence), value) : value;
     return value;
   }
 
@@ -55,10 +65,10 @@ constexpr const char* bridge = R"js((() => {
     }
   }
 
-  // The request is answered as soon as there are events. It fails when the page is left.
+  // The request is answered as soon as there are events.
   async function hear() {
-    const events = await fetch("/shell/events", { method: "POST" }).then((answer) => answer.json());
-    for (const [event, payload] of events) deliver(event, payload);
+    const { value } = await ask("/shell/events");
+    for (const [event, payload] of value) deliver(event, payload);
     hear();
   }
 
