@@ -1,6 +1,7 @@
 #include "system.h"
 
 #include <gmock/gmock.h>
+#include <sys/socket.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -29,6 +30,20 @@ protected:
 
     fs::path home;
 };
+
+// The first starters take every report for that of a start that went well.
+TEST_F(System, OnlyAStarterThatKnowsOfItHearsThatTheWindowWasClosed) {
+    for (const std::string word : {"", " closed"}) {
+        int ends[2];
+        ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, ends), 0);
+        setenv("TALLOWICK_REPORT", (std::to_string(ends[1]) + word).c_str(), 1);
+        prepare_process();
+        report_start(StartReport::closed);
+        char byte = 0;
+        EXPECT_EQ(read(ends[0], &byte, 1), word.empty() ? 0 : 1);
+        close(ends[0]);
+    }
+}
 
 TEST_F(System, FoldersFollowTheDesktopsVariables) {
     EXPECT_EQ(config_home(), home / ".config");

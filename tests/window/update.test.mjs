@@ -111,7 +111,7 @@ test("a release that does not come up gives way to the program before it, for go
 
 test("a release that is closed while it is blank waits for the next start, and gives way the time after", async () => {
   const { program, home, folder } = await startRelease();
-  const closes = 'echo tried >>"$HOME/ran"; eval "printf - >&$TALLOWICK_REPORT"';
+  const closes = 'echo tried >>"$HOME/ran"; eval "printf - >&${TALLOWICK_REPORT% closed}"';
   await release("999.0.0", withProgram("999.0.0", closes));
   await update(program);
   await until("the first start", () => existsSync(join(home, "ran")));

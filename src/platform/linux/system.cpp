@@ -46,6 +46,7 @@ constexpr std::array withoutDriver = {"GDK_GL", "WEBKIT_DISABLE_DMABUF_RENDERER"
 constexpr std::string_view forOurselves = "disable for Tallowick";  // GTK takes it word by word
 
 std::atomic<int> waitingStarter = -1;  // a socket
+bool starterKnowsClosed = false;
 
 std::vector<std::string> environment_with(const std::map<std::string, std::string>& additions) {
     std::vector<std::string> result;
@@ -129,7 +130,7 @@ const fs::path& program_path() {
 void report_start(StartReport report) {
     const int starter = waitingStarter.exchange(-1);
     if (starter < 0) return;
-    ::send(starter, &report, 1, MSG_NOSIGNAL);
+    if (report != StartReport::closed || starterKnowsClosed) ::send(starter, &report, 1, MSG_NOSIGNAL);
     ::close(starter);
 }
 
@@ -165,6 +166,7 @@ void prepare_process() {
     program_path();
     if (const char* number = std::getenv(reportVariable)) {
         waitingStarter = std::atoi(number);
+        starterKnowsClosed = std::string_view(number).ends_with(knowsClosed);
         ::fcntl(waitingStarter, F_SETFD, FD_CLOEXEC);
     }
     for (const char* variable : {starterVariable, reportVariable})

@@ -42,7 +42,7 @@ std::optional<StartReport> become(const fs::path& program, char** arguments, int
     if (const pid_t child = ::fork(); child != 0) {
         if (child > 0) ::waitpid(child, nullptr, 0);
         ::close(ends[0]);
-        ::setenv(reportVariable, std::to_string(ends[1]).c_str(), true);
+        ::setenv(reportVariable, (std::to_string(ends[1]) + knowsClosed).c_str(), true);
         ::execv(program.c_str(), arguments);
         ::_exit(127);
     }
