@@ -199,6 +199,13 @@ test("nobody is to buy what he cannot use, or had no need of", () => {
   expect(missing("mists", "Rogue", "Flask of Spring Blossoms")).toEqual([2]);
 });
 
+test("a log keeps the game in which it was written, whatever its client plays by now", async () => {
+  const { gameOfReport } = await import("../src/state/logs/report");
+  const report = { flavor: "classic", game: "burning_crusade" } as SharedReport;
+  expect(gameOfReport(report)).toBe("burning_crusade");
+  expect(gameOfReport({ ...report, game: null }), "from the server").toBe("mists");
+});
+
 test("what a raid uses is known by its spells, whatever its language calls them", () => {
   const raider = (className: string, names: string[], changes = {}) =>
     player(className, { role: "dps", className, specName: className, consumables: names, ...changes });
