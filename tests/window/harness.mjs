@@ -477,17 +477,3 @@ export async function startProgram(
   program.address = `${address}/session/${sessionId}`;
   return program;
 }
-
-/** Signs in through the browser, as a player does for the first time. */
-export async function signIn(program) {
-  await program.click(".account-nav-item");
-  await program.sees("Waiting for Battle.net sign-in");
-  const opened = join(program.home, "opened");
-  const address = await until(
-    "the browser",
-    () => (existsSync(opened) && readFileSync(opened, "utf8").trim()) || null,
-  );
-  const page = await (await fetch(address)).text();
-  await fetch(new URL(/href="([^"]+)"/.exec(page)[1].replaceAll("&amp;", "&"), address));
-  await program.find(".account-nav-item[title^='Signed in with Battle.net as']");
-}

@@ -12,7 +12,7 @@ import { pathToFileURL } from "node:url";
 import { randomOf } from "../drive/season.mjs";
 import { raidLog } from "../services/raid_log.mjs";
 import { makeSampleGame } from "../services/sample_game.mjs";
-import { makeHome, signIn, startDesktop, startProgram, until } from "./harness.mjs";
+import { makeHome, startDesktop, startProgram, until } from "./harness.mjs";
 import { playedClock } from "./played_clock.mjs";
 
 const hour = 3600;
@@ -193,7 +193,7 @@ class Raids {
 
   async play(evenings) {
     await this.start();
-    await signIn(this.program);
+    await this.program.signIn();
     await this.visit("Parses");
     for (let at = 1; at <= evenings; ++at) await this.evening(at);
   }

@@ -234,7 +234,10 @@ WebPage::WebPage(const ShellSettings& settings, std::function<void(PageCall)> ca
     g_signal_connect(view_, "load-changed", G_CALLBACK(loading), this);
     // One that crashes before it shows anything would do so again.
     const auto crashed = +[](WebKitWebView*, WebKitWebProcessTerminationReason, WebPage* page) {
-        if (page->committed_) page->load();
+        if (!page->committed_) return;
+        page->loading(
+            WEBKIT_LOAD_STARTED);  // the web view says so later, and events would be lost until then
+        page->load();
     };
     g_signal_connect(view_, "web-process-terminated", G_CALLBACK(crashed), this);
     g_signal_connect(view_, "context-menu", G_CALLBACK(hide_browser_menu), nullptr);
