@@ -6,6 +6,7 @@
 #include "game_facts.h"
 #include "guidance.h"
 #include "guide_steps.h"
+#include "leveling_packs.h"
 #include "official_guide.h"
 #include "pack_flavors.h"
 
@@ -36,7 +37,8 @@ void drop_new_quests(GuideStep& step) {
         std::erase_if(variant.quests, [](const auto& it) { return is_of_forever(it.id); });
 }
 
-void drop_what_only_forever_has(GuideDataset& guide) {
+void drop_what_only_forever_has(ActiveGuide& active) {
+    auto& guide = active.dataset;
     const auto isNew = [](const GuideStep& step) {
         const auto quests = quests_of(step);
         return !quests.empty() && std::ranges::all_of(quests, is_of_forever);
@@ -55,7 +57,8 @@ void drop_what_only_forever_has(GuideDataset& guide) {
     });
     for (auto& step : guide.steps) {
         drop_new_quests(step);
-        step.text = older_text(step).value_or(step.text);
+        const bool isAuthors = active.packId != builtInPack && !has_official_text(step);
+        if (!isAuthors) step.text = older_text(step).value_or(step.text);
     }
 }
 
@@ -83,7 +86,7 @@ ActiveGuide adapt_to_game(ActiveGuide guide, std::optional<Game> game) {
     if (!game || !madeFor || game == madeFor) return guide;
     if (!hasOldWorld[*madeFor] || !hasOldWorld[*game]) guide.madeFor = facts_of(*madeFor).name;
     if (madeFor != Game::forever || guide.madeFor) return guide;
-    if (!guidance_of(guide).is_in_order()) drop_what_only_forever_has(guide.dataset);
+    if (!guidance_of(guide).is_in_order()) drop_what_only_forever_has(guide);
     if (facts_of(*game).expansion > 1) drop_talents(guide.dataset.classGuides);
     return guide;
 }

@@ -89,13 +89,14 @@ Loaded<Guide> load_first_levels(const fs::path& folder) {
 
 // What only the program's own steps say, apart from their record: packs are written in its form.
 struct OwnStep {
-    std::string id;
+    std::string id, text;
     bool entry = false;
     std::optional<std::uint32_t> openLevel;
     std::optional<std::string> olderText;
 };
 constexpr auto describe(Type<OwnStep>) {
     return record(field<&OwnStep::id>,
+        field<&OwnStep::text>,
         field<&OwnStep::entry>(or_default),
         field<&OwnStep::openLevel>(left_out),
         field<&OwnStep::olderText>(left_out));
@@ -163,6 +164,8 @@ bool is_entry(const GuideStep& step) { return find_own(step).entry; }
 std::optional<std::uint32_t> open_level(const GuideStep& step) { return find_own(step).openLevel; }
 
 std::optional<std::string> older_text(const GuideStep& step) { return find_own(step).olderText; }
+
+bool has_official_text(const GuideStep& step) { return find_own(step).text == step.text; }
 
 OfficialGuide load_builtin_guide_dataset(const fs::path& folder) {
     auto loaded = load_first_levels<GuideDataset>(folder);

@@ -38,6 +38,9 @@ std::optional<std::uint32_t> open_level(const GuideStep& step);
 // What a step says in the games that lack something of it; empty where they lack it all.
 std::optional<std::string> older_text(const GuideStep& step);
 
+// Whether a step still has the text that the program carries for it: players change it in their own packs.
+bool has_official_text(const GuideStep& step);
+
 // The first levels as their host has them today. Throws a Failure.
 GuideDataset download_official_guide(HttpClient& http);
 // Throws a Failure for one that has lost half of its steps: a host breaks, and so would everybody's progress.

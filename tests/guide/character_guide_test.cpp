@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "client_guide.h"
+#include "leveling_packs.h"
 #include "official_guide.h"
 #include "sample_steps.h"
 #include "text.h"
@@ -120,6 +123,19 @@ TEST(ClientGuide, HoldsWhatThereIsInTheGame) {
         const auto plans = adapt_to_game({}, game).dataset.classGuides;
         EXPECT_EQ(plans.empty(), game == Game::retail || game == Game::mists) << "plans of another world";
         if (!plans.empty()) EXPECT_EQ(plans[0].specs[0].talents.empty(), game == Game::burning_crusade);
+    }
+}
+
+TEST(ClientGuide, LeavesAPacksAuthorTheLastWord) {
+    const TemporaryFolder folder;
+    auto dataset = load_builtin_guide_dataset(folder.path()).dataset;
+    auto& changed = *std::ranges::find(dataset.steps, "s1-a788", &GuideStep::id);
+    changed.text = "Take all quests of Gornek.";
+    for (const std::string pack : {std::string("mine"), std::string(builtInPack)}) {
+        const auto guide =
+            adapt_to_game({.packId = pack, .flavor = "forever", .dataset = dataset}, Game::era);
+        const auto& text = std::ranges::find(guide.dataset.steps, changed.id, &GuideStep::id)->text;
+        EXPECT_EQ(text == changed.text, pack == "mine") << text;
     }
 }
 

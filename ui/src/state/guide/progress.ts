@@ -106,7 +106,7 @@ export const setActiveStep = (stepId: string) =>
 
 /** What the player notes for himself at a step that is done later. */
 export const noteOn = (stepId: string) =>
-  draftIn(`note ${character.value?.id} ${stepId}`, {
+  draftIn(`note ${state.value?.activePackId} ${character.value?.id} ${stepId}`, {
     note: entryOf(character.value?.stepNotes ?? {}, stepId) ?? "",
   });
 
