@@ -158,7 +158,8 @@ WrittenJson<GuideDataset> refresh_leveling_guide(
         keep_downloaded_guide(guide.folder, dataset);
         if (guide.active_pack() == builtInPack) {
             guide.activate(make_active({merge_bundled_expansion(std::move(dataset)), "live-cache"}), client);
-            for (const auto& one : clients) update_companion_guide_files(guide, one);
+            // A game drops the marks of another pack when it gets this guide. So they are read first.
+            for (const auto& one : clients) build_guide_state(guide, one);
         }
     }
     return get_leveling_guide_dataset(guide, client);

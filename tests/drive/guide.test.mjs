@@ -130,8 +130,8 @@ test("a newer guide reaches every game that has the companion", async () => {
   await program.end();
 });
 
-test("a backup adds to what was done in a game whose page was not open yet", async () => {
-  const program = await startProgram();
+/** Classic Era and WoW Forever, and a way to save what Jaina of Classic Era has done in a leveling pack by then. */
+async function openTwoGames(program) {
   const path = join(program.home, "World of Warcraft");
   for (const folder of ["_classic_era_", "_forever_"])
     mkdirSync(join(path, folder, "Interface/AddOns"), { recursive: true });
@@ -141,19 +141,50 @@ test("a backup adds to what was done in a game whose page was not open yet", asy
   );
   const accounts = join(path, "_classic_era_/WTF/Account/ONE/SavedVariables");
   mkdirSync(accounts, { recursive: true });
-  writeFileSync(
-    join(accounts, "TallowickCompanion.lua"),
-    `TallowickCompanionDB = {\n["characters"] = {\n["X - Jaina"] = { ["name"] = "Jaina", ["realm"] = "X", ["guide"] =
-    { ["pack"] = "builtin-forever-1-60", ["updatedAt"] = 1798800000, ["progress"] = { ["new"] = "done" } } },\n},\n}\n`,
-  );
+  const save = (pack, updatedAt, ...done) => {
+    const marks = done.map((step) => `["${step}"] = "done"`);
+    const guide = `["pack"] = "${pack}", ["updatedAt"] = ${updatedAt}, ["progress"] = { ${marks} }`;
+    const jaina = `["name"] = "Jaina", ["realm"] = "X", ["lastSeen"] = ${updatedAt}, ["guide"] = { ${guide} }`;
+    writeFileSync(
+      join(accounts, "TallowickCompanion.lua"),
+      `TallowickCompanionDB = {\n["characters"] = {\n["X - Jaina"] = { ${jaina} },\n},\n}\n`,
+    );
+  };
+  const progress = async () => {
+    const { characters } = await program.call("get_guide_state", { client: era });
+    return characters.map(({ progress }) => progress);
+  };
+  return { era, forever, save, progress };
+}
+
+const official = "builtin-forever-1-60";
+
+test("a backup adds to what was done in a game whose page was not open yet", async () => {
+  const program = await startProgram();
+  const { forever, save, progress } = await openTwoGames(program);
+  save(official, 1798800000, "new");
   const character = { name: "Jaina", charKey: "X - Jaina", flavor: "classic_era", progress: { old: "done" } };
   const backup = { version: 1, guideId: "forever-session-1", characters: [character] };
   await program.call("import_guide_backup", { client: forever, rawJson: JSON.stringify(backup) });
-  const { characters } = await program.call("get_guide_state", { client: era });
-  assert.deepEqual(
-    characters.map(({ progress }) => progress),
-    [{ new: "done", old: "done" }],
-  );
+  assert.deepEqual(await progress(), [{ new: "done", old: "done" }]);
+  await program.end();
+});
+
+test("an update of the guide loses nothing that a game has done in another pack", async () => {
+  const program = await startProgram();
+  const { era, forever, save, progress } = await openTwoGames(program);
+  const steps = ["a", "b"].map((id) => ({ id, text: id, section: "A", category: "note" }));
+  const rawInput = JSON.stringify({ id: "mine", title: "Mine", steps });
+  const { id } = await program.call("import_leveling_pack_input", { client: era, rawInput, activate: true });
+  save(id, 1798800000, "a");
+  await progress();
+  save(id, 1798800001, "a", "b"); // while the page is closed
+  await program.call("activate_leveling_pack", { client: forever, packId: official });
+  await program.call("refresh_leveling_guide", { client: forever });
+  save(official, 1798800002); // the game has the new guide
+  await progress();
+  await program.call("activate_leveling_pack", { client: era, packId: id });
+  assert.deepEqual(await progress(), [{ a: "done", b: "done" }]);
   await program.end();
 });
 

@@ -178,7 +178,7 @@ const stateOf = (lastCharacterId: string, ...characters: GuideCharacterRecord[])
   companionGuideReady: true,
   guideSource: "",
   guideRevision: "",
-  activePackId: "",
+  activePackId: "mine",
   activePackName: "",
   lastCharacterId,
   characters,
@@ -341,13 +341,15 @@ test("a note for later stays while it is written, whatever else happens on the p
   progress.noteOn("one").write({ note: "Bring a fri" });
   await guide.changeGuide(async () => stateOf("b", character("a", 2), character("b", 3)));
   expect(note()).toBe("");
+  await guide.changeGuide(async () => ({ ...stateOf("a", character("a", 2)), activePackId: "another" }));
+  expect(note(), "another pack's step of that name").toBe("");
   await guide.changeGuide(async () => stateOf("a", character("a", 2), character("b", 3)));
   expect(note()).toBe("Bring a fri");
-  expect(readKept("note a one"), "for the next start").toEqual({ note: "Bring a fri" });
+  expect(readKept("note mine a one"), "for the next start").toEqual({ note: "Bring a fri" });
   core.answers.set_guide_step_note = ({ note }) =>
     stateOf("a", { ...character("a", 2), stepNotes: { one: note } });
   await progress.saveNote("one");
-  expect([note(), readKept("note a one")]).toEqual(["Bring a fri", null]);
+  expect([note(), readKept("note mine a one")]).toEqual(["Bring a fri", null]);
 });
 
 test("a chapter that another guide does not have hides none of its steps", async () => {
