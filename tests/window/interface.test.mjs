@@ -19,7 +19,7 @@ import { after, afterEach, before, test } from "node:test";
 import { archiveOf, findAddon } from "../services/addons.mjs";
 import { raidLog } from "../services/raid_log.mjs";
 import { makeSampleGame } from "../services/sample_game.mjs";
-import { signIn, startDesktop, startProgram, until } from "./harness.mjs";
+import { startDesktop, startProgram, until } from "./harness.mjs";
 
 let desktop, folder, game;
 before(async () => void (desktop = await startDesktop()));
