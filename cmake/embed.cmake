@@ -7,7 +7,8 @@ if(NOT CMAKE_SCRIPT_MODE_FILE)
     function(embed_folder name folder)
         cmake_parse_arguments(ARG "" "" "DEPENDS" ${ARGN})
         set(output ${CMAKE_CURRENT_BINARY_DIR}/${name})
-        string(MD5 files "${ARG_DEPENDS}")  # another command is run again, also where only a file is gone
+        # Changing the list runs the command again, also when only a file was deleted.
+        string(MD5 files "${ARG_DEPENDS}")
         add_custom_command(
             OUTPUT ${output}/${name}.cpp
             COMMAND ${CMAKE_COMMAND} -D NAME=${name} -D FOLDER=${folder} -D OUTPUT=${output} -D FILES=${files}

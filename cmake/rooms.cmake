@@ -1,7 +1,8 @@
-# The source tree is a house: each folder of src/ is a library that sees itself, the rooms it names, and what those see.
+# Each folder of src/ is a library, a "room". It can include its own headers, those of the rooms that it names after
+# SEES, and what those rooms can include.
 
 # room(<name> [HOT] [SOURCES_FROM folder...] [SEES room...] [PACKAGES pkg-config module...])
-# A HOT one reads files of hundreds of megabytes: it takes the compiler longer, and the player less time.
+# HOT is for rooms that read files of hundreds of megabytes: they are compiled for more speed, which takes longer.
 function(room name)
     cmake_parse_arguments(ARG "HOT" "" "SOURCES_FROM;SEES;PACKAGES" ${ARGN})
     set(patterns *.cpp *.h)
@@ -23,7 +24,7 @@ function(room name)
         if(NOT TARGET PkgConfig::${package})
             pkg_check_modules(${package} REQUIRED IMPORTED_TARGET GLOBAL ${package})
         endif()
-        target_link_libraries(${name} PRIVATE PkgConfig::${package})  # nobody else includes its headers
+        target_link_libraries(${name} PRIVATE PkgConfig::${package})  # only this room includes the package's headers
     endforeach()
 endfunction()
 
@@ -36,7 +37,8 @@ function(room_tests name)
     endif()
     add_executable(test-${name} ${sources})
     target_include_directories(test-${name} PRIVATE ${CMAKE_SOURCE_DIR}/tests)
-    target_compile_options(test-${name} PRIVATE -O0)  # they are built more often than they run
+    # Tests are built more often than they run, so the build is made fast.
+    target_compile_options(test-${name} PRIVATE -O0)
     target_link_libraries(test-${name} PRIVATE ${name} ${ARG_SEES} GTest::gmock GTest::gtest_main)
     add_test(NAME ${name} COMMAND test-${name} --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 endfunction()

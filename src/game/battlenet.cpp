@@ -9,7 +9,8 @@
 namespace tallowick {
 namespace {
 
-// The prefix that the place lies in, whoever made it and whether a launcher lists it or not.
+// The Wine prefix whose folder contains the place, no matter who made the prefix or whether a launcher lists
+// it.
 std::optional<fs::path> prefix_around(const fs::path& place) {
     std::error_code error;
     for (auto folder = place; folder.has_relative_path(); folder = folder.parent_path()) {
@@ -18,22 +19,22 @@ std::optional<fs::path> prefix_around(const fs::path& place) {
     return std::nullopt;
 }
 
-// How surely the game at a place outside all prefixes runs in this one; the larger, the surer.
+// How likely it is that a game outside all prefixes runs in this prefix. A larger claim is more likely.
 struct Claim {
     enum Reason { none, drive, database } reason = none;
     bool hasBattlenet = false;
-    std::ptrdiff_t depth = 0;  // of the drive that holds the place
+    std::ptrdiff_t depth = 0;  // of the drive that contains the game
 
     auto operator<=>(const Claim&) const = default;
 };
 
-// How many folders lead to this one when the place lies in it; 0 when it does not.
+// The number of names in the path of `folder` if the place is inside that folder, else 0.
 std::ptrdiff_t depth_around(const fs::path& folder, const fs::path& place) {
     const auto end = std::mismatch(folder.begin(), folder.end(), place.begin(), place.end()).first;
     return end == folder.end() ? std::distance(folder.begin(), folder.end()) : 0;
 }
 
-// The prefix's innermost drive that holds the place.
+// The prefix's drive that contains the place. If several do, the one with the longest path.
 std::ptrdiff_t depth_of_drive(const fs::path& prefix, const fs::path& place, const SilentDisks& silent) {
     std::ptrdiff_t deepest = 0;
     for (const auto& link : entries_of(prefix / "dosdevices")) {
@@ -51,7 +52,7 @@ Claim claim_of(const fs::path& prefix, const fs::path& place, const SilentDisks&
     if (std::ranges::any_of(installed_games(prefix, silent), holds)) {
         claim.reason = Claim::database;
     } else if ((claim.depth = depth_of_drive(prefix, place, silent)) > 1) {
-        claim.reason = Claim::drive;  // not by the whole file system, which nearly every prefix has as Z:
+        claim.reason = Claim::drive;  // "/" does not count: nearly every prefix has it as drive Z:
     } else {
         return {};
     }
@@ -71,7 +72,7 @@ std::optional<fs::path> find_battlenet(const fs::path& prefix, const SilentDisks
 }
 
 std::vector<std::string> install_paths(std::string_view productDatabase) {
-    // Players' folders have letters of all alphabets.
+    // Folder names can contain letters of any alphabet.
     const auto isOfText = [](char c) { return static_cast<unsigned char>(c) >= 0x20 && c != 0x7F; };
     std::vector<std::string> paths;
     for (auto at = productDatabase.begin(); at != productDatabase.end();) {
@@ -79,7 +80,7 @@ std::vector<std::string> install_paths(std::string_view productDatabase) {
         at = std::find_if_not(begin, productDatabase.end(), isOfText);
         const std::string_view run(begin, at);
         if (!contains(run, "World of Warcraft")) continue;
-        // A printable length byte may stand before the drive.
+        // The byte before the drive letter is the text's length. It may be a printable character.
         for (std::size_t i = 0; i + 2 < run.size(); ++i) {
             if (!is_ascii_letter(run[i]) || run[i + 1] != ':' || (run[i + 2] != '/' && run[i + 2] != '\\'))
                 continue;

@@ -14,15 +14,16 @@ namespace tallowick {
 std::optional<std::filesystem::path> find_battlenet(
     const std::filesystem::path& prefix, const SilentDisks& silent);
 
-// The game's folders that its database names, as Windows paths.
+// The folders of installed games in the database of Battle.net, as Windows paths.
 std::vector<std::string> install_paths(std::string_view productDatabase);
 
-// Those that are there.
+// The same folders as paths of this system, without those that do not exist.
 std::vector<std::filesystem::path> installed_games(
     const std::filesystem::path& prefix, const SilentDisks& silent);
 
-// The prefix in which the game at this place runs: the one that it lies in, else the one whose Battle.net
-// names it, else one that has its disk as a drive, with a Battle.net if there is such a one.
+// The prefix in which the game at this place runs. First choice: the prefix that contains the game; then one
+// whose Battle.net lists it; then one that has the game's disk as a drive, preferably with Battle.net
+// installed.
 std::optional<std::filesystem::path> prefix_of(const std::filesystem::path& place);
 
 }  // namespace tallowick

@@ -11,7 +11,7 @@ namespace {
 
 using Cells = std::vector<std::string_view>;
 
-// Titles carry their type: "Version!STRING:0".
+// Each column title ends with its type: "Version!STRING:0".
 std::size_t column(const Cells& titles, std::string_view title) {
     const auto found = std::find_if(
         titles.begin(), titles.end(), [&](std::string_view text) { return text.starts_with(title); });
@@ -22,7 +22,7 @@ std::string cell(const Cells& row, std::size_t column) {
     return column < row.size() ? std::string(trim(row[column])) : std::string();
 }
 
-// Two digits each for the second and third part of a version such as "1.60.1.71037".
+// Turns a version such as "1.60.1.71037" into 16001: the second and third part take two digits each.
 std::optional<std::string> interface_of(std::string_view version) {
     const auto parts = split(version, '.');
     if (parts.size() < 3) return std::nullopt;
@@ -61,7 +61,7 @@ bool is_product_code(std::string_view text) {
         text.begin(), text.end(), [](char c) { return is_ascii_letter_or_digit(c) || c == '_' || c == '-'; });
 }
 
-// A title, then the product.
+// The file has a line with a title, then a line with the product.
 std::string installed_product(const fs::path& flavorFolder) {
     const auto text = read_file(flavorFolder / ".flavor.info").value_or("");
     const auto lines = split(text, '\n');

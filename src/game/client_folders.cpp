@@ -88,7 +88,7 @@ std::vector<fs::path> files_of_accounts(const WowClient& client, int levels, IsW
         int levels;
     };
     const SilentDisks silent;
-    std::deque<Folder> ahead{{accounts_folder(client), levels}};  // links at its end
+    std::deque<Folder> ahead{{accounts_folder(client), levels}};  // links at the end of the path
     std::set<fs::path> met;
     std::vector<fs::path> files;
     while (!ahead.empty()) {

@@ -9,7 +9,8 @@
 namespace tallowick {
 namespace {
 
-// How the version of an expansion begins. Of two flavors of the game, each counts its own.
+// The version numbers with which each expansion begins. The flavors of the game count their versions
+// separately.
 struct Expansion {
     std::string_view version;
     std::string_view name;
@@ -94,7 +95,7 @@ bool looks_like_the_game(const fs::path& folder) {
     }) || fs::exists(folder.parent_path() / ".build.info", error);
 }
 
-// Where a folder is, or would be if its disk were there: players link their add-ons to another one.
+// The path of a folder, also if its disk is not connected: players link their add-ons folder to another disk.
 fs::path real_place_of(const fs::path& folder, int linksLeft = 40) {
     std::error_code error;
     auto place = fs::canonical(folder, error);

@@ -21,7 +21,7 @@ struct WowClient {
     std::string flavorDir;
     std::string path;
     std::string addonsPath;
-    bool manual = false;  // found under a folder that the player added
+    bool manual = false;  // found in a folder that the player added
 };
 
 constexpr auto describe(Type<WowClient>) {
@@ -34,22 +34,23 @@ constexpr auto describe(Type<WowClient>) {
         field<&WowClient::manual>);
 }
 
-// The folder that holds the add-ons of a flavor folder, there or not.
+// The add-ons folder of a flavor folder. It may not exist.
 std::filesystem::path addons_folder(const std::filesystem::path& flavorFolder);
 
-// Makes a client's add-ons folder where it is missing. Fails where its disk is away, which leaves an empty
-// folder or none.
+// Creates a client's add-ons folder if it is missing. Fails if its disk is not connected: the place where a
+// disk appears is then empty or missing.
 std::error_code create_addons_folder(const std::filesystem::path& addonsPath);
 
-// Makes a client of a folder that looks like the game's, with its add-ons folder created when missing.
-// Nothing when it does not, or when the add-ons folder is among the `taken` ones, to which it is added.
+// Returns a client if the folder looks like one of the game's, and creates its add-ons folder if that is
+// missing. Returns nothing if the add-ons folder is already in `taken`; else it is added there.
 std::optional<WowClient> build_wow_client(const std::filesystem::path& folder, Flavor flavor,
     std::string flavorDir, bool manual, std::set<std::filesystem::path>& taken);
 
-// The game as others know it, such as "Retail: Midnight". A client's own name may also tell where it lies.
+// The name of the game for other people, such as "Retail: Midnight". A client's own name may also say where
+// it is installed; this one does not.
 std::string game_name(const WowClient& client);
 
-// The installed version as players say it, such as "12.1.0". Empty when the launcher has not told.
+// The installed version as players write it, such as "12.1.0". Empty if the launcher's files do not tell it.
 std::string installed_patch(const WowClient& client);
 
 }  // namespace tallowick

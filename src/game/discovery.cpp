@@ -13,10 +13,10 @@
 namespace tallowick {
 namespace {
 
-// A folder in which the game may lie.
+// A folder in which to look for the game.
 struct Root {
     fs::path folder;
-    bool manual = false;  // one of the player's own
+    bool manual = false;  // the player added this folder
 };
 
 std::vector<Root> usual_roots(const SilentDisks& silent) {
@@ -42,7 +42,7 @@ std::vector<std::string> names_in(const fs::path& folder) {
     return names;
 }
 
-// A run through all roots. A client that two of them lead to belongs to the first.
+// One search through all folders. A client that is found from two of them belongs to the first.
 class Search {
 public:
     explicit Search(const SilentDisks& silent) : silent_(silent) {}
@@ -59,7 +59,7 @@ public:
     std::vector<WowClient> clients;
 
 private:
-    // Its add-ons may lie on another disk.
+    // The add-ons folder may be on another disk, so that disk has to answer, too.
     bool is_reachable(const fs::path& folder) const {
         std::error_code error;
         return !silent_.hold(folder / "Interface/AddOns") && fs::is_directory(folder, error);
@@ -89,7 +89,7 @@ private:
         return found;
     }
 
-    // A folder of add-ons without the game around it: nothing is created in it.
+    // The player chose an add-ons folder without a game around it. Nothing is created there.
     void add_custom_folder(const fs::path& folder) {
         const auto name = folder.filename().native();
         const auto place = equal_ignoring_case(name, "AddOns") ? folder : addons_folder(folder);
@@ -110,8 +110,8 @@ private:
     std::set<fs::path> taken_;
 };
 
-// Without the slashes at its end, so that it has a name. Players also point to the add-ons' folder inside a
-// client's.
+// Removes slashes at the end, so that the path has a file name. If the player chose the add-ons folder of a
+// client, the client's folder is used.
 fs::path custom_folder(std::string_view path) {
     while (path.size() > 1 && path.ends_with('/')) path.remove_suffix(1);
     fs::path client = path;
@@ -125,8 +125,8 @@ bool has_component(const fs::path& path, const fs::path& name) {
     return std::find(path.begin(), path.end(), name) != path.end();
 }
 
-// The innermost folder that leads to this client and to no other one of its name. Those that every Wine has
-// say nothing.
+// A folder name that tells this client from others with the same name: the innermost one that only this
+// client's path contains. Names that every Wine prefix has are not used.
 std::string place_of(const WowClient& client, const std::vector<WowClient>& clients) {
     constexpr std::string_view usual[] = {"drive_c", "pfx", "Program Files (x86)", "Program Files"};
     std::string place;
@@ -140,7 +140,7 @@ std::string place_of(const WowClient& client, const std::vector<WowClient>& clie
     return place;
 }
 
-// Two installations of one kind would read the same.
+// Two installations of the same flavor would have the same name.
 void tell_apart(std::vector<WowClient>& clients) {
     std::vector<std::string> places;
     for (const auto& client : clients) {

@@ -11,7 +11,7 @@ namespace {
 
 using Names = std::vector<std::string_view>;
 
-// A row for each flavor, in their order. Test realms take what their game has.
+// One row for each flavor, in the order of the enum. Test realms use the values of their game.
 std::span<const FlavorTraits> all_traits() {
     static const FlavorTraits retail{.game = Game::retail,
         .label = "Retail",
@@ -134,7 +134,7 @@ bool flavor_accepts_version(Flavor flavor, std::string_view version) {
 }
 
 bool flavor_accepts_interface(Flavor flavor, std::string_view numbers) {
-    // WoW Forever reads what was made for Retail, and has its functions.
+    // WoW Forever loads add-ons that were made for Retail, and offers them the same functions.
     if (flavor == Flavor::forever && flavor_accepts_interface(Flavor::retail, numbers)) return true;
     const auto& [first, last] = traits_of(flavor).interfaces;
     for (const auto text : split(numbers, ',')) {

@@ -16,7 +16,8 @@ std::string ruleset_slug(std::string_view text) {
     return slug;
 }
 
-// The label of a ruleset however people write it; a text that names none is its own.
+// The usual name of a ruleset, whatever spelling or short form the text has. An unknown text is returned as
+// it is.
 std::string ruleset_label(const std::string& slug) {
     constexpr std::pair<std::string_view, std::string_view> labels[] = {
         {"hc", "hardcore"},

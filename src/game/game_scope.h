@@ -7,7 +7,7 @@
 
 namespace tallowick {
 
-// The game world that a piece of a player's data belongs to.
+// Players' data such as prices belong to one world of the game. This tells which.
 struct GameScope {
     std::string flavor;
     std::string region;
@@ -15,20 +15,20 @@ struct GameScope {
     std::string realm;
 };
 
-// The texts may come from people or the server: letter case, blanks and faction suffixes do not matter.
+// The texts may be typed by people or come from the server. Letter case, blanks and faction suffixes are
+// ignored.
 GameScope build_game_scope(
     std::string_view flavor, std::string_view region, std::string_view ruleset, std::string_view realm);
 GameScope game_scope_for_flavor(
     Flavor flavor, std::string_view region, std::string_view ruleset, std::string_view realm);
 
-// Worlds of the "forever" flavor are told by their ruleset, all others by their realm; the region
-// does not matter.
+// In the "forever" flavor, worlds differ by ruleset; in all other flavors, by realm. The region is ignored.
 bool same_game_scope(const GameScope& one, const GameScope& other);
 std::string scope_realm_key(const GameScope& scope);
 
 std::string normalize_ruleset(std::string_view flavor, std::string_view ruleset, std::string_view realm);
 
-// "Stonegarde-Horde" is the realm "Stonegarde".
+// Removes the faction: "Stonegarde-Horde" becomes "Stonegarde".
 std::string_view strip_faction_suffix(std::string_view realm);
 
 // At most `most` of the text's ASCII letters, digits, blanks, "-" and "_", in lower case.

@@ -26,7 +26,8 @@ std::string forever_product(const fs::path& flavorFolder) {
     return std::string(traits_of(Flavor::forever).product);
 }
 
-// Battle.net starts these products by a code of their own. Of all others it only selects the version.
+// Battle.net has special codes that start these products. For any other product it can only open the game's
+// page.
 constexpr std::pair<std::string_view, std::string_view> startCodes[] = {
     {"wow", "WoW"}, {"wow_classic", "WoWC"}, {"wowf", "WoWF"}};
 
@@ -37,12 +38,12 @@ std::string_view start_code(std::string_view product) {
     return {};
 }
 
-// A program that finds the game, and is told to begin it.
+// A program that can start the game, with the arguments for it.
 struct Target : WindowsProgram {
     bool isBattlenet = false;
 };
 
-// Battle.net, else the game's own launcher, which finds a Battle.net that lies elsewhere.
+// Prefers Battle.net. Otherwise takes the game's own launcher, which can find Battle.net in another folder.
 std::optional<Target> target_in(const fs::path& prefix, const WowClient& client) {
     const auto product = product_code(client);
     if (const auto battlenet = find_battlenet(prefix, SilentDisks())) {
@@ -62,7 +63,8 @@ std::vector<LauncherEntry> entries_of_prefix(const fs::path& prefix) {
     return entries;
 }
 
-// Lets the launcher start what it has in its list, or the target where it starts any program.
+// Some launchers can start any program: these start the target. The others can only start what is in their
+// list, so that entry is started if it leads to the game.
 bool start_target(const LauncherEntry& entry, const std::optional<Target>& target) {
     constexpr std::string_view leadToTheGame[] = {"Battle.net.exe", "Battle.net Launcher.exe", ownLauncher};
     if (entry.startsAny) return target && start(entry, *target);
@@ -78,7 +80,7 @@ bool start_target(const WineCommand& wine, const Target& target) {
     }
 }
 
-// Battle.net listens to its arguments only when it runs already.
+// Battle.net ignores its arguments unless it is already running.
 std::string answer_of(const Target& target, const std::string& name, bool isRunning) {
     if (!target.isBattlenet)
         return "Battle.net was not found in its usual place. The game's own launcher is starting for " +
@@ -89,7 +91,7 @@ std::string answer_of(const Target& target, const std::string& name, bool isRunn
     return "Launching " + name + " via Battle.net...";
 }
 
-// Starts the game with the Wine that its prefix belongs to.
+// Starts the game with the version of Wine that its prefix was made with.
 std::string launch_in(const fs::path& prefix, const std::vector<LauncherEntry>& entries,
     const std::optional<Target>& target, const std::string& name) {
     const bool isRunning = battlenet_runs_in(prefix);
@@ -109,7 +111,7 @@ std::string launch_in(const fs::path& prefix, const std::vector<LauncherEntry>& 
 
 std::string product_code(const WowClient& client) {
     if (const auto installed = installed_product(client.path); !installed.empty()) {
-        // The only one that Battle.net installs under another name.
+        // Battle.net installs only this product under another name.
         return installed == "wow_anniversary" ? "wow_classic_anniversary" : installed;
     }
     const auto folder = ascii_lower(client.flavorDir);

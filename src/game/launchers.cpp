@@ -16,7 +16,7 @@ LauncherFolders folders_of(const Launcher& launcher, bool inFlatpak, const Silen
     return {home, home / "data", home / "config", silent};
 }
 
-// Its settings do not tell: they stay when the Flatpak is removed.
+// Checks for the program itself. A Flatpak's settings are not enough: they stay when it is removed.
 bool has_flatpak(std::string_view id) {
     std::error_code error;
     return fs::exists(data_home() / "flatpak/app" / id, error) ||
@@ -75,7 +75,9 @@ bool start(const LauncherEntry& entry, const WindowsProgram& program) {
         } else if (find_program(launcher.program)) {
             start_program(launcher.program, arguments);
         } else {
-            open_address(arguments.back());  // it may lie anywhere, and have told the desktop where
+            // The launcher may be installed anywhere, but the desktop knows which program opens its
+            // addresses.
+            open_address(arguments.back());
         }
         return true;
     } catch (const std::runtime_error&) {

@@ -7,34 +7,34 @@
 
 #include "silent_disks.h"
 
-// Most players have the game from a launcher that brings a Wine of its own. Its prefixes work with that one
-// alone: another Wine converts them, and as long as it runs there, the launcher's own start fails.
+// Most players installed the game with a launcher that brings its own Wine. Its prefixes must only be used
+// with that Wine: any other would convert them, and while it runs, the launcher cannot start the game.
 namespace tallowick {
 
 struct Launcher;
 
-// A prefix that a launcher keeps, and a program that it has in its list for it.
+// A Wine prefix that a launcher made, with one program from the launcher's list.
 struct LauncherEntry {
     std::filesystem::path prefix;   // or the folder that holds it as `pfx`
-    std::filesystem::path program;  // none: only the prefix is known
-    std::string key;                // what the launcher itself calls the entry
-    bool startsAny = false;         // any program of the prefix, with arguments
+    std::filesystem::path program;  // if empty, only the prefix is known
+    std::string key;                // the launcher's own name for the entry
+    bool startsAny = false;         // the launcher can start any program in the prefix, with arguments
     bool inFlatpak = false;
     const Launcher* launcher = nullptr;
 };
 
-// Of all launchers that this player has or had, as their own records tell it.
+// The entries of all launchers, read from the launchers' own files. A launcher may have been removed since.
 std::vector<LauncherEntry> launcher_entries(const SilentDisks& silent);
 
-std::string_view name_of(const Launcher& launcher);  // as players know it
+std::string_view name_of(const Launcher& launcher);  // the name that players know
 
 struct WindowsProgram {
     std::filesystem::path path;
     std::string argument;
 };
 
-// Lets the launcher start what it has in its list, as its own shortcuts do it, or this program where it
-// starts any. False when the launcher is not there, or no longer has the entry.
+// Asks the launcher to start the program, if it can start any, or else the entry itself, as the launcher's
+// own shortcuts do. Returns false if the launcher or the entry no longer exists.
 bool start(const LauncherEntry& entry, const WindowsProgram& program);
 
 }  // namespace tallowick

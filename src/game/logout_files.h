@@ -5,14 +5,16 @@
 #include <string>
 #include <string_view>
 
-// The game writes what add-ons keep at each logout, up to a hundred megabytes, in pieces.
+// Add-ons' saved variables. The game writes them at each logout, up to a hundred megabytes and in several
+// steps, so they can be read when only half is there.
 namespace tallowick {
 
-// Whether the text has its end.
+// Whether the text is complete.
 bool is_whole(std::string_view savedVariables);
 
-// The file's text; empty when it cannot be read. Nothing as long as the game seems to write it: what was
-// known before holds until then. A file that stays without its end is damaged, and read as it is.
+// Returns the file's text; empty if it cannot be read. Returns nothing while the game seems to be writing the
+// file: the caller keeps what it knew before. If the end is still missing after a while, the file is damaged
+// and its text is returned as it is.
 std::optional<std::string> read_saved_variables(const std::filesystem::path& file);
 
 }  // namespace tallowick

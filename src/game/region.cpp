@@ -49,7 +49,7 @@ std::optional<std::uint64_t> last_left(const WowClient& client) {
 
 std::optional<std::string> known_region(const AppConfig& config, const WowClient& client) {
     const std::string chosen(trim(config.marketRegion));
-    // Older versions stored the standard region for everybody who had not chosen one.
+    // Older versions stored the default region even if the player had not chosen one.
     const bool isChosen = config.marketRegionChosen || !equal_ignoring_case(chosen, standard);
     if (isChosen && !chosen.empty()) return chosen;
     const auto played = played_region(client);

@@ -7,12 +7,13 @@
 
 namespace tallowick {
 
-// Whether one of the processes is the game. Under Wine its name may be cut, so the first argument counts too.
+// Whether the game is among the processes. Wine may shorten a process's name, so the first argument is
+// checked as well.
 bool is_game_among(const std::vector<Process>& processes);
 
 bool wow_process_running();
 
-// What runs in this Wine prefix; other prefixes have a Battle.net of their own.
+// The programs that run in this Wine prefix. Another prefix may run a Battle.net of its own.
 bool battlenet_runs_in(const std::filesystem::path& prefix);
 bool wine_runs_in(const std::filesystem::path& prefix);
 

@@ -12,7 +12,7 @@
 namespace tallowick {
 namespace {
 
-// The directives that count, and where their values stand in the list that a file gives.
+// The `.toc` directives that this program uses, each with its place in the list of values.
 enum Key {
     title,
     version,
@@ -41,12 +41,12 @@ constexpr std::array<std::string_view, keyCount> keys = {"title",
     "requireddeps",
     "x-tukui-projectfolders"};
 
-// The game takes every word that begins so: "Dependencies", "Dependency", "Deps".
+// The game accepts every word that begins like this: "Dependencies", "Dependency", "Deps".
 bool names_dependencies(std::string_view name) { return equal_ignoring_case(name.substr(0, 3), "dep"); }
 
 using Values = std::array<std::optional<std::string_view>, keyCount>;
 
-// The first of equal directives counts.
+// If a directive appears twice, the first one counts.
 Values read_directives(std::string_view text) {
     Values values;
     for (auto line : split(text, '\n')) {
@@ -149,7 +149,7 @@ bool is_toc_file(const Entry& entry) {
     return has_extension(entry.path(), ".toc") && entry.is_regular_file(unreadable);
 }
 
-// Without what says for which flavor a `.toc` file is: "MyAddon" for "MyAddon_TBC".
+// Removes the ending for a flavor: "MyAddon_TBC" becomes "MyAddon".
 std::string_view without_flavor(std::string_view name) {
     for (const auto& folder : flavor_folders()) {
         const auto& traits = traits_of(folder.flavor);
@@ -174,8 +174,8 @@ std::optional<std::string> right_name(const std::string& folder, const std::vect
     const auto isFound = [&](const std::string& file) { return is_toc_of(folder, file); };
     if (std::ranges::any_of(tocFiles, isFound)) return std::nullopt;
     const std::string file = fs::path(*std::ranges::min_element(tocFiles, {}, &std::string::size)).stem();
-    return std::string(
-        folder.starts_with(file) ? file : without_flavor(file));  // "Atlas-Classic" is one, too
+    // A folder's own name can end like that: "Atlas-Classic".
+    return std::string(folder.starts_with(file) ? file : without_flavor(file));
 }
 
 std::string clean_toc_text(std::string_view text) {
@@ -251,7 +251,7 @@ std::vector<TocInfo> scan_addon_folders(const fs::path& addonsFolder, Flavor fla
     for (auto& info : found) {
         if (info) addons.push_back(std::move(*info));
     }
-    // A player's copy of a folder has a longer name, and often the same title.
+    // If a player copied a folder, the copy has a longer name and often the same title.
     sort_by(addons, [](const TocInfo& info) { return std::pair(folded(info.title), info.folder.size()); });
     return addons;
 }

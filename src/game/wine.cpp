@@ -13,7 +13,7 @@
 namespace tallowick {
 namespace {
 
-// Those that Wine takes where a player says nothing else.
+// The folders that Wine uses by default.
 std::vector<fs::path> own_prefixes() {
     std::vector<fs::path> prefixes;
     if (const char* chosen = std::getenv("WINEPREFIX"); chosen != nullptr && *chosen == '/')
@@ -22,7 +22,7 @@ std::vector<fs::path> own_prefixes() {
     return prefixes;
 }
 
-// Folders in which prefixes lie whose launcher has no list, or no longer has them in it.
+// Folders in which launchers create prefixes. Some launchers keep no list, or removed a prefix from it.
 std::vector<fs::path> collections() {
     const auto home = home_folder();
     std::vector<fs::path> folders = {home / "Games",
@@ -38,7 +38,7 @@ std::vector<fs::path> collections() {
     return folders;
 }
 
-// The Proton that used the prefix last: `config_info` names a folder somewhere inside it.
+// The Proton that last used the prefix. The file `config_info` names a folder somewhere inside that Proton.
 std::optional<fs::path> proton_of(const fs::path& folder) {
     const auto text = read_file(folder / "config_info").value_or("");
     const auto lines = split(text, '\n');
@@ -50,7 +50,7 @@ std::optional<fs::path> proton_of(const fs::path& folder) {
     return std::nullopt;
 }
 
-// Whether the system's Wine was the last to use the prefix, and so has nothing to convert in it.
+// Whether the system's Wine was the last to use the prefix. Then it has nothing to convert there.
 bool is_of(const fs::path& wine, const fs::path& prefix) {
     const auto made = time_of_change(wine.parent_path().parent_path() / "share/wine/wine.inf");
     const auto used = read_file(prefix / ".update-timestamp").value_or("");
@@ -110,7 +110,8 @@ std::optional<WineCommand> wine_for(const fs::path& prefix) {
     const auto own = own_prefixes();
     const bool isOwn =
         std::ranges::any_of(own, [&](const auto& place) { return canonical_or_same(place) == prefix; });
-    // Wine brings its own prefix up to date after each of its updates, unless another one runs there now.
+    // After an update, Wine converts its prefixes. It does not do so while another version of Wine runs
+    // there.
     if (!wine || !(is_of(*wine, prefix) || (isOwn && !isInUse))) return std::nullopt;
     return WineCommand{"wine", {{"WINEPREFIX", prefix}}};
 }

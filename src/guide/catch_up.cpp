@@ -17,7 +17,7 @@
 namespace tallowick {
 namespace {
 
-// A character on its way along the route, with what the game says of it.
+// A character on its route, together with what the game says of the character.
 class Journey {
 public:
     Journey(GuideCharacterRecord& character, const GuideCompanionLive& live, const GuideDataset& dataset)
@@ -28,7 +28,7 @@ public:
     }
 
     std::size_t count() const { return marked_; }
-    std::optional<std::uint32_t> next_level() const;  // of the first step that is to be done
+    std::optional<std::uint32_t> next_level() const;  // the level of the first open step
 
     void mark_proved_steps();
     void mark_steps_behind(std::size_t anchor, bool catchUp);
@@ -45,11 +45,13 @@ private:
         character_.keptOpen.erase(step.id);
         ++marked_;
     }
-    // Marks a step that no quest proves, unless the player has taken it back or reopened it.
+    // Gives a step a status because it must be over, though no quest proves it. Steps that the player has
+    // reopened stay open.
     void pass(const GuideStep& step, std::string_view status) {
         if (!character_.keptOpen.contains(step.id)) mark(step, status);
     }
-    // Steps that are left out with a quest get no marks: they come back when the quest is taken after all.
+    // Steps that the character skips together with a quest get no status, so that they return if the player
+    // takes the quest after all.
     LeftOut left_out() const { return {route_, *character_.settings, character_.progress, &live_}; }
     std::vector<std::uint32_t> quests_of(const GuideStep& step) const {
         return collect_step_quest_ids(step, *character_.settings);
@@ -70,7 +72,7 @@ private:
     const GuideCompanionLive& live_;
     const GuideRoute route_;
     const GuideSpecPlan* plan_ = nullptr;
-    std::vector<std::size_t> proved_;  // places on the route, ascending
+    std::vector<std::size_t> proved_;  // places on the route, in ascending order
     std::size_t marked_ = 0;
 };
 
@@ -82,8 +84,8 @@ std::optional<std::uint32_t> Journey::next_level() const {
     return std::nullopt;
 }
 
-// What the class plan says of the training that a step is about, when the character can have it at this
-// level.
+// The priority that the class plan gives to a training step. Empty if the character's level is too low for
+// that training.
 std::string_view Journey::training_priority(const GuideStep& step, std::uint32_t level) const {
     const auto trained = train_level_of_step(step);
     if (!plan_ || step.category != "train" || !trained || *trained > level) return {};
@@ -91,12 +93,13 @@ std::string_view Journey::training_priority(const GuideStep& step, std::uint32_t
     return row == plan_->training.end() ? std::string_view() : row->priority;
 }
 
-// The status that level and hearthstone give to a step without quests.
+// The status of a step without quests, as the character's level and hearthstone prove it.
 std::string_view Journey::personal_status(const GuideStep& step) const {
     if (step.category == "train")
         return training_priority(step, live_.level) == "skip-visit" ? "skipped" : "";
     if (const auto level = reach_level_of_step(step)) return live_.level >= *level ? "done" : "";
-    // What the hearthstone is set to now says nothing of an inn that comes much later.
+    // Routes come back to some inns. If the hearthstone is set to an inn now, a step for the same inn at a
+    // much higher level is still open.
     constexpr std::uint32_t soon = 2;
     const auto inn = hearthstone_of_step(step);
     const bool isSet = !inn.empty() && contains(lower(live_.bindLocation.value_or("")), inn);
@@ -122,7 +125,7 @@ void Journey::mark_proved_steps() {
     }
 }
 
-// The last proved step, passing over proofs that stand alone far along the route.
+// The last proved step. Single proofs far ahead on the route are ignored.
 std::optional<std::size_t> Journey::find_anchor() const {
     constexpr std::size_t opening = 26, near = 41;
     for (auto i = proved_.size(); i-- != 0;) {
@@ -140,7 +143,7 @@ void Journey::mark_steps_behind(std::size_t anchor, bool catchUp) {
     for (std::size_t place = 0; place != anchor; ++place) {
         const auto& step = *route_[place];
         if (step.path || !leftOut.is_open(place)) continue;
-        // Steps of the character's own level stay open: a way or a lesson may have been left for later.
+        // Steps for the character's own level stay open: the player may have postponed a journey or a lesson.
         const bool isOver = live_.level == 0 || step.targetLevel.value_or(0) < live_.level;
         if (!isOver && step.category != "note") continue;
         const bool sameSection = step.section == route_[anchor]->section;
@@ -148,8 +151,8 @@ void Journey::mark_steps_behind(std::size_t anchor, bool catchUp) {
         const auto distance = anchor - place;
         if (quests.empty()) {
             const bool isAhead = sameSection && reach_level_of_step(step).value_or(0) > live_.level;
-            // When the character goes on, a note has been read and a way is gone, also where they were
-            // reopened with the steps around them.
+            // Once the character has moved on, notes and journeys behind it are over, even if they were
+            // reopened together with other steps.
             const bool isGone = step.category == "note" || (is_way(step) && character_.chosen != step.id);
             if (isGone) character_.keptOpen.erase(step.id);
             if (!isAhead) pass(step, "done");
@@ -162,7 +165,7 @@ void Journey::mark_steps_behind(std::size_t anchor, bool catchUp) {
     }
 }
 
-// The last training before the boundary that the class should not go without.
+// The last important training of the class before the boundary.
 const GuideStep* Journey::newest_training(std::size_t boundary, std::uint32_t level) const {
     for (auto place = boundary; place-- != 0;) {
         const auto& step = *route_[place];
@@ -171,8 +174,8 @@ const GuideStep* Journey::newest_training(std::size_t boundary, std::uint32_t le
     return nullptr;
 }
 
-// A player who asks for the catch-up wants to go on elsewhere: then also steps are skipped that were reopened
-// or could still be done here.
+// If the player asks for the catch-up, the character will go on somewhere else. So it also skips reopened
+// steps and those that could still be done here.
 void Journey::skip_outleveled_steps(std::uint32_t level, bool isAsked) {
     const auto next = next_level();
     if (level < 3 || !next || level < *next + 2) return;
@@ -200,7 +203,7 @@ void Journey::skip_outleveled_steps(std::uint32_t level, bool isAsked) {
     }
 }
 
-// Whether a quest is offered to the character: each prerequisite is completed, or among the `doable` quests.
+// Whether a quest is offered to the character: each prerequisite is completed or one of the `doable` quests.
 bool Journey::is_on_offer(std::uint32_t quest, const std::set<std::uint32_t>& doable) const {
     const auto isTaken = [&](std::uint32_t id) {
         return is_completed(live_, id) || find_active_quest(live_, id);
@@ -216,7 +219,7 @@ bool Journey::is_on_offer(std::uint32_t quest, const std::set<std::uint32_t>& do
     });
 }
 
-// Whether a step gives a quest that the character can begin with where it is, or goes on with one of its log.
+// Whether a step offers a quest that the character can start in its zone, or continues a quest of its log.
 bool Journey::is_work_here(const GuideStep& step, const std::set<std::uint32_t>& doable) const {
     if (unlock_level(step) > live_.level || !is_worth_staying(step, live_)) return false;
     const auto quests = quests_of(step);
@@ -230,8 +233,8 @@ bool Journey::is_work_here(const GuideStep& step, const std::set<std::uint32_t>&
            std::ranges::any_of(quests, [&](std::uint32_t id) { return is_on_offer(id, doable); });
 }
 
-// The best step to begin with for a character that has not followed the guide: one for its level, in its own
-// zone if possible. The companion in the game knows the same rules.
+// The best first step for a character that has not followed the guide: one for its level, in its own zone if
+// possible. The companion in the game uses the same rules.
 std::optional<std::size_t> Journey::find_entry() const {
     constexpr int elsewhere = 6, outgrown = 20;
     const int level = live_.level;
@@ -249,15 +252,16 @@ std::optional<std::size_t> Journey::find_entry() const {
     return best;
 }
 
-// Where the character goes on: where it stands, or else behind what it has done last.
+// The place where the character continues: behind the last thing it has done if that fits its level, else at
+// a good step to start with.
 std::optional<std::size_t> Journey::find_beginning() const {
     const auto anchor = find_anchor(), entry = find_entry();
     const bool isOnTheWay = anchor && route_[*anchor]->targetLevel.value_or(0) + 2 >= live_.level;
     return isOnTheWay && !(entry && is_here(*route_[*entry], live_)) ? *anchor + 1 : entry;
 }
 
-// Everything in front of the beginning counts as passed, but for the quests in the log and those that the
-// character can do where it is.
+// Marks everything before the character's starting point as passed, except for quests in its log and quests
+// that it can do in its zone.
 bool Journey::begin_at_entry() {
     constexpr std::uint32_t opening = 5;
     const auto beginning = live_.level <= opening ? std::nullopt : find_beginning();

@@ -9,7 +9,7 @@
 namespace tallowick {
 namespace {
 
-// Drops the parts that are for others. What is left is for this character.
+// Removes the parts of a step that are for other characters.
 template <class Part>
 void keep_own(std::optional<std::vector<Part>>& parts, const GuideRouteSettings& settings) {
     if (!parts) return;

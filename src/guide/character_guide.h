@@ -4,13 +4,14 @@
 
 namespace tallowick {
 
-// The active guide as one character follows it, which is what the page shows: the steps of its route in their
-// order, and of each what is for this character. Without a route there are no steps.
+// The active guide for one character, as the page shows it: the steps of its route in order, each with only
+// the parts that are for this character. Without a route there are no steps.
 struct CharacterGuide {
-    std::optional<std::string> madeFor;        // the game that the guide is for, when it is another one
-    std::optional<std::string> strangersRace;  // the character's, when the guide is not for it
-    std::optional<std::string> strangersSide;  // and its side, when the guide is for the other one
-    bool isInOrder = false;                    // a pack that leads everybody, step after step
+    std::optional<std::string> madeFor;        // set if the guide is for another game: that game
+    std::optional<std::string> strangersRace;  // set if the guide is not for the character's race: that race
+    // Set if the guide is for the other faction: the character's faction.
+    std::optional<std::string> strangersSide;
+    bool isInOrder = false;  // a pack whose steps everybody follows in the same order
     std::vector<GuidePath> paths;
     std::vector<GuideChapter> chapters;
     std::vector<GuideClassPlan> classGuides;

@@ -43,7 +43,7 @@ void drop_what_only_forever_has(ActiveGuide& active) {
         const auto quests = quests_of(step);
         return !quests.empty() && std::ranges::all_of(quests, is_of_forever);
     };
-    // A dungeon of which no quest is left is not there.
+    // A dungeon without any quest left is removed.
     std::set<std::string> gone, left;
     for (const auto& step : guide.steps) {
         if (step.path && !quests_of(step).empty()) (isNew(step) ? gone : left).insert(*step.path);
@@ -69,7 +69,7 @@ void drop_talents(std::vector<GuideClassPlan>& plans) {
     }
 }
 
-// The program's own plans, for packs without any.
+// Packs without class plans get those of the program.
 std::vector<GuideClassPlan> class_plans_in(std::optional<Game> game) {
     if (game && !hasOldWorld[*game]) return {};
     auto plans = load_bundled_class_guides();

@@ -5,13 +5,13 @@
 #include "games.h"
 #include "leveling_pack.h"
 
-// A guide is made for one game. Which others it serves, and what of it holds there.
+// A guide is made for one game. This decides which other games can use it, and which parts are true there.
 namespace tallowick {
 
-// The guide as the players of a game follow it; without a game it stays as it was written. The old world is
-// nearly the same in WoW Forever, Classic Era and Burning Crusade; the other games have rebuilt it since. A
-// guide for WoW Forever goes without the quests that are new there, and without talents where there are other
-// ones.
+// Returns the guide for the players of a game; without a game, the guide as it was written. The old world is
+// nearly the same in WoW Forever, Classic Era and Burning Crusade, but all later games have rebuilt it. A
+// guide for WoW Forever loses the quests that only exist there, and its talents if the other game has
+// different ones.
 ActiveGuide adapt_to_game(ActiveGuide guide, std::optional<Game> game);
 
 }  // namespace tallowick

@@ -20,7 +20,7 @@
 namespace tallowick {
 namespace {
 
-// Races as the game names them, in one way or another.
+// The races' names in the game, in all spellings that it uses.
 constexpr std::pair<std::string_view, std::string_view> raceNames[] = {{"orc", "orc"},
     {"troll", "troll"},
     {"human", "human"},
@@ -60,7 +60,8 @@ std::uint32_t quest_id(std::string_view digits) {
     return parse_whole<std::uint32_t>(trim(digits)).value_or(0);
 }
 
-// The list is one text, or in older files a table of ids, each as the key of true or as the value.
+// The list of quests is one text. In older files it is a table of ids, which are either its values or its
+// keys with the value true.
 std::vector<std::uint32_t> completed_quests(const LuaTable& quests) {
     std::vector<std::uint32_t> ids;
     const auto* list = quests.find("completedCsv");
@@ -88,7 +89,8 @@ std::vector<GuideActiveQuestLive> active_quests(const LuaTable& quests) {
     return active;
 }
 
-// As the guide calls it, when its map is known: the game names zones in the player's language.
+// The guide's own name for the zone, found by the number of the zone's map: the game writes zones in the
+// player's language.
 std::optional<std::string> zone_of(const LuaTable& character) {
     const auto* name = english_zone_name(to_whole(character.number("mapId").value_or(0)));
     return name ? *name : filled(character.text("zone"));
@@ -155,7 +157,8 @@ CompanionGuideCharacter read_character(const LuaValue& entry) {
     return character;
 }
 
-// Where a new file of a client can appear: the accounts and the folders in them.
+// The folders in which the game may create a new file of a client: the accounts' folders and the folders in
+// them.
 std::vector<fs::path> folders_of_accounts(const WowClient& client) {
     std::vector<fs::path> folders;
     folders.push_back(accounts_folder(client));
@@ -211,12 +214,12 @@ CompanionCharacters::List CompanionCharacters::read_companion_guide_live(const W
         finished = finished && is_whole(text);
         merge(characters, read_companion_characters(std::move(text)));
     }
-    // Every race of WoW Forever can follow the guide. Players of one that it does not know yet choose their
-    // route.
+    // All races of WoW Forever can follow the guide. If the guide does not know a new race yet, its players
+    // choose their route themselves.
     for (auto& character : characters) {
         if (traits_of(client.flavor).game == Game::forever) character.live.unknownRace.reset();
     }
-    if (known && !finished) return characters_;  // the file will change once more
+    if (known && !finished) return characters_;  // the game is still writing the file
     sort_by(characters,
         [](const CompanionGuideCharacter& it) { return std::pair(~it.live.lastSeen, folded(it.live.name)); });
     client_ = client.addonsPath;

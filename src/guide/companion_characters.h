@@ -17,23 +17,23 @@ struct CompanionGuideCharacter {
     StepStatuses progress;
     StepNotes stepNotes;
     std::set<std::string> keptOpen;
-    std::optional<std::string> chosen;  // the step that the player has jumped to
-    std::uint64_t updatedAt = 0;        // of the guide's part
-    std::uint64_t loadedFrom = 0;       // how new the desktop's record was that the game has last taken over
-    std::optional<std::string> packId;  // the leveling pack that it was made in
-    std::string edition;                // of the guide that the steps' names are from
-    std::optional<std::string> guid;    // older companions do not tell it
-    std::uint64_t since = 0;            // when it took the name of a deleted character
+    std::optional<std::string> chosen;  // the step that the player chose to do now
+    std::uint64_t updatedAt = 0;        // when the data of the guide's module changed
+    std::uint64_t loadedFrom = 0;       // the time of the desktop's data that the game loaded last
+    std::optional<std::string> packId;  // the leveling pack that was active then
+    std::string edition;                // the guide that the step names belong to
+    std::optional<std::string> guid;    // older companions do not write it
+    std::uint64_t since = 0;            // when it took over the name of a deleted character
 };
 
 std::vector<CompanionGuideCharacter> read_companion_characters(std::string savedVariables);
 
-// The characters of all accounts of a client, the last seen first.
+// The characters of all accounts of a client, the one seen last first.
 class CompanionCharacters {
 public:
     using List = std::shared_ptr<const std::vector<CompanionGuideCharacter>>;
 
-    // The same list as before while no file has changed: they may have a hundred megabytes.
+    // Returns the same list as before if no file has changed: the files may have a hundred megabytes.
     List read_companion_guide_live(const WowClient& client);
 
 private:

@@ -19,7 +19,8 @@ namespace {
 
 using ClientId = std::optional<std::string>;
 
-// Characters that came from the game by themselves go with it again, unless somebody has used them.
+// Removes characters that were added only because the game had them, if the game has them no longer and
+// nobody has used them.
 bool drop_unused_characters(GuidePersistedState& state, const std::vector<CompanionGuideCharacter>& seen) {
     return 0 != std::erase_if(state.characters, [&](const GuideCharacterRecord& character) {
         const bool unused = character.charKey && character.updatedAt == 0 && character.progress.empty() &&
@@ -43,7 +44,7 @@ GuideCharacterRecord* find_linked(
     return found == characters.end() ? nullptr : &*found;
 }
 
-// A character who was renamed: the game knows it by its new name only.
+// Finds the guide character of somebody who was renamed: the game only knows the new name.
 GuideCharacterRecord* find_renamed(GuidePersistedState& state, const CompanionGuideCharacter& one,
     const std::vector<CompanionGuideCharacter>& seen, const ClientId& clientId) {
     const auto renamed = std::ranges::find_if(state.characters, [&](const auto& it) {
@@ -52,7 +53,7 @@ GuideCharacterRecord* find_renamed(GuidePersistedState& state, const CompanionGu
     });
     if (renamed == state.characters.end()) return nullptr;
     renamed->name = one.live.name;
-    renamed->charKey.reset();  // it gets the new one with its link
+    renamed->charKey.reset();  // it gets the new key when it is linked
     return &*renamed;
 }
 
@@ -65,15 +66,15 @@ GuideCharacterRecord& add_seen_character(
     return character;
 }
 
-// Players delete characters and give their names to new ones.
+// Players delete characters and give the name to a new one.
 bool is_former(const GuideCharacterRecord& character, const CompanionGuideCharacter& seen) {
     if (!character.charKey || !seen.guid) return false;
     if (character.guid) return character.guid != seen.guid;
     return seen.since > 0 && credible_time(character.updatedAt) <= seen.since;
 }
 
-// The new character takes the former one's place in the list, but not its id: packs keep the former one's
-// progress under that.
+// The new character takes the old one's place in the list but gets a new id: packs keep the old one's
+// progress under the old id.
 GuideCharacterRecord& begin_anew(GuidePersistedState& state, const GuideCharacterRecord& former) {
     const auto place = &former - state.characters.data();
     GuideCharacterRecord heir{
@@ -93,8 +94,9 @@ bool link(GuideCharacterRecord& character, const CompanionGuideCharacter& seen, 
     return former != std::tuple(character.charKey, character.clientId, character.realm, character.guid);
 }
 
-// The marks of the newer side replace those of the other one; Undo brings back what the player has marked
-// here meanwhile. Notes are joined: the game shows none, and may still have older ones.
+// Both the game and the desktop keep marks, and the newer marks replace the older ones. Undo brings back
+// marks that the player has made here meanwhile. Notes are joined: the game does not show any, and may still
+// have older ones.
 bool take_over_changes(
     GuideCharacterRecord& character, const CompanionGuideCharacter& seen, const ActiveGuide& guide) {
     const bool isNewer = credible_time(seen.updatedAt) > credible_time(character.updatedAt);
@@ -118,7 +120,7 @@ bool take_over_changes(
     return true;
 }
 
-// The character's quests vote for the region that it grew up in.
+// Guesses the region where the character started: the one that most of its quests belong to.
 std::string vote_for_start(
     GuideRouteSettings settings, const GuideCompanionLive& live, const ActiveGuide& guide) {
     std::vector<std::uint32_t> quests[2];
@@ -146,7 +148,8 @@ std::string_view side_in_game(std::string_view race, const GuideCompanionLive& l
     return side_of(race, "", live.faction ? std::string_view(*live.faction) : "");
 }
 
-// The chosen start where the character has it, else its own, else what its quests say.
+// Returns the chosen start if the character can have it, else the start of its race, else the start that its
+// quests suggest.
 std::string choose_start(const GuideRouteSettings& settings, const std::string& chosen,
     const GuideCompanionLive& live, const ActiveGuide& guide) {
     const auto side = side_in_game(settings.race, live);
@@ -187,7 +190,8 @@ std::optional<GuideRouteSettings> infer_settings(const std::optional<GuideRouteS
     return settings;
 }
 
-// Nobody of the Alliance begins in the Horde's regions, though such a start was given to some.
+// A character of the Alliance cannot start in the Horde's regions, but older versions gave some of them such
+// a start.
 bool has_foreign_start(const GuideRouteSettings& settings, const GuideCompanionLive& live) {
     const auto side = side_in_game(settings.race, live);
     return side == alliance && is_start_of(horde, settings.start);

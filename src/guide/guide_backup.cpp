@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::uint64_t backupVersion = 1;
 
-// The backup's fields in ascending order of their keys, and all that it leaves out.
+// The backup's fields in ascending order of their keys, and the fields that it leaves out.
 struct BackupSettings {
     std::string class_, race, spec, start;
 };
@@ -69,7 +69,7 @@ std::optional<BackupSettings> backup_settings(const std::optional<GuideRouteSett
     return BackupSettings{settings->class_, settings->race, std::string(spec), settings->start};
 }
 
-// The name, or the name with a number behind it when another character of the client has it.
+// The name, with a number at its end if another character of the client already has it.
 std::string free_name(
     const GuidePersistedState& state, std::string_view name, const std::optional<std::string>& clientId) {
     constexpr std::size_t longest = 48;
@@ -110,7 +110,7 @@ std::string text_in(const JsonValue& saved, std::string_view key) {
     return given && given->text() ? std::string(trim(*given->text())) : std::string();
 }
 
-// The client on which a saved character plays: the selected one, unless the backup tells of another game.
+// The client on which a restored character plays: the selected one, unless the backup names another game.
 std::optional<WowClient> find_client(
     const JsonValue& saved, const std::optional<WowClient>& selected, const std::vector<WowClient>& clients) {
     const auto flavor = text_in(saved, "flavor");
@@ -119,7 +119,7 @@ std::optional<WowClient> find_client(
     return own == clients.end() ? std::nullopt : std::optional(*own);
 }
 
-// Older backups tell only the name, which several may have.
+// Older backups only have the name, which several characters may share.
 GuideCharacterRecord* find_known(
     GuidePersistedState& state, const JsonValue& saved, const std::optional<WowClient>& client) {
     const auto name = text_in(saved, "name"), charKey = text_in(saved, "charKey");
@@ -136,7 +136,7 @@ GuideCharacterRecord& add_restored(
     const auto clientId = client ? std::optional(client->id) : std::nullopt;
     auto& character = append_character(state, free_name(state, text_in(saved, "name"), clientId));
     character.clientId = clientId;
-    // The game knows it again by these.
+    // With its key and realm, the game's data can be matched to this character again.
     if (const auto charKey = text_in(saved, "charKey"); !charKey.empty()) character.charKey = charKey;
     if (const auto realm = text_in(saved, "realm"); !realm.empty()) character.realm = realm;
     return character;

@@ -6,40 +6,41 @@
 
 #include "guide_progress.h"
 
-// The list of guide characters: who is in it, and how new ones get their ids.
+// The list of guide characters: adds, removes and finds them.
 namespace tallowick {
 
 inline constexpr std::size_t mostCharacters = 100;
 
-// Throws a Failure when there is none.
+// Throws a Failure if there is no such character.
 GuideCharacterRecord& find_character(GuidePersistedState& state, std::string_view id);
 
-// "ever-look-thrall" of a name and perhaps a realm.
+// Makes an id such as "ever-look-thrall" of a name and perhaps a realm.
 std::string make_character_id(std::string_view name, std::string_view realm = {});
 
-// Adds a character of that name under an id that no other has.
+// Adds a character with this name and a new id.
 GuideCharacterRecord& append_character(
     GuidePersistedState& state, std::string_view name, std::string_view realm = {});
 
-// Whether the player has removed this character of the game, and the game has not seen it since.
+// Whether the player removed this character from the guide and has not played it since.
 bool is_removed(const GuidePersistedState& state, std::string_view charKey,
     const std::optional<std::string>& clientId, std::uint64_t lastSeen);
 
-// Takes a character off the list. What the game recorded of it does not bring it back.
+// Removes a character from the list. It does not return because of what the game recorded before.
 void remove_character(GuidePersistedState& state, std::string_view id);
 
-// Forgets that the character was removed; gives whether it was.
+// Forgets that the character was removed. Returns whether it was.
 bool take_back(
     GuidePersistedState& state, std::string_view charKey, const std::optional<std::string>& clientId);
 
-// Notes that the character has changed now. The noted time is always later than the last one, even if the
-// clock has gone back: the newer side wins when the game has changed the character, too.
+// Notes that the character has changed now. The new time is always later than the old one, even if the clock
+// was set back: if the game has changed the character as well, the later change wins.
 void touch(GuideCharacterRecord& character);
 
-// 0 for a time that lies more than a day ahead: a clock was wrong, and for years nothing would be newer.
+// Returns 0 for a time that is more than a day in the future. It came from a wrong clock, and nothing would
+// count as newer for years.
 std::uint64_t credible_time(std::uint64_t time);
 
-// The character that the player looks at, with a client also the one that belongs to it.
+// The character that the player has selected. With a client, it must also belong to that client.
 void select_character(
     GuidePersistedState& state, const std::optional<std::string>& clientId, const std::string& characterId);
 

@@ -24,11 +24,12 @@ std::optional<std::string> id_of(const ChosenClient& client) {
     return client ? std::optional(client->id) : std::nullopt;
 }
 
-// The road of every command that changes what the guide keeps: change, save, tell the companion, answer.
+// Every command that changes the guide's data goes through here: it changes and saves the data, writes them
+// for the companion, and returns the new state.
 template <class Change>
 GuideStateJson change_guide(GuideStore& guide, const ChosenClient& client, Change change) {
     const std::lock_guard guard(guide.lock);
-    guide.active(client);  // first: loading the guide may change the progress, too
+    guide.active(client);  // must come first: loading the guide may change the progress, too
     if (guide.progress.update(change)) sync_companion_guide_files(guide, client);
     return build_guide_state(guide, client);
 }
@@ -55,7 +56,7 @@ std::string check_name(std::string_view name) {
     return std::string(name);
 }
 
-// Names of characters that play elsewhere are free.
+// A name is free if only characters of other clients have it.
 bool is_name_taken(const GuidePersistedState& state, const std::string& name, const ChosenClient& client,
     const std::string& exceptId = {}) {
     return std::ranges::any_of(state.characters, [&](const GuideCharacterRecord& other) {
@@ -64,7 +65,7 @@ bool is_name_taken(const GuidePersistedState& state, const std::string& name, co
     });
 }
 
-// The race, class, start and spec as they are kept.
+// Brings race, class, start and spec into the form in which they are stored.
 GuideRouteSettings check_settings(GuideRouteSettings settings) {
     if (!settings.race.empty()) {
         if (!is_playable_race(settings.race)) throw Failure("Invalid race selection.");
@@ -103,8 +104,8 @@ const GuideCompanionLive* find_live(
     return nullptr;
 }
 
-// Takes over what the games know of all characters, also of those that the page has not shown yet: a backup
-// adds to it.
+// Reads what the games know of all characters. The page may not have shown some of them yet, and a restored
+// backup must find them.
 void get_to_know_characters(GuideStore& guide, const std::vector<WowClient>& clients) {
     const std::lock_guard guard(guide.lock);
     for (const auto& client : clients) build_guide_state(guide, client);
@@ -289,7 +290,7 @@ GuideStateJson catch_up_guide_by_level(GuideStore& guide, const ChosenClient& cl
         const auto level = overrideLevel.value_or(live ? live->level : 0);
         const auto active = guide.active(client);
         const auto& guidance = guidance_of(*active);
-        // Packs also lead through games that go on.
+        // Packs can also be for games with levels above 60.
         if (level < 2 || (level > 60 && !guidance.is_in_order()))
             throw Failure("Enter or sync a character level between 2 and 60 to run level catch-up.");
         const auto former = character.progress;
@@ -315,14 +316,14 @@ TradeskillCooldowns read_tradeskill_cooldowns(
             return is_removed(state, character.key, client.id, character.lastSeen);
         });
     } catch (const Failure&) {
-        // Where the guide cannot be read, nobody is known to be removed.
+        // If the guide cannot be read, no character counts as removed.
     }
     result.hasData = !result.characters.empty() && !result.characters.front().cooldowns.empty();
     return result;
 }
 
-// A backup is one of the official guide, whatever pack is followed. It also has the marks and notes of that
-// pack, as those of older programs do.
+// Backups hold the progress of the official guide, also while another pack is active. Like those of older
+// programs, they also have the marks and notes of that pack.
 std::string export_guide_backup(GuideStore& guide) {
     const std::lock_guard guard(guide.lock);
     GuidePersistedState state = guide.progress.read();
@@ -347,7 +348,8 @@ GuideStateJson import_guide_backup(
         inOfficial.characters = guide.packs.characters_in(official, state.characters);
         restore_guide_backup(state, characters, client, clients);
         if (state.activePackId.value_or(official) == official) return true;
-        // A pack is followed. The marks go into both, since the backup does not tell whose they are.
+        // A pack is active, and the backup does not tell whether its marks belong to the pack or to the
+        // official guide. So both get them.
         restore_guide_backup(inOfficial, characters, client, clients);
         guide.packs.keep_progress(official, inOfficial.characters);
         for (std::size_t i = 0; i != state.characters.size(); ++i)

@@ -6,23 +6,23 @@
 #include "http.h"
 #include "store.h"
 
-// What the page asks of the leveling guide. Every function takes the store's lock for itself.
+// The page's commands for the leveling guide. Every function takes the store's lock itself.
 namespace tallowick {
 
 WrittenJson<GuideDataset> get_leveling_guide_dataset(GuideStore& guide, const ChosenClient& client);
 GuideStateJson get_guide_state(
     GuideStore& guide, const ChosenClient& client, const std::optional<std::string>& catchUpCharacterId);
 
-// The state when it is another one than that of this number, which the page has; else nothing. The page asks
-// so every four seconds beside a running game.
+// Returns nothing if the page already has the newest state, which `number` tells. The page asks every four
+// seconds while the game runs, so that has to cost little.
 WrittenJson<std::optional<GuideStatePayload>> get_guide_news(
     GuideStore& guide, const ChosenClient& client, std::uint32_t number);
 
-// The active guide as a character follows it; without one, all but the steps.
+// The active guide for a character. Without a character, everything but the steps.
 WrittenJson<CharacterGuide> get_character_guide(
     GuideStore& guide, const ChosenClient& client, const std::optional<std::string>& characterId);
 
-// Downloads the official guide of today, also for the game's clients. With a pack active, the pack stays.
+// Downloads today's official guide, also for the game's clients. If a pack is active, it stays active.
 WrittenJson<GuideDataset> refresh_leveling_guide(
     const AppStore& store, GuideStore& guide, HttpClient& http, const ChosenClient& client);
 
@@ -37,8 +37,8 @@ GuideStateJson delete_guide_character(
 GuideStateJson update_guide_route_settings(GuideStore& guide, const ChosenClient& client,
     const std::string& characterId, GuideRouteSettings settings);
 
-// The profession cooldowns of all characters but those that the player has removed. Throws a Failure where
-// the add-ons' disk is away.
+// The profession cooldowns of all characters except those that the player removed. Throws a Failure if the
+// disk with the add-ons is not connected.
 TradeskillCooldowns read_tradeskill_cooldowns(
     const AppStore& store, GuideStore& guide, const WowClient& client);
 

@@ -2,10 +2,10 @@
 
 #include "guide_steps.h"
 
-// A whole leveling guide: its steps in order, what they are grouped in, and a plan for each class.
+// A whole leveling guide: its steps in order, its chapters and side routes, and a plan for each class.
 namespace tallowick {
 
-// Where the talent points of some levels go. `points` is what the talent then has: "3/5".
+// The talents to choose at some levels. `points` is the talent's new rank, such as "3/5".
 struct GuideTalentBracket {
     std::uint32_t startLevel = 0, endLevel = 0;
     std::string tree, talent, points, note;
@@ -109,7 +109,7 @@ constexpr auto describe(Type<GuideDataset>) {
         field<&GuideDataset::steps>);
 }
 
-// The levels from 30 to 60, which every official guide gets behind its own steps.
+// The levels from 30 to 60. Every official guide gets them appended to its own steps.
 struct BundledGuideExpansion {
     std::vector<GuideChapter> chapters;
     std::vector<GuidePath> paths;

@@ -23,7 +23,7 @@ void write_guide_file(const fs::path& folder, std::string_view name, std::string
         throw Failure("Failed writing " + std::string(name) + ": " + error.message());
 }
 
-// The last line of a data file tells which guide it holds: texts change where no step does.
+// The last line of a data file has the guide's fingerprint. It also changes when only a text has changed.
 std::string last_line(const ActiveGuide& guide) { return "-- " + guide.fingerprint + "\n"; }
 
 bool has_guide_module(const ChosenClient& client) {

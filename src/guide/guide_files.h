@@ -2,26 +2,28 @@
 
 #include "guide_store.h"
 
-// The files that the companion's guide module loads. These functions are called with the store's lock held.
+// Writes the files that the companion's guide module loads. These functions are called while the store's lock
+// is held.
 namespace tallowick {
 
 fs::path companion_guide_folder(const WowClient& client);
 
 struct CompanionGuideFiles {
-    bool loaded = false;   // the game will load the data file
-    bool current = false;  // which holds the active guide
+    bool loaded = false;   // the game can load the data file
+    bool current = false;  // the data file has the active guide
 };
 CompanionGuideFiles look_at_companion_guide(GuideStore& guide, const WowClient& client);
-// The files that it looks at.
+// Adds the files that look_at_companion_guide() reads.
 void add_companion_guide_files(FileStamps& stamps, const WowClient& client);
 
-// Writes the guide and its characters' progress. Without the module's folder there is nothing to do. Throws a
+// Writes the guide and its characters' progress. Does nothing if the module is not installed. Throws a
 // Failure.
 void write_companion_guide_files(GuideStore& guide, const WowClient& client);
-// The same for a client, if it has the module. What fails is written another time.
+// The same for a client, if it has the module. If writing fails, it is tried again later.
 void update_companion_guide_files(GuideStore& guide, const ChosenClient& client);
 
-// Writes the progress alone, as after every change of it, unless the guide is missing too.
+// Writes only the progress, as after every change of it. If the guide's file is missing, it is written as
+// well.
 void sync_companion_guide_files(GuideStore& guide, const ChosenClient& client);
 
 }  // namespace tallowick

@@ -21,8 +21,8 @@
 namespace tallowick {
 namespace {
 
-// Writes a Lua table without blanks: `{id="a",qids={7,8}}`. Each piece finds out for itself whether a comma
-// is due.
+// Writes a Lua table without blanks: `{id="a",qids={7,8}}`. Each function that adds something writes the
+// comma before it if one is needed.
 class LuaWriter {
 public:
     LuaWriter& raw(std::string_view text) {
@@ -47,7 +47,7 @@ public:
         return raw("}");
     }
 
-    // What stands before a member: nothing right behind a bracket.
+    // Writes the comma before a member, unless the member is the first in its table.
     LuaWriter& comma() { return text_.ends_with('{') ? *this : raw(","); }
     LuaWriter& key(std::string_view key) { return comma().raw(key).raw("="); }
 
@@ -92,7 +92,7 @@ void write_lua_audience(LuaWriter& lua, const GuideAudience& audience) {
     if (audience.anyOf) {
         lua.key("anyOf").list(*audience.anyOf, [&](const GuideAudience& it) { write_lua_audience(lua, it); });
     }
-    // An empty list takes nobody; one that is not there takes everyone.
+    // An empty list means nobody, a missing list means everybody. So empty lists are written, too.
     lua.present("starts", audience.starts).present("legs", audience.legs).present("races", audience.races);
     lua.present("classes", audience.classes).present("specs", audience.specs);
     lua.filled("exClasses", each(audience.excludeClasses));
@@ -226,7 +226,7 @@ std::vector<std::uint32_t> all_quest_ids(const std::vector<GuideStep>& steps) {
     return sorted_quest_ids(std::move(ids));
 }
 
-// What the tables say of those quests that the guide has.
+// The rows of the quest tables for the quests that the guide names.
 void write_by_quest(LuaWriter& lua, const std::vector<std::uint32_t>& quests, const auto& table) {
     lua.raw("{");
     for (const auto id : quests) {
@@ -238,7 +238,7 @@ void write_by_quest(LuaWriter& lua, const std::vector<std::uint32_t>& quests, co
 
 JsonValue read_bundled(std::string_view name) { return read_json<JsonValue>(bundled_guide_file(name)); }
 
-// The game compiles each function by itself, and one has room for so many constants only.
+// A Lua function can only hold a limited number of constants, so the data are split into several functions.
 constexpr std::size_t stepsInFunction = 120;
 
 void write_steps(LuaWriter& lua, const ActiveGuide& guide) {

@@ -6,18 +6,17 @@
 #include "guide_progress.h"
 #include "leveling_pack.h"
 
-// The two files by which the companion in the game gets the guide and what the player did here. They are Lua
-// source.
+// Makes the two Lua files that bring the guide and the player's progress to the companion in the game.
 namespace tallowick {
 
-// The line of a data file that tells which pack and which version of the program it was made for.
+// The line of a data file that names the pack and the program's version.
 std::string pack_marker(std::string_view packId);
 
 // TallowickGuideData.lua: the whole guide.
 std::string write_guide_data_lua(const ActiveGuide& guide);
 
-// TallowickGuideSync.lua: route, progress and notes of every character that plays on the client. Another
-// client's character may have the same name and realm.
+// TallowickGuideSync.lua: route, progress and notes of every character of the client. Characters of other
+// clients are left out, since they may have the same name and realm.
 std::string write_guide_sync_lua(const GuidePersistedState& state, std::string_view clientId);
 
 }  // namespace tallowick

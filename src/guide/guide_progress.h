@@ -10,12 +10,14 @@
 #include "flavor.h"
 #include "record.h"
 
-// What the guide knows of a player's characters: guide_progress.json and what the page is told of it.
+// The guide's data about a player's characters: the content of guide_progress.json, and the part of it that
+// the page gets.
 namespace tallowick {
 
-inline constexpr std::string_view officialGuide = "forever-session-1";  // the id of the official guide's data
+// The id of the official guide's dataset.
+inline constexpr std::string_view officialGuide = "forever-session-1";
 
-// The route that was chosen for a character. An empty text is not chosen yet.
+// The route of a character, as the player chose it. An empty text means "not chosen yet".
 struct GuideRouteSettings {
     std::string race, class_, start, spec;
     bool operator==(const GuideRouteSettings&) const = default;
@@ -44,11 +46,11 @@ constexpr auto describe(Type<GuideActiveQuestLive>) {
 struct GuideCompanionLive {
     std::string charKey, name, realm, classFile;
     std::optional<std::string> raceKey;
-    std::optional<std::string> unknownRace;  // one that the guide does not know, as the game calls it
+    std::optional<std::string> unknownRace;  // its name in the game; set if the guide does not know it
     std::optional<std::string> faction;      // "horde" or "alliance"
     std::uint32_t level = 0;
     std::optional<std::uint64_t> xp, xpMax;
-    std::optional<std::string> zone, subZone;  // the zone in English, when the guide knows it
+    std::optional<std::string> zone, subZone;  // the zone's English name, if the guide knows the zone
     std::optional<double> x, y;
     std::uint64_t lastSeen = 0;
     std::optional<std::string> bindLocation;
@@ -80,15 +82,15 @@ constexpr auto describe(Type<GuideCompanionLive>) {
 inline constexpr std::string_view stepStatuses[] = {"done", "skipped", "deferred"};
 inline constexpr std::size_t longestNote = 500;  // characters
 
-// By step id, one of stepStatuses. A step without an entry is still to be done.
+// A status for each step id; the possible ones are in stepStatuses. A step without an entry is open.
 using StepStatuses = std::map<std::string, std::string>;
 using StepNotes = std::map<std::string, std::string>;
 
-// What the steps of one change were before it. An empty status is that of an open step.
+// The statuses that steps had before a change. An empty status means that the step was open.
 using StepChange = std::map<std::string, std::string>;
 
-// Statuses as they once were: backups hold them, and older programs kept a hundred for each character, each
-// as large as its progress. They stay the JSON text that they are written with.
+// A copy of all statuses at an earlier time. Backups have such copies, and older programs kept a hundred for
+// each character. They stay JSON text, since each is as large as the whole progress.
 class ProgressSnapshot {
 public:
     using Content = StepStatuses;
@@ -111,24 +113,26 @@ inline void write_value(JsonWriter& writer, const ProgressSnapshot& snapshot) { 
 struct GuideCharacterRecord {
     std::string id, name;
     std::optional<std::string> realm;
-    std::optional<std::string> charKey;   // of the character in the game, once it was seen there
-    std::optional<std::string> clientId;  // of the game client that it plays on
+    std::optional<std::string> charKey;   // the character's key in the game, once the game has seen it
+    std::optional<std::string> clientId;  // the game client on which it is played
     std::optional<Flavor> flavor;         // the same client's
-    std::optional<std::string> guid;      // the game's own number: names are given again
+    // The game's own id of the character, since a name can be given to another one.
+    std::optional<std::string> guid;
     std::optional<GuideRouteSettings> settings;
     StepStatuses progress;
     StepNotes stepNotes;
-    std::vector<ProgressSnapshot> history, redoHistory;  // of older programs
+    std::vector<ProgressSnapshot> history, redoHistory;  // written by older programs
     std::uint64_t updatedAt = 0;
     std::optional<GuideCompanionLive> live;
-    // By pack, how new the progress is that is kept for it while another one is active.
+    // For each pack that is not active: when the progress that is kept for it was last changed.
     std::map<std::string, std::uint64_t> keptAt;
-    std::vector<StepChange> undo, redo;  // the newest last
-    // The steps that the player has taken back or reopened. Only a quest that is done ends them.
+    std::vector<StepChange> undo, redo;  // the newest entry is the last
+    // Steps that the player has reopened. They are only marked again if a quest proves that they are done.
     std::set<std::string> keptOpen;
-    std::map<std::string, std::set<std::string>> keptOpenIn;  // the same for packs that are not active
-    std::map<std::string, StepNotes> stepNotesIn;             // the notes in those packs
-    std::optional<std::string> chosen;  // the step that the player has set as the active one
+    // The same for packs that are not active, by pack.
+    std::map<std::string, std::set<std::string>> keptOpenIn;
+    std::map<std::string, StepNotes> stepNotesIn;  // the notes of those packs
+    std::optional<std::string> chosen;             // the step that the player chose to do now
 };
 
 constexpr auto describe(Type<GuideCharacterRecord>) {
@@ -155,7 +159,7 @@ constexpr auto describe(Type<GuideCharacterRecord>) {
         field<&GuideCharacterRecord::chosen>(left_out));
 }
 
-// A character of the game that the player does not want to see any more.
+// A character of the game that the player removed from the guide.
 struct RemovedCharacter {
     std::string charKey;
     std::optional<std::string> clientId;
@@ -173,7 +177,7 @@ struct GuidePersistedState {
     std::uint32_t version = 1;
     std::string guideId{officialGuide};
     std::optional<std::string> activePackId;
-    std::optional<std::string> lastCharacterId;  // the character selected last
+    std::optional<std::string> lastCharacterId;  // the character that was selected last
     std::map<std::string, std::string> lastCharacterByClient;
     std::vector<GuideCharacterRecord> characters;
     std::vector<RemovedCharacter> removed;
@@ -189,39 +193,41 @@ constexpr auto describe(Type<GuidePersistedState>) {
         field<&GuidePersistedState::removed>(or_default | left_out));
 }
 
-// What the selected character leaves out with quests that it does without.
+// The steps and quests that the selected character leaves out, because of quests that the player does not
+// want to do.
 struct GuideLeftOut {
-    std::vector<std::string> steps;        // their ids
-    std::vector<std::string> questsInLog;  // their names: these can be abandoned
+    std::vector<std::string> steps;  // step ids
+    // Names of such quests in the quest log, which the player can abandon.
+    std::vector<std::string> questsInLog;
 };
 
 constexpr auto describe(Type<GuideLeftOut>) {
     return record(field<&GuideLeftOut::steps>, field<&GuideLeftOut::questsInLog>);
 }
 
-// What the selected character can do next. Empty when the game has not told of it.
+// The steps that the selected character can do next. Empty if the game has no data about it.
 struct GuideUpNext {
-    std::vector<std::string> steps;      // their ids, the one to do now in front
-    std::optional<std::uint32_t> level;  // when there are none: from this one on there are more
+    std::vector<std::string> steps;      // step ids; the first one is to be done now
+    std::optional<std::uint32_t> level;  // set if there are no steps: the level at which there are more
 };
 
 constexpr auto describe(Type<GuideUpNext>) {
     return record(field<&GuideUpNext::steps>, field<&GuideUpNext::level>(left_out));
 }
 
-// What the page shows; most of the guide's commands answer with it.
+// The guide's state for the page. Most of the guide's commands return it.
 struct GuideStatePayload {
     bool companionInstalled = false;
-    bool companionGuideReady = false;  // the game will load the guide's data
+    bool companionGuideReady = false;  // the game can load the guide's data
     std::string guideSource;           // "bundled", "live-cache", or "pack:" and the pack's id
     std::string guideRevision;
     std::string activePackId, activePackName;
     std::optional<std::string> lastCharacterId;
-    std::vector<GuideCharacterRecord> characters;  // of their histories only the newest entry
-    std::optional<std::string> syncNote;           // what the game's quest log changed
+    std::vector<GuideCharacterRecord> characters;  // with only the newest entry of each history
+    std::optional<std::string> syncNote;           // a message about what the game's quest log has changed
     GuideLeftOut leftOut;
     GuideUpNext upNext;
-    std::uint32_t number = 0;  // tells a state from the one before
+    std::uint32_t number = 0;  // increases with every change of the state
 };
 
 constexpr auto describe(Type<GuideStatePayload>) {

@@ -9,15 +9,16 @@
 
 namespace tallowick {
 
-// guide_progress.json. What was read stays in memory until the file is another one.
+// Reads and writes guide_progress.json. The content stays in memory until the file changes.
 class GuideProgressFile {
 public:
     explicit GuideProgressFile(const fs::path& path) : path_(path), file_(path) {}
 
-    // A missing file is a fresh start. Throws a Failure when it cannot be read.
+    // If the file is missing, the state is empty. Throws a Failure if the file cannot be read.
     const GuidePersistedState& read() { return open(); }
 
-    // Saves what `change` did when it gives true. After a Failure nothing has changed.
+    // Calls `change` and saves if it returns true. If that fails, it throws a Failure and nothing has
+    // changed.
     template <class Change>
     bool update(Change change) {
         try {
@@ -30,7 +31,8 @@ public:
         }
     }
 
-    // The same for what is found out by looking: where the disk is full it holds in memory.
+    // The same for changes that the player did not ask for, such as news from the game. If the disk is full,
+    // they are only kept in memory.
     template <class Change>
     bool note(Change change) {
         const bool changed = change(open());

@@ -15,7 +15,7 @@
 namespace tallowick {
 namespace {
 
-// All that a state is made of, but for the files.
+// Everything that a state is made from, except for the files.
 GuideStore::Sources find_sources(GuideStore& guide, const ChosenClient& client) {
     static const auto nobody = std::make_shared<const std::vector<CompanionGuideCharacter>>();
     const auto active = guide.active(client);
@@ -39,8 +39,8 @@ bool are_unchanged(const std::optional<GuideStore::Sources>& kept, const GuideSt
            kept->characters == today.characters && kept->files.unchanged();
 }
 
-// The page is told what the next undo and redo would bring. All that could be taken back is a hundred times
-// as much, and it asks every four seconds.
+// The page only gets the next undo and redo. The whole history is a hundred times as large, and the page asks
+// every four seconds.
 std::vector<StepChange> newest(const std::vector<StepChange>& changes) {
     return {changes.end() - (changes.empty() ? 0 : 1), changes.end()};
 }
@@ -74,7 +74,8 @@ std::vector<GuideCharacterRecord> shown_characters(
     return shown;
 }
 
-// Older records do not tell the game, and a client's folder may hold another one today.
+// Older records do not name the game. It cannot be taken from the client either: the folder may contain
+// another game today.
 bool note_game(GuidePersistedState& state, const WowClient& client) {
     bool isNew = false;
     for (auto& character : state.characters) {
@@ -85,7 +86,7 @@ bool note_game(GuidePersistedState& state, const WowClient& client) {
     return isNew;
 }
 
-// Writes the companion's files where they are not those of today. Gives whether the game will load the guide.
+// Writes the companion's files if they are out of date. Returns whether the game can load the guide.
 bool renew_companion_files(GuideStore& guide, const WowClient& client, bool refreshed, bool saved) {
     const auto files = look_at_companion_guide(guide, client);
     if (refreshed || !files.current) {
@@ -96,7 +97,7 @@ bool renew_companion_files(GuideStore& guide, const WowClient& client, bool refr
     return files.loaded;
 }
 
-// Tells what the selected character leaves out, and what it can do next.
+// Adds the steps that the selected character leaves out and those that it can do next.
 void look_ahead(GuideStatePayload& state, const CompanionLink& link, const ActiveGuide& guide) {
     const auto selected =
         std::ranges::find(state.characters, state.lastCharacterId.value_or(""), &GuideCharacterRecord::id);
@@ -108,7 +109,7 @@ void look_ahead(GuideStatePayload& state, const CompanionLink& link, const Activ
     std::tie(state.leftOut, state.upNext) = guidance_of(guide).look_ahead(*selected, told, guide);
 }
 
-// Writes the state down. One that says what the one before said keeps its number.
+// Turns the state into text. If nothing has changed, it keeps its number.
 const std::string& tell(GuideStore& guide, GuideStatePayload state) {
     state.number = guide.toldNumber;
     if (auto text = write_json(state); text != guide.told) {
@@ -125,7 +126,8 @@ GuideStateJson build_guide_state(GuideStore& guide, const ChosenClient& client, 
     const bool isPlain = !wish.catchUpCharacterId && !wish.syncNote;
     if (isPlain && are_unchanged(guide.sources, sources)) return {{guide.told}};
     guide.sources.reset();
-    sources.files = stamp_files(guide, client);  // before they are read, so that no change is missed
+    // Must come before the files are read, so that no change is missed.
+    sources.files = stamp_files(guide, client);
 
     const auto clientId = client ? std::optional(client->id) : std::nullopt;
     const auto& active = *sources.guide;

@@ -6,14 +6,15 @@ namespace tallowick {
 
 using GuideStateJson = WrittenJson<GuideStatePayload>;
 
-// What a command asks for beyond the state itself.
+// What a command wants in addition to the new state.
 struct GuideStateWish {
-    std::optional<std::string> catchUpCharacterId = {};  // catch up eagerly with this character's quests
-    std::optional<std::string> syncNote = {};            // tell the player this
+    // Mark more steps for this character, from its quests.
+    std::optional<std::string> catchUpCharacterId = {};
+    std::optional<std::string> syncNote = {};  // a message for the player
 };
 
-// The answer of most guide commands, a GuideStatePayload: takes over what happened in the game, sees to the
-// companion's files and tells how things stand. Called with the store's lock held.
+// The answer of most guide commands: takes over what happened in the game, updates the companion's files and
+// returns the new state. Called while the store's lock is held.
 GuideStateJson build_guide_state(
     GuideStore& guide, const ChosenClient& client, const GuideStateWish& wish = {});
 

@@ -7,12 +7,12 @@
 
 #include "record.h"
 
-// One instruction of the leveling guide, and the records that it is made of. Lists that may be absent are
-// optional ones: for an audience "no list" and "an empty list" are different things.
+// One step of the leveling guide, and the records that it is made of. Lists that may be missing are optional,
+// because in an audience a missing list means everybody and an empty one nobody.
 namespace tallowick {
 
-// The characters that a part of the guide is for. Each list narrows them, an empty one to nobody; with
-// `anyOf` the others are not looked at.
+// The characters that a part of the guide is for. A character must be in each list that is present, so an
+// empty list means nobody. If `anyOf` is present, the other lists are ignored.
 struct GuideAudience {
     std::optional<std::vector<std::string>> starts, legs, races, classes, specs, excludeClasses;
     std::optional<std::vector<GuideAudience>> anyOf;
@@ -28,7 +28,7 @@ constexpr auto describe(Type<GuideAudience>) {
         field<&GuideAudience::anyOf>(left_out));
 }
 
-// For its audience a step stands right behind another one.
+// For this audience, the step comes right after the step `stepId`.
 struct GuideOrderRule {
     std::optional<GuideAudience> audience;
     std::string stepId;
@@ -60,8 +60,8 @@ constexpr auto describe(Type<GuideCardDetail>) {
 struct GuideLocation {
     std::string name, zone;
     std::optional<std::string> purpose, sourceUrl;
-    std::optional<std::vector<double>> coordinates;  // x, y
-    std::optional<std::vector<double>> area;         // x, y of one corner and of the other
+    std::optional<std::vector<double>> coordinates;  // x and y
+    std::optional<std::vector<double>> area;         // x and y of two opposite corners
     std::optional<std::string> note;
     std::optional<bool> essential;
     std::optional<std::uint32_t> entityId;
@@ -83,8 +83,8 @@ constexpr auto describe(Type<GuideLocation>) {
         field<&GuideLocation::audience>(left_out));
 }
 
-// What to do for a quest at a step. The action is "complete", "partial", "start", "follow", or "progress" for
-// what happens along the way and decides nothing.
+// What to do for a quest at a step. The action is "complete", "partial", "start" or "follow"; or "progress"
+// for a part that is done on the way and does not decide whether the step is done.
 struct GuideQuestObjective {
     std::string quest;
     std::optional<std::uint32_t> questId;
@@ -125,7 +125,7 @@ constexpr auto describe(Type<GuideTrackerVariant>) {
     return record(field<&GuideTrackerVariant::audience>(left_out), field<&GuideTrackerVariant::quests>);
 }
 
-// The quests to put on the game's watch list: those of the first variant for the character.
+// The quests for the game's watch list. The first variant that fits the character is used.
 struct GuideQuestTracking {
     std::vector<GuideTrackerVariant> variants;
 };
@@ -148,7 +148,7 @@ struct GuideStep {
     std::optional<std::vector<GuideCardDetail>> cardDetails;
     std::string section;
     std::optional<std::string> chapter;
-    std::optional<std::string> path;  // the side route that the step belongs to; none on the main one
+    std::optional<std::string> path;  // the side route of the step; empty on the main route
     std::string category;  // "accept", "objectives", "turn-in", "travel", "train", "supplies", "note"
     std::vector<std::string> secondaryCategories, conditions;
     std::string noteLabel;
@@ -167,7 +167,7 @@ struct GuideStep {
     std::optional<std::vector<GuideLocation>> locations;
     std::optional<std::string> professionMilestone, sourceUrl;
     std::optional<std::uint32_t> targetLevel;
-    std::optional<bool> essential;  // level catch-up does not skip it
+    std::optional<bool> essential;  // catch-up by level does not skip it
 };
 
 constexpr auto describe(Type<GuideStep>) {
@@ -204,7 +204,7 @@ constexpr auto describe(Type<GuideStep>) {
         field<&GuideStep::essential>(left_out));
 }
 
-// The elements of a list that may be absent.
+// The elements of a list, or none if the list is missing.
 template <class T>
 const std::vector<T>& each(const std::optional<std::vector<T>>& list) {
     static const std::vector<T> none;

@@ -63,7 +63,7 @@ GuideStore::Guide GuideStore::enter(ActiveGuide guide, const ChosenClient& clien
     return entered;
 }
 
-// Returns false if the marks could not be saved: then it is tried again the next time.
+// Returns false if the marks could not be saved. Then it is tried again the next time.
 bool GuideStore::pass_new_steps_for_all(const ActiveGuide& guide, std::optional<Game> game) {
     bool isBehind = false;
     const bool isSaved = progress.note([&](GuidePersistedState& state) {
@@ -76,7 +76,7 @@ bool GuideStore::pass_new_steps_for_all(const ActiveGuide& guide, std::optional<
     return isSaved || !isBehind;
 }
 
-// The pack that was active last. The official guide stands in for one that is gone.
+// The pack that was active last, or the official guide if that pack no longer exists.
 ActiveGuide GuideStore::load_active() {
     const auto packId = progress.read().activePackId.value_or("");
     try {

@@ -16,12 +16,12 @@ using ChosenClient = std::optional<WowClient>;
 
 ActiveGuide make_active(OfficialGuide guide);
 
-// All that the leveling guide keeps. Its commands run one after another: each holds `lock` while it uses the
-// rest. The page asks for the guide's state every four seconds, beside a running game: so what was read and
-// answered is kept as long as the files look the same.
+// All data of the leveling guide. Commands run one after another: each holds `lock` while it uses the other
+// members. The page asks for the guide's state every four seconds while the game runs, so everything that was
+// read or answered is kept until the files change.
 class GuideStore {
 public:
-    // `reportedVersion` tells the version that the program calls its own; it is stamped into the companion.
+    // `reportedVersion` is the program's version. It is written into the companion's files.
     GuideStore(fs::path folder, std::string (*reportedVersion)());
 
     std::mutex lock;
@@ -31,24 +31,24 @@ public:
     LevelingPacks packs;
     CompanionCharacters companions;
 
-    // The guide that the characters of the client's game follow: the pack that was active last, or the
-    // official guide. Each game has one of its own, made when it is first asked for. Without a client it is
-    // as it was written.
+    // The active guide for the client's game: the pack that was active last, or the official guide. It is
+    // adapted to the game when it is first needed. Without a client, it is as it was written.
     std::shared_ptr<const ActiveGuide> active(const ChosenClient& client);
-    std::string active_pack();  // its id
+    std::string active_pack();  // the client's id
 
     // A guide as it was written. Throws a Failure when there is no such pack.
     ActiveGuide load_guide(std::string_view packId) const;
-    // Lets all characters follow such a guide from now on.
+    // Makes this the active guide for all characters.
     void activate(ActiveGuide guide, const ChosenClient& client);
-    // Reads the active guide again when it is next asked for.
+    // Forgets the active guide, so that it is read again when it is next needed.
     void reload() { guides_.clear(); }
 
-    // The state that was told last: its text, and its number, which tells it from the one before.
+    // The last state that the page got: its text and its number.
     std::string told;
     std::uint32_t toldNumber = 0;
 
-    // What it was made of. While that is the same, the question for it costs nothing.
+    // What the last state was made from. While none of this changes, the page's next question is answered at
+    // once.
     struct Sources {
         std::string clientId;
         std::shared_ptr<const ActiveGuide> guide;

@@ -10,7 +10,7 @@
 namespace tallowick {
 namespace {
 
-// The place behind the last finished step, passing over those that stand alone far along the route.
+// The place after the last finished step. Single finished steps far ahead on the route are ignored.
 std::size_t find_front(const GuideRoute& route, const StepStatuses& progress) {
     constexpr std::size_t opening = 26, near = 41;
     std::size_t front = 0, last = 0;
@@ -37,7 +37,7 @@ KnownSteps list_steps(const std::vector<GuideStep>& steps, const KnownSteps& for
     return today;
 }
 
-// Older programs kept one list for all games.
+// Older programs had one list for all games.
 KnownStepsFile::KnownStepsFile(const fs::path& folder, const std::string& packId, std::optional<Game> game)
     : path_(folder / "guide_steps.json"), guide_(packId + (game ? " " + std::string(text_of(*game)) : "")) {
     const auto all = try_read_json<Content>(read_file(path_).value_or("")).value_or(Content());

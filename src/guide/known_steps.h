@@ -7,13 +7,12 @@
 #include "guide_progress.h"
 #include "leveling_pack.h"
 
-// A newer guide has steps that the former one had not. Marks go by the steps' names, so the others keep
-// theirs.
+// Finds the steps that are new in a newer guide. Marks are stored by step id, so all other steps keep theirs.
 namespace tallowick {
 
 struct KnownStep {
     std::string id;
-    std::optional<bool> isNew;  // the guide before had no such step
+    std::optional<bool> isNew;  // the guide did not have this step before
     bool operator==(const KnownStep&) const = default;
 };
 
@@ -23,11 +22,11 @@ constexpr auto describe(Type<KnownStep>) {
 
 using KnownSteps = std::vector<KnownStep>;
 
-// The steps of a guide, with those marked as new that the former one had not. Without a former guide none is
-// new.
+// The steps of a guide, with the new ones marked as such. If the earlier guide is not known, no step counts
+// as new.
 KnownSteps list_steps(const std::vector<GuideStep>& steps, const KnownSteps& former);
 
-// guide_steps.json: the steps that a game's characters know, by the guide that they follow.
+// guide_steps.json: the steps that were already there, for each game and guide.
 class KnownStepsFile {
 public:
     KnownStepsFile(const fs::path& folder, const std::string& packId, std::optional<Game> game);
@@ -43,10 +42,10 @@ private:
     KnownSteps steps_;
 };
 
-// Tells a guide from one that has other steps.
+// A key for a guide, which changes if its steps do.
 std::string edition_of(const std::vector<GuideStep>& steps);
 
-// Marks new steps without a quest as done when they lie before the last step that the character has done:
+// Marks new steps without a quest as done if they come before the last step that the character has finished:
 // nobody goes back for them. Returns whether there were any.
 bool pass_new_steps(GuideCharacterRecord& character, const ActiveGuide& guide);
 

@@ -25,7 +25,8 @@ LeftOut::LeftOut(const GuideRoute& route, const GuideRouteSettings& settings, co
             if (objective->questId) quests_[*objective->questId].name = objective->quest;
         }
     }
-    // A quest's prerequisites count only when the route comes to them before the quest.
+    // A quest's prerequisites only count if the route has them before the quest. So the quests are decided in
+    // the route's order.
     for (const auto& quests : questsOfSteps_) {
         for (const auto id : quests) {
             auto& quest = quests_[id];
@@ -58,8 +59,7 @@ bool LeftOut::is_taken(QuestId id) const {
     return isMarked || is_completed(live_, id) || find_active_quest(live_, id);
 }
 
-// A quest that was skipped counts again, with its turn-in and all that follows, once the player does it after
-// all.
+// If the player does a skipped quest after all, its turn-in and its follow-up quests return to the route.
 bool LeftOut::is_given_up(QuestId id, const Quest& quest) const {
     if (quest.isCompleted || is_completed(live_, id)) return false;
     const auto* logged = find_active_quest(live_, id);
@@ -67,8 +67,8 @@ bool LeftOut::is_given_up(QuestId id, const Quest& quest) const {
            (quest.skipsTaking && !is_taken(id));
 }
 
-// Whether nobody offers a quest any more: another one was taken in its place, or a prerequisite is given up
-// or barred itself.
+// Whether the quest can no longer be had: the character took another quest that excludes it, or gave up or
+// lost one of its prerequisites.
 bool LeftOut::is_barred(QuestId id) const {
     if (is_taken(id)) return false;
     const auto closings = quest_closings().find(id);
@@ -93,8 +93,8 @@ std::optional<bool> LeftOut::is_forgone(QuestId id) const {
     return is_taken(id) ? std::optional(false) : std::nullopt;
 }
 
-// Whether a prerequisite of the quest is put off, and the route has no other quest that would do in its
-// place.
+// Whether the player postponed a prerequisite of the quest and the route has no other quest that could
+// replace it.
 bool LeftOut::waits_for_quest(QuestId id) const {
     const auto chain = quest_chains().find(id);
     return chain != quest_chains().end() && std::ranges::any_of(chain->second, [&](const auto& either) {
@@ -156,7 +156,7 @@ std::vector<const GuideStep*> find_skipped_with(
     }
     if (!step.path || visit.empty() || (hasEntered && !isEntrance(step))) return {&step};
 
-    // Quests that were done inside on an earlier visit are still turned in.
+    // The character was in the dungeon before. Quests that it finished there are still turned in.
     if (hasEntered) visit.erase(visit.begin(), std::ranges::find(visit, step.id, &GuideStep::id));
     std::erase_if(visit, isFinished);
     std::set<std::uint32_t> left;
@@ -165,7 +165,7 @@ std::vector<const GuideStep*> find_skipped_with(
         if (it->category != "turn-in") left.insert(quests.begin(), quests.end());
     }
     GuideRoute skipped;
-    bool isWanted = false;  // the way to a turn-in that stays
+    bool isWanted = false;  // the step leads to a turn-in that is not skipped
     for (auto place = visit.size(); place-- != 0;) {
         const auto& it = *visit[place];
         const auto quests = collect_step_quest_ids(it, *character.settings);

@@ -5,31 +5,31 @@
 #include "guide_progress.h"
 #include "route.h"
 
-// What a character leaves out with a quest that it does without. The companion in the game knows the same
-// rules.
+// The steps that a character leaves out because the player does not want to do their quests. The companion in
+// the game uses the same rules.
 namespace tallowick {
 
 class LeftOut {
 public:
-    // `live` is what the game last said of the character; nullptr when it has said nothing.
+    // `live` is what the game last said of the character; nullptr if it has said nothing.
     LeftOut(const GuideRoute& route, const GuideRouteSettings& settings, const StepStatuses& progress,
         const GuideCompanionLive* live);
 
-    // The steps that are still to be done, but only for quests that the character does without.
+    // The open steps that are left out.
     std::vector<std::string> steps() const;
 
-    // Whether a step is done, and whether it is still to be done.
+    // `is_open`: neither finished, nor skipped, nor left out.
     bool is_done(std::size_t place) const { return statuses_[place] == "done"; }
     bool is_open(std::size_t place) const { return statuses_[place].empty() && !is_left_out(place); }
 
-    // Whether a step is for a quest that the player has put off, or for one that comes after such a quest.
+    // Whether a step is for a quest that the player has postponed, or for a quest that needs such a quest.
     bool is_put_off(std::size_t place) const;
 
-    // The quests that decide a step, and those of them that the character does not do without.
+    // The quests that a step is about, and those of them that the character does not leave out.
     const std::vector<std::uint32_t>& quests_of(std::size_t place) const { return questsOfSteps_[place]; }
     std::vector<std::uint32_t> wanted_quests(std::size_t place) const;
 
-    // The names of such quests in the log, which can be abandoned.
+    // The names of left-out quests in the quest log. The player can abandon them.
     std::vector<std::string> quests_in_log() const;
 
 private:
@@ -39,11 +39,11 @@ private:
     struct Quest {
         std::size_t first = 0;
         std::string name;
-        // As marked. Where the game tells of quests, it knows better.
+        // From the marks of steps. If the game has data about the quest, those are used instead.
         bool isTaken = false, isCompleted = false;
         bool skipsTaking = false, skipsWork = false, skipsEnd = false;
         bool isPutOff = false;
-        std::optional<bool> isForgone;  // unknown until the route has come to it
+        std::optional<bool> isForgone;  // empty until the route's steps were read up to this quest
     };
 
     void note_step(std::size_t place, QuestId id);
@@ -56,14 +56,14 @@ private:
 
     const GuideRoute& route_;
     const GuideCompanionLive& live_;
-    const bool isSeen_;                                // in the game
-    std::vector<std::string_view> statuses_;           // by place
-    std::vector<std::vector<QuestId>> questsOfSteps_;  // by place
+    const bool isSeen_;                                // whether the game has data about the character
+    std::vector<std::string_view> statuses_;           // by the step's place on the route
+    std::vector<std::vector<QuestId>> questsOfSteps_;  // by the step's place on the route
     std::unordered_map<QuestId, Quest> quests_;
 };
 
-// The open steps that are skipped together with one: before the entrance of a dungeon all of its steps,
-// inside it only the step itself.
+// The open steps that are skipped together with `step`. Before the entrance of a dungeon these are all of its
+// steps; inside it, only the step itself.
 std::vector<const GuideStep*> find_skipped_with(
     const GuideStep& step, const std::vector<GuideStep>& steps, const GuideCharacterRecord& character);
 

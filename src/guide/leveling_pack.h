@@ -4,11 +4,11 @@
 
 #include "guide_dataset.h"
 
-// A leveling pack: a guide with a name, that players make, share and follow in place of the official one.
+// A leveling pack: a guide with a name, which players write, share and follow instead of the official one.
 namespace tallowick {
 
-// In bytes of JSON, which takes up to thirty times as much memory: strangers write packs. The official guide
-// has three million.
+// The largest pack, in bytes of JSON. In memory it takes up to thirty times as much, and packs come from
+// strangers. The official guide has three million bytes.
 constexpr std::size_t largestPack = 16 << 20;
 
 struct LevelingPackMeta {
@@ -16,12 +16,13 @@ struct LevelingPackMeta {
     std::string flavor = "forever", faction = "horde", version = "1.0.0";
     std::vector<std::string> tags;
     std::string author;
-    std::optional<std::string> serverId;  // on the community server, once it is there
+    std::optional<std::string> serverId;  // its id on the community server, if it is there
     std::uint64_t updatedAt = 0;
-    std::optional<std::uint64_t> publishedAt;  // when the server had the version that the player last saw
-    // The marks of the player's files of this very pack. Whoever edits one of them means this pack.
+    std::optional<std::uint64_t> publishedAt;  // the server's time of the version that the player saw last
+    // The marks of all files that the player has of this pack. An edited copy of such a file is recognised as
+    // this pack.
     std::vector<std::string> files;
-    std::optional<bool> isUnpublished;  // the player has changed it since the server had it
+    std::optional<bool> isUnpublished;  // the player has changed the pack since it was published
 };
 
 constexpr auto describe(Type<LevelingPackMeta>) {
@@ -55,7 +56,7 @@ constexpr auto describe(Type<LevelingPackFile>) {
         field<&LevelingPackFile::dataset>);
 }
 
-// A pack as it is listed.
+// A pack's entry in the list of packs.
 struct LevelingPackSummary {
     std::string id, name, tagline, description, flavor, faction, version;
     std::vector<std::string> tags;
@@ -64,7 +65,7 @@ struct LevelingPackSummary {
     bool isBuiltin = false, isActive = false;
     std::optional<std::string> serverId;
     std::uint64_t updatedAt = 0;
-    std::optional<std::uint64_t> publishedAt;  // as in the pack
+    std::optional<std::uint64_t> publishedAt;  // the same as in the pack
 };
 
 constexpr auto describe(Type<LevelingPackSummary>) {
@@ -88,24 +89,26 @@ constexpr auto describe(Type<LevelingPackSummary>) {
 
 struct LevelingPackList {
     std::string activePackId;
-    std::vector<LevelingPackSummary> packs;  // the official guide first
+    std::vector<LevelingPackSummary> packs;  // the official guide comes first
 };
 
 constexpr auto describe(Type<LevelingPackList>) {
     return record(field<&LevelingPackList::activePackId>, field<&LevelingPackList::packs>);
 }
 
-// The guide that the characters of a game follow now. It is replaced as a whole and never changed.
+// The guide that is active for a game. A change replaces the whole record, so that others can go on reading
+// the old one.
 struct ActiveGuide {
     std::string packId, packName;
-    std::string source;                  // "bundled", "live-cache", or "pack:" and the pack's id
-    std::string flavor;                  // of the game that it was made for
-    std::string faction;                 // "horde", "alliance" or "all", as a pack's author says
-    std::optional<std::string> madeFor;  // that game's name, where nobody can follow the guide in this one
+    std::string source;   // "bundled", "live-cache", or "pack:" and the pack's id
+    std::string flavor;   // the game that it was made for
+    std::string faction;  // "horde", "alliance" or "all", as the pack's author set it
+    // Set if the guide does not work in the client's game: the name of the game it is for.
+    std::optional<std::string> madeFor;
     GuideDataset dataset;
-    std::uint32_t questLogSize = 40;  // how many quests a character of this game can have at a time
+    std::uint32_t questLogSize = 40;  // how many quests fit into the quest log of this game
     std::string fingerprint;          // of the dataset
-    std::set<std::string> newSteps;   // those that the official guide had not before
+    std::set<std::string> newSteps;   // steps that an update of the official guide has added
 };
 
 }  // namespace tallowick

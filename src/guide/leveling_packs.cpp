@@ -14,7 +14,7 @@
 namespace tallowick {
 namespace {
 
-// Ids become file names, and come from strangers.
+// Ids become file names and come from strangers, so only safe ones are accepted.
 bool names_a_pack(std::string_view id) {
     const bool hasControls = std::ranges::any_of(id, [](unsigned char c) { return c < 0x20 || c == 0x7F; });
     return is_plain_name(id) && !hasControls && id != "index" && id != "pack_progress" && id != builtInPack;
@@ -44,8 +44,8 @@ LevelingPackSummary summarize(const LevelingPackFile& file) {
     return summary;
 }
 
-// The seed in lower case with "-" for blanks. Empty when nothing is left of it, or a name that no pack can
-// have.
+// Turns a text into an id: lower case, with "-" for blanks. Empty if nothing is left or the result is a
+// reserved name.
 std::string make_pack_id(std::string_view seed) {
     constexpr std::size_t longest = 48;
     std::string id;
@@ -60,13 +60,14 @@ std::string make_pack_id(std::string_view seed) {
     return names_a_pack(id) ? id : std::string();
 }
 
-// Tells a file of a pack from others. Who makes two guides of one file gives them two names.
+// A mark by which a pack's file is recognised. If somebody makes two guides from one file, they have
+// different names, so the name is part of it.
 std::string mark_of(const LevelingPackMeta& pack) {
     const auto version = pack.updatedAt == 0 ? pack.id : std::to_string(pack.updatedAt);
     return version + " " + std::string(trim(pack.name));
 }
 
-// More than half of the shorter guide.
+// Whether the guides have more than half of the shorter one's steps in common.
 bool share_most_steps(const std::vector<GuideStep>& some, const std::vector<GuideStep>& others) {
     std::set<std::string_view> texts;
     for (const auto& step : others) texts.insert(step.text);
@@ -75,15 +76,15 @@ bool share_most_steps(const std::vector<GuideStep>& some, const std::vector<Guid
     return 2 * static_cast<std::size_t>(shared) > std::min(some.size(), others.size());
 }
 
-// Only its author renews a pack that somebody else has published. An edited file of it becomes a new pack,
-// the player's own.
+// Only the author of a published pack can update it. If somebody else edits its file, that becomes a new pack
+// of their own.
 bool is_of_others(const LevelingPackMeta& pack) {
     return pack.files.empty() && pack.serverId && pack.id.starts_with(make_pack_id(*pack.serverId));
 }
 
-// Whether a file is a new version of a known pack. Files without `updatedAt`, as authors write them by hand,
-// and files of packs that an older program has stored have no mark: they share the id, the name and most
-// steps with their pack.
+// Whether a file is a new version of a known pack. Two kinds of files have no mark: those written by hand
+// without `updatedAt`, and those of packs that an older program stored. They are recognised by the same id,
+// the same name and most steps in common.
 bool is_edited(const LevelingPackFile& known, const LevelingPackFile& file) {
     const bool isMarked = is_among(known.pack.files, mark_of(file.pack));
     if (is_of_others(known.pack)) return false;
@@ -94,7 +95,8 @@ bool is_edited(const LevelingPackFile& known, const LevelingPackFile& file) {
            share_most_steps(known.dataset.steps, file.dataset.steps);
 }
 
-// The text, or the first of its numbered forms that is free: `number` makes " (2)" or "-2" of a 2.
+// The text, or its first numbered form that is not taken yet. `number` returns the end for a number, such as
+// " (2)" or "-2".
 std::string first_free(const std::string& text, auto isTaken, auto number) {
     auto candidate = text;
     for (int next = 2; isTaken(candidate); ++next) candidate = text + number(std::to_string(next));
@@ -119,11 +121,13 @@ std::vector<LevelingPackSummary> LevelingPacks::list() {
     auto unlisted = summarize_files_beside(packs);
     if (unlisted.empty()) return packs;
     std::ranges::move(unlisted, std::back_inserter(packs));
-    index_.change([&](Index& index) { index = packs; });  // or they are found again the next time
+    // If this fails, the files are read again the next time.
+    index_.change([&](Index& index) { index = packs; });
     return packs;
 }
 
-// Those that a lost or damaged index does not name, the newest first.
+// The packs whose files exist but are missing in the index, the newest first. The index may be lost or
+// damaged.
 LevelingPacks::Index LevelingPacks::summarize_files_beside(const Index& listed) const {
     Index packs;
     for (const auto& entry : entries_of(folder_)) {
@@ -149,12 +153,12 @@ LevelingPackFile LevelingPacks::read(std::string_view id) const {
     }
 }
 
-// A pack of the server stays the same pack when it is pulled again, and the player's own when its file is
-// edited. Any other is a new one, whatever it calls itself: all that begin as the official guide have the
-// same id.
+// Finds the known pack that a new one replaces. That is the case if a pack is downloaded from the server
+// again, or if the player edited the file of their own pack. The pack's id alone does not tell: all copies of
+// the official guide have the same one.
 std::optional<LevelingPackMeta> LevelingPacks::find_renewed(
     const LevelingPackFile& file, PackOrigin origin, const Index& listed) const {
-    if (origin == PackOrigin::shareCode) return std::nullopt;  // nobody edits one
+    if (origin == PackOrigin::shareCode) return std::nullopt;  // a share code is text that nobody edits
     const auto& serverId = file.pack.serverId;
     for (const auto& one : listed) {
         if (serverId && one.serverId != serverId) continue;
@@ -166,7 +170,7 @@ std::optional<LevelingPackMeta> LevelingPacks::find_renewed(
     return std::nullopt;
 }
 
-// Never chooses an id that a pack had before: the marks that characters have made in that pack are kept under
+// Never returns an id that an earlier pack had: the characters' marks for that pack are still stored under
 // it, here and in the game.
 std::string LevelingPacks::choose_id(std::string_view seed) {
     auto id = make_pack_id(seed);
@@ -262,8 +266,8 @@ void LevelingPacks::exchange_progress(
         error = parked_.change([&](ParkedProgress& parked) {
             for (auto& character : characters) {
                 auto& packs = parked[character.id];
-                // Older programs kept the notes of all packs in one list. Each of these packs gets all of
-                // them.
+                // Older programs had one list with the notes of all packs. Nobody can tell them apart, so
+                // each of these packs gets all of them.
                 for (const auto& [pack, progress] : packs)
                     character.stepNotesIn.try_emplace(pack, character.stepNotes);
                 packs[from] = character.progress;
@@ -284,7 +288,7 @@ void LevelingPacks::exchange_progress(
         std::erase_if(character.keptOpenIn, [](const auto& pack) { return pack.second.empty(); });
         character.keptAt[from] = character.updatedAt;
         if (character.progress == returning[i]) continue;
-        // Newer than what the game saved, which was still done in the other pack.
+        // Makes the progress newer than the game's file, which still has the progress of the other pack.
         touch(character);
         character.progress = std::move(returning[i]);
     }
@@ -296,7 +300,7 @@ bool LevelingPacks::keep_late_progress(GuideCharacterRecord& character, const Co
     if (kept == character.keptAt.end() || credible_time(seen.updatedAt) <= credible_time(kept->second))
         return false;
     const auto keep = [&](ParkedProgress& parked) { parked[character.id][pack] = seen.progress; };
-    if (parked_.change(keep)) return false;  // it is tried again with the next look at the game
+    if (parked_.change(keep)) return false;  // it is tried again when the game's files are read next
     character.keptOpenIn[pack] = seen.keptOpen;
     kept->second = seen.updatedAt;
     return true;

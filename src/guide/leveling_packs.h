@@ -12,46 +12,46 @@
 
 namespace tallowick {
 
-inline constexpr std::string_view builtInPack = "builtin-forever-1-60";  // stands for the official guide
+inline constexpr std::string_view builtInPack = "builtin-forever-1-60";  // the id of the official guide
 inline constexpr std::string_view builtInPackName = "Official WoW Forever Horde 1–60";
 
-// Where a pack comes from. Only some can renew one that is there.
+// Where a pack comes from. Only packs from some of these places can replace one that is there.
 enum class PackOrigin { file, shareCode, server, ownOnServer };
 
-// The folder of the player's packs: a file for each, an index of their summaries, and what characters have
-// done in the packs that they do not follow at the moment.
+// The folder with the player's packs: one file for each, an index with their summaries, and the characters'
+// progress in packs that are not active.
 class LevelingPacks {
 public:
     explicit LevelingPacks(const fs::path& folder)
         : folder_(folder), index_(folder / "index.json"), parked_(folder / "pack_progress.json") {}
 
-    // Those whose file is there and reads, the newest first. The index only saves reading them.
+    // All packs with a readable file, the newest first. The index only makes this faster.
     std::vector<LevelingPackSummary> list();
 
-    // Throws a Failure when the pack is not there or does not read.
+    // Throws a Failure if the pack does not exist or cannot be read.
     LevelingPackFile read(std::string_view id) const;
 
-    // Puts the pack into the folder, in the place of the one that it renews, if there is one. Its id and the
-    // other fields that a pack needs are set as it is stored; `flavorHere` is for one that names no game.
+    // Stores the pack. If it is a new version of one that is there, it replaces that one. Sets the pack's id
+    // and other fields that are missing; a pack that names no game gets `flavorHere`.
     LevelingPackSummary store(LevelingPackFile& file, PackOrigin origin, const std::string& flavorHere);
 
-    // Writes a pack that is there already with other metadata.
+    // Replaces the metadata of a stored pack.
     void change_meta(std::string_view id, const LevelingPackMeta& meta);
     void remove(std::string_view id);
 
-    // Keeps the characters' progress for the pack `from` and gives them what they had in the pack `to`.
-    // Throws a Failure, and changes nothing, when it cannot be kept.
+    // Stores the characters' progress in the pack `from` and gives them their progress in the pack `to`.
+    // Throws a Failure, and changes nothing, if it cannot be stored.
     void exchange_progress(
         std::vector<GuideCharacterRecord>& characters, const std::string& from, const std::string& to);
-    // The characters with the marks and notes that they have in a pack which is not active now.
+    // The characters with their marks and notes from a pack that is not active.
     std::vector<GuideCharacterRecord> characters_in(
         const std::string& packId, std::vector<GuideCharacterRecord> characters);
     void keep_progress(const std::string& packId, const std::vector<GuideCharacterRecord>& characters);
     void forget_progress(const std::string& characterId);
     void copy_progress(const std::string& characterId, const std::string& copyId);
 
-    // Keeps what was done in the game for a pack that is not active any more, if it is newer than what is
-    // kept for it. Gives whether it was.
+    // The game may send progress for a pack that is no longer active. Stores it if it is newer than the
+    // stored progress, and returns whether it was.
     bool keep_late_progress(GuideCharacterRecord& character, const CompanionGuideCharacter& seen);
 
 private:

@@ -15,14 +15,14 @@ namespace tallowick {
 namespace {
 
 using QuestId = std::uint32_t;
-using Places = std::vector<std::size_t>;  // on the route
+using Places = std::vector<std::size_t>;  // places on the route
 
 void move_to_front(Places& places, std::size_t index) {
     std::rotate(places.begin(), places.begin() + index, places.begin() + index + 1);
 }
 
-// What the game last told of a character, and what the player has marked here since: while the game runs it
-// tells nothing. Marks in front of the place `firstNew` are not taken for news.
+// The game's last data about a character, updated with the steps that the player has marked since: while the
+// game runs, it writes nothing. Steps before the place `firstNew` are not counted as news.
 class LatestNews {
 public:
     LatestNews(const GuideRoute& route, const GuideRouteSettings& settings, const LeftOut& leftOut,
@@ -44,7 +44,8 @@ public:
         }
         const bool hasLeft = isLastNew && last->category == "travel" && !is_here(*last, live);
         if (marked_ != 0 || hasLeft) news_.zone.reset();
-        // A character below the level of its steps is still as far below after those that it has marked.
+        // Characters may be below the level of the steps that they do. If the player has finished steps for
+        // two more levels, the character has gained about two levels.
         const auto before = std::max(told_, live.level);
         if (marked_ > before) news_.level += marked_ - before;
         std::ranges::sort(news_.completedQuestIds);
@@ -53,7 +54,8 @@ public:
     const GuideCompanionLive& get() const { return news_; }
 
 private:
-    // Whether a step that is done says more of its quest than the game.
+    // Whether a finished step tells something about its quest that the game's data do not show yet. If so,
+    // adds it.
     bool note(const GuideStep& step, std::uint32_t id, bool isBrief) {
         if (std::ranges::find(news_.completedQuestIds, id) != news_.completedQuestIds.end()) return false;
         const auto logged = std::ranges::find(news_.activeQuests, id, &GuideActiveQuestLive::questId);
@@ -72,7 +74,8 @@ private:
     }
 
     GuideCompanionLive news_;
-    std::uint32_t told_ = 0, marked_ = 0;  // the highest level of steps that are done
+    // The highest level of finished steps: when the game last wrote its data, and now.
+    std::uint32_t told_ = 0, marked_ = 0;
 };
 
 class Outlook {
@@ -89,7 +92,7 @@ public:
     Places list_pending() const;
     void put_best_first(Places& pending) const;
     bool waits_for_level(std::size_t place) const;
-    std::optional<std::uint32_t> next_level() const;  // that makes more steps possible
+    std::optional<std::uint32_t> next_level() const;  // the next level at which more steps can be done
     std::optional<std::size_t> find_ahead(const GuideCompanionLive& told) const;
     void mind_the_log(Places& pending, std::size_t size) const;
 
@@ -120,19 +123,19 @@ private:
     const LeftOut& leftOut_;
     const GuideCompanionLive& live_;
     std::unordered_map<QuestId, Places> placesOfQuests_;
-    bool knowsZone_ = false;  // the game tells zones in the player's language
+    bool knowsZone_ = false;  // the game writes zones in the player's language, so the zone may be unknown
 };
 
 bool Outlook::is_elsewhere(const GuideStep& step) const {
     return knowsZone_ && !each(step.locations).empty() && !is_here(step, live_);
 }
 
-// The first steps that can be done now. A lesson in another zone is among them only when nothing else is
-// left: the next trainer on the way also teaches what was missed.
+// The first steps that can be done now. Lessons in another zone are only used if there is nothing else: the
+// next trainer on the way also teaches what was missed.
 Places Outlook::list_pending() const {
     constexpr std::size_t most = 20;
     Places pending, lessons;
-    bool isWaiting = false;  // for a level
+    bool isWaiting = false;  // there are steps for a higher level
     for (std::size_t place = 0; place != route_.size() && pending.size() != most; ++place) {
         if (!leftOut_.is_open(place)) continue;
         if (is_locked(place)) {
@@ -148,7 +151,7 @@ Places Outlook::list_pending() const {
     return pending.empty() && !isWaiting ? lessons : pending;
 }
 
-// Whether a step would be skipped as something that the player left behind, once a later one is done.
+// Whether a step is so far before a finished one that the program would skip it as left behind.
 bool Outlook::is_left_behind(std::size_t place, std::size_t later) const {
     constexpr std::size_t farBehind = 25;
     const auto& step = *route_[place];
@@ -158,7 +161,7 @@ bool Outlook::is_left_behind(std::size_t place, std::size_t later) const {
            !is_worth_staying(step, live_);
 }
 
-// Whether the character can do a pending step before those in front of it.
+// Whether the character can do a step of the list before the steps in front of it.
 bool Outlook::can_come_first(const Places& pending, std::size_t index) const {
     const auto place = pending[index];
     const auto& category = route_[place]->category;
@@ -171,7 +174,7 @@ bool Outlook::can_come_first(const Places& pending, std::size_t index) const {
            });
 }
 
-// Whether a quest is not offered yet: a prerequisite is still to be done, on the route or in the log.
+// Whether a quest is not offered yet, because a prerequisite is still open on the route or in the quest log.
 bool Outlook::is_waiting(QuestId quest) const {
     const auto chain = quest_chains().find(quest);
     return chain != quest_chains().end() && std::ranges::any_of(chain->second, [&](const auto& either) {
@@ -227,9 +230,9 @@ double Outlook::score(std::size_t place) const {
     return score + (apart <= 1 ? 20 : apart <= 2 ? 10 : 0);
 }
 
-// Moves the step to do now to the front. It is the first in the route's order that can be done, unless that
-// lies in another zone: only travel steps lead there, and the steps with which newcomers begin. Otherwise it
-// is the step with the best score, if that is clearly better than the first.
+// Moves the step to do now to the front. Usually that is the first of the route that can be done. If it is in
+// another zone, it only wins if it is a travel step or one of the first steps of a new character. Otherwise
+// the step with the best score wins, if its score is clearly better.
 void Outlook::put_best_first(Places& pending) const {
     constexpr double clearly = 20;
     for (std::size_t index = 0; index != pending.size(); ++index) {
@@ -249,8 +252,7 @@ void Outlook::put_best_first(Places& pending) const {
     move_to_front(pending, best);
 }
 
-// The first step that can be done where the game last saw the character, for a quest that it has taken before
-// the route came to it.
+// Finds the first possible step in the character's zone for a quest that it took earlier than the route says.
 std::optional<std::size_t> Outlook::find_ahead(const GuideCompanionLive& told) const {
     for (std::size_t place = 0; place != route_.size(); ++place) {
         const auto& step = *route_[place];
@@ -269,7 +271,7 @@ std::optional<std::size_t> Outlook::find_ahead(const GuideCompanionLive& told) c
     return std::nullopt;
 }
 
-// When the quest log has no room for the next quests, a step that takes none comes first.
+// If the quest log has no room for the next quests, a step that takes no quest comes first.
 void Outlook::mind_the_log(Places& pending, std::size_t size) const {
     const auto& next = *route_[pending[0]];
     if (next.category != "accept" || live_.activeQuests.size() + own_quest_ids(next).size() <= size) return;
@@ -320,8 +322,8 @@ GuideUpNext find_next_steps(const GuideRoute& route, const GuideRouteSettings& s
     const LeftOut& leftOut, const GuideCompanionLive& live, const std::optional<std::string>& chosen,
     const StepStatuses& told, std::size_t questLogSize) {
     const std::size_t wanted = std::ranges::find(route, chosen, &GuideStep::id) - route.begin();
-    // Setting the position back to a finished step also marks the open ones before it. Nobody has done these
-    // now.
+    // If the player goes back to a finished step, the open steps before it were marked, too. They do not
+    // count as done now.
     const bool hasGoneBack = wanted != route.size() && effective_step_status(told, *route[wanted]) == "done";
     const LatestNews news(route, settings, leftOut, live, told, hasGoneBack ? wanted : 0);
     const Outlook outlook(route, settings, leftOut, news.get());
@@ -332,7 +334,8 @@ GuideUpNext find_next_steps(const GuideRoute& route, const GuideRouteSettings& s
     } else {
         if (!pending.empty()) outlook.put_best_first(pending);
         if (!pending.empty() && outlook.waits_for_level(pending[0])) pending.clear();
-        // Before the route leads away or waits for a level, quests that were taken early are done here.
+        // The next step is in another zone or needs a higher level. Before that, the character does quests
+        // here that it took early.
         const bool leadsAway = pending.empty() || !is_here(*route[pending[0]], live);
         if (const auto ahead = leadsAway ? outlook.find_ahead(live) : std::nullopt)
             pending.insert(pending.begin(), *ahead);

@@ -14,7 +14,7 @@ namespace {
 
 using QuestIds = std::vector<std::uint32_t>;
 
-// What a step does with a quest, and the purpose of the places where it does so.
+// For each kind of quest step, the purpose that its places have.
 struct QuestPurpose {
     std::string_view category, purpose;
 };
@@ -48,7 +48,7 @@ QuestIds linked_quests(const GuideStep& step, Serves serves) {
     return ids;
 }
 
-// The quests that the links of a step's places name, those of the fitting purpose first of all.
+// Reads quest ids from the links of a step's places. Links with the right purpose come first.
 void read_location_links(GuideStep& step) {
     const auto row = std::ranges::find(questPurposes, step.category, &QuestPurpose::category);
     const auto& objectives = each(step.questObjectives);
@@ -69,7 +69,7 @@ void read_location_links(GuideStep& step) {
     });
 }
 
-// Quests by their names. A name that stands for two quests tells neither.
+// Quests by name. If two quests have the same name, it is not used.
 class QuestNames {
 public:
     void register_quest_name(std::string_view name, std::uint32_t id) {
@@ -133,7 +133,8 @@ void read_level(GuideStep& step) {
     }
 }
 
-// Flight paths, places marked so and the quests of a single class are worth a visit at any level.
+// A step is essential if it opens a flight path, has a place marked as essential, or is for a quest of one
+// class.
 void mark_essential(GuideStep& step) {
     const bool opensFlight =
         (step.category == "travel" || step.category == "note") && mentions_flight_path(step);
@@ -144,7 +145,7 @@ void mark_essential(GuideStep& step) {
     if (opensFlight || hasEssentialPlace || isClassQuest) step.essential = true;
 }
 
-// The level that characters have reached when they come to each step; 0 for a step on no route.
+// The level of the characters at each step; 0 for a step that is on no route.
 std::vector<std::uint32_t> levels_on_routes(const std::vector<GuideStep>& steps) {
     std::vector<std::uint32_t> levels(steps.size());
     for (const auto& settings : standard_routes()) {
@@ -178,7 +179,7 @@ void find_quests(std::vector<GuideStep>& steps) {
     for (auto& step : steps) find_quests_by_name(step, names);
 }
 
-// Authors copy steps, and forget to change the id. Marks go by it.
+// Marks are stored by step id, but authors copy steps and forget to change the id. So copies get new ids.
 void tell_apart(std::vector<GuideStep>& steps) {
     std::set<std::string> ids;
     for (auto& step : steps) {

@@ -4,11 +4,11 @@
 
 namespace tallowick {
 
-// Fills in what the official guide's steps only tell in words and links, and the rules need: quest ids, a
-// level for every step, and which steps nobody should miss.
+// Adds what the rules need and the official guide only tells in texts and links: quest ids, a level for every
+// step, and which steps are essential.
 GuideDataset normalize_dataset_steps(GuideDataset dataset);
 
-// The same for a pack, whose steps have only the levels that their author gave them.
+// The same for a pack. Its steps only have a level if the author gave them one.
 GuideDataset normalize_pack_steps(GuideDataset dataset);
 
 }  // namespace tallowick

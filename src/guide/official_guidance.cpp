@@ -11,8 +11,8 @@
 namespace tallowick {
 namespace {
 
-// Where the hearthstone leads to, when the guide knows the town. In other languages than English nobody can
-// tell.
+// The town to which the hearthstone leads, if the guide knows it. In other languages than English the town
+// cannot be recognised.
 class Hearthstone {
 public:
     Hearthstone(const std::vector<GuideStep>& steps, const GuideCompanionLive& live)
@@ -24,7 +24,8 @@ public:
         if (std::ranges::none_of(steps, isThere)) town_.clear();
     }
 
-    // A step that counts on another town says how to do without.
+    // If the hearthstone is set to another town than the step expects, the step's text tells how to go there
+    // without it.
     void correct(GuideStep& step) const {
         if (town_.empty() || !step.text.starts_with("Use your hearthstone") || each(step.locations).empty())
             return;
@@ -37,7 +38,7 @@ private:
     std::string town_;
 };
 
-// What the next steps are for a character of whom the game tells nothing.
+// The next steps for a character about which the game has no data.
 std::vector<std::string> list_open_steps(const GuideRoute& route, const LeftOut& leftOut) {
     constexpr std::size_t most = 20;
     std::vector<std::string> steps;

@@ -17,7 +17,7 @@
 namespace tallowick {
 namespace {
 
-// A guide of which nothing is read but what it consists of.
+// The parts of a guide whose ids and size are needed, without their content.
 struct Named {
     std::string id;
 };
@@ -34,7 +34,7 @@ constexpr auto describe(Type<GuideOutline>) {
         field<&GuideOutline::steps>);
 }
 
-// Appends the continuation, in place of the elements that have the same ids or that `isOld` names.
+// Appends the continuation. First removes the elements that have the same ids or for which `isOld` is true.
 template <class Element, class IsOld>
 void continue_with(std::vector<Element>& elements, std::vector<Element> continuation, IsOld isOld) {
     std::unordered_set<std::string_view> replaced;
@@ -52,7 +52,7 @@ void append_continuation(Guide& guide) {
         guide.paths, std::move(more.paths), [](const auto& id) { return id == "dungeon-forever-endgame"; });
 }
 
-// What the program carries has so many steps; a host's guide with less than half of them is broken.
+// Guides with less than half of the program's own steps are damaged.
 bool is_broken(std::size_t steps) {
     static const auto carried =
         read_json<GuideOutline>(bundled_guide_file("forever_guide.json")).steps.size();
@@ -61,7 +61,7 @@ bool is_broken(std::size_t steps) {
 
 template <class Guide>
 struct DownloadedGuide {
-    std::string program;  // the version of the program that has downloaded it
+    std::string program;  // the program's version when it was downloaded
     Guide guide;
 };
 template <class Guide>
@@ -75,7 +75,7 @@ struct Loaded {
     bool isDownloaded = false;
 };
 
-// The downloaded copy serves only when it is the same guide and has the opening of the skyborne.
+// The downloaded copy is only used if it is the same guide and has the first steps of the skyborne.
 template <class Guide>
 Loaded<Guide> load_first_levels(const fs::path& folder) {
     auto copy = try_read_json<DownloadedGuide<Guide>>(read_file(guide_cache_path(folder)).value_or(""));
@@ -87,7 +87,8 @@ Loaded<Guide> load_first_levels(const fs::path& folder) {
     return {read_json<Guide>(bundled_guide_file("forever_guide.json"))};
 }
 
-// What only the program's own steps say, apart from their record: packs are written in its form.
+// Fields that only the program's own steps have. They are not in GuideStep, because leveling packs are
+// written in that form.
 struct OwnStep {
     std::string id, text;
     bool entry = false;
@@ -156,7 +157,7 @@ fs::path guide_cache_path(const fs::path& folder) { return folder / "forever_gui
 
 void keep_downloaded_guide(const fs::path& folder, const GuideDataset& guide) {
     const DownloadedGuide<GuideDataset> copy{std::string(programVersion), guide};
-    replace_file(guide_cache_path(folder), write_json(copy));  // else it is downloaded again
+    replace_file(guide_cache_path(folder), write_json(copy));  // otherwise the guide is downloaded again
 }
 
 bool is_entry(const GuideStep& step) { return find_own(step).entry; }

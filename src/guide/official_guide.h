@@ -11,7 +11,7 @@
 // The guide that comes with the program, or a newer copy of it that was downloaded.
 namespace tallowick {
 
-// Where the downloaded copy lies. The guide of a newer program takes its place.
+// The file of the downloaded copy. A newer program's own guide replaces it.
 std::filesystem::path guide_cache_path(const std::filesystem::path& folder);
 void keep_downloaded_guide(const std::filesystem::path& folder, const GuideDataset& guide);
 
@@ -22,33 +22,36 @@ struct OfficialGuide {
 
 OfficialGuide load_builtin_guide_dataset(const std::filesystem::path& folder);
 
-// How much it holds, found out without reading its steps.
+// The number of its steps, counted without reading them.
 struct GuideSize {
     std::size_t steps = 0, chapters = 0;
 };
 GuideSize measure_builtin_guide(const std::filesystem::path& folder);
 
-// Whether the step is a good one to begin with, for somebody of its level who has not followed the guide
-// before.
+// Whether a character of the step's level that has not followed the guide before can start well with this
+// step.
 bool is_entry(const GuideStep& step);
 
-// The level from which on one can do a step's quests, where that is not two before its own.
+// The level at which the quests of a step are offered. Empty if that is the usual one, two levels below the
+// step's own.
 std::optional<std::uint32_t> open_level(const GuideStep& step);
 
-// What a step says in the games that lack something of it; empty where they lack it all.
+// The step's text for older games, which lack some of its quests. An empty text means that they lack all of
+// them.
 std::optional<std::string> older_text(const GuideStep& step);
 
 // Whether a step still has the text that the program carries for it: players change it in their own packs.
 bool has_official_text(const GuideStep& step);
 
-// The first levels as their host has them today. Throws a Failure.
+// Downloads today's guide for the first levels. Throws a Failure.
 GuideDataset download_official_guide(HttpClient& http);
-// Throws a Failure for one that has lost half of its steps: a host breaks, and so would everybody's progress.
+// Throws a Failure if a guide has lost half of its steps. Such a guide comes from a server with a fault, and
+// would damage everybody's progress.
 void check_guide_size(const GuideDataset& dataset);
-std::string guide_host();  // its name, for sentences
+std::string guide_host();  // the guide's name in messages
 
-// Puts the levels from 30 to 60 and the class plans that the program carries into an official guide, and
-// fills in what the rules need.
+// Adds the levels from 30 to 60 and the class plans, which the program carries, to an official guide, and
+// everything else that the rules need.
 GuideDataset merge_bundled_expansion(GuideDataset dataset);
 
 std::vector<GuideClassPlan> load_bundled_class_guides();

@@ -27,7 +27,8 @@ T read_as(const std::string& complaint, const auto& source) {
     }
 }
 
-// The page's own template has its metadata under "meta", and its guide takes id and title from there.
+// Packs made with the page's template have their metadata under "meta". Their guide has no id and title of
+// its own, so it gets those.
 void complete_template(JsonValue::Object& members) {
     const auto& meta = members["pack"] = members["meta"];
     auto* dataset = std::get_if<JsonValue::Object>(&members["dataset"].held);

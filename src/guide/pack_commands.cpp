@@ -34,7 +34,7 @@ LevelingPackSummary summarize_official_guide(GuideStore& guide) {
     return summary;
 }
 
-// The functions below are called with the store's lock held.
+// The functions below are called while the store's lock is held.
 
 LevelingPackList list_packs(GuideStore& guide) {
     LevelingPackList list{guide.active_pack(), {summarize_official_guide(guide)}};
@@ -60,7 +60,7 @@ LevelingPackFile fork_official_guide(const GuideStore& guide) {
     return file;
 }
 
-// Every character keeps a progress for each pack; the change is saved before the guide is another one.
+// Every character has its own progress for each pack. It is saved before the active guide changes.
 void switch_active_leveling_pack(GuideStore& guide, const ChosenClient& client, std::string_view packId) {
     guide.active(client);
     auto next = guide.load_guide(packId);

@@ -15,7 +15,7 @@ constexpr ByGame<std::string_view> usualWords{.retail = "retail",
     .era = "classic_era",
     .forever = "forever"};
 
-// Some players chose another word for the same game, or one that no client plays any more.
+// Other words that players chose: for the same games, or for games that no client has any more.
 constexpr std::pair<std::string_view, std::optional<Game>> otherWords[] = {
     {"tbc", Game::burning_crusade}, {"wrath", std::nullopt}, {"cata", std::nullopt}};
 

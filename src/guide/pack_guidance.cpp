@@ -10,8 +10,8 @@
 namespace tallowick {
 namespace {
 
-// A character that follows a pack, with what the game says of it. Only finished quests, and levels that a
-// step itself states, mark what the player has not done.
+// A character that follows a pack, with the game's data about it. A step that the player has not marked is
+// only marked because of a finished quest or a level that the step itself states.
 class Follower {
 public:
     Follower(GuideCharacterRecord& character, const GuideCompanionLive& live, GuideRoute route)
@@ -39,7 +39,7 @@ private:
     }
     bool may_be_under_way(const GuideStep& step) const;
     bool is_finished(const GuideStep& step) const;
-    // What the player took back or reopened stays open.
+    // Steps that the player has reopened stay open.
     void pass(const GuideStep& step, std::string_view status) {
         if (character_.keptOpen.contains(step.id)) return;
         character_.progress[step.id] = status;
@@ -68,7 +68,8 @@ void Follower::mark_proved_steps() {
     }
 }
 
-// A quest that the pack names without its number may be in the log: only the game can compare names.
+// Whether the quest log may have the step's quest. If the pack gives a quest no number, it may be there: only
+// the game can compare names.
 bool Follower::may_be_under_way(const GuideStep& step) const {
     const auto quests = quests_of(step);
     const auto isLogged = [&](std::uint32_t id) { return find_active_quest(live_, id); };
@@ -82,8 +83,8 @@ bool Follower::is_finished(const GuideStep& step) const {
            (step.category == "turn-in" || (!quests.empty() && std::ranges::all_of(quests, isCompleted)));
 }
 
-// Marks the steps without a quest that stand in front of a finished quest as done, up to the first quest that
-// is still open.
+// Marks steps without a quest as done if they come before a finished quest. Stops at the first quest that is
+// still open.
 void Follower::pass_finished_quests() {
     GuideRoute passed;
     for (const auto* step : route_) {
@@ -118,14 +119,15 @@ public:
         guide.dataset = normalize_pack_steps(std::move(guide.dataset));
     }
 
-    // A pack without a faction counts as the Horde's. So "horde" keeps nobody out unless the steps name its
-    // races.
+    // A pack without a faction is stored as one for "horde". So "horde" only excludes the Alliance if the
+    // steps name races of the Horde.
     bool is_for_side(const ActiveGuide& guide, std::string_view side) const override {
         return guide.faction == "all" || guide.faction == side ||
                is_guide_for_side(guide.dataset.steps, side);
     }
 
-    // Characters whose race or class cannot be chosen get the steps that are for everybody.
+    // The guide may not know a character's race or class. Then the character gets the steps that are for
+    // everybody.
     GuideRoute find_route(
         const ActiveGuide& guide, const std::optional<GuideRouteSettings>& settings) const override {
         const bool isKnown = route_settings_complete(settings);
@@ -138,7 +140,8 @@ public:
 
     std::size_t sync(GuideCharacterRecord& character, const GuideCompanionLive& live,
         const ActiveGuide& guide, bool) const override {
-        constexpr std::uint32_t instructive = 4;  // how far above a step one may be and still learn from it
+        // Up to so many levels above a step, a character can still learn from it.
+        constexpr std::uint32_t instructive = 4;
         Follower follower(character, live, find_route(guide, character.settings));
         follower.mark_proved_steps();
         const auto former = character.progress;

@@ -7,17 +7,18 @@
 
 #include "record.h"
 
-// Who can be played, and where they begin: data/guide/playable.json, which the page and the companion in the
-// game get, too.
+// The races and classes that can be played, and where they start, from data/guide/playable.json. The page and
+// the companion in the game use the same file.
 namespace tallowick {
 
 inline constexpr std::string_view horde = "horde", alliance = "alliance";
 
 struct PlayableRace {
     std::string id;
-    std::map<std::string, std::string> homes;  // where it begins, by each side that it is on
+    std::map<std::string, std::string> homes;  // where it starts, for each faction that it can belong to
     std::vector<std::string> classes;
-    std::map<std::string, std::string> withheld;  // of its classes, by the side that lacks it
+    // Classes that it can play on one faction only, each with the faction that lacks it.
+    std::map<std::string, std::string> withheld;
 };
 
 constexpr auto describe(Type<PlayableRace>) {
@@ -27,7 +28,8 @@ constexpr auto describe(Type<PlayableRace>) {
         field<&PlayableRace::withheld>(or_default | left_out));
 }
 
-// The start of a route. Audiences name the region that it leads through, its leg, rather than the start.
+// A place where characters start. Audiences do not name the start itself, but the part of the route behind
+// it, its `leg`.
 struct PlayableStart {
     std::string id, side, leg, title;
 };
@@ -39,7 +41,7 @@ constexpr auto describe(Type<PlayableStart>) {
         field<&PlayableStart::title>);
 }
 
-// The specs that it can level with, the standard one first.
+// The specs with which the class can level; the default one comes first.
 struct PlayableClass {
     std::string id;
     std::vector<std::string> specs;
@@ -61,7 +63,7 @@ constexpr auto describe(Type<Playable>) {
 
 const Playable& playable();
 
-// In the order in which they are offered.
+// In the order in which the page shows them.
 std::vector<std::string> races_of(std::string_view side);
 std::vector<std::string> starts_of(std::string_view side);
 
@@ -70,24 +72,24 @@ bool is_playable_class(std::string_view playedClass);
 bool is_known_start(std::string_view start);
 bool is_start_of(std::string_view side, std::string_view start);
 
-// Some races are on both sides.
+// Some races belong to both factions.
 bool is_on_both_sides(std::string_view race);
-// The side of a character: its race's own, or for a race of both what its start or the game tells. Empty when
-// nothing does.
+// A character's faction. For a race that both factions have, it comes from the character's start or from the
+// game. Empty if it is not known.
 std::string_view side_of(std::string_view race, std::string_view start, std::string_view faction = {});
-// Where a race begins on a side that it is on.
+// Where a race starts if it belongs to this faction.
 std::string_view home_on(std::string_view side, std::string_view race);
-// The start of a race of the Alliance; empty for the others, which can choose.
+// The only start of an Alliance race. Empty for other races, whose players can choose.
 std::string_view home_of(std::string_view race);
 
 bool race_class_allowed(std::string_view race, std::string_view playedClass);
-// Whether only the Alliance lets the race play that class.
+// Whether the race can only play that class on the Alliance's side.
 bool is_for_alliance_alone(std::string_view race, std::string_view playedClass);
 
-// The specs that a class can level with; an empty text counts as one.
+// The specs with which a class can level. Classes without a choice have one empty text.
 bool spec_valid_for_class(std::string_view playedClass, std::string_view spec);
 std::string_view default_spec_for_class(std::string_view playedClass);  // empty for an unknown class
-// The spec that the route works with: the chosen one where the class has a choice, else its default.
+// The spec for the route: the chosen one if the class has a choice, else its default.
 std::string_view normalize_spec_key(std::string_view playedClass, std::string_view spec);
 
 }  // namespace tallowick

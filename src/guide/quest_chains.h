@@ -6,14 +6,15 @@
 
 namespace tallowick {
 
-// What must be done before a quest is offered, by the quest's id: of each list, one quest.
+// For each quest, what must be done before it is offered: one quest of each list.
 const std::unordered_map<std::uint32_t, std::vector<std::vector<std::uint32_t>>>& quest_chains();
 
-// The quests that end another one's offer, by that one's id: once one of them is taken, nobody gives it any
-// more.
+// For each quest, the quests that exclude it: once the character takes one of them, the quest is no longer
+// offered.
 const std::unordered_map<std::uint32_t, std::vector<std::uint32_t>>& quest_closings();
 
-// The same errands from other people, by the quest's id: only one of them can be done.
+// Quests that several people offer under different ids, by each of the ids. A character can only do one of
+// them.
 const std::unordered_map<std::uint32_t, std::vector<std::uint32_t>>& quest_twins();
 
 }  // namespace tallowick

@@ -71,7 +71,8 @@ std::string_view singular(std::string_view word) {
     return word;
 }
 
-// The beginnings of the words that name what is wanted.
+// The first letters of each word that names a requirement. They are compared instead of whole words, which
+// may have another ending in the quest log.
 std::vector<std::string> find_stems(std::string_view requirement) {
     constexpr std::size_t shortest = 4;
     std::vector<std::string> stems;
@@ -86,7 +87,7 @@ std::vector<std::string> find_stems(std::string_view requirement) {
     return stems;
 }
 
-// "10/10" in a line of the quest log, the first such count in it.
+// The first count in a line of the quest log, such as "10/10".
 bool shows_full_count(std::string line) {
     std::ranges::replace_if(line, [](char c) { return c == '(' || c == ')' || c == ':'; }, ' ');
     for (const auto word : split_words(line)) {

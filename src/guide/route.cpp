@@ -32,7 +32,7 @@ bool includes(const GuideAudience& audience, const GuideRouteSettings& settings)
            !is_among(each(audience.excludeClasses), settings.class_);
 }
 
-// Whether an audience names a race that only this side has.
+// Whether an audience names a race that only this faction has.
 bool names_side(const GuideAudience& audience, bool isAlliance) {
     return std::ranges::any_of(each(audience.races), [&](const auto& race) {
         return !is_on_both_sides(race) && home_of(race).empty() != isAlliance;
@@ -41,8 +41,8 @@ bool names_side(const GuideAudience& audience, bool isAlliance) {
     });
 }
 
-// The steps of a route in a ring, which begins and ends at the place behind the last one: a step moves at the
-// same cost wherever it goes.
+// The steps of a route as a linked ring, so that moving a step costs the same over any distance. The place
+// after the last step is both its beginning and its end.
 class StepRing {
 public:
     explicit StepRing(const GuideRoute& steps)
@@ -60,7 +60,8 @@ public:
     std::size_t last() const { return preceding_[end()]; }
     std::size_t before(std::size_t place) const { return preceding_[place]; }
 
-    // Where a step stood at first, which names it here; the end when it is not on the route.
+    // Steps are named by the place that they had at first. Returns the ring's end for a step that is not on
+    // the route.
     std::size_t find(std::string_view id) const {
         const auto found = places_.find(id);
         return found == places_.end() ? end() : found->second;
@@ -90,7 +91,7 @@ private:
     std::unordered_map<std::string_view, std::size_t> places_;
 };
 
-// Whether something is for a character; without settings, whether it is for everybody.
+// Whether the settings belong to the audience. Without settings, only a part for everybody fits.
 bool is_for(const std::optional<GuideAudience>& audience, const GuideRouteSettings* settings) {
     return !audience || (settings && includes(*audience, *settings));
 }
@@ -107,10 +108,10 @@ std::vector<std::size_t> find_anchors(
     return anchors;
 }
 
-// Puts steps behind the anchors that their first matching rule names. An anchor that moves itself goes first;
-// a step that is already on its way ends a circle of rules.
+// Moves steps behind their anchors, as the first matching rule of each step says. An anchor that has to move
+// itself is moved first. If rules form a circle, it ends at the step that was already visited.
 void place_after_anchors(const GuideRoute& steps, const GuideRouteSettings* settings, StepRing& ring) {
-    auto anchors = find_anchors(steps, settings, ring);  // of the steps that are not on their way yet
+    auto anchors = find_anchors(steps, settings, ring);  // the anchors of steps that were not visited yet
     std::vector<std::pair<std::size_t, std::size_t>> moves;
     for (std::size_t first = 0; first != steps.size(); ++first) {
         for (auto step = first; anchors[step] != ring.end(); step = moves.back().second)

@@ -7,31 +7,32 @@
 #include "guide_dataset.h"
 #include "guide_progress.h"
 
-// Which steps of a guide a character follows, and in which order. The page and the companion in the game know
-// the same rules.
+// Chooses the steps that a character follows, and their order. The page and the companion in the game use the
+// same rules.
 namespace tallowick {
 
-// Whether the settings choose a route at all.
+// Whether the settings are complete enough for a route.
 bool route_settings_complete(const std::optional<GuideRouteSettings>& settings);
 
 bool audience_matches(const std::optional<GuideAudience>& audience, const GuideRouteSettings& settings);
 
-// Whether a guide can be for a side, "horde" or "alliance". One whose audiences name only races of the other
-// side would lead a character to its enemies.
+// Whether a guide works for a faction, "horde" or "alliance". A guide whose audiences only name races of one
+// faction would lead others to their enemies.
 bool is_guide_for_side(const std::vector<GuideStep>& steps, std::string_view side);
 
-// Steps of a dataset, which has to outlive the route.
+// Pointers to steps of a dataset. The dataset must live longer than the route.
 using GuideRoute = std::vector<const GuideStep*>;
 
-// The steps for these settings in the dataset's order, but for those that a rule puts behind or before
-// another one. Empty when the settings are not complete, or the guide is for the other side.
+// The steps for these settings in the dataset's order, changed by the steps' order rules. Empty if the
+// settings are incomplete or the guide is for the other faction.
 GuideRoute build_character_route(
     const std::optional<GuideRouteSettings>& settings, const std::vector<GuideStep>& steps);
 
-// The same for a guide that leads everybody. Without settings only the steps for everybody.
+// The same for a guide that everybody follows in one order. Without settings, it has only the steps for
+// everybody.
 GuideRoute order_steps(const std::vector<GuideStep>& steps, const GuideRouteSettings* settings);
 
-// The routes of everybody of the Horde, with the standard spec of each class.
+// The routes of all races and classes of the Horde, each with the default spec.
 std::vector<GuideRouteSettings> standard_routes();
 
 // The plan for the settings' class and spec; nullptr when there is none.

@@ -35,7 +35,7 @@ void remember(std::vector<StepChange>& changes, StepChange change) {
     if (changes.size() > longestHistory) changes.erase(changes.begin());
 }
 
-// What has to be done to the newer statuses to have the older ones.
+// The changes that turn the newer statuses back into the older ones.
 StepChange difference(const StepStatuses& older, const StepStatuses& newer) {
     StepChange change;
     for (const auto& [step, status] : older) {
@@ -47,7 +47,7 @@ StepChange difference(const StepStatuses& older, const StepStatuses& newer) {
     return change;
 }
 
-// Gives what takes the change back.
+// Returns the change that undoes this one.
 StepChange apply_change(StepStatuses& progress, const StepChange& change) {
     StepChange former;
     for (const auto& [step, status] : change) {

@@ -5,33 +5,33 @@
 
 #include "route.h"
 
-// A character's statuses: what they say of a step, and the changes that a player makes and can take back.
+// A character's statuses of steps, and the changes that a player can make and undo.
 namespace tallowick {
 
-// The status that a step shows: its own, or the one that it takes from other steps. Empty while it is to be
-// done.
+// The status that the page shows for a step: its own, or one that follows from other steps. Empty if the step
+// is open.
 std::string_view effective_step_status(const StepStatuses& progress, const GuideStep& step);
 
-// Keeps for undo how the progress differs from what it was, and forgets what could be done again.
+// Stores the difference to the former statuses for undo, and clears redo.
 void remember_change(GuideCharacterRecord& character, const StepStatuses& former);
 
-// A new version of a pack may lack steps that could be had back.
+// Removes steps from undo and redo that a new version of the pack no longer has.
 void forget_missing_steps(GuideCharacterRecord& character, const std::vector<GuideStep>& steps);
 
-// Statuses of another guide cannot be had back in this one.
+// Clears undo and redo, whose statuses belong to another guide.
 void forget_history(GuideCharacterRecord& character);
 
-// Takes over what older programs have kept, and gives it in their form.
+// Reads the history of older programs, and writes it in their form.
 void shrink_history(GuideCharacterRecord& character);
 std::vector<ProgressSnapshot> whole_history(StepStatuses progress, const std::vector<StepChange>& changes);
 
-// Each gives whether anything changed.
+// Each function returns whether anything has changed.
 
-// Without a status the step is to be done again, and with it the steps that it takes its status from.
+// Without a status, the step is opened again, together with the steps that its status follows from.
 bool apply_step_status(
     GuideCharacterRecord& character, const GuideStep& step, const std::optional<std::string>& status);
 bool skip_steps(GuideCharacterRecord& character, const std::vector<const GuideStep*>& steps);
-// Everything before the step is behind the character, the step and all that follows is to be done.
+// Marks every step before the active one as over, and opens the active step and all after it.
 bool apply_active_step(GuideCharacterRecord& character, const GuideRoute& route, std::size_t active);
 bool undo_character_progress(GuideCharacterRecord& character);
 bool redo_character_progress(GuideCharacterRecord& character);

@@ -8,7 +8,7 @@
 namespace tallowick {
 namespace {
 
-// What stands behind the first occurrence of a part; nothing when the part is not there.
+// The text after the first occurrence of `part`; nothing if it does not occur.
 std::optional<std::string_view> text_after(std::string_view text, std::string_view part) {
     const auto found = text.find(part);
     if (found == std::string_view::npos) return std::nullopt;

@@ -13,7 +13,7 @@ std::vector<LauncherEntry> entries(const LauncherFolders& folders) {
     std::vector<LauncherEntry> entries;
     for (const auto& place : places) {
         for (const auto& child : folders.list(place)) {
-            // A bottle with a place of its own leaves only a sign here.
+            // If the player moved a bottle, only a small file with its new path is left here.
             const auto sign = read_file(child.path() / "placeholder.yml").value_or("");
             const fs::path bottle = yaml_text(sign, {"Path"}).value_or(child.path());
             if (folders.silent.hold(bottle)) continue;

@@ -5,7 +5,7 @@
 namespace tallowick {
 namespace {
 
-// A program that the player added.
+// A program that the player added to Heroic.
 struct HeroicProgram {
     struct Install {
         std::string executable;
@@ -25,7 +25,7 @@ struct HeroicLibrary {
 };
 constexpr auto describe(Type<HeroicLibrary>) { return record(field<&HeroicLibrary::games>(mayBeNull)); }
 
-// A program's settings lie under its name, beside other things.
+// The file of a program's settings has them under the program's name, beside other data.
 std::string prefix_in(const fs::path& settings, const std::string& name) {
     const auto all = try_read_json<JsonValue>(read_file(settings).value_or("")).value_or(JsonValue());
     const auto* own = all.find(name);

@@ -8,7 +8,7 @@
 namespace tallowick {
 namespace {
 
-// The prefix whose drive C: holds the program.
+// The prefix that contains the program on its drive C:.
 fs::path prefix_around(const fs::path& program) {
     for (auto folder = program; folder.has_relative_path(); folder = folder.parent_path()) {
         if (folder.filename() == "drive_c") return folder.parent_path();
@@ -32,7 +32,7 @@ std::vector<LauncherEntry> entries(const LauncherFolders& folders) {
     return entries;
 }
 
-// Lutris starts its games by their number in its database.
+// Lutris needs a game's number in its database to start it.
 std::vector<std::string> arguments(
     const LauncherFolders& folders, const LauncherEntry& entry, const WindowsProgram&) {
     sqlite3* opened = nullptr;

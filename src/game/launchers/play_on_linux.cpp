@@ -4,7 +4,7 @@
 namespace tallowick {
 namespace {
 
-// The text between the first quotes after these words.
+// The text between the first quotes after `words`.
 std::string quoted_after(std::string_view script, std::string_view words) {
     const auto at = script.find(words);
     const auto parts = split(at == script.npos ? "" : script.substr(at), '"');

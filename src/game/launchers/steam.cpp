@@ -8,14 +8,14 @@
 namespace tallowick {
 namespace {
 
-// Steam's binary form of nested tables: for each value a byte for its kind, its name up to a zero byte, and
-// itself.
+// Steam writes nested tables in a binary form. Each value is a byte for its type, its name with a zero byte
+// at the end, and its content.
 class SteamTable {
 public:
     explicit SteamTable(std::string_view bytes) : rest_(bytes) {}
 
-    // The next value at whatever depth, or the end of a table. False at the end of all, or where it makes no
-    // sense.
+    // Reads the next value, at any depth, or the end of a table. Returns false at the end of the data or if
+    // the data is damaged.
     bool next() {
         if (rest_.empty()) return false;
         kind = static_cast<Kind>(take(1).front());
@@ -49,7 +49,7 @@ private:
     std::string_view rest_;
 };
 
-// The folder that a program's launch options set in place of the one that Steam would choose.
+// The prefix that the player set in a program's launch options. It replaces the one that Steam would choose.
 fs::path chosen_folder(std::string_view launchOptions) {
     constexpr std::string_view variable = "STEAM_COMPAT_DATA_PATH=";
     const auto at = launchOptions.find(variable);
@@ -60,7 +60,7 @@ fs::path chosen_folder(std::string_view launchOptions) {
     return value.substr(0, value.find(isQuoted ? '"' : ' '));
 }
 
-// The programs that one of Steam's users has added to it.
+// The programs that a Steam user added to Steam.
 void add_programs(std::vector<LauncherEntry>& entries, const fs::path& prefixes, std::string_view shortcuts) {
     SteamTable table(shortcuts);
     LauncherEntry entry;
