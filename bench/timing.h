@@ -8,8 +8,8 @@
 #include <functional>
 #include <string>
 
-// What the measurements share. The fastest of some rounds counts: whatever else the computer does can only
-// add to it.
+// Functions for all measurements. The fastest round counts, because other programs can only make a round
+// slower.
 namespace tallowick {
 
 inline double best_of_rounds(int rounds, const std::function<double()>& measure) {
@@ -18,7 +18,7 @@ inline double best_of_rounds(int rounds, const std::function<double()>& measure)
     return best;
 }
 
-// In seconds, without what prepares each round.
+// In seconds, without the time for preparing each round.
 inline double best_of(
     int rounds, const std::function<void()>& work, const std::function<void()>& prepare = [] {}) {
     return best_of_rounds(rounds, [&] {

@@ -1,4 +1,5 @@
-// What a player with many add-ons waits for, beside the programs that do the same work.
+// Measures what a player with many add-ons has to wait for, and how long other programs take for the same
+// work.
 
 #include <chrono>
 #include <cstdio>
@@ -22,7 +23,7 @@ namespace {
 
 std::mt19937 randomness(7);
 
-// Code as add-ons have it: indented lines of names that come back.
+// Text like the code of add-ons: indented lines in which the same names appear again and again.
 std::string lua(std::size_t size) {
     static const std::string names[] = {
         "frame", "db.profile", "L[\"Show\"]", "UnitHealth", "tooltip", "self.bars"};
@@ -133,8 +134,8 @@ void measure_install(const fs::path& place) {
     std::printf("its rollback snapshot: %.2f s, zip -1 %.2f s\n", snapshot, zip1);
 }
 
-// The catalogues, each of whose answers takes 100 ms. CurseForge has one add-on, whose newest file is
-// `archive`.
+// Stand-ins for the catalogues. Each answer takes 100 ms. CurseForge has one add-on; `archive` is its newest
+// file.
 class Outside {
 public:
     explicit Outside(const fs::path& place) {
@@ -192,7 +193,7 @@ void measure_remote_scan(const fs::path& home) {
     std::printf("remote scan of 300 add-ons, 20 from GitHub, 100 not tracked: %.2f s\n", time);
 }
 
-// As the page does it: eight at a time, and after a check.
+// Like the page does it: first a check, then eight updates at a time.
 void measure_update_all(Outside& outside, const fs::path& home) {
     make_addons(home / "source", 1, 60, 30'000);
     write_archive(home / "a.zip", items_below(home / "source"));

@@ -1,4 +1,5 @@
-// Archives against the programs that a player would otherwise use, on the same folders in the same run.
+// Measures packing and unpacking of a folder, and for comparison the programs that a player would otherwise
+// use.
 
 #include "archive.h"
 
@@ -17,7 +18,7 @@ namespace {
 std::mt19937 randomness(7);
 std::uint32_t below(std::uint32_t limit) { return randomness() % limit; }
 
-// Tables as add-ons keep them: words that come back, numbers that do not.
+// Text like the tables in add-ons: the words repeat, the numbers do not.
 std::string saved_variables(std::size_t size) {
     static const auto words = [] {
         std::vector<std::string> words(4000);

@@ -1,4 +1,5 @@
-// Reading and searching catalogue answers of the size that the services send to players with many add-ons.
+// Measures reading and searching the catalogues' answers. They have the size that a player with many add-ons
+// gets.
 #include <benchmark/benchmark.h>
 
 #include "curseforge_records.h"
@@ -96,7 +97,7 @@ void SearchWowInterfaceCatalogue(benchmark::State& state, const char* query) {
     }
 }
 
-// As records, and for comparison as a tree of everything that was sent.
+// Once into records, and for comparison once into a tree of everything that was sent.
 template <class Answer>
 void ReadCurseForgeMods(benchmark::State& state) {
     const auto answer = curseforge_answer();

@@ -1,4 +1,4 @@
--- Plays until the companion has recorded some 17,500 things, and writes its saved variables of 25 MB:
+-- Plays until the companion has recorded some 17,500 things, then writes its saved variables with 25 MB:
 --     lua5.1 bench/codex/long_player.lua <file> <number of the account>
 package.path = "tests/companion/?.lua;" .. package.path
 local Game = require "game"
@@ -10,7 +10,7 @@ local game = Game.new()
 game.disabledAddons.TallowickCompanion_Guide = true
 local world = game.world
 
--- Most of a tooltip stands in thousands of others too.
+-- Most lines of a tooltip also appear in thousands of others.
 local function tooltip(id)
     local lines = { "Binds when equipped", "Main Hand   Sword", id .. " Armor" }
     for line = 4, 15 do

@@ -1,6 +1,6 @@
-// What a run of the sync costs over the recordings of four accounts, 100 MB with 70,000 things, on one
-// processor, and what their characters' cooldowns do. The best of some rounds, beside the time that reading
-// the files and their digests takes.
+// Measures a sync of four accounts' recordings (100 MB with 70,000 things) on one processor, and reading
+// their characters' cooldowns. The fastest round counts. For comparison, prints the time for only reading the
+// files and their digests.
 
 #include "sync.h"
 
@@ -28,7 +28,7 @@ namespace {
 
 constexpr int accounts = 4, rounds = 7;
 
-// Of all threads of this process; the server has one of its own.
+// The processor time of all threads of this process. The server runs in another process.
 double processor_seconds() {
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);
@@ -36,7 +36,7 @@ double processor_seconds() {
     return seconds(usage.ru_utime) + seconds(usage.ru_stime);
 }
 
-// The most memory that the process has held since the last question.
+// The most memory that the process has used since the last call.
 long peak_megabytes() {
     const auto status = read_file("/proc/self/status").value_or("");
     const long kilobytes = std::atol(&status[status.find("VmHWM:") + 6]);
@@ -65,7 +65,7 @@ void use_one_processor() {
     sched_setaffinity(0, sizeof one, &one);
 }
 
-// Takes whatever comes, in a process of its own. Gives its address.
+// Starts a server in another process that accepts everything. Returns its address.
 std::string start_server(int& id) {
     int pipe[2];
     char address[64] = {};

@@ -1,4 +1,5 @@
-// How long the combat-log engine takes, against a bare pass of its reader over the same warm file.
+// Measures the combat-log engine, and for comparison a loop that only reads the same file, which is in memory
+// already.
 //
 //     bench-combat_log [megabytes] [file that keeps the log for the next time]
 
@@ -29,7 +30,8 @@ constexpr int rounds = 7;
 struct Task {
     const char* name;
     std::function<void()> work;
-    // Of the fastest rounds: all else can only add to them. The second leaves out what other programs took.
+    // The times of the fastest rounds, because other programs can only make a round slower. The second number
+    // leaves out the time in which other programs ran.
     double seconds = std::numeric_limits<double>::infinity();
     double thread_seconds = std::numeric_limits<double>::infinity();
 };
@@ -40,7 +42,7 @@ double clock_seconds(clockid_t clock) {
     return time.tv_sec + time.tv_nsec / 1e9;
 }
 
-// All tasks take turns, so that a busy moment of the computer does not fall on one of them alone.
+// The tasks take turns, so that a busy moment of the computer does not slow down only one of them.
 void measure(std::vector<Task>& tasks) {
     for (int round = 0; round != rounds; ++round) {
         for (auto& task : tasks) {
@@ -54,7 +56,7 @@ void measure(std::vector<Task>& tasks) {
     }
 }
 
-// Packing a log for the archive and the server, against what a player would otherwise use.
+// Packing a log for the archive and the server, compared with the programs that a player would otherwise use.
 void compare_packing(const std::string& path) {
     const auto time = [](const std::function<void()>& work) {
         const double start = clock_seconds(CLOCK_MONOTONIC);

@@ -106,13 +106,14 @@ std::string text_of(const char* form, Values... values) {
 
 struct Unit {
     std::string guid;
-    std::string text;  // GUID, name and flags, as events write them
+    std::string text;  // GUID, name and flags, as log lines have them
     int health;
     float x;
     float y;
 };
 
-// What a blow did: the amount, as it was before armour, what was too much, and how it landed.
+// The end of a damage event: the amount, the amount before armour, the overkill, and whether it was a
+// critical hit.
 std::string blow(int amount, int overkill, int school, const char* crit = "nil", const char* glancing = "nil",
     const char* crushing = "nil") {
     return text_of(
@@ -127,7 +128,7 @@ public:
     void play();
 
 private:
-    // Distributions differ between libraries, a remainder does not.
+    // A remainder is used because the standard distributions give other numbers in each library.
     int roll(std::size_t sides) { return static_cast<int>(random_() % sides); }
     template <class List>
     auto& any_of(List& list) {
@@ -154,7 +155,7 @@ private:
     std::uint64_t left_;
     const std::function<void(std::string_view)>& write_;
     std::string text_;
-    std::int64_t now_ = 20 * 3'600'000;  // since midnight of the first day
+    std::int64_t now_ = 20 * 3'600'000;  // time since midnight of the first day
     const Raid* raid_ = raids;
     std::vector<Unit> players_;
     std::vector<Unit> pets_;
@@ -201,7 +202,7 @@ Unit RaidNight::creature(int npc, const char* name, int health) {
     return {guid, text, health, roll(500) / 10.f + 30, roll(500) / 10.f + 850};
 }
 
-// The unit state that advanced logging adds.
+// The unit's health, place and other values, which the game only writes with advanced logging.
 std::string RaidNight::state(const Unit& unit) {
     return text_of("%s,0000000000000000,%d,%d,%d,%d,%d,0,0,1,%d,1000,0,%.2f,%.2f,%d,%.4f,63",
         unit.guid.c_str(),

@@ -1,5 +1,5 @@
--- What the modules that record cost in the game, with a store of 20,000 items, 5,000 creatures and 3,000
--- quests:
+-- Measures what the recording modules cost while the game runs, with 20,000 items, 5,000 creatures and 3,000
+-- quests already stored:
 --     lua5.1 bench/companion/collector.lua [interface number of the client]
 package.path = "tests/companion/?.lua;bench/companion/?.lua;" .. package.path
 local Game = require "game"

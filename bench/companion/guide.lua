@@ -1,4 +1,5 @@
--- What the leveling guide costs in the game, on a route of 3,000 steps with 20 quests in the log:
+-- Measures what the leveling guide costs while the game runs, on a route of 3,000 steps with 20 quests in the
+-- log:
 --     lua5.1 bench/companion/guide.lua [interface number of the client]
 package.path = "tests/companion/?.lua;bench/companion/?.lua;" .. package.path
 local Game = require "game"

@@ -1,4 +1,5 @@
-// How long the saved variables of the companion take to read, against Lua itself loading the same file.
+// Measures how long reading the companion's saved variables takes, and for comparison how long Lua takes to
+// load the same file.
 
 #include <chrono>
 #include <cstdio>

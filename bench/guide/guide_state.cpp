@@ -1,4 +1,4 @@
-// What the leveling guide costs beside a running game: ten characters, a guide of 3,000 steps, and a
+// Measures what the leveling guide costs while the game runs: ten characters, a guide of 3,000 steps, and a
 // companion's file of 100 MB.
 
 #include <algorithm>
@@ -19,7 +19,7 @@ namespace {
 constexpr int characters = 10;
 constexpr std::size_t steps = 3000;
 
-// The best of some rounds. What `prepare` does is not counted.
+// The time of the fastest round, without the time that `prepare` takes.
 void report(
     const char* name, const std::function<void()>& work, const std::function<void()>& prepare = [] {}) {
     using Milliseconds = std::chrono::duration<double, std::milli>;

@@ -1,5 +1,6 @@
-// What the way to level 60 costs players who do what the companion's window says, those who follow the route's own order,
-// and those who leave the elite quests out: eight characters, with dungeons, and with the experience that quests give.
+// Measures how long players take to reach level 60 if they do what the companion's window says, if they follow the
+// route's own order, and if they leave out the elite quests. Plays eight characters, with dungeons and the experience
+// that quests give.
 //     node bench/guide/journeys.mjs
 import { playJourneys } from "../../tests/guide/journeys.mjs";
 

@@ -1,4 +1,5 @@
-// How long the files of auction add-ons take to become a market, against Lua itself loading the same file.
+// Measures how long reading the files of auction add-ons takes, and for comparison how long Lua takes to load
+// the same file.
 
 #include <chrono>
 #include <cstdio>
@@ -15,12 +16,13 @@ using namespace tallowick;
 namespace {
 
 constexpr int rounds = 5;
-constexpr int daysOfItem = 21;  // as many as Auctionator keeps
+constexpr int daysOfItem = 21;  // the number of days that Auctionator keeps
 
 // Lua 5.1 loads a file with at most 2^18 different texts and numbers.
 constexpr int mostForLua = 60'000, hundredMegabytes = 100'000;
 
-// Calls write(item, price) for items as an auction house has them: most cost little, and days differ.
+// Calls write(item, price) for the items of an invented auction house. As in the game, most items cost
+// little, and prices change from day to day.
 template <class Write>
 void for_items(int count, Write write) {
     std::mt19937 random(1);
@@ -48,7 +50,7 @@ std::string table_of(int items) {
     return text + "},\n}\n";
 }
 
-// The same as CBOR in a text, escaped as the game does it.
+// The same data as CBOR inside a Lua string, escaped like the game does it.
 std::string blob_of(int items) {
     std::string blob;
     const auto head = [&](int kind, unsigned value) {
@@ -108,7 +110,7 @@ double time_market(const fs::path& cache, const WowClient& client, bool withCach
     });
 }
 
-// Most items have no name yet, so that the player's words are looked for in their numbers, too.
+// Most items have no name yet, so a search also looks into their ids.
 double time_search(const fs::path& cache, const WowClient& client) {
     MarketCaches caches(cache);
     const auto market = caches.load_market_cache(client);

@@ -1,4 +1,5 @@
-// Reading the events of a long raid night, as many as one question brings, and cutting them into pulls.
+// Measures reading the events of a long raid night and splitting them into pulls. One request brings this
+// many events.
 #include <benchmark/benchmark.h>
 
 #include "pull_analysis.h"

@@ -1,5 +1,5 @@
-// What the program's window is measured against: the same web view with one line of text and nothing else.
-// With an argument it does without the graphics card's driver, as the program does.
+// An empty window for comparison with the program's window: the same web view with one line of text. With an
+// argument it does not use the graphics card's driver, as the program does.
 
 #include <webkit2/webkit2.h>
 

@@ -1,5 +1,6 @@
-// Measures the way of a combat log to the page, against the core's analysis of it: node bench/window/logs.mjs FILE [runs]
-// `bench-combat_log 500 FILE` writes a log of 500 MB there.
+// Measures how long a combat log takes from the click to the page, and for comparison the core's analysis alone:
+//     node bench/window/logs.mjs FILE [runs]
+// To make a FILE of 500 MB, run `bench-combat_log 500 FILE`.
 
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -9,7 +10,7 @@ import { startDesktop, startProgram } from "../../tests/window/harness.mjs";
 
 const [file, runs = 7] = process.argv.slice(2);
 
-/** From the click to the drawn list of fights, and to the drawn fight, in milliseconds. */
+/** In milliseconds: from the click until the list of fights is drawn, and until the fight itself is drawn. */
 async function openLog() {
   const drawn = async (selector) => {
     while (!document.querySelector(selector)) await new Promise(requestAnimationFrame);
@@ -24,13 +25,13 @@ async function openLog() {
   return [await drawn("[aria-label=Pulls] button"), await drawn(".logs-tab")];
 }
 
-/** Chooses the last pull that took minutes. */
+/** Chooses the last pull that took several minutes. */
 function openLatePull() {
   const pulls = [...document.querySelectorAll("[aria-label=Pulls] button")];
   pulls.findLast((pull) => parseInt(pull.querySelector("small").textContent) > 1).click();
 }
 
-/** From a key in the search field to the drawn events, in milliseconds. */
+/** In milliseconds: from a key press in the search field until the events are drawn. */
 async function search(text) {
   const field = document.querySelector("[aria-label='Text in the events']");
   const first = () => document.querySelector("[aria-label=Events] tbody td")?.textContent;
@@ -43,7 +44,7 @@ async function search(text) {
   return performance.now() - begin;
 }
 
-/** Lets the replay run for some seconds, and gives the time between its pictures in milliseconds. */
+/** Plays the replay for some seconds. Returns the time between two frames in milliseconds. */
 async function replay() {
   [...document.querySelectorAll("button.primary")]
     .find(({ textContent }) => textContent.includes("Play"))
@@ -54,7 +55,7 @@ async function replay() {
   return (performance.now() - begin) / pictures;
 }
 
-/** The core's analysis, of which the page hears only what all fights have in common. */
+/** The core's analysis. The page gets only a part of its result: what all fights have in common. */
 async function analyse(logPath) {
   const { invoke } = window.__TALLOWICK_SHELL__;
   const [client] = await invoke("discover_wow_clients");

@@ -8,14 +8,14 @@ import { startDesktop, startProgram, until } from "../../tests/window/harness.mj
 
 const runs = Number(process.argv[2] ?? 7);
 
-/** When a process began, as milliseconds since 1970. */
+/** When a process started, in milliseconds since 1970. */
 function startOf(process) {
   const ticks = Number(readFileSync(`/proc/${process}/stat`, "utf8").split(") ")[1].split(" ")[19]);
   const boot = Date.now() - Number(readFileSync("/proc/uptime", "utf8").split(" ")[0]) * 1000;
   return boot + ticks * 10;
 }
 
-/** The memory of processes in MB, pages that several share counted once. */
+/** The memory of the processes in MB. Memory that several of them share counts once. */
 function memoryOf(processes) {
   const kilobytes = processes.map((id) =>
     Number(/^Pss: +(\d+)/m.exec(readFileSync(`/proc/${id}/smaps_rollup`, "utf8"))[1]),
@@ -23,7 +23,7 @@ function memoryOf(processes) {
   return kilobytes.reduce((sum, size) => sum + size, 0) / 1024;
 }
 
-/** The settings of a player with so many add-ons, which lie in this folder. */
+/** Settings of a player with many add-ons, whose files are in this folder. */
 function playerWithAddons(folder, count) {
   const place = join(folder, "_retail_/Interface/AddOns");
   const addons = Array.from({ length: count }, (_, at) => {
@@ -55,13 +55,13 @@ function playerWithAddons(folder, count) {
   };
 }
 
-/** When the page first showed anything, as milliseconds since 1970. */
+/** When the page first showed anything, in milliseconds since 1970. */
 const firstPaint = () => {
   const [paint] = performance.getEntriesByName("first-contentful-paint");
   return paint ? performance.timeOrigin + paint.startTime : null;
 };
 
-/** When the page showed the first add-ons. Asked too late, it gives a later time. */
+/** When the page showed the first add-ons. If this is called after that moment, the returned time is too late. */
 const firstAddons = () =>
   document.querySelector("#app") &&
   new Promise((resolve) => {
@@ -73,7 +73,7 @@ const firstAddons = () =>
 
 async function measure(desktop, name, look, settings) {
   const program = await startProgram(desktop, { program: name, ...settings });
-  // The page may be on its way, and then it does not answer.
+  // The page may still be loading and not answer yet.
   const time = await until("the page", () => program.evaluate(look).catch(() => null));
   const [main] = await program.processes(name);
   const result = { start: time - startOf(main), memory: memoryOf(await program.processes()) };
@@ -89,7 +89,7 @@ async function measure(desktop, name, look, settings) {
   return result;
 }
 
-/** What each letter typed into the filter costs until the rows have their places, in milliseconds. */
+/** How long the rows take to reach their places after each letter typed into the filter, in milliseconds. */
 async function typeInFilter(desktop, settings) {
   const program = await startProgram(desktop, settings);
   await program.find(".addon-row");
@@ -123,7 +123,7 @@ const cases = {
 let costs;
 const seen = Object.fromEntries(Object.keys(cases).map((name) => [name, []]));
 try {
-  // Turn by turn, so that whatever else the machine does meets all of them.
+  // The windows take turns, so that a busy moment of the machine does not slow down only one of them.
   for (let i = 0; i < runs; i++)
     for (const name in cases) seen[name].push(await measure(desktop, ...cases[name]));
   costs = await typeInFilter(desktop, playerWithAddons(join(folder, "500"), 500));
@@ -132,7 +132,7 @@ try {
   rmSync(folder, { recursive: true });
 }
 
-// A busy machine only makes times longer, but it can make memory look smaller: other web views share pages with ours.
+// On a busy machine all times get longer. Memory can look smaller, because other web views share memory with ours.
 const sorted = (name, value) => seen[name].map((result) => result[value]).sort((a, b) => a - b);
 const best = (name, value) => sorted(name, value)[value === "memory" ? Math.floor(runs / 2) : 0];
 for (const name in cases) {

@@ -42,7 +42,7 @@ test("signing in, and settings that follow the player to another machine", async
   await desk.end();
 });
 
-test("whoever meets the end of the session tells the page, and a server that is away ends none", async () => {
+test("the page hears of the session's end from any request, and an unreachable server does not end it", async () => {
   const program = await startProgram();
   const client = clientOf(program);
   await signIn(program);
@@ -57,13 +57,13 @@ test("whoever meets the end of the session tells the page, and a server that is 
   const { authorization } = program.outside.requests.at(-1).headers;
   const logout = program.outside.address("server", "/api/v1/auth/logout");
   await fetch(logout, { method: "POST", headers: { authorization } });
-  await program.call("create_wtf_backup", { client }); // the snapshot is made, and only its copy fails
+  await program.call("create_wtf_backup", { client }); // the snapshot itself is made; only its copy on the server fails
   while (!hasEnded()) await program.call("get_app_version");
   assert.ok(!(await program.call("get_config")).authSession);
   await program.end();
 });
 
-test("a cloud backup whose download breaks off leaves the settings alone", async () => {
+test("an interrupted download of a cloud backup does not change the settings", async () => {
   const program = await startProgram();
   const client = clientOf(program);
   writeFileSync(join(client.path, "WTF/Config.wtf"), "SET mine");

@@ -18,7 +18,7 @@ const search = async (provider, query, more) => {
   return hits.map((hit) => `${hit.provider} ${hit.name}`);
 };
 
-test("every catalogue finds, describes and tells what is new", async () => {
+test("every catalogue can search, describe add-ons and list their changes", async () => {
   const addons = [
     ["curseforge", "curse_forge", "3358", "Deadly Boss Mods (DBM)", /<h2>12.0.9<\/h2>/],
     ["wowinterface", "wow_interface", "5086", "BigWigs Bossmods", /^<strong>[\w.]+<\/strong><ul><li>/],
@@ -67,7 +67,7 @@ test("without a key an add-on comes from a catalogue that needs none, if there i
   assert.deepEqual(await find("lantern clock"), ["curse_forge Lantern Clock"]);
 });
 
-test("on Classic Era without a key, nothing that a card offers is for another game without a word of it", async (t) => {
+test("on Classic Era without a key, an add-on for another game is never offered without a warning", async (t) => {
   const newcomer = await startProgram({ outside: program.outside, curseforgeKey: null });
   t.after(newcomer.end);
   const addonsPath = join(newcomer.home, "AddOns");
@@ -93,7 +93,7 @@ test("on Classic Era without a key, nothing that a card offers is for another ga
     assert.ok(isInstalled || hit.hasBuild === "perhaps", hit.name);
     if (hit.gameVersions.length > 0) assert.equal(hit.gameVersions[0], "1.15.9", hit.name);
   }
-  assert.ok(refusals.length <= 5, refusals.join("\n")); // what GitHub has for Classic Era comes from there
+  assert.ok(refusals.length <= 5, refusals.join("\n")); // for Classic Era, the newest file on GitHub is the best one
   for (const refusal of refusals)
     assert.match(
       refusal,
@@ -103,12 +103,12 @@ test("on Classic Era without a key, nothing that a card offers is for another ga
   assert.equal(known.length, refusals.length);
 });
 
-test("a key that has worked is not called refused because too much was asked, also after a restart", async (t) => {
+test("a working key is not called refused after too many requests, also after a restart", async (t) => {
   t.after(() => (patience.left = Infinity));
   let player = await startProgram({ outside: program.outside });
   const check = () => player.call("check_curseforge_key");
   patience.left = 0;
-  assert.equal(await check(), "refused"); // nobody knows this one yet
+  assert.equal(await check(), "refused"); // no catalogue has this add-on yet
   patience.left = Infinity;
   assert.equal(await check(), "accepted");
 
@@ -129,7 +129,7 @@ test("a key that has worked is not called refused because too much was asked, al
     writeFileSync(file, JSON.stringify(state));
     return check();
   };
-  assert.equal(await checkAfter(-600), "busy"); // the clock was ahead
+  assert.equal(await checkAfter(-600), "busy"); // the clock was set back since the last check
   assert.equal(await checkAfter(31), "refused");
   patience.left = Infinity;
   assert.equal(await check(), "accepted");
@@ -137,7 +137,7 @@ test("a key that has worked is not called refused because too much was asked, al
   assert.equal(await check(), "busy");
 });
 
-test("a popular add-on comes from the mirror, and without it from CurseForge", async () => {
+test("a popular add-on is found through the mirror, or through CurseForge if the mirror does not answer", async () => {
   const { outside } = program;
   const popular = () => search("curseforge", "bagnon", { sortField: 2 });
   const asked = (service) => outside.requests.filter((request) => request.service === service).length;
@@ -149,7 +149,7 @@ test("a popular add-on comes from the mirror, and without it from CurseForge", a
   assert.ok(asked("curseforge") > before);
 });
 
-test("an answer without an end is given up, and a slow one costs a search four seconds", async () => {
+test("a search gives up on an answer without an end, and waits four seconds for a slow one", async () => {
   const { outside, events } = program;
   outside.misbehave({ service: "tukui", with: "endless" });
   const details = program.call("get_addon_details", { client, provider: "tuk_ui", externalId: "elvui" });
@@ -170,7 +170,7 @@ test("an answer without an end is given up, and a slow one costs a search four s
   assert.ok(hits.length > 0);
 });
 
-test("a catalogue that is down costs only its own hits", async () => {
+test("if a catalogue does not work, only its own results are missing", async () => {
   const others = [
     ["curseforge", "bagnon", "wow_interface Bagnon"],
     ["tukui", "ui", "curse_forge Prat 3.0"],

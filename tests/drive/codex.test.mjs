@@ -8,7 +8,7 @@ import { codex } from "../services/codex.mjs";
 import { clientAt, startProgram } from "./program.mjs";
 import { signIn } from "./sign_in.mjs";
 
-/** A client on which the sample game's characters have played an evening. */
+/** A client whose saved variables look as if the sample game's characters had been played for an evening. */
 function playedClient(home) {
   const path = join(home, "game/_classic_era_");
   const saved = join(path, "WTF/Account/PLAYER#1/SavedVariables/TallowickCompanion.lua");
@@ -20,7 +20,7 @@ function playedClient(home) {
 const known = (kind) => [...codex.records].filter(([key]) => key.startsWith(`classic_era/${kind}/`));
 const kills = () => known("npcs").reduce((sum, [, npc]) => sum + npc.killDelta, 0);
 
-test("what was played reaches the codex and the armory once, through a crash and a server that fails", async () => {
+test("recordings of the game reach the codex and the armory exactly once, also after a crash or a server error", async () => {
   let program = await startProgram();
   const client = playedClient(program.home);
   const sync = () => program.call("sync_codex_from_client", { client });
@@ -73,7 +73,7 @@ test("what was played reaches the codex and the armory once, through a crash and
   await program.end();
 });
 
-test("the game is asked for what the codex misses", async () => {
+test("the companion gets the list of things that the codex still misses", async () => {
   const program = await startProgram();
   const client = playedClient(program.home);
   await program.call("install_companion_addon", { client });

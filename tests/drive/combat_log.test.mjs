@@ -30,7 +30,7 @@ test("a combat log becomes a fight, and the fight's lines can be read", async ()
   assert.deepEqual(overview.fights, [fights[0].summary]);
   assert.deepEqual([fights[0].players[0].name, fights[0].players[0].dps], ["Anna Hill", 140]);
 
-  // The page asks for a fight when it shows it, also after another log was opened.
+  // The page asks for a fight's details when it shows the fight. Another log may be open by then.
   const brief = await program.call("preview_local_combat_log", { client, logPath, overviewOnly: true });
   assert.deepEqual([brief.overview.fights, brief.fights], [overview.fights, []]);
   const other = join(program.home, "WoWCombatLog-2.txt");
@@ -65,7 +65,7 @@ test("a combat log becomes a fight, and the fight's lines can be read", async ()
   await program.end();
 });
 
-test("a raid's log is followed while it grows, then archived with the code of its report", async () => {
+test("the program follows a growing raid log, and archives it with the code of its report", async () => {
   const program = await startProgram();
   const path = join(program.home, "_forever_");
   const client = clientAt(path, "forever");
@@ -88,7 +88,7 @@ test("a raid's log is followed while it grows, then archived with the code of it
   );
   assert.ok(second.overview.participants.some(({ name }) => name === "Corin Ashmere"));
 
-  // A boss that is still fought has to wait.
+  // A fight that is not over yet must not be sent.
   const sentBytes = statSync(logPath).size;
   const sendable = (from) =>
     program.call("find_sendable_fights", { logPath, sentBytes: from, isOver: false });
@@ -122,7 +122,7 @@ test("a raid's log is followed while it grows, then archived with the code of it
   await program.end();
 });
 
-test("a raid night with trash, wipes, a reload and a pull that the log's end cuts is told as it went", async () => {
+test("a raid night with wipes, a reload and a cut last line is read correctly", async () => {
   const program = await startProgram();
   const logPath = join(program.home, "WoWCombatLog.txt");
   const pulls = [
@@ -152,7 +152,7 @@ test("a raid night with trash, wipes, a reload and a pull that the log's end cut
     assert.ok(hunter.damageAbilities.some(({ name }) => name === "Pet: Bite"));
     assert.deepEqual([hunter.className, hunter.specName], ["Hunter", "Marksmanship"]);
   }
-  // The flask was drunk before the log began, and outlasts the wipe. The world buff does not.
+  // The flask was used before the log began and is still active after the wipe. The world buff is lost.
   const prepared = ({ players }) => {
     const { consumables, worldBuffs } = players.find(({ name }) => name === "Arvenna");
     return [consumables.includes("Supreme Power"), worldBuffs.length];

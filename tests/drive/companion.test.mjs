@@ -5,13 +5,14 @@ import { test } from "node:test";
 
 import { clientAt, startProgram } from "./program.mjs";
 
-test("the companion is put into a client that has no add-ons folder yet", async () => {
+test("the companion can be installed into a client without an add-ons folder", async () => {
   const program = await startProgram();
   const path = join(program.home, "game/_classic_era_");
   const client = clientAt(path, "classic_era");
   const { addonsPath } = client;
 
-  const away = program.call("install_companion_addon", { client }); // as when the game's disk is not there
+  // The game's folder is missing, as when its disk is not connected.
+  const away = program.call("install_companion_addon", { client });
   await assert.rejects(away, /Failed creating AddOns directory/);
   mkdirSync(join(path, "WTF"), { recursive: true });
   assert.equal(await program.call("install_companion_addon", { client }), null);

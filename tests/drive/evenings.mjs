@@ -1,6 +1,6 @@
-// Evenings with both hands: the player updates, installs, removes and rolls back in the program, and in between renames,
-// copies, edits and deletes folders, unpacks archives, uses another program and ends this one in the middle of its work.
-// What must hold is read from the disk alone.
+// Plays evenings on which the player uses the program and also changes the add-ons folder by hand: renames, copies,
+// edits and deletes folders, unpacks archives, uses another add-on manager and kills the program while it works.
+// Afterwards, the files on the disk must be right; what the program reports does not count.
 //
 //     node tests/drive/evenings.mjs 100 [first evening]
 
@@ -22,7 +22,10 @@ import { addons, archiveOf, complete, filesOf, foldersIn } from "../services/add
 import { clientAt, startProgram } from "./program.mjs";
 import { playFromCommandLine, randomOf } from "./season.mjs";
 
-/** An evening's add-ons: the ways in which real ones hang together. Newest versions first. */
+/**
+ * The add-ons of an evening. They share and need each other's folders in the same ways as real ones. The newest version
+ * comes first.
+ */
 function makeAddons(evening) {
   const id = (number) => 6_000_000 + evening * 100 + number;
   const name = (word) => `E${evening}${word}`;
@@ -50,7 +53,7 @@ function makeAddons(evening) {
     make(3, "Map", [], { folders: [name("Map"), fonts] }),
     make(4, "Bags", [], { folders: [name("Bags"), fonts], tocs: { [fonts]: [] } }),
     make(5, "Meter", ["_Streamer"], { versioned: false, mark: "#" }),
-    // The newest version of one takes over the folder of another.
+    // The newest version of the first one contains the folder of the second.
     make(6, "Dungeons", [], { foldersOf: { 3.2: [name("Dungeons"), challenges] } }),
     make(7, "Challenges", [], { folders: [challenges], versions: ["3.0"] }),
   ];
@@ -63,7 +66,7 @@ const identityOf = (addon, provider = "curse_forge") => ({
 
 const isOf = (addon, { provider, externalId }) => identityOf(addon, provider).externalId === externalId;
 
-/** Whether anything is gone or other than it was. */
+/** Whether a folder is missing or has changed. */
 const isLost = (before, after) => Object.entries(before).some(([path, text]) => after[path] !== text);
 
 function assertSame(found, expected, when) {
@@ -114,7 +117,7 @@ class Evening {
   }
   ownText = () => `-- mine ${++this.words}\n`;
 
-  /** What the program knows of the add-ons, without the number of its last change. */
+  /** The program's records of the add-ons, without the number of the last change. */
   records() {
     const state = JSON.parse(readFileSync(join(this.program.home, ".config/tallowick/state.json"), "utf8"));
     return Object.values(state.clients)
@@ -122,7 +125,7 @@ class Evening {
       .map((record) => ({ ...record, change: undefined }));
   }
 
-  /** All folders that any version of it brings: no others may change with it. */
+  /** The folders of all its versions. A command for this add-on may only change these. */
   foldersOf = (addon) => new Set(addon.versions.flatMap((version) => foldersIn(addon, version)));
 
   // --- The player's other hand ---
@@ -178,11 +181,11 @@ class Evening {
     this.unpack(addon, addon.versions[0]);
     return addon.name;
   }
-  /** Begun from the add-on's own file, with its number. */
+  /** The player's own folder, started as a copy of the add-on's `.toc` file, including its project number. */
   async makeModule() {
     const { name, curseforge, versions } = this.random.pick(this.all);
     const folder = `${name}_Module${++this.words}`;
-    // Without CurseForge, nobody could tell one with the add-on's version or number from its parts.
+    // Without CurseForge's data, a folder with the add-on's version or number would look like a part of the add-on.
     const version = this.hasKey && this.random.chance(0.5) ? `## Version: ${versions[0]}\n` : "";
     const number = this.hasKey && this.random.chance(0.7) ? `## X-Curse-Project-ID: ${curseforge}\n` : "";
     this.write(
@@ -190,18 +193,19 @@ class Evening {
       `## Title: ${folder}\n## Dependencies: ${name}\n${version}${number}Core.lua\n`,
     );
     this.write(`${folder}/Core.lua`, this.ownText());
-    if (!this.isTracked) await this.look(); // until then it is taken for one of the add-on's parts
+    if (!this.isTracked) await this.look(); // before the first scan, it would be taken for a part of the add-on
     return folder;
   }
 
   // --- The program ---
 
   async look() {
-    await this.call("scan_installed_addons", { checkRemote: false }); // as the page does first
+    // The page also scans without the catalogues first.
+    await this.call("scan_installed_addons", { checkRemote: false });
     return this.call("scan_installed_addons", { checkRemote: true });
   }
 
-  /** Runs a command on some add-ons, and holds the disk against what it was. */
+  /** Runs a command for some add-ons, and checks that nothing else on the disk has changed. */
   async change(touched, work) {
     const before = this.read();
     const failure = await work();
@@ -213,7 +217,10 @@ class Evening {
     return { before, after, failure };
   }
 
-  /** By its row. Gives whose row offers the way back: the add-on may not have been there before. */
+  /**
+   * Rolls back an add-on from its row in the list. Returns the add-on whose row was used: if this one was not installed
+   * before, that is another one.
+   */
   async rollBack(addon) {
     const rows = (await this.look()).filter(({ hasRollback }) => hasRollback);
     const hasMain = ({ folders }) => folders.includes(addon.folders[0]);
@@ -225,7 +232,7 @@ class Evening {
     await this.call("rollback_addon", { provider, externalId });
     return this.lastRollback();
   }
-  /** The add-on that can be rolled back again. */
+  /** The add-on whose row now offers to undo the rollback. */
   lastRollback() {
     const place = join(this.program.home, ".config/tallowick/rollback");
     const changed = (name) => statSync(join(place, name)).ctimeMs;
@@ -239,7 +246,7 @@ class Evening {
     };
   }
 
-  /** Rolling back brings all of it back, and rolling back once more what was there in between. */
+  /** A rollback must restore all files. A second rollback must restore the state before the first one. */
   async tryRollback(rolled, { before, after }) {
     const back = [];
     for (const addon of rolled) back.unshift(await this.rollBack(addon));
@@ -251,7 +258,7 @@ class Evening {
     await this.unpin();
   }
 
-  /** Else nothing that was rolled back would be updated. */
+  /** A rollback pins an add-on, and pinned add-ons would get no more updates. */
   async unpin() {
     for (const { provider, externalId, pinned } of await this.look())
       if (pinned) await this.call("toggle_pin_addon", { provider, externalId, pinned: false });
@@ -267,7 +274,8 @@ class Evening {
       const isOthers = (row) =>
         this.all.some((other) => other !== addon && isOf(other, row) && this.foldersOf(other).has(main));
       const own = rows.filter((row) => row.folders.includes(main) && !isOthers(row));
-      // Another add-on brings this one's folder as a part. Without CurseForge, its row does not list it.
+      // The folder is also a part of another add-on that is installed. Without CurseForge's data, the list does not
+      // show the folder in that add-on's row.
       const bringsIt = (other) =>
         other !== addon && this.foldersOf(other).has(main) && this.has(other.folders[0]);
       const isTaken =
@@ -286,7 +294,7 @@ class Evening {
     );
     const touched = rows.map((row) => this.all.find((addon) => isOf(addon, row)));
     const done = [];
-    let isAllBack = true; // what only brings folders has nothing to bring back
+    let isAllBack = true; // false if an add-on only added folders, because then there is nothing to restore
     const change = await this.change(touched, async () => {
       for (const row of rows) {
         const { provider, externalId, latestFileId: fileId, id: progressKey } = row;
@@ -333,7 +341,7 @@ class Evening {
     return `${addon.name} ${version}`;
   }
   async uninstall() {
-    // A module is taken for the add-on whose number it names, where that is not there.
+    // If an add-on is missing, a module with its project number is taken for it.
     const isKnown = ({ folders }) => this.all.some((addon) => this.foldersOf(addon).has(folders[0]));
     const rows = (await this.look()).filter((row) => row.provider !== "local" && isKnown(row));
     const row = this.random.pick(rows);
@@ -354,7 +362,10 @@ class Evening {
     return `${row.name} and back`;
   }
 
-  /** Add-ons share folders. Whoever unpacked them, one is left as long as an add-on is there whose file has it. */
+  /**
+   * Add-ons share folders. A shared folder must stay as long as another add-on that contains it is installed, no matter
+   * who unpacked it.
+   */
   keepsShared(removed, before, after) {
     for (const other of this.knowsFiles ? this.all : []) {
       const isThere = (version) =>
@@ -370,7 +381,7 @@ class Evening {
     }
   }
 
-  /** Some time later, perhaps over what the player has done since. */
+  /** Rolls back an add-on some time later. The player may have changed its files since then. */
   async rollBackLate() {
     const row = this.random.pick((await this.look()).filter(({ hasRollback }) => hasRollback));
     if (!row) return;
@@ -389,7 +400,10 @@ class Evening {
     return row.name;
   }
 
-  /** The program ends in the middle of a change. The next one finds the old or the new, and the way back. */
+  /**
+   * Kills the program during a change. After the next start, the folders must be either old or new, and a rollback must
+   * still be possible.
+   */
   async die() {
     const row = this.random.pick((await this.look()).filter(({ provider }) => provider !== "local"));
     if (!row) return;
@@ -426,7 +440,7 @@ class Evening {
       "makeModule",
     ];
     const program = ["lookTwice", "updateAll", "install", "installZip", "uninstall", "rollBackLate", "die"];
-    await this.look(); // as the program does when it is opened
+    await this.look(); // the program does this when it starts
     for (let step = 0; step < steps; ++step) {
       const deed = this.random.pick(step % 2 ? program : hand);
       this.story.push(deed);
@@ -437,7 +451,7 @@ class Evening {
   }
 }
 
-/** Plays one evening, and tells its story where something is not as it should be. */
+/** Plays one evening. If something is wrong, prints everything that happened. */
 export async function playEvening(evening, steps) {
   const kind = evening % 5;
   const program = await startProgram({ curseforgeKey: kind === 4 ? null : undefined });
@@ -447,7 +461,7 @@ export async function playEvening(evening, steps) {
   if (kind === 3) program.outside.misbehave({ service: "curseforge", path: "/v1/fingerprints", status: 404 });
   if (kind === 4) program.outside.misbehave({ service: "curseforge_keys", status: 503 });
   const before = addons.length;
-  // What comes from another catalogue by preference has no record until it is installed from there.
+  // If the player prefers another catalogue for an add-on, there is no record until it is installed from there.
   const life = new Evening(evening, program, {
     hasKey: kind !== 4,
     isTracked: kind !== 2,

@@ -2,6 +2,6 @@ import { test } from "node:test";
 
 import { playEvening } from "./evenings.mjs";
 
-test("whatever the player does by hand, the program takes nothing of it that does not come back", async () => {
+test("the program never deletes files for good that the player changed by hand", async () => {
   for (let evening = 1; evening <= 10; ++evening) await playEvening(evening, 12);
 });

@@ -1,4 +1,4 @@
-// A player's first week with one catalogue, while the others cannot be reached: with a key for CurseForge and without.
+// A player's first week in which only one catalogue can be reached, with and without a key for CurseForge.
 
 import assert from "node:assert/strict";
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
@@ -17,10 +17,10 @@ const catalogues = {
   git_hub: "github_api",
 };
 
-/** What may be said to somebody who does nothing wrong. */
+/** The only messages that may appear for a player who makes no mistake. */
 const fairSentences = [
   /^Could not reach GitHub right now\.$/,
-  /^Could not open your browser to download Bagnon\.$/, // there is none
+  /^Could not open your browser to download Bagnon\.$/, // the test has no browser
   /^WoWInterface's file of .* is for another game than Classic Era\. CurseForge may have the right one/,
 ];
 
@@ -31,13 +31,13 @@ function letTimePass(home) {
   try {
     answers = JSON.parse(readFileSync(file, "utf8"));
   } catch {
-    return; // GitHub was never asked
+    return; // the program must not have asked GitHub
   }
   for (const answer of Object.values(answers)) answer.receivedAt -= daySeconds;
   writeFileSync(file, JSON.stringify(answers));
 }
 
-/** Installs what the first cards offer, and each evening all updates. */
+/** Installs the first add-ons that the page offers, and all updates on each evening. */
 async function playWeek(catalogue, curseforgeKey, flavor) {
   let program = await startProgram({ curseforgeKey });
   for (const [provider, service] of Object.entries(catalogues))
@@ -67,7 +67,7 @@ async function playWeek(catalogue, curseforgeKey, flavor) {
   return { rows, heard: [...heard] };
 }
 
-test("a week with one catalogue ends with a list that is right, and no sentence blames the player", async (t) => {
+test("after a week with only one catalogue the list is right, and no message blames the player", async (t) => {
   const versions = addons.map((addon) => addon.versions);
   const restore = () => addons.forEach((addon, index) => (addon.versions = versions[index]));
   t.after(restore);

@@ -11,7 +11,7 @@ const clientOf = (program) => clientAt(join(program.home, "game/_forever_"), "fo
 
 const selected = (state) => state.characters.find(({ id }) => id === state.lastCharacterId);
 
-test("a character is guided, marked and taken back, and every pack keeps its own progress", async () => {
+test("a character's steps can be marked and undone, and every pack has its own progress", async () => {
   const program = await startProgram();
   const client = clientOf(program);
   const guide = (command, args) => program.call(command, { client, ...args });
@@ -22,7 +22,7 @@ test("a character is guided, marked and taken back, and every pack keeps its own
   const characterId = state.lastCharacterId;
   assert.equal(characterId, "thrall");
   await assert.rejects(guide("add_guide_character", { name: "THRALL" }), /already exists/);
-  const forAlliance = { race: "human", class: "mage", start: "elwynn" }; // as a pack may want
+  const forAlliance = { race: "human", class: "mage", start: "elwynn" }; // a pack can be for the Alliance
   state = await guide("update_guide_route_settings", { characterId, settings: forAlliance });
   assert.equal(selected(state).settings.start, "elwynn");
   await assert.rejects(
@@ -61,7 +61,7 @@ test("a character is guided, marked and taken back, and every pack keeps its own
   await program.end();
 });
 
-test("a backup brings back the official guide's marks and notes, also where a leveling pack is followed", async () => {
+test("a backup restores the official guide's marks and notes, also while a leveling pack is active", async () => {
   const desk = await startProgram();
   const laptop = await startProgram({ outside: desk.outside, machine: "laptop" });
   const rawInput = JSON.stringify({
@@ -89,7 +89,7 @@ test("a backup brings back the official guide's marks and notes, also where a le
   await desk.end();
 });
 
-test("the guide is refreshed from its host, and says what went wrong", async () => {
+test("the guide is updated from its server, and a failure is explained", async () => {
   const program = await startProgram();
   const refresh = () => program.call("refresh_leveling_guide", {});
   program.outside.misbehave({ service: "guide", status: 503, times: 1 });
@@ -159,7 +159,7 @@ async function openTwoGames(program) {
 
 const official = "builtin-forever-1-60";
 
-test("a backup adds to what was done in a game whose page was not open yet", async () => {
+test("restoring a backup keeps the progress from a game whose page was not opened yet", async () => {
   const program = await startProgram();
   const { forever, save, progress } = await openTwoGames(program);
   save(official, 1798800000, "new");
@@ -188,7 +188,7 @@ test("an update of the guide loses nothing that a game has done in another pack"
   await program.end();
 });
 
-test("nothing is lost when the program is ended in the middle of a save or a switch", async () => {
+test("nothing is lost if the program is killed while it saves or changes the active pack", async () => {
   const packs = ["builtin-forever-1-60", "my-forever-1-60-pack"];
   const kept = { [packs[0]]: [], [packs[1]]: [] };
   let program = await startProgram();
@@ -216,14 +216,15 @@ test("nothing is lost when the program is ended in the middle of a save or a swi
     for (const packId of packs) {
       await program.call("activate_leveling_pack", { packId });
       const { progress } = (await program.call("get_guide_state", {})).characters[0];
-      if (marked?.packId === packId && marked.id in progress) kept[packId].push(marked.id); // saved, not answered
+      // The change was saved, but the program ended before it answered.
+      if (marked?.packId === packId && marked.id in progress) kept[packId].push(marked.id);
       assert.deepEqual(Object.keys(progress).sort(), [...new Set(kept[packId])].sort());
     }
   }
   await program.end();
 });
 
-test("the game and the desktop share a character's progress, and the newer side wins", async () => {
+test("the game and the desktop share a character's progress, and the newer changes win", async () => {
   const program = await startProgram();
   const client = clientOf(program);
   const accounts = join(client.path, "WTF/Account/ONE/SavedVariables");
@@ -285,7 +286,7 @@ test("the game and the desktop share a character's progress, and the newer side 
   state = await program.call("get_guide_state", { client });
   assert.deepEqual(told(selected(state)), both);
 
-  // The game is still played with the pack that was active when it was loaded.
+  // The game has not been loaded since the pack was changed, so it still uses the former pack.
   const files = ["Data", "Sync"].map((name) =>
     join(client.addonsPath, `TallowickCompanion_Guide/TallowickGuide${name}.lua`),
   );
@@ -307,7 +308,7 @@ test("the game and the desktop share a character's progress, and the newer side 
   assert.deepEqual(told(selected(state)), ["accept done", "next done", "ride done", "turn in done"]);
   assert.deepEqual(play("30"), told(selected(state)));
 
-  // What was done there for the former pack comes back with it.
+  // What the player did in the game for the former pack is there when that pack is active again.
   await program.call("activate_leveling_pack", { client, packId: "mine" });
   state = await program.call("get_guide_state", { client });
   assert.deepEqual(told(selected(state)), [

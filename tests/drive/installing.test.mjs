@@ -15,7 +15,7 @@ after(() => program.end());
 
 const asked = (service) => program.outside.requests.filter((request) => request.service === service);
 
-/** A client of its own for each test. */
+/** Makes a client for one test only. */
 function newClient(flavor = "retail", player = program) {
   const client = clientAt(join(player.home, `game-${newClient.count++}`), flavor);
   const { addonsPath } = client;
@@ -27,7 +27,7 @@ function newClient(flavor = "retail", player = program) {
     call,
     install: (externalId, provider = "curse_forge", fileId = null, isChoice = false) =>
       call("install_addon", { provider, externalId, fileId, progressKey: null, isChoice }),
-    /** Looks into the catalogues too, and gives the row of one folder. */
+    /** Scans with the catalogues, and returns the row of one folder. */
     async row(folder) {
       const rows = await call("scan_installed_addons", { checkRemote: true });
       return rows.find(({ folders }) => folders.includes(folder));
@@ -43,7 +43,7 @@ function newClient(flavor = "retail", player = program) {
 }
 newClient.count = 0;
 
-test("CurseForge's file servers get the key, also where they send the download on to each other", async () => {
+test("CurseForge's file servers get the key, also after a redirect from one to another", async () => {
   const client = newClient();
   assert.equal((await client.install("13501")).installedVersion, "Bartender4 4.17.2");
   assert.ok(client.has("Bartender4"));
@@ -53,14 +53,14 @@ test("CurseForge's file servers get the key, also where they send the download o
   assert.deepEqual(keys, ["edge stand-in-key", "mediafilez stand-in-key"]);
 });
 
-test("a key that CurseForge has just taken is not blamed for its file servers", async () => {
+test("if a file server refuses a download, a key that CurseForge has just accepted is not blamed", async () => {
   const client = newClient();
   assert.equal(await program.call("check_curseforge_key"), "accepted");
   program.outside.misbehave({ service: "curseforge_files", status: 401 });
   await assert.rejects(client.install("13501"), /link is temporarily unavailable/);
 });
 
-test("an add-on that CurseForge withholds is never replaced by one with a name like it", async () => {
+test("an add-on that can only be downloaded in the browser is never replaced by one with a similar name", async () => {
   const client = newClient();
   const addons = [
     ["700006", "MythicDungeonLanterns", "Mythic Dungeon Lanterns", "MythicDungeonTools"],
@@ -69,7 +69,7 @@ test("an add-on that CurseForge withholds is never replaced by one with a name l
   for (const [id, folder, name, other] of addons) {
     client.write(`${folder}/${folder}.toc`, `## X-Curse-Project-ID: ${id}\n## Version: 1.0\n`);
     const row = await client.row(folder);
-    assert.match(row.manualDownloadUrl, /\/download\/\d+$/); // so that no update begins by itself
+    assert.match(row.manualDownloadUrl, /\/download\/\d+$/); // so the player must start the download in the browser
     await assert.rejects(client.install(id), { message: `Could not open your browser to download ${name}.` });
     assert.match(client.toc(folder), /Version: 1\.0/);
     assert.ok(!client.has(other));
@@ -77,18 +77,19 @@ test("an add-on that CurseForge withholds is never replaced by one with a name l
   assert.equal((await client.install("1592")).installedVersion, "Bagnon 12.0.4"); // from WoWInterface
 });
 
-test("an add-on whose author copied another's number stays when that one is installed over it", async () => {
+test("an add-on with another add-on's project number stays when that other one is installed", async () => {
   const client = newClient();
   client.write("MyBars/MyBars.toc", "## Title: My Bars\n## Version: 0.3\n## X-Curse-Project-ID: 13501\n");
   await client.call("scan_installed_addons", { checkRemote: false });
-  assert.equal((await client.row("MyBars")).status, "update_available"); // an older version may be called so
+  // It could be an older version of the add-on that used this folder name.
+  assert.equal((await client.row("MyBars")).status, "update_available");
   await client.install("13501");
   assert.deepEqual([client.has("Bartender4"), client.has("MyBars")], [true, true]);
   const { provider, folders } = await client.row("MyBars");
   assert.deepEqual([provider, folders], ["local", ["MyBars"]]);
 });
 
-test("what only seems to be a part of an add-on is the player's own", async () => {
+test("a folder that only looks like a part of an add-on belongs to the player", async () => {
   const client = newClient();
   const clock = { provider: "curse_forge", externalId: "700001" };
   const write = () => {
@@ -97,7 +98,7 @@ test("what only seems to be a part of an add-on is the player's own", async () =
   };
   client.write("MyTally/MyTally.toc", "## Version: 1.0\n## X-Curse-Project-ID: 700001\n");
   write();
-  // The first look at the disk, where the number is all that is known.
+  // On the first scan, the project number is the only thing that is known.
   const [{ folders }] = await client.call("scan_installed_addons", { checkRemote: false });
   assert.deepEqual(folders, ["LanternClock", "MyTally"]);
   await client.call("uninstall_addon", { ...clock, folders });
@@ -114,7 +115,7 @@ test("what only seems to be a part of an add-on is the player's own", async () =
   assert.deepEqual(own.map(client.has), [true, true]);
 });
 
-test("an older version's record gives up the folder that only copied the add-on's number", async () => {
+test("a folder that only copied an add-on's number is removed from the record that an older version wrote", async () => {
   const client = newClient();
   await client.install("700001", "curse_forge", "70000101");
   client.write("MyTally/MyTally.toc", "## Version: 1.0\n## X-Curse-Project-ID: 700001\n");
@@ -130,7 +131,7 @@ test("an older version's record gives up the folder that only copied the add-on'
   assert.ok(client.has("MyTally"));
 });
 
-test("of what the browser downloads, only the add-on itself is taken", async () => {
+test("of all files that the browser downloads, only the add-on's own archive is installed", async () => {
   const player = await startProgram({ outside: program.outside });
   const write = (path, content, mode) => {
     mkdirSync(join(player.home, path, ".."), { recursive: true });
@@ -151,13 +152,13 @@ test("of what the browser downloads, only the add-on itself is taken", async () 
   await assert.rejects(client.call("install_addon", { ...unasked, fileId: null }), /in your browser/);
   assert.ok(!existsSync(join(player.home, "address")));
   const { folders, installedVersion } = await client.install("700006");
-  assert.deepEqual([folders, installedVersion], [["MythicDungeonLanterns"], "1.1"]); // what it says itself
+  assert.deepEqual([folders, installedVersion], [["MythicDungeonLanterns"], "1.1"]); // the version in its `.toc` file
   const address = readFileSync(join(player.home, "address"), "utf8").trim();
   assert.equal(address, "https://www.curseforge.com/wow/addons/mythic-dungeon-lanterns/download/70000602");
   await player.end();
 });
 
-test("an update keeps the channel, and a file chosen by hand sets it, up and down", async () => {
+test("an update keeps the release channel, and a file that the player chooses changes it", async () => {
   const client = newClient();
   assert.equal((await client.install("700001")).installedVersion, "Lantern Clock 5.0");
   const chosen = await client.install("700001", "curse_forge", "70000102");
@@ -167,12 +168,12 @@ test("an update keeps the channel, and a file chosen by hand sets it, up and dow
   await client.install("700001", "curse_forge", latestFileId);
   assert.equal((await client.row("LanternClock")).status, "up_to_date");
 
-  await client.install("700001", "curse_forge", "70000101"); // enough of betas
+  await client.install("700001", "curse_forge", "70000101"); // the player goes back from a beta to a release
   const { status: now, latestVersion } = await client.row("LanternClock");
   assert.deepEqual([now, latestVersion], ["up_to_date", "LanternClock-5.0.zip"]);
 });
 
-test("who follows the betas is offered them everywhere, until a release is chosen by hand", async (t) => {
+test("a player who uses betas is offered them everywhere, until the player chooses a release", async (t) => {
   const clock = findAddon("name", "Lantern Clock");
   const { versions, betas } = clock;
   t.after(() => Object.assign(clock, { versions, betas }));
@@ -196,12 +197,13 @@ test("who follows the betas is offered them everywhere, until a release is chose
   assert.deepEqual(await latest(), ["update_available", "70000105"]);
   await client.install("700001", "curse_forge", "70000105");
   publish("5.7");
-  await client.install("700001", "curse_forge", "70000106", true); // by hand, though it is offered
+  // The player installs this version by hand, although it is not the offered one.
+  await client.install("700001", "curse_forge", "70000106", true);
   publish("5.8", true);
   assert.deepEqual(await latest(), ["up_to_date", "70000106"]);
 });
 
-test("an update after a check asks CurseForge for nothing but the archive", async () => {
+test("after a check for updates, an update only requests the archive from CurseForge", async () => {
   const client = newClient();
   await client.install("13501", "curse_forge", "1350101");
   const { status, latestFileId } = await client.row("Bartender4");
@@ -214,7 +216,7 @@ test("an update after a check asks CurseForge for nothing but the archive", asyn
   assert.equal(asked("curseforge").length, before);
 });
 
-test("a file that was withdrawn after the check is not asked for again and again", async (t) => {
+test("a file that was removed after the check is not requested again and again", async (t) => {
   const [client, other] = [newClient(), newClient()];
   await client.install("13501");
   const addon = findAddon("curseforge", 13501);
@@ -227,7 +229,7 @@ test("a file that was withdrawn after the check is not asked for again and again
   assert.equal((await other.install("13501")).installedVersion, "Bartender4 4.17.2");
 });
 
-test("what is pinned is installed again as it is, or not at all", async (t) => {
+test("a pinned add-on is installed again in the same version, or not at all", async (t) => {
   const client = newClient();
   const rows = [
     { provider: "curse_forge", externalId: "13501", folder: "Bartender4", pinned: "4.17.2" },
@@ -258,7 +260,7 @@ test("what is pinned is installed again as it is, or not at all", async (t) => {
   });
 });
 
-test("an update is called off when its add-on was pinned or removed since the player asked for it", async () => {
+test("an update is cancelled if its add-on was pinned or removed in the meantime", async () => {
   const client = newClient();
   await client.install("13501", "curse_forge", "1350101");
   const { provider, externalId, latestFileId: fileId, folders } = await client.row("Bartender4");
@@ -274,7 +276,7 @@ test("an update is called off when its add-on was pinned or removed since the pl
   assert.equal((await client.row("Bartender4")).status, "up_to_date");
 });
 
-test("what is installed again can still be rolled back to the version before it", async () => {
+test("after installing the same version again, the add-on can still be rolled back to the one before", async () => {
   const client = newClient();
   for (const file of ["70000101", "70000102", "70000102"])
     await client.install("700001", "curse_forge", file);
@@ -282,7 +284,7 @@ test("what is installed again can still be rolled back to the version before it"
   assert.match(client.toc("LanternClock"), /Version: 5\.0/);
 });
 
-test("a rollback leaves alone what another add-on has brought since, and says so", async () => {
+test("a rollback keeps folders that another add-on has installed since, and says so", async () => {
   const client = newClient();
   const version = (folder) => client.toc(folder).match(/Version: (.*)\r/)[1];
   await client.install("700003", "curse_forge", "70000301");
@@ -301,14 +303,14 @@ test("a rollback leaves alone what another add-on has brought since, and says so
   });
   assert.deepEqual(["LanternMap", "LanternFonts", "LanternBars"].map(version), ["3.0", "2.1", "2.1"]);
 
-  // What had to wait comes back once the other one has been rolled back, too.
+  // One rollback had to leave out a shared folder. After the other add-on was rolled back as well, that folder returns.
   await client.call("rollback_addon", { provider: "curse_forge", externalId: "700004" });
   assert.ok(!client.has("LanternFonts/mine.ttf"));
   await client.call("rollback_addon", map);
   assert.ok(client.has("LanternFonts/mine.ttf"));
 });
 
-test("a hit of the mirror, which knows no channels, brings the release", async () => {
+test("an add-on found through the mirror, which has no channels, is installed as a release", async () => {
   const client = newClient();
   const [hit] = await client.call("search_addons", { query: "lantern clock", provider: "all", sortField: 2 });
   assert.deepEqual([hit.externalId, hit.latestFileId], ["700001", null]);
@@ -316,7 +318,7 @@ test("a hit of the mirror, which knows no channels, brings the release", async (
   assert.equal(installedVersion, "Lantern Clock 5.0");
 });
 
-test("what will never come is not offered every day", async () => {
+test("an update that cannot be installed is not offered every day", async () => {
   const era = newClient("classic_era");
   era.write("AdiBags/AdiBags.toc", "## Title: AdiBags\n## Version: 1.0\n## X-WoWI-ID: 18027\n");
   era.write("OldLamp/OldLamp.toc", "## Title: Old Lamp\n## Version: 1.0\n## X-Curse-Project-ID: 799999\n");
@@ -327,10 +329,10 @@ test("what will never come is not offered every day", async () => {
   assert.deepEqual(await said("OldLamp"), ["unknown", "No longer at CurseForge"]);
 });
 
-test("a clean install leaves the list's add-ons, what these need, and what no catalogue has", async () => {
+test("a clean install keeps the list's add-ons, the ones that they need, and those that are in no catalogue", async () => {
   const client = newClient();
   client.write("MyNotes/MyNotes.toc", "## Title: My Notes\n## Dependencies: LibLantern\n");
-  client.write("OldLamp/OldLamp.toc", "## X-Curse-Project-ID: 799999\n"); // deleted there
+  client.write("OldLamp/OldLamp.toc", "## X-Curse-Project-ID: 799999\n"); // this project was deleted on CurseForge
   await client.install("700001");
   await client.install("13501");
   await client.install("70002", "wow_interface");
@@ -362,18 +364,19 @@ test("a clean install keeps a library that came with one of the list's add-ons",
   assert.ok(client.has("WickBags") && client.has("WickFonts"));
 });
 
-test("a beta that another program installed is not taken back to an older release", async () => {
+test("a beta that another program installed is not replaced by an older release", async () => {
   const client = newClient();
   const files = filesOf(findAddon("name", "Lantern Clock"), "5.2");
   for (const [path, content] of Object.entries(files)) client.write(path, content);
-  await client.call("scan_installed_addons", { checkRemote: false }); // as the page does first
+  // The page also scans without the catalogues first.
+  await client.call("scan_installed_addons", { checkRemote: false });
   for (let scan = 0; scan < 2; ++scan) {
     const { installedVersion, latestFileId } = await client.row("LanternClock");
     assert.deepEqual([installedVersion, latestFileId], ["Lantern Clock 5.2", "70000103"]);
   }
 });
 
-test("a needed library that is there stays as it is, wherever it came from", async () => {
+test("a library that an add-on needs is not installed again if it is already there", async () => {
   const client = newClient();
   await client.install("70002", "wow_interface");
   await client.call("toggle_pin_addon", { provider: "wow_interface", externalId: "70002", pinned: true });
@@ -387,7 +390,7 @@ test("a needed library that is there stays as it is, wherever it came from", asy
   assert.match((await newClient().install("700003")).summary, /\(\+ installed dependencies: LibLantern\)$/);
 });
 
-test("a folder that two add-ons brought stays as long as one of them does", async () => {
+test("a folder that two add-ons contain stays as long as one of them is installed", async () => {
   const client = newClient();
   await client.install("700003");
   await client.install("700004");
@@ -398,7 +401,7 @@ test("a folder that two add-ons brought stays as long as one of them does", asyn
   await remove("700003", []);
   assert.ok(!client.has("LanternFonts"));
 
-  // Also where the player has unpacked one of them.
+  // The same must hold if the player unpacked one of the add-ons by hand.
   const unpacked = findAddon("curseforge", 700004);
   for (const [path, content] of Object.entries(filesOf(unpacked, unpacked.versions[0])))
     client.write(path, content);
@@ -408,7 +411,7 @@ test("a folder that two add-ons brought stays as long as one of them does", asyn
   assert.ok(client.has("LanternFonts") && client.has("LanternBars"));
 });
 
-test("of two add-ons that share a folder, the one that is put aside is the player's own", async () => {
+test("a renamed add-on folder becomes the player's own, and an add-on that shared a folder with it stays", async () => {
   const client = newClient();
   for (const addon of [findAddon("name", "Lantern Map"), findAddon("name", "Lantern Bars")])
     for (const [path, text] of Object.entries(filesOf(addon, addon.versions[0]))) client.write(path, text);
@@ -421,7 +424,7 @@ test("of two add-ons that share a folder, the one that is put aside is the playe
   assert.equal((await client.row("LanternBars")).status, "up_to_date");
 });
 
-test("only an archive for the client's own game takes a place there", async () => {
+test("only archives for the client's own game are installed", async () => {
   const era = newClient("classic_era");
   await assert.rejects(era.install("18027", "wow_interface"), {
     message:
@@ -444,7 +447,7 @@ test("only an archive for the client's own game takes a place there", async () =
   assert.equal((await forever.row("ElvUI")).notice, "No build for WoW Forever");
 });
 
-test("a folder belongs to the project that it names, also where another one copied it", async () => {
+test("a folder belongs to the project that it names, also if another project has a copy of it", async () => {
   const client = newClient();
   const files = filesOf(findAddon("name", "Lantern Bars"), "2.0");
   for (const [path, content] of Object.entries(files)) client.write(path, content);
@@ -455,7 +458,7 @@ test("a folder belongs to the project that it names, also where another one copi
   );
 });
 
-test("an add-on that was made from another one, and still has its number, is not replaced by it", async () => {
+test("an add-on that was made from another one, and still has its number, is not replaced by that one", async () => {
   const copy = complete({
     ...findAddon("name", "Lantern Clock"),
     name: "Lantern Hourglass",
@@ -476,7 +479,7 @@ test("an add-on that was made from another one, and still has its number, is not
   }
 });
 
-test("ElvUI, which is only recognised, can be pinned, updated, rolled back and removed whole", async () => {
+test("ElvUI can be pinned, updated, rolled back and removed completely, also if another program installed it", async () => {
   const client = newClient();
   const elvui = { provider: "tuk_ui", externalId: "elvui" };
   const write = (version) => {
@@ -500,14 +503,15 @@ test("ElvUI, which is only recognised, can be pinned, updated, rolled back and r
   assert.ok(!client.has("ElvUI_Libraries") && !client.has("ElvUI_Options"));
 });
 
-test("a share code holds what Tallowick installed and what is known by its folder alone", async () => {
+test("a share code has the add-ons that Tallowick installed and those that it recognised by their folders", async () => {
   const client = newClient();
   client.write("ElvUI/ElvUI.toc", "## Title: ElvUI\n## Version: 14.06\n");
   client.write("MyNotes/MyNotes.toc", "## Title: My Notes\n");
   await client.install("13501");
   await client.install("700001");
-  client.remove("LanternClock"); // by hand
-  client.client.name = "Retail: Midnight (private things)"; // as of two clients
+  client.remove("LanternClock"); // the player deletes the folder by hand
+  // A name with the client's place, as it is shown if there are two clients of a kind.
+  client.client.name = "Retail: Midnight (private things)";
   const { name, addons } = await program.call("parse_addon_pack", {
     payload: await client.call("export_addon_list"),
   });
@@ -528,11 +532,12 @@ test("21 add-ons from GitHub are installed, checked, updated and checked after a
   const installAll = async () => {
     for (const { github } of repositories) await client.install(github, "git_hub");
   };
-  const spent = () => asked("github_api").filter(({ path }) => path.startsWith("/repos/")).length; // searches are free
+  // Searches do not count for the limit.
+  const spent = () => asked("github_api").filter(({ path }) => path.startsWith("/repos/")).length;
   const before = spent();
   await installAll();
   assert.equal((await client.row("BetterBags")).status, "up_to_date");
-  await installAll(); // as updates do
+  await installAll(); // updates do the same
   const restarted = await player.crash();
   t.after(restarted.end);
   const rows = await restarted.call("scan_installed_addons", { client: client.client, checkRemote: true });
@@ -543,7 +548,7 @@ test("21 add-ons from GitHub are installed, checked, updated and checked after a
   assert.equal(spent() - before, 21);
 });
 
-test("who asked GitHub too fast waits for a minute, and who asked too much for the rest of the hour", async () => {
+test("after asking GitHub too fast the program waits for a minute, and after too many requests for the rest of the hour", async () => {
   const client = newClient();
   const wait = async () => {
     const { outside } = program;

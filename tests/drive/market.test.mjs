@@ -7,7 +7,7 @@ import { auctionatorFile, auctioneerFile } from "../services/auction_addons.mjs"
 import { clientAt, startProgram } from "./program.mjs";
 import { signIn } from "./sign_in.mjs";
 
-test("the scans of both auction add-ons and the server's market are one, and are sent once", async () => {
+test("the market joins the scans of both auction add-ons with the server's prices, and uploads each scan once", async () => {
   const program = await startProgram();
   const path = join(program.home, "_classic_era_");
   const saved = join(path, "WTF/Account/PLAYER#1/SavedVariables");
@@ -37,7 +37,7 @@ test("the scans of both auction add-ons and the server's market are one, and are
     /Item #1 not found \(HTTP 404 Not Found\)/,
   );
 
-  // What the codex of WoW Forever does not know has the name that it has in Classic Era.
+  // If the codex of WoW Forever does not know an item, the item has its name from Classic Era.
   program.outside.misbehave({ service: "server", path: "/api/v1/db/item/19019", status: 404 });
   const forever = clientAt(join(program.home, "_forever_"), "forever");
   const sword = await program.call("resolve_market_item", { input: "19019", client: forever });

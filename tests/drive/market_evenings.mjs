@@ -1,7 +1,7 @@
-// Weeks of evenings at the auction house: two accounts and five characters on two realms scan, fetch mail and log out in
-// the middle of the night. One account has a second auction add-on, other players scan, too, the program crashes, the
-// server is away, and the clock is a year ahead for an evening. A plain model knows when each price was really seen: the
-// page and what the server gets must agree with it.
+// Plays weeks of evenings at the auction house. Two accounts with five characters on two realms scan, fetch mail and
+// log out, sometimes at midnight. One account has a second auction add-on, other players scan, too, the program
+// crashes, the server cannot be reached, and on one evening the clock is a year ahead. A simple model knows when each
+// price was really seen. The page, and the prices that the server gets, must agree with it.
 //
 //     node tests/drive/market_evenings.mjs 20 [first world]
 
@@ -17,7 +17,7 @@ import { playFromCommandLine, randomOf } from "./season.mjs";
 import { signIn } from "./sign_in.mjs";
 
 const [minute, hour, aDay, year] = [60, 3600, 86_400, 365 * 86_400];
-const addonEpoch = 1_577_836_800; // of Auctionator's days: the beginning of 2020
+const addonEpoch = 1_577_836_800; // Auctionator counts its days from the beginning of 2020
 const flavor = "classic_era";
 const items = [13468, 12360, 12363, 13463, 13444, 20520];
 const zones = { UTC0: 0, PST8: -8, "JST-9": 9 };
@@ -25,7 +25,7 @@ const zones = { UTC0: 0, PST8: -8, "JST-9": 9 };
 const machine = { x64: "x86_64", arm64: "aarch64" }[process.arch];
 const clockLibrary = `/usr/lib/${machine}-linux-gnu/faketime/libfaketimeMT.so.1`;
 
-/** The program's own clock, which the play sets. */
+/** The program's clock. The test sets it. */
 class Clock {
   constructor(folder, zone) {
     this.file = join(folder, "clock");
@@ -41,7 +41,7 @@ class Clock {
   set(time) {
     const ahead = (time - Date.now() / 1000).toFixed(3);
     writeFileSync(`${this.file}.new`, ahead.startsWith("-") ? ahead : `+${ahead}`);
-    renameSync(`${this.file}.new`, this.file); // the program may read it at any time
+    renameSync(`${this.file}.new`, this.file); // replaced at once, because the program may read the file at any time
   }
 }
 
@@ -61,9 +61,9 @@ class Weeks {
       { name: "Dorn", account: "TWO", realm: lake },
       { name: "Edda", account: "TWO", realm: tower },
     ];
-    /** What Auctionator has in memory: for each realm and item its days, and the sighting that came last. */
+    /** What Auctionator has in memory: for each realm and item its days and the last price that was seen. */
     this.accounts = { ONE: { prices: new Map() }, TWO: { prices: new Map(), daily: new Map() } };
-    this.sightings = new Map(); // by price: each is another one
+    this.sightings = new Map(); // by price; every price is used only once, so that it identifies its sighting
     this.sent = new Set();
     this.time = Math.floor(Date.now() / 1000 / aDay) * aDay - 30 * aDay;
   }
@@ -90,7 +90,8 @@ class Weeks {
 
   scan({ account, realm }, day, time, wanted) {
     const { prices } = this.accounts[account];
-    // Days of a clock that was ahead stay in the file, where nothing tells an item's last day until they come.
+    // Days from a wrong clock stay in the file. Until these days have come, the file does not tell on which day an item
+    // was seen last.
     const dayless = this.wasAhead ? { latestEnd: Infinity } : {};
     const seen = wanted.map((item) => this.see(realm, item, day, time, dayless));
     for (const sighting of seen) {
@@ -129,7 +130,7 @@ class Weeks {
     return auctionatorDatabase(realms);
   }
 
-  /** The second add-on begins its day at the first login after the last one is over. */
+  /** The second add-on starts a new day at the first login after the last day has ended. */
   noteDaily({ account, realm }, login, seen) {
     const { daily } = this.accounts[account];
     if (!daily) return;
@@ -152,7 +153,7 @@ class Weeks {
   fileOf = (account, addon = "Auctionator") =>
     join(this.client.path, `WTF/Account/${account}/SavedVariables/${addon}.lua`);
 
-  /** The game writes everything again, and keeps the file that it replaces. */
+  /** At logout the game writes the whole file again, and keeps the old one as a copy. */
   async logOut({ name, account, realm }, time, isWatched) {
     const own = this.accounts[account];
     const file = this.fileOf(account);
@@ -182,13 +183,13 @@ class Weeks {
 
   // --- The model ---
 
-  /** What can be known of a price: the first logout with it, and its day. */
+  /** What the program can know of a price: its day, and the first logout after which it is in the file. */
   learn(now) {
     for (const sighting of this.sightings.values())
-      if (sighting.known > now) sighting.known = sighting.earliest = now; // the clock was ahead
+      if (sighting.known > now) sighting.known = sighting.earliest = now; // the clock was ahead when the price was seen
     const accounts = Object.values(this.accounts).filter(({ versions }) => versions);
     for (const { versions } of accounts) {
-      const latest = Math.min(now, versions.at(-1).written); // each file is older than the next one
+      const latest = Math.min(now, versions.at(-1).written); // each file must be newer than the one before
       for (const { written, holds } of versions)
         for (const sighting of holds) {
           const end = this.endOf(sighting.day);
@@ -202,7 +203,7 @@ class Weeks {
   /** A logout takes some seconds. */
   isTimeOf = ({ known, earliest = known }, time) => time >= earliest - 20 && time <= known + 20;
 
-  /** The price that was seen last by anybody, of all that the files and the server have. */
+  /** The price that was seen last by any player, as far as it is in the files or on the server. */
   lastSeen(realm, item) {
     const isThere = (one) => this.held.has(one) || one.isOfOthers || this.sent.has(one.price);
     const known = [...this.sightings.values()].filter(
@@ -216,7 +217,7 @@ class Weeks {
   async look(now = this.time) {
     this.clock.set(now);
     this.learn(now);
-    // The page is often there before the upload is.
+    // Often the page is shown before the upload has finished.
     if (this.random.chance(0.5)) for (const realm of this.realms) await this.checkPage(realm);
     if (!this.ahead) await this.upload();
     for (const realm of this.realms) await this.checkPage(realm, now);
@@ -264,7 +265,7 @@ class Weeks {
     assert.ok(this.isTimeOf(newest, page.lastScannedAt), told);
   }
 
-  /** The program ends at once, perhaps before it has written what can wait. */
+  /** Kills the program, perhaps before it has written changes that it saves later. */
   async restart() {
     this.program = await this.program.crash();
     if (this.random.chance(0.5)) return;
@@ -339,13 +340,13 @@ class Weeks {
   }
 }
 
-/** Plays one player's evenings, and tells their story where the program and the model differ. */
+/** Plays one player's evenings. If the program and the model differ, prints everything that happened. */
 export async function playWeeks(world, evenings) {
   const zone = Object.keys(zones)[world % 3];
   const environment = {};
   const program = await startProgram({ environment });
   const clock = new Clock(program.home, zone);
-  Object.assign(environment, clock.environment); // from the next start on
+  Object.assign(environment, clock.environment); // used from the program's next start on
   clock.set(Date.now() / 1000);
   const life = new Weeks(world, program, clock, zone);
   try {

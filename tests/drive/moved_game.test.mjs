@@ -8,7 +8,10 @@ import { startProgram } from "./program.mjs";
 
 const clock = { provider: "curse_forge", externalId: "700001" };
 
-/** A player with the game on one of two disks: an add-on is pinned and can be rolled back, settings were backed up, a character has marks. */
+/**
+ * A player with two disks and the game on one of them. One add-on is pinned and can be rolled back, the settings were
+ * backed up, and a character has progress in the guide.
+ */
 async function startPlayer() {
   const program = await startProgram();
   const zipPath = join(program.home, "notes.zip");
@@ -17,7 +20,7 @@ async function startPlayer() {
   for (const disk of disks) mkdirSync(disk);
   for (const flavor of ["_retail_", "_classic_era_"])
     mkdirSync(join(ssd, flavor, "WTF"), { recursive: true });
-  // Another installation, which has none of the add-ons.
+  // A second installation without any add-ons.
   mkdirSync(join(program.home, "steam/_retail_/WTF"), { recursive: true });
 
   const find = async (place) => {
@@ -31,7 +34,7 @@ async function startPlayer() {
   for (const fileId of ["70000101", "70000102"])
     await program.call("install_addon", { client: retail, ...clock, fileId, progressKey: null });
   await program.call("toggle_pin_addon", { client: retail, ...clock, pinned: true });
-  // What no catalogue has is known by its folder.
+  // An add-on that is in no catalogue is identified by its folder.
   for (const text of ["mine", "a friend's"]) {
     writeFileSync(zipPath, zip({ "Notes/Notes.toc": "## Title: Notes\nCore.lua\n", "Notes/Core.lua": text }));
     await program.call("install_local_zip", { client: retail, zipPath });
@@ -41,7 +44,7 @@ async function startPlayer() {
   const config = await program.call("get_config");
   const choices = { favoriteClientId: retail.id, marketSelectedRealms: { [retail.id]: "Everlook" } };
   await program.call("save_config", { config: { ...config, ...choices } });
-  // Characters as they are linked when the game has told of them.
+  // The characters' records as they are after the game has reported the characters.
   await program.call("add_guide_character", { client: era, name: "Thrall" });
   const progress = join(program.home, ".config/tallowick/guide_progress.json");
   const saved = JSON.parse(readFileSync(progress, "utf8"));
@@ -51,7 +54,7 @@ async function startPlayer() {
   });
   writeFileSync(progress, JSON.stringify(saved));
 
-  /** Everything is where the player looks for it. */
+  /** Checks that the add-ons, backups and characters belong to the game at this place. */
   async function hasEverything(place) {
     const found = await find(place);
     const client = found("retail");
@@ -85,7 +88,7 @@ async function startPlayer() {
 const link = (target, path) => symlinkSync(target, path);
 const copy = (from, to) => cpSync(from, to, { recursive: true });
 
-/** The other installation, with a folder for add-ons that was made later than the player's. */
+/** Makes the second installation again, so that its add-ons folder is newer than the player's. */
 function remakeOther(program) {
   const other = join(program.home, "steam");
   const addons = join(other, "_retail_/Interface/AddOns");
@@ -94,7 +97,7 @@ function remakeOther(program) {
   return other;
 }
 
-/** Each ends with the game in the last place. */
+/** Ways to move the game. After each of them, the game is at the last place of its list. */
 const ways = {
   "moves the game": ({ ssd, hdd }) => {
     renameSync(ssd, hdd);
@@ -174,7 +177,7 @@ const ways = {
     const backups = join(program.home, ".config/tallowick/backups");
     copy(ssd, hdd);
     renameSync(backups, `${backups} aside`);
-    writeFileSync(backups, ""); // no folder can be made here
+    writeFileSync(backups, ""); // a file in place of the folder, so that no folder can be made
     await look();
     rmSync(backups);
     renameSync(`${backups} aside`, backups);
@@ -204,7 +207,7 @@ for (const [way, play] of Object.entries(ways)) {
   });
 }
 
-test("who renames the folder of a game that no launcher has installed keeps its pins and backups", async () => {
+test("pins and backups stay if the player renames the folder of a game that no launcher installed", async () => {
   const program = await startProgram();
   const [before, after] = ["my old game", "my game"].map((name) => join(program.home, name));
   mkdirSync(join(before, "WTF"), { recursive: true });

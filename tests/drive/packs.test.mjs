@@ -17,7 +17,7 @@ const told = {
 };
 const search = { kind: "addon", flavor: "all", query: " friday ", sort: "", mineOnly: false };
 
-test("a pack of add-ons is published, found and pulled by another player, renewed and deleted", async () => {
+test("a pack of add-ons can be published, downloaded by another player, updated and deleted", async () => {
   const leader = await startProgram();
   const friend = await startProgram({ outside: leader.outside });
   const mine = { id: "p1", name: "Mine", flavor: "classic_era", addons };
@@ -60,7 +60,7 @@ test("a pack of add-ons is published, found and pulled by another player, renewe
     /not a Leveling Pack/,
   );
 
-  // Whoever publishes a changed copy has both then.
+  // If a player publishes a changed copy of somebody else's pack, the player has both packs.
   await signIn(friend, "friend");
   await assert.rejects(
     friend.call("delete_community_pack", { serverPackId: published.id }),
@@ -85,7 +85,7 @@ test("a pack of add-ons is published, found and pulled by another player, renewe
   await leader.end();
 });
 
-test("a leveling pack keeps its link to the server, and pulling it twice leaves one", async () => {
+test("a leveling pack keeps its link to the server, and downloading it twice does not double it", async () => {
   const author = await startProgram();
   const friend = await startProgram({ outside: author.outside });
   await signIn(author);
@@ -117,7 +117,7 @@ test("a leveling pack keeps its link to the server, and pulling it twice leaves 
 
   for (const activate of [false, true])
     await friend.call("pull_community_leveling_pack", { client: null, serverPackId: first.id, activate });
-  // A pack arrives also while the server cannot say which ones are the player's.
+  // The server does not answer which packs belong to the player. Downloading a pack must work all the same.
   await signIn(friend);
   friend.outside.misbehave({ service: "server", path: "/api/v1/packs/" });
   friend.outside.misbehave({ service: "server", path: "/api/v1/packs", status: 503 });
@@ -133,7 +133,7 @@ test("a leveling pack keeps its link to the server, and pulling it twice leaves 
     [[activePackId, "My better way"]],
   );
 
-  // What the server does not know as the player's becomes a new pack there.
+  // A pack that was deleted from the server is published as a new one.
   await author.call("delete_community_pack", { serverPackId: first.id });
   const left = (await author.call("list_leveling_packs")).packs.find(({ id }) => id === own.id);
   assert.equal(left.serverId ?? null, null, "its link has ended");
@@ -142,7 +142,7 @@ test("a leveling pack keeps its link to the server, and pulling it twice leaves 
   await author.end();
 });
 
-test("a leveling pack is found by the players of its game, whatever its author calls it", async () => {
+test("players find the leveling packs for their game, whichever of its names the author chose", async () => {
   const author = await startProgram();
   await signIn(author);
   const localPackId = "builtin-forever-1-60";
@@ -160,7 +160,7 @@ test("a leveling pack is found by the players of its game, whatever its author c
   await author.end();
 });
 
-test("an edited file renews the player's pack, which keeps its progress and its link to the server", async () => {
+test("an edited file updates the player's pack, which keeps its progress and its link to the server", async () => {
   const author = await startProgram();
   const friend = await startProgram({ outside: author.outside });
   await signIn(author);
@@ -191,7 +191,7 @@ test("an edited file renews the player's pack, which keeps its progress and its 
   const { characters } = await author.call("get_guide_state");
   assert.deepEqual(characters[0].progress, { a: "done" });
 
-  // The form of the publication may have given it another name than the file has.
+  // The player may have changed the pack's name when publishing it. Its file still has the old name.
   await publish(id, "My better way");
   assert.equal((await bring(file)).name, "My better way");
 
@@ -206,11 +206,11 @@ test("an edited file renews the player's pack, which keeps its progress and its 
   const pulled = await friend.call("pull_community_leveling_pack", published);
   assert.equal(pulled.stepCount, 4);
 
-  // The player goes on writing on another machine; somebody else's copy becomes a pack of its own.
+  // On another machine the player can go on editing the pack. For another player, it becomes a new pack.
   const laptop = await startProgram({ outside: author.outside, machine: "laptop" });
   await signIn(laptop);
   const brought = await laptop.call("pull_community_leveling_pack", published);
-  // What was done on the first machine comes with the game's files.
+  // The character's progress from the first machine is in the game's files, which the player copied.
   const client = clientAt(join(laptop.home, "_forever_"), "forever");
   const accounts = join(client.path, "WTF/Account/ONE/SavedVariables");
   mkdirSync(accounts, { recursive: true });
@@ -236,7 +236,7 @@ test("an edited file renews the player's pack, which keeps its progress and its 
   }
   await laptop.end();
 
-  // A file from before the last edit, one with another name and a share code are packs of their own.
+  // Three things become new packs: a file from before the last edit, a file with another name, and a share code.
   const code = await author.call("encode_leveling_pack_share_code", { packId: id });
   const renamed = await exported(id);
   renamed.pack.name = "Healers";

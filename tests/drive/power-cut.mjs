@@ -1,5 +1,5 @@
-// Cuts the power, as far as the disk can tell, after installing an add-on and restoring settings, and looks what is left.
-// Needs root, for a disk of its own:
+// Simulates a power cut after installing an add-on and after restoring settings, and checks what is left on the disk.
+// It needs root, to make a disk of its own:
 //
 //     cmake --build --preset release --target tallowick-drive && sudo node tests/drive/power-cut.mjs
 
@@ -22,7 +22,7 @@ const disk = join(folder, "mounted");
 const game = join(disk, "game/_retail_");
 const client = clientAt(game);
 
-/** Sends the disk away without what it was not yet told to keep, as ext4 offers it for tests. */
+/** Shuts the file system down without writing what is only in memory. ext4 has this function for tests. */
 const cutPower = () =>
   run(
     "perl",
@@ -37,7 +37,7 @@ function addon(version) {
   return zip(contents);
 }
 
-/** How many files below a folder have this text, of how many. */
+/** Counts the files below a folder, and those that contain this text. */
 function count(place, text) {
   const entries = readdirSync(place, { recursive: true, withFileTypes: true }).filter((entry) =>
     entry.isFile(),
@@ -54,7 +54,7 @@ run("mkfs.ext4", "-q", image);
 run("mount", "-o", "loop", image, disk);
 const outside = await startServices();
 try {
-  process.env.TMPDIR = disk; // for the home folder
+  process.env.TMPDIR = disk; // the program's home folder is made there
   const program = await startProgram({ outside });
   mkdirSync(client.addonsPath, { recursive: true });
   mkdirSync(join(game, "WTF"));
@@ -73,7 +73,7 @@ try {
   await program.call("restore_wtf_backup", { client, backupId: backup.id });
   await setTimeout(8000);
   cutPower();
-  await program.end().catch(() => {}); // the home folder cannot be removed
+  await program.end().catch(() => {}); // the home folder is on the lost disk and cannot be removed
   run("umount", disk);
   run("mount", "-o", "loop", image, disk);
   const addonFiles = count(join(client.addonsPath, "Big"), "second");

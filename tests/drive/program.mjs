@@ -1,4 +1,4 @@
-// The core without a window, in a home of its own, with the stand-in services outside:
+// Starts the core without a window. It has its own home folder, and stand-ins for all services outside:
 //
 //     const program = await startProgram();
 //     const addons = await program.call("search_addons", { client, query: "dbm", provider: "all", sortField: 2 });
@@ -14,7 +14,7 @@ import { after } from "node:test";
 
 import { startServices } from "../services/frame.mjs";
 
-/** The game client in this folder, as the core tells of it. */
+/** The core's record of the game client in this folder. */
 export const clientAt = (path, flavor = "retail") => ({
   id: path,
   name: flavor,
@@ -25,13 +25,16 @@ export const clientAt = (path, flavor = "retail") => ({
   manual: false,
 });
 
-/** Those of a failed test would keep it from ending. */
+/** Programs that a failed test did not end. They would keep the test process running. */
 const left = new Set();
 after(() => Promise.allSettled([...left].map((end) => end())));
 
 const executable = process.env.TALLOWICK_DRIVE ?? "build/release/tallowick-drive";
 
-/** The player has a key for CurseForge, unless it is null. With the `outside` of another program it is a second machine of the same player. */
+/**
+ * The player has a key for CurseForge, unless it is null. Give the `outside` of another program to play a second
+ * machine of the same player.
+ */
 export async function startProgram({
   outside: shared,
   machine = "desk",
@@ -63,7 +66,7 @@ export async function startProgram({
     reject(Object.assign(new Error(error.sentence ?? error), { kind: error.kind }));
   });
 
-  /** The command's result. A failure is an Error with the sentence for the player. */
+  /** Returns the command's result. If it fails, throws an Error with the message for the player. */
   function call(command, args = {}) {
     core.stdin.write(`${JSON.stringify({ command, arguments: args })}\n`);
     return new Promise((resolve, reject) => waiting.push({ resolve, reject }));
@@ -74,7 +77,7 @@ export async function startProgram({
     for (const { reject } of waiting.splice(0)) reject(new Error("the program has crashed"));
   });
 
-  /** Ends the process in the middle of what it does, and starts it again on what it left behind. */
+  /** Kills the process while it works, and starts it again with the same files. */
   async function crash() {
     left.delete(end);
     core.stdin.on("error", () => {});
@@ -90,7 +93,7 @@ export async function startProgram({
   }
 
   let ending;
-  const end = () => (ending ??= finish()); // a test file may do so, too
+  const end = () => (ending ??= finish()); // a test may have called this already
   left.add(end);
   async function finish() {
     left.delete(end);

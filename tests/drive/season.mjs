@@ -1,5 +1,5 @@
-// A player's season: authors publish, the player updates, pins, rolls back, removes and meddles, and a plain model says
-// after each step what should lie in the add-ons folder.
+// Plays a player's season: authors publish new versions, and the player updates, pins, rolls back, removes and changes
+// add-ons by hand. After each step, a simple model tells which files must be in the add-ons folder.
 //
 //     node tests/drive/season.mjs 50 [first world]
 
@@ -11,7 +11,7 @@ import { pathToFileURL } from "node:url";
 import { addons, complete, filesOf, foldersIn } from "../services/addons.mjs";
 import { clientAt, startProgram } from "./program.mjs";
 
-/** The same numbers for the same world. */
+/** Random numbers that are the same for the same world. */
 export function randomOf(seed) {
   let state = seed * 7919 + 1;
   const next = () => (state = (state * 48271) % 2147483647) / 2147483647;
@@ -19,7 +19,7 @@ export function randomOf(seed) {
   return { chance: (part) => next() < part, below, pick: (list) => list[below(list.length)] };
 }
 
-/** How well-known add-ons come: what their folders are called, and what those say of each other. */
+/** Folders and `.toc` lines like those of well-known add-ons. */
 const shapes = {
   bigwigs: (name) => ({ folders: [name, `${name}_Core`, `${name}_Plugins`], wowinterface: true }),
   dbm: (name) => ({
@@ -33,19 +33,22 @@ const shapes = {
   weakauras: (name) => ({ folders: [name, `${name}Options`, `${name}Templates`] }),
   auctionator: (name) => ({ folders: [name], numbered: false }),
   bartender: (name) => ({ folders: [name], wowinterface: true }),
-  /** Its author lets CurseForge give it to browsers only, and publishes on WoWInterface when there is time. */
+  /**
+   * On CurseForge it can only be downloaded with a browser. Its author also publishes on WoWInterface, but not every
+   * version.
+   */
   withheld: (name) => ({
     folders: [name, `${name}_Config`],
     distribution: false,
     wowinterface: true,
     oneFile: true,
   }),
-  /** Somebody else's, for the add-on that every world begins with. */
+  /** A plugin by another author for the world's first add-on. */
   plugin: (name, first) => ({
     folders: [`${first}_${name}`],
     tocs: { [`${first}_${name}`]: [`Dependencies: ${first}`] },
   }),
-  /** Only WoWInterface has it. */
+  /** It is only on WoWInterface. */
   herald: (name) => ({
     folders: [name, `${name}_Voices`],
     curseforge: false,
@@ -54,7 +57,7 @@ const shapes = {
   }),
 };
 
-/** Add-ons have names of all languages, and their folders, too. */
+/** Names of add-ons and of their folders can have letters of any language. */
 const lamps = ["Lamp", "Größe", "등불", "Ёлка"];
 
 function makeAddon(world, number, shape) {
@@ -78,7 +81,7 @@ function makeAddon(world, number, shape) {
   });
 }
 
-/** What a folder holds: the files of a version, and perhaps a line that the player wrote. */
+/** The content of a folder: the files of a version, and perhaps a line that the player added. */
 function contentOf({ addon, version, edit = "" }, folder) {
   const files = Object.entries(filesOf(addon, version)).filter(([path]) => path.startsWith(`${folder}/`));
   return Object.fromEntries(
@@ -100,10 +103,10 @@ class World {
     const names = Object.keys(shapes);
     this.all = Array.from({ length: 14 }, (_, at) => makeAddon(world, at, names[at % names.length]));
     addons.push(...this.all);
-    /** The model: for each add-on that is there its folders, and whether it is pinned and known. */
+    /** The model. For each installed add-on: its folders, whether it is pinned, and whether the program knows it. */
     this.installed = new Map();
-    this.left = new Map(); // folders that belong to no add-on any more
-    this.before = new Map(); // the folders to which each can be rolled back, also after it was removed
+    this.left = new Map(); // folders that no add-on contains any more
+    this.before = new Map(); // the folders that a rollback would restore, also for add-ons that were removed
     for (const addon of this.all.slice(0, 10)) {
       const version = this.random.pick(addon.versions);
       const isKnown = hasFingerprints || addon.numbered || !addon.curseforge;
@@ -114,7 +117,7 @@ class World {
     this.writeFiles(this.ownFiles);
   }
 
-  /** What the player has made, and no add-on may take along. */
+  /** Files that the player made. No command for an add-on may remove them. */
   makeOwnFiles() {
     const { random, world } = this;
     const installed = [...this.installed].map(([addon, { folders }]) => ({ addon, folders: [...folders] }));
@@ -123,14 +126,15 @@ class World {
     const media = `${first.name}_MyMedia`;
     const tally = `W${world}Tally`;
     const files = {
-      // As the program of a media pack leaves it: without a version, and in need of an add-on whose name it bears.
+      // A folder with sounds and no version, as media programs make it. It needs an add-on and has that add-on's name
+      // in its own.
       [`${media}/${media}.toc`]: `## Dependencies: ${first.name}\n`,
       [`${media}/a.ogg`]: "la",
       [`W${world}Sounds/bell.ogg`]: "ding",
-      // Begun from another add-on's file, with its number.
+      // The player's own add-on, started as a copy of another one's `.toc` file, including its project number.
       [`${tally}/${tally}.toc`]: `## Title: Tally\n## Version: 1.0\n## X-Curse-Project-ID: ${numbered.curseforge}\n`,
     };
-    // Copies that go on beside the originals, some with a change.
+    // Copies of add-on folders that the player made beside the originals. Some have a change.
     for (const rename of [(name) => `My${name}`, (name) => `${name}_Mine`]) {
       const [folder, state] = random.pick(random.pick(installed).folders);
       const edit = random.chance(0.5) ? "-- mine\n" : "";
@@ -163,22 +167,22 @@ class World {
       ? { provider: "curse_forge", externalId: String(curseforge) }
       : { provider: "wow_interface", externalId: String(wowinterface) };
 
-  /** The newest version that can be had without a browser. */
+  /** The newest version that can be downloaded without a browser. */
   canUpdate = (addon) => addon.distribution || !addon.elsewhere || addon.elsewhere === addon.versions[0];
-  /** Whether a folder was left over from an older version, only CurseForge can tell. */
+  /** Only CurseForge's data tell whether a folder is left over from an older version. */
   isNewest({ folders }, addon) {
     const newest = this.foldersOf(addon, addon.versions[0]);
     const isWhole = folders.size === newest.size || !addon.curseforge || !this.hasFingerprints;
     return isWhole && [...newest].every(([name, { version }]) => folders.get(name)?.version === version);
   }
 
-  /** Without fingerprints the newest version has to have the very folders that are there. */
+  /** Without fingerprints, an add-on is only recognised if it has exactly the folders of its newest version. */
   isFoundByTitle({ folders }, addon) {
     const newest = foldersIn(addon, addon.versions[0]);
     return newest.length === folders.size && newest.every((name) => folders.has(name));
   }
 
-  /** What has no version and no fingerprint may be the player's own, and stays. */
+  /** A folder without a version or fingerprint may be the player's own, so it must stay. */
   canDrop = (addon, folders) =>
     folders.length > 1 && !(folders.at(-1) in addon.tocs) && (addon.versioned || this.hasFingerprints);
 
@@ -198,14 +202,15 @@ class World {
   }
 
   async look() {
-    await this.call("scan_installed_addons", { checkRemote: false }); // as the page does first
+    // The page also scans without the catalogues first.
+    await this.call("scan_installed_addons", { checkRemote: false });
     return this.call("scan_installed_addons", { checkRemote: true });
   }
 
-  /** Holds the list against the model. */
+  /** Compares the program's list with the model. */
   async scan() {
     let rows = await this.look();
-    // A busy machine may keep a catalogue waiting. The page asks again after some minutes, too.
+    // On a busy machine a catalogue may not answer in time. The page would ask again some minutes later.
     const isLate = ({ status, externalId }) => status === "unknown" && externalId;
     if (rows.some(isLate)) rows = await this.look();
     const ownFolders = new Set(Object.keys(this.ownFiles).map((path) => path.split("/")[0]));
@@ -242,7 +247,7 @@ class World {
     }
   }
 
-  /** Gives the failures. */
+  /** Returns the updates that failed. */
   async update(rows) {
     const refused = [];
     const updates = rows.filter(({ status, externalId }) => status === "update_available" && externalId);
@@ -256,7 +261,10 @@ class World {
     return refused;
   }
 
-  /** Each add-on is then the old one or the new one, and the next update sees to the others. */
+  /**
+   * Kills the program during an update. Each add-on must be completely old or completely new, and the next update must
+   * finish the rest.
+   */
   async dieWhileUpdating(rows) {
     const updating = this.update(rows);
     await new Promise((resolve) => setTimeout(resolve, this.random.below(300)));
@@ -298,20 +306,20 @@ class World {
     });
   }
 
-  /** What no file of CurseForge names may be the player's own, and is left behind. */
+  /** If no file on CurseForge contains a folder, it may be the player's own and stays. */
   isNamed(addon, { folders }, folder) {
     const isInNewest = foldersIn(addon, addon.versions[0]).includes(folder);
     return folders.has(folder) || (addon.curseforge && (this.hasFingerprints || isInNewest));
   }
 
-  /** Over what is there: an older archive may have fewer folders. */
+  /** Unpacks an older archive over the installed files. It may have fewer folders. */
   async unpackOlder(addon, state) {
-    state.folders = new Map(state.folders); // others may still be rolled back to the earlier ones
+    state.folders = new Map(state.folders); // a copy, because another add-on's rollback may still need the old list
     const older = this.foldersOf(addon, this.random.pick(addon.versions));
     this.write(older);
     for (const [folder, content] of older)
       (this.isNamed(addon, state, folder) ? state.folders : this.left).set(folder, content);
-    await this.look(); // the page does so every few minutes
+    await this.look(); // the page scans every few minutes, too
   }
 
   edit(addon, state) {
@@ -336,7 +344,8 @@ class World {
     const meddling = ["pin", "rollBack", "remove", "install", "unpackOlder", "edit"];
     for (let day = 1; day <= days; ++day) {
       this.publish();
-      this.program = await this.program.crash(); // it has the lists of yesterday
+      // A restart, because the program would still use the catalogues' answers from before.
+      this.program = await this.program.crash();
       for (const step of ["updateAll", this.random.pick(meddling), this.random.pick(meddling)]) {
         const known = [...this.installed].filter(([, { isKnown }]) => isKnown);
         const [addon, state] = this.random.pick(known) ?? [];
@@ -349,11 +358,11 @@ class World {
   }
 }
 
-/** Plays one world, and tells its story where it differs from the model. */
+/** Plays one world. If the program and the model differ, prints everything that happened. */
 export async function playSeason(world, days) {
   const program = await startProgram();
   const before = addons.length;
-  const hasFingerprints = world % 3 !== 0; // CurseForge may no longer tell them
+  const hasFingerprints = world % 3 !== 0; // CurseForge may stop offering fingerprints some day
   if (!hasFingerprints)
     program.outside.misbehave({ service: "curseforge", path: "/v1/fingerprints", status: 404 });
   const life = new World(world, program, hasFingerprints);
@@ -368,7 +377,7 @@ export async function playSeason(world, days) {
   }
 }
 
-/** Plays as many as the command line says, where this file is what it names. */
+/** If `file` is the script that was started, plays as many worlds as the command line says. */
 export async function playFromCommandLine(file, worlds, play) {
   if (file !== pathToFileURL(process.argv[1]).href) return;
   const [count = 50, first = 1] = process.argv.slice(2).map(Number);

@@ -1,13 +1,13 @@
 import assert from "node:assert/strict";
 
-/** What a player does in the browser: reads the page and allows the sign-in. */
+/** Does what a player does in the browser: opens the page and allows the sign-in. */
 async function allow(authorizeUrl, who) {
   const page = await (await fetch(authorizeUrl)).text();
   const [, link] = /href="(\?[^"]+)">Allow/.exec(page);
   return await fetch(new URL(`${link.replaceAll("&amp;", "&")}&as=${who}`, authorizeUrl));
 }
 
-/** Signs in the player, or the "friend". */
+/** Signs in as the player or as "friend". */
 export async function signIn(program, who = "player") {
   const start = await program.call("start_bnet_oauth_login");
   assert.equal(

@@ -1,8 +1,9 @@
-// Runs the core without a window, for tests and scripts: one JSON object a line in, one answer a line out.
+// Runs the core without a window, for tests and scripts. It reads one JSON object from each line and answers
+// with one line.
 //
 //     {"command": "get_config", "arguments": {}}
 //
-// Calls run one after another. Events come between the answers as they happen.
+// Calls run one after another. Events are written between the answers when they happen.
 #include <iostream>
 #include <mutex>
 
@@ -20,7 +21,7 @@ constexpr auto describe(Type<Call>) {
     return record(field<&Call::command>, field<&Call::arguments>(or_default));
 }
 
-// There is no window: what needs one does nothing.
+// There is no window, so functions that need one do nothing.
 class NoWindow : public Shell {
     void emit(std::string_view, std::string) override {}
     void show() override {}

@@ -19,7 +19,7 @@ function clientOf(program, flavor = "classic_era", character = "Sylvanas/Zarek")
 const connect = (program, clientSecret = "right") =>
   program.call("save_wcl_credentials", { clientId: "a1b2c3d4-e5f6", clientSecret, flavor: "classic_era" });
 
-test("connecting with good, wrong and half credentials", async () => {
+test("connecting with correct, wrong and incomplete credentials", async () => {
   const program = await startProgram();
   const client = clientOf(program);
   const status = (verify = true) => program.call("get_wcl_auth_status", { flavor: "retail", verify });
@@ -59,7 +59,7 @@ test("connecting with good, wrong and half credentials", async () => {
   );
   assert.equal(asked(program, "rateLimitData").length, 1);
 
-  // The page never sees the secret, and what it sees in its place changes nothing.
+  // The page gets dots in place of the secret. If it sends the dots back, the secret must not change.
   const config = await program.call("get_config");
   assert.ok(!JSON.stringify(config).includes("right secret"));
   assert.ok(
@@ -68,7 +68,7 @@ test("connecting with good, wrong and half credentials", async () => {
   await program.call("save_config", { config });
   assert.equal((await connect(program, config.wclClientSecret)).verified, true);
 
-  // A token that is withdrawn early is replaced, but only once.
+  // If the service refuses a token early, the program gets a new one, but only once.
   const signIns = () => program.outside.requests.filter(({ path }) => path === "/oauth/token").length;
   const before = signIns();
   program.outside.misbehave({ service: "warcraft_logs", path: "/api", status: 401, times: 1 });
@@ -97,7 +97,7 @@ test("a character's scorecard links the character", async () => {
     [7001, "Warlock", "The Ember Vault", 61, 1834],
   );
   const [first, , last] = profile.bosses;
-  // 6120 are ranked: the 90th percentile is rank 612, the 13th of its page.
+  // The ranking has 6120 entries, so the 90th percentile is rank 612, which is the 13th on its page.
   assert.deepEqual([first.target90Dps, first.nextTierLabel], [1240 - 611 * 0.9, "90"]);
   assert.ok(Math.abs(first.dpsToNextTier - (first.target90Dps - first.bestDps)) < 1e-9);
   assert.deepEqual([last.rankPercent, last.nextTierLabel], [99.6, null]);
@@ -115,7 +115,7 @@ test("a character's scorecard links the character", async () => {
     [healer.heals, healer.bosses[0].bestDps, healer.bosses[0].target90Dps],
     [true, 610, 1240 - 611 * 0.9],
   );
-  // The site lists 2,000 places: of 100,000 mages only the best hundredth stands there.
+  // The site shows only 2,000 places. Of 100,000 mages, these are only enough for the 99th percentile.
   const [boss] = (await load({ name: "Maerwyn", realm: "Sylvanas", region: "EU" })).bosses;
   assert.deepEqual([boss.target90Dps, boss.target95Dps, boss.target99Dps], [null, null, 1240 - 999 * 0.9]);
   const shy = await load({ name: "Vesna", realm: "Sylvanas", region: "EU" });
@@ -136,7 +136,7 @@ test("a character's scorecard links the character", async () => {
   await program.end();
 });
 
-test("namesakes in two games are two characters, also where an older link names the wrong game", async () => {
+test("characters with the same name in two games stay separate, also if an older link names the wrong game", async () => {
   const program = await startProgram();
   const clients = ["classic", "classic_era"].map((flavor) => clientOf(program, flavor, "Sylvanas/Maerwyn"));
   await connect(program);
@@ -146,7 +146,7 @@ test("namesakes in two games are two characters, also where an older link names 
     (await program.call("get_config")).wclLinkedCharacters.map(({ id, name, flavor }) => [id, name, flavor]);
   for (let times = 0; times < 2; times++)
     assert.deepEqual([await load(clients[0]), await load(clients[1])], [7001, 7002]);
-  await load(clients[1], "Zarek"); // 7001, as Maerwyn of the other game
+  await load(clients[1], "Zarek"); // in the other game, 7001 is Maerwyn
   assert.deepEqual(await links(), [
     [7001, "Maerwyn", "classic"],
     [7002, "Maerwyn", "classic_era"],
@@ -197,7 +197,7 @@ test("a report becomes advice", async () => {
     "Elixir of Shadow Power",
     "Brilliant Wizard Oil",
   ]);
-  // The third death was the end of a wipe, in which everybody died.
+  // The third death was at the end of a wipe, when everybody died, so it does not count.
   assert.match(
     night.findings[3].detail,
     /^Died 2 time\(s\): Emberlord Vask \(#1 at 61s to Inferno\), Queen Cindra \(#6 at 196s to Inferno\)\. Spent 5 casts/,
@@ -212,16 +212,16 @@ test("a report becomes advice", async () => {
     [wipe.kill, wipe.bossPct, wipe.deathTimeSec, kill.raidRank, kill.raidDpsCount],
     [false, 12.4, 61, 3, 3],
   );
-  // 1234 are ranked, as the kill tells; the wipe before it does not know.
+  // The ranking has 1234 entries. Only the kill has this number; the wipe before it does not.
   assert.deepEqual(
     [kill.target90Dps, kill.target95Dps, kill.target99Dps],
     [122, 61, 11].map((place) => 1240 - place * 0.9),
   );
   assert.ok(kill.topBenchmarkOffTargetPct > 30);
-  // The log to compare the last boss with is private: only its details are missing.
+  // The log for comparing the last boss is private. Only the details from it may be missing.
   assert.deepEqual([lastKill.topBenchmarkOffTargetPct, lastKill.top1Dps], [null, 1240]);
 
-  // Of the seven questions the longest chain has four, and the five pulls fit into one.
+  // Of the seven requests, at most four have to wait for each other. One request is enough for all five pulls.
   assert.equal(asked(program, "_pbuffs").length, 1);
 
   assert.equal((await analyse("EmberVaultNight1", "maer")).selectedPlayer.name, "Maerwyn");
@@ -250,7 +250,7 @@ test("a report becomes advice", async () => {
     [[7001, "EU"]],
   );
 
-  // Healers are held against healers, and helping teammates is no attack on them.
+  // Healers are compared with healers, and helping teammates does not count as an attack on the wrong target.
   const healer = await analyse("EmberVaultNight1", "Liora");
   const [, healed] = healer.pulls;
   assert.deepEqual(
@@ -265,7 +265,7 @@ test("a report becomes advice", async () => {
   const mage = await analyse("EmberVaultNight1", "Maerwyn");
   assert.doesNotMatch(mage.findings[0].detail, /Ignite/);
 
-  // Without gear and auras in the log nobody was without a flask.
+  // If a log has no gear and no auras, it does not prove that somebody had no flask.
   const untold = await analyse("NothingTold00001", "Zarek");
   assert.ok(
     untold.compared && untold.pulls.every(({ missingConsumables }) => missingConsumables.length === 0),
@@ -284,7 +284,7 @@ test("a long night is read to its end", async () => {
   await program.end();
 });
 
-test("an officer goes through the raid and hears when the hour's points return", async () => {
+test("an officer can look at each raider, and is told when the hourly limit is reset", async () => {
   const program = await startProgram();
   const client = clientOf(program);
   await connect(program);
@@ -298,7 +298,8 @@ test("an officer goes through the raid and hears when the hour's points return",
     await analyse(player);
     costs.push((await spent()) - before);
   }
-  // Of 5 pulls: 3 tables and 4 lists of events of the player. The rest is everybody's.
+  // Each of the 5 pulls needs 3 tables, and the player has 4 lists of events. All other answers are the same for every
+  // player and were loaded before.
   const own = 5 * 3 + 4;
   assert.equal(costs[2], own);
   assert.equal(asked(program, "abilities { gameID").length, 1);
@@ -321,7 +322,7 @@ test("an officer goes through the raid and hears when the hour's points return",
   await program.end();
 });
 
-test("a kill is held against kills of its own difficulty, on the site of its report", async () => {
+test("a kill is compared with kills of the same difficulty, on its report's own site", async () => {
   const program = await startProgram();
   const client = clientOf(program);
   await connect(program);
@@ -340,11 +341,11 @@ test("a kill is held against kills of its own difficulty, on the site of its rep
   await program.end();
 });
 
-test("an analysis takes four answers' time and leaves alone what changed meanwhile", async () => {
+test("an analysis takes as long as four answers, and keeps settings that changed in the meantime", async () => {
   const program = await startProgram();
   const client = clientOf(program);
   await connect(program);
-  const delay = 1000; // so long that a busy machine adds little
+  const delay = 1000; // long enough that a busy machine does not change the result
   program.outside.misbehave({ service: "warcraft_logs", path: "/api", delay });
   const started = performance.now();
   const analysis = program.call("analyze_wcl_report", { client, reportInput: "EmberVaultNight1" });

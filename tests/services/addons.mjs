@@ -1,11 +1,11 @@
-// The add-ons that the stand-in catalogues know and the sample game has installed. Their files are made when they are
-// asked for, the same ones each time.
+// The add-ons in the stand-in catalogues and in the sample game. Their files are made when somebody asks for them, and
+// are always the same.
 
 import { readFileSync } from "node:fs";
 
 import { zip } from "./zip.mjs";
 
-/** What the program's flavors are called by the game and by each catalogue. */
+/** The flavors' names in the game and in each catalogue. */
 export const flavors = {
   retail: { version: "12.1.5", interface: 120105, type: 517, slug: "wow_retail", packager: "mainline" },
   classic: {
@@ -39,7 +39,7 @@ const defaults = {
   mark: "",
 };
 
-/** Newest versions first. `lines` says how large the code is, so that a download can be watched. */
+/** The newest version comes first. `lines` is the size of the code, for downloads that take a while. */
 export const complete = (addon) => ({
   ...defaults,
   ...addon,
@@ -49,19 +49,19 @@ export const complete = (addon) => ({
     .replace(/^-|-$/g, ""),
 });
 
-/** A test may add more, and give them new versions. */
+/** A test may add more add-ons, and new versions of these. */
 export const addons = JSON.parse(readFileSync(new URL("addons.json", import.meta.url))).map(complete);
 
 export const findAddon = (key, value) => addons.find((addon) => String(addon[key]) === String(value));
 
-/** Authors add folders, rename them and give them up: `foldersOf` an add-on has those of versions with others. */
+/** Authors add, rename and remove folders. If a version has other folders than the newest one, `foldersOf` has them. */
 export const foldersIn = (addon, version) => addon.foldersOf?.[version] ?? addon.folders;
 
-/** What other places than CurseForge have: some authors publish there later, or no more. */
+/** The newest version outside CurseForge. Some authors publish there later, or no longer. */
 export const newestElsewhere = (addon) => addon.elsewhere ?? addon.versions[0];
 export const nameOfArchive = (addon, version) => `${addon.folders[0]}-${version}.zip`;
 
-/** Days before the last day of 2026, so that dates and versions agree. */
+/** Dates count back from the end of 2026, so that newer versions have later dates. */
 export const dateOf = (addon, version) =>
   new Date(
     Date.UTC(2026, 11, 30, 18, 5) -
@@ -74,8 +74,8 @@ const numbersOf = ({ curseforge, wowinterface }) => [
 ];
 
 /**
- * As packagers leave it: the main folder alone names the project's numbers, and the others only need it. `tocs` has the
- * lines of folders that do it in another way.
+ * The `.toc` lines that packagers write: only the main folder has the project's numbers, and the other folders need the
+ * main one. Folders that do it differently have their lines in `tocs`.
  */
 function tocOf(addon, folder, version) {
   const main = folder === addon.folders[0];
@@ -110,7 +110,7 @@ function codeOf(folder, version, lines) {
   return `local _, addon = ...\n\naddon.version = "${version}"\naddon.data = {\n${rows.join("\n")}\n}\n`;
 }
 
-/** The files of one version by their paths below the game's add-ons folder. */
+/** The files of a version. The keys are their paths below the add-ons folder. */
 export function filesOf(addon, version) {
   const files = {};
   for (const folder of foldersIn(addon, version)) {
@@ -125,7 +125,7 @@ export function filesOf(addon, version) {
 export const archiveOf = (addon, version) =>
   addon.versions.includes(version) ? zip(filesOf(addon, version)) : undefined;
 
-/** MurmurHash2 without white space, by which CurseForge knows files. */
+/** CurseForge identifies files by this hash: MurmurHash2 of the text without white space. */
 export function fileHash(text) {
   const bytes = Buffer.from(text.replace(/[\t\n\r ]+/g, ""));
   const multiplier = 0x5bd1e995;
@@ -143,7 +143,7 @@ export function fileHash(text) {
 
 const known = new Map();
 
-/** Of one folder in one version. Its `.toc` loads every file, so that all of them count. */
+/** The fingerprint of one folder in one version. Its `.toc` loads every file, so all of them are part of it. */
 export function fingerprintOf(addon, version, folder) {
   const key = `${folder} ${version}`;
   if (!known.has(key)) {
@@ -159,7 +159,7 @@ const colourOf = ({ name }) => [...name].reduce((sum, letter) => sum + letter.ch
 const picture = (width, height, content) =>
   `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}">${content}</svg>`)}`;
 
-/** A logo that needs no other server: the add-on's first letter on a colour of its own. */
+/** A logo that needs no server: the add-on's first letter on a coloured square. */
 export const logoOf = (addon) =>
   picture(
     64,
@@ -168,7 +168,7 @@ export const logoOf = (addon) =>
       `<text x="32" y="43" font-family="sans-serif" font-size="32" text-anchor="middle" fill="#fff">${addon.name[0]}</text>`,
   );
 
-/** What the game could look like with it: hills at dusk, and the add-on's bars before them. */
+/** A picture of the game with the add-on: hills at dusk with bars in front of them. */
 export function screenshotOf(addon) {
   const colour = colourOf(addon);
   const bars = [150, 118, 96, 60].map((width, row) => {
@@ -183,7 +183,7 @@ export function screenshotOf(addon) {
   );
 }
 
-/** What changed in each version, newest first. */
+/** The changes of each version, the newest first. */
 export const notesOf = (addon) =>
   addon.versions.map((version, age) => ({
     version,

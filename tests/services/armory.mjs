@@ -1,4 +1,4 @@
-// The armory of our server: the characters that companions brought, some that were here before, and the builds that
+// The armory of our server: characters that companions sent, some that were there from the start, and builds that
 // players publish.
 
 import { readFileSync } from "node:fs";
@@ -19,7 +19,7 @@ const sets = {
   Warrior: { 1: 12640, 2: 18404, 3: 16868, 15: 13340, 5: 16730, 9: 12936, 10: 15063, 6: 13142, 7: 15062, 8: 14616, 11: 17713, 12: 13098, 13: 11815, 14: 13965, 16: 17075, 17: 15806, 18: 17069 },
   Mage: { 1: 16686, 2: 12103, 3: 14112, 15: 13386, 5: 14152, 9: 16683, 10: 13253, 6: 11662, 7: 13170, 8: 11822, 11: 13001, 12: 942, 13: 12930, 14: 13968, 16: 13964, 17: 10796, 18: 13938 },
 }; // prettier-ignore
-/** As the game writes them, and as players do in their plans. */
+/** The same enchants, as the game writes them and as players write them in their plans. */
 const enchants = { 5: "All Stats +4", 9: "Strength +9", 15: "Agility +3", 16: "Crusader" };
 const planned = { 5: "+4 All Stats", 9: "+9 Strength", 15: "+3 Agility", 16: "Crusader" };
 
@@ -39,12 +39,12 @@ function gear(set, without = [], texts = enchants) {
       typeLabel: thing.type,
       subtypeLabel: thing.subtype,
       enchantText: texts[slot],
-      // The companion reads what the game shows, the enchant included.
+      // The companion sends the tooltip as the game shows it, including the enchant.
       tooltipLines: [...thing.lines, texts === enchants && enchants[slot]].filter(Boolean),
     }));
 }
 
-/** As the companion tells them: trees in the game's order, ranks by their places. */
+/** The form in which the companion sends talents: trees in the game's order, ranks by the talents' places. */
 const allocated = (defs, preset) =>
   defs.map(({ name, icon }, index) => ({
     name,
@@ -232,7 +232,7 @@ const strings = [
 
 const raiders = (answer) => (request) => (findCharacter(request)?.level === 60 ? answer(request) : {});
 
-/** With what only players who are signed in may do. */
+/** `forPlayers` is for routes that only players who are signed in can use. */
 export const armoryRoutes = ({ forPlayers, player }) => ({
   "GET /api/v1/armory/characters": listCharacters,
   "GET /api/v1/armory/my-characters": forPlayers(() => ({

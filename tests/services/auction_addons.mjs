@@ -1,4 +1,4 @@
-// The saved variables of the auction add-ons, byte for byte as they and the game write them.
+// The saved variables of the auction add-ons. They have exactly the bytes that the add-ons and the game write.
 
 import { auctionHouse, marketDay } from "./auction_house.mjs";
 
@@ -10,7 +10,7 @@ function head(kind, value) {
   return bytes;
 }
 
-/** CBOR as Auctionator makes it: texts are byte strings, and a table without entries is a list. */
+/** CBOR in the form that Auctionator writes: texts are byte strings, and an empty table is a list. */
 function cbor(value) {
   if (typeof value === "number") return head(0, value);
   if (typeof value === "string")
@@ -25,7 +25,7 @@ const escaped = (bytes) => Buffer.concat(Array.from(bytes, (byte) => Buffer.from
 
 const byDay = (days, key) => Object.fromEntries(days.map((day) => [day.day, day[key]]));
 
-/** Auctionator keeps three weeks. Its "l" is only written where a later scan of the day found less. */
+/** Auctionator keeps three weeks. It only writes "l" if a later scan of the same day found a lower price. */
 const auctionatorItems = (realm, flavor) =>
   Object.fromEntries(
     auctionHouse(realm, 21, flavor).map(({ id, quantity, days }) => [
@@ -39,7 +39,7 @@ const auctionatorItems = (realm, flavor) =>
     ]),
   );
 
-/** Auctionator's file with the items of each realm: `{ "Firemaw Horde": { 2589: { m, h, l, a } } }`. */
+/** Auctionator's file. It has the items of each realm: `{ "Firemaw Horde": { 2589: { m, h, l, a } } }`. */
 export function auctionatorDatabase(realms) {
   const rows = Object.entries(realms).flatMap(([realm, items]) => [
     Buffer.from(`["${realm}"] = "`),
@@ -60,8 +60,8 @@ const auctioneerTable = (items, write) =>
   items.map((item) => `["${item.id}"] = "${write(item)}",\n`).join("");
 
 /**
- * Auc-Stat-Simple writes realms without blanks, with "_" before the faction. What was seen since `push` is daily, and
- * becomes part of the means after that.
+ * Auc-Stat-Simple writes realms without blanks, with "_" before the faction. Prices since the time `push` are stored as
+ * today's. Later they become part of the mean values.
  */
 export const auctioneerDatabase = (realms) =>
   `\nAucAdvancedStatSimpleData = {\n["Version"] = 3,\n["RealmData"] = {\n${Object.entries(realms)
@@ -71,7 +71,7 @@ export const auctioneerDatabase = (realms) =>
     )
     .join("")}},\n}\n`;
 
-/** A day's entries: { id, price, quantity }. */
+/** The entries of one day, as { id, price, quantity }. */
 export const auctioneerDay = (items) =>
   auctioneerTable(
     items,

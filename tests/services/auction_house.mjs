@@ -1,5 +1,5 @@
-// An auction house whose prices wander from day to day, the same in every run: for the server, which knows everybody's,
-// and for the files of the auction add-ons, which know the player's own scans.
+// An auction house whose prices change from day to day, but are the same in every run. The server uses it for the
+// prices of all players, and the auction add-ons' files for the player's own scans.
 
 import { readTable } from "../../tools/guide/tables.mjs";
 
@@ -7,7 +7,7 @@ const things = readTable(new URL("./codex_things.tsv", import.meta.url)).filter(
   ({ market }) => Number(market) > 0,
 );
 
-/** What an item costs on most days, in copper. Some are not in the program's own list of items. */
+/** The usual prices of items in copper. Some of these items are not in the program's own list. */
 const usualPrices = {
   ...Object.fromEntries(things.map(({ id, market }) => [id, Number(market)])),
   12360: 251000, 12363: 182000, 12359: 11800, 14342: 139000, 14256: 52000, 15407: 68000, 8171: 29000, 15409: 31000,
@@ -21,7 +21,7 @@ const usualPrices = {
   774: 45, 818: 140, 1210: 620, 2770: 190, 2771: 480, 2840: 260, 3860: 2900, 765: 60, 785: 110,
 }; // prettier-ignore
 
-/** What the later games trade beside it, by the letters of their tables. */
+/** Additional items of the later games. The letters in the table tell which games have them. */
 const traded = readTable(new URL("../../data/game/market-items.tsv", import.meta.url));
 const games = readTable(new URL("../../data/game/games.tsv", import.meta.url));
 const letterOf = (flavor) => games.find(({ client }) => client === flavor)?.letter ?? "none";
@@ -38,7 +38,7 @@ const secondsPerDay = 86400;
 const marketEpoch = 1577836800;
 export const marketDay = (time = Date.now() / 1000) => Math.floor((time - marketEpoch) / secondsPerDay);
 
-/** Between 0 and 1, the same for the same numbers. */
+/** A number between 0 and 1. The same arguments always give the same number. */
 function chance(...numbers) {
   let hash = 2166136261;
   for (const number of numbers) hash = Math.imul(hash ^ number, 16777619) ^ (hash >>> 13);
@@ -47,10 +47,10 @@ function chance(...numbers) {
 
 const numberOf = (text) => [...text].reduce((sum, character) => sum * 31 + character.codePointAt(0), 7) % 1e6;
 
-/** The items of a realm with their last days, oldest first: { id, quantity, days: [{ day, low, high }] }. */
+/** The items of a realm with their last days, the oldest first: { id, quantity, days: [{ day, low, high }] }. */
 export function auctionHouse(realm, days = 30, flavor = "classic_era") {
   const today = marketDay();
-  const seed = numberOf(realm.replace(/[ -]/g, "")); // each add-on writes realms in its own way
+  const seed = numberOf(realm.replace(/[ -]/g, "")); // each add-on writes realm names differently
   return Object.entries(pricesIn(flavor)).map(([id, usual]) => {
     const item = Number(id);
     const priceOn = (day) => {
@@ -71,12 +71,12 @@ export function auctionHouse(realm, days = 30, flavor = "classic_era") {
   });
 }
 
-/** Where the sample game's characters trade. */
+/** The realms on which the sample game's characters use the auction house. */
 export const homeRealm = "Sylvanas-Horde";
 
 const scanned = new Map();
 
-/** An item of a realm as it stands today; undefined where nobody sells it. */
+/** An item's price on a realm today; undefined if nobody sells it. */
 export function onSale(id, realm = homeRealm) {
   const key = `${realm}/${marketDay()}`;
   if (!scanned.has(key)) scanned.set(key, new Map(auctionHouse(realm).map((item) => [item.id, item])));

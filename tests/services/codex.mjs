@@ -1,11 +1,11 @@
-// What players' companions have found out, as our own server keeps it: the codex, the armory, guilds and their awards.
+// The data that players' companions have sent to our server: the codex, the armory, guilds and their loot awards.
 
 import { gunzipSync } from "node:zlib";
 
 import { commentRoutes } from "./codex_comments.mjs";
 import { entryRoutes } from "./codex_entries.mjs";
 
-/** Records by "<flavor>/<kind>/<id>"; characters by "<flavor>/<realm>/<name>"; awards as they came. */
+/** Records by "<flavor>/<kind>/<id>", characters by "<flavor>/<realm>/<name>", awards in the order of their arrival. */
 export const codex = { records: new Map(), characters: new Map(), awards: [] };
 
 const kinds = ["items", "quests", "npcs", "objects", "spells", "recipes", "zoneMaps"];
@@ -19,7 +19,7 @@ function add(table = {}, more = {}) {
   return sum;
 }
 
-/** Counters grow, everything else is replaced. */
+/** Counters are added up. All other values are replaced. */
 function merge(known, news) {
   const merged = { ...known, ...news };
   for (const key of counters) if (key in news) merged[key] = (known?.[key] ?? 0) + news[key];
@@ -56,7 +56,7 @@ function postAward({ params, body }) {
   return { ok: true };
 }
 
-/** With what only players who are signed in may do. */
+/** `forPlayers` is for routes that only players who are signed in can use. */
 export const codexRoutes = (forPlayers) => ({
   ...entryRoutes,
   ...commentRoutes(forPlayers),

@@ -1,4 +1,4 @@
-// What players say of the codex's entries. A comment that has replies is emptied when it is deleted; others go.
+// Players' comments on the codex's entries. If a deleted comment has replies, only its text is removed.
 
 import { Reply } from "./reply.mjs";
 
@@ -6,7 +6,7 @@ const player = { authorUserId: 1, authorName: "Tallow#1234", authorBattletag: "T
 const refused = (status, error) => new Reply(status, { error }, { "Content-Type": "application/json" });
 const now = () => Math.floor(Date.now() / 1000);
 
-/** Comments by their number, each with the thread that it belongs to. */
+/** Comments by number. Each has the name of its thread. */
 const comments = new Map();
 const begun = new Set();
 let latest = 0;
@@ -26,7 +26,7 @@ function add(thread, comment) {
   return comments.get(id).comment;
 }
 
-/** Two others were here before. */
+/** Every thread starts with two comments of other players. */
 function begin(thread) {
   if (begun.has(thread)) return;
   begun.add(thread);
@@ -53,7 +53,7 @@ function begin(thread) {
 
 const threadOf = (flavor, kind, id) => `${flavor}/${kind}/${id}`;
 
-/** What is said of an entry so far. */
+/** The comments on an entry. */
 export function commentsOn(flavor, kind, id) {
   const thread = threadOf(flavor, kind, id);
   begin(thread);
@@ -66,7 +66,7 @@ function post({ body }) {
   return new Reply(201, comment, { "Content-Type": "application/json" });
 }
 
-/** A change of one comment, if it is there. */
+/** Changes one comment, if it exists. */
 const changing = (change) => (request) => {
   const found = comments.get(Number(request.params.id))?.comment;
   return found

@@ -1,4 +1,4 @@
-// What players have found out about the game, as the server's codex tells it.
+// The entries of the server's codex: what players have found out about the game.
 
 import { dateOf, homeRealm, onSale, priceOf } from "./auction_house.mjs";
 import { commentsOn } from "./codex_comments.mjs";
@@ -55,7 +55,7 @@ const realms = [homeRealm, "Firemaw-Horde", "Whitemane-Horde"];
 function marketOf({ id }) {
   const item = onSale(id);
   if (!item) return null;
-  const candles = item.days.map(({ day, low, high }) => [dateOf(day), low, high, low]); // the oldest first
+  const candles = item.days.map(({ day, low, high }) => [dateOf(day), low, high, low]); // the oldest day first
   const [day, lowCopper, highCopper, latestCopper] = candles.at(-1);
   return {
     latestCopper,
@@ -478,7 +478,7 @@ function searchable() {
 }
 
 let rows;
-/** Of later games other gear is known than of the first. */
+/** The later games have other gear than the first one, so its gear is replaced. */
 const rowsOf = (flavor) => {
   rows ??= searchable();
   const others = isFirstGame(flavor) ? rows : rows.filter(({ equipLoc }) => !placesFor[equipLoc]);

@@ -1,7 +1,7 @@
-// Gear for everybody in each client, in the words that its tooltips have: some for each kind of armor and weapon, for
-// those who strike, shoot, cast, heal and hold out. Names are invented.
+// Gear for every class in each client, with tooltips in the game's own words. There are some pieces for each kind of
+// armor and weapon, and for each role. The names are invented.
 
-/** What a piece is for, and the share of its strength that it gives to each statistic. */
+/** For each role: a word for the items' names, and how much of each statistic they give. */
 const purposes = {
   strength: { word: "Ironbound", gives: { strength: 1, stamina: 0.8, power: 0.6, crit: 1, hit: 1 } },
   agility: { word: "Swiftfoot", gives: { agility: 1, stamina: 0.8, power: 0.6, crit: 1, hit: 1 } },
@@ -18,8 +18,8 @@ const purposes = {
 };
 
 /**
- * Each of these games has its own words for what gear gives, and larger numbers. In the later ones all gear of a level
- * has the same of its main attribute, but for Retail's rings, which have none.
+ * Each of these games has its own words for statistics, and larger numbers. In later games, all gear of one level has
+ * the same amount of its main attribute. Only Retail's rings have none.
  */
 const wordings = {
   classic: {
@@ -90,7 +90,7 @@ const wordings = {
 const attributes = ["strength", "agility", "stamina", "intellect", "spirit"];
 const thousands = (number) => Math.max(1, Math.round(number)).toLocaleString("en-US");
 
-/** Relics help one spell, or one strike of an animal. */
+/** The texts of relics. Each improves one spell, or one attack in animal form. */
 const relics = {
   healing: (n) => `Equip: Increases healing done by Renewal by up to ${thousands(50 * n)}.`,
   spells: (n) => `Equip: Increases damage done by Spark and Ember by up to ${thousands(30 * n)}.`,
@@ -113,7 +113,7 @@ function linesFor(wording, purpose, might, word) {
   });
 }
 
-/** They stand behind what begins with a number. Only the right gems bring the bonus. */
+/** Sockets are listed after the lines that begin with a number. The bonus needs gems of the right colours. */
 function withSockets(lines, { sockets = [] }, word) {
   if (sockets.length === 0 || !["HEAD", "SHOULDER", "CHEST", "LEGS"].includes(word)) return lines;
   const place = lines.findLastIndex((line) => line.startsWith("+")) + 1;
@@ -122,7 +122,7 @@ function withSockets(lines, { sockets = [] }, word) {
 
 // --- What there is ---
 
-/** The game's word for the place, the tooltip's, and what such a thing is called. */
+/** The game's name for the slot, the name in tooltips, and a word for the items' names. */
 const body = [
   ["HEAD", "Head", "Helm"],
   ["SHOULDER", "Shoulder", "Shoulderpads"],
@@ -133,7 +133,7 @@ const body = [
   ["LEGS", "Legs", "Pants"],
   ["FEET", "Feet", "Boots"],
 ];
-/** How hard it is, against an attribute, and for whom there is one. */
+/** How much armor each kind has compared with a main attribute, and the roles that use it. */
 const armor = {
   Cloth: [4, ["spells", "healing"]],
   Leather: [8, ["agility", "spells", "healing"]],
@@ -147,7 +147,7 @@ const small = [
   ["TRINKET", "Trinket", "Talisman"],
 ];
 
-/** The game's word for the place, what its lists and its tooltips call the kind, and for whom there is one. */
+/** The game's name for the slot, the weapon's kind in lists and in tooltips, and the roles that use it. */
 const weapons = [
   ["WEAPON", "One-Handed Swords", "One-Hand   Sword", ["strength", "agility", "spells"]],
   ["WEAPON", "One-Handed Axes", "One-Hand   Axe", ["strength", "agility"]],
@@ -174,7 +174,10 @@ const ofOldGames = [
 ];
 const ofRetail = [["WEAPON", "Warglaives", "One-Hand   Warglaive", ["agility"]]];
 
-/** By flavor: the words, the levels of three pieces of a kind, which level they need, and what else there is. */
+/**
+ * For each flavor: the words for statistics, the levels of three pieces of each kind, the level that they require, and
+ * additional kinds of items.
+ */
 const clients = {
   forever: ["classic", [60, 63, 66], 60, ofOldGames],
   classic_era: ["classic", [66, 76, 88], 60, ofOldGames],
@@ -187,7 +190,7 @@ const grades = ["", "Grand ", "Exalted "];
 
 const forAnybody = ["strength", "agility", "spells", "healing", "tank"];
 
-/** Each kind of thing, and for whom there is one. */
+/** All kinds of items, each with the roles that use it. */
 function kindsFor(others) {
   const ofBody = body.flatMap(([word, left, noun]) =>
     Object.entries(armor).map(([subtype, [hardness, made]]) => {
@@ -206,7 +209,7 @@ function kindsFor(others) {
   return [...ofBody, ...jewels, ...held];
 }
 
-/** Two hands hit harder. */
+/** Two-handed weapons do more damage. */
 function damageOf({ size }, isTwoHanded, might) {
   const second = size.attribute * might * (isTwoHanded ? 2.3 : 3);
   const [least, most] = [second * 2, second * 3.2].map(thousands);
@@ -253,13 +256,13 @@ function makeGear(flavor) {
 }
 
 const made = new Map();
-/** By id. */
+/** The gear by item id. */
 export function gearOf(flavor) {
   if (!made.has(flavor)) made.set(flavor, clients[flavor] ? makeGear(flavor) : new Map());
   return made.get(flavor);
 }
 
-/** Where our server lets the gear of each client be worn: as in the first game. */
+/** The slots in which our server allows each kind of item. They are the same as in the first game. */
 export const placesFor = {
   INVTYPE_HEAD: [1],
   INVTYPE_NECK: [2],
@@ -301,7 +304,7 @@ const nowhere = {
   marketCopper: null,
 };
 
-/** The lines are the tooltip's. */
+/** `lines` are the lines of the tooltip. */
 export const row = (kind, { id, name }, facts) => ({ ...nowhere, kind, id, name, ...facts });
 export const rowOfItem = (one) =>
   row("item", one, {

@@ -1,6 +1,6 @@
-// The game as players have seen it. The people, their quests and what these ask for come from the leveling guide's
-// tables; who drops, sells and makes what follows from them and from the things in codex_things.tsv. Numbers that nobody
-// wrote down are the same at every start.
+// The game's world as players have seen it. People, quests and what these ask for come from the leveling guide's
+// tables. Who drops, sells or makes a thing is computed from them and from codex_things.tsv. Numbers that are in no
+// table are invented, but the same at every start.
 
 import { readTable } from "../../tools/guide/tables.mjs";
 import { priceOf } from "./auction_house.mjs";
@@ -8,7 +8,7 @@ import { priceOf } from "./auction_house.mjs";
 const texts = (text, separator) => (text ? text.split(separator) : []);
 export const round = (number) => Math.round(number * 10) / 10;
 
-/** A number from 0 to 1 that belongs to the words. */
+/** A number from 0 to 1. The same words always give the same number. */
 export function chance(...words) {
   let hash = 2166136261;
   for (const letter of words.join("/")) hash = Math.imul(hash ^ letter.charCodeAt(0), 16777619);
@@ -16,7 +16,7 @@ export function chance(...words) {
 }
 export const between = (least, most, ...words) => Math.floor(least + chance(...words) * (most - least + 1));
 
-/** Below a weapon's speed the game writes what follows from it. */
+/** Below a weapon's speed, tooltips have a line with its damage per second. */
 function withDamage(lines) {
   const [, least, most] = /(\d+) - (\d+) Damage/.exec(lines) ?? [];
   return lines.flatMap((line) => {
@@ -217,7 +217,7 @@ function build() {
     quests.set(quest.id, quest);
   }
 
-  // Everybody who can be killed drops what fits.
+  // Every creature that can be killed drops gear that fits its level.
   const prey = [...npcs.values()].filter(({ faction }) => !faction);
   const gear = [...items.values()].filter(({ type }) => ["Armor", "Weapon"].includes(type));
   for (const item of items.values()) {

@@ -1,4 +1,4 @@
-// The part of our server that keeps combat logs. It reads them with the program's own core, as the real one does.
+// The part of our server that stores combat logs. Like the real server, it reads them with the program's own core.
 
 import { spawn } from "node:child_process";
 import { createHash, randomBytes } from "node:crypto";
@@ -16,7 +16,7 @@ const executable =
 const folder = mkdtempSync(join(tmpdir(), "tallowick-logs-"));
 process.on("exit", () => rmSync(folder, { recursive: true, force: true }));
 
-/** The answer of one command of the core. */
+/** Runs one command of the core and returns its answer. */
 async function ask(command, args) {
   const core = spawn(executable, { env: { HOME: folder }, stdio: ["pipe", "pipe", "inherit"] });
   core.stdin.end(`${JSON.stringify({ command, arguments: args })}\n`);
@@ -53,7 +53,7 @@ const answerOf = ({ overview }, news) => ({
 
 const begin = (overview, { summary }) => overview.startedAt * 1000 + summary.startOffsetMs;
 
-/** The fights of several logs in a row. What of a log was there before is renewed by what comes now. */
+/** The fights of several logs, in order. If a fight is sent again, the new version replaces the old one. */
 function merge(known, news) {
   const isRenewed = (fight) =>
     news.some(({ begun, summary }) => begun === fight.begun && summary.name === fight.summary.name);
@@ -65,8 +65,8 @@ function merge(known, news) {
 }
 
 /**
- * A report that is sent again with more fights grows; one that is known already stays the one that it is. Who may see it
- * is what the latest upload says, and a code that nobody has any more becomes a new report.
+ * If a report is sent again with more fights, these are added. If nothing is new, it stays as it is. The latest upload
+ * decides who can see it. A report whose code was deleted becomes a new one.
  */
 async function store({ query, body }, player) {
   const sha256 = createHash("sha256").update(body).digest("hex");
@@ -109,7 +109,7 @@ async function store({ query, body }, player) {
 const ofFlavor = ({ query }) =>
   [...reports.values()].filter(({ overview }) => overview.flavor === (query.get("flavor") ?? "forever"));
 
-/** Whose reports are asked for the server knows only of who is signed in. */
+/** The server can only list a player's own reports if the player is signed in. */
 function list(request, isSignedIn) {
   const { query } = request;
   const scope = query.get("scope") ?? "public";
@@ -121,7 +121,7 @@ function list(request, isSignedIn) {
   return { reports: found.filter(isWanted).map(({ participants, fights, ...summary }) => summary) };
 }
 
-/** Every kill of every player, with how it compares to the others of the same boss: 100 is the best. */
+/** Every player's result in every kill, compared with the others at the same boss. 100 is the best. */
 function parses(request, metric = "dps") {
   const kills = ofFlavor(request).flatMap(({ overview, fights }) =>
     fights
@@ -246,14 +246,14 @@ function changeVisibility({ params, body }) {
   return report?.overview;
 }
 
-/** A private report is there for its author alone. */
+/** Only its author can see a private report. */
 const forReaders = (isSignedIn, handle) => (request) => {
   const report = reports.get(request.params.code);
   const isHidden = report?.overview.visibility === "private" && !isSignedIn(request);
   return report && !isHidden ? handle(request, report) : undefined;
 };
 
-/** The routes. `forPlayers` lets a handler answer only those who are signed in. */
+/** The routes. `forPlayers` is for those that only players who are signed in can use. */
 export const combatLogs = ({ forPlayers, isSignedIn, player }) => ({
   "GET /api/v1/guilds": forPlayers(() => ({ guilds: [guild] })),
   "POST /api/v1/logs/upload-raw": forPlayers((request) => store(request, player)),

@@ -12,7 +12,7 @@ import {
 } from "./addons.mjs";
 import { Reply } from "./reply.mjs";
 
-/** A whole one says so: what a player copied in part does not. */
+/** A complete key contains "key" here. If a player copied only a part of the key, it is missing. */
 export const isKey = (text) => /key/.test(text ?? "");
 
 const projects = () => addons.filter((addon) => addon.curseforge);
@@ -37,7 +37,7 @@ export const versionOf = (addon, id) =>
 
 const releaseType = (addon, version) => (addon.betas?.includes(version) ? 2 : addon.channel);
 
-/** Some upload what others have made: their files are the same to the last byte. */
+/** Some projects contain the files of another author, without any change. */
 const madeBy = (addon) => (addon.copies ? findAddon("name", addon.copies) : addon);
 
 function fileOf(addon, version, address) {
@@ -56,7 +56,7 @@ function fileOf(addon, version, address) {
       ? address("curseforge_files", `/files/${id}/${encodeURIComponent(fileName)}`, "edge")
       : null,
     gameVersions: addon.flavors.map((flavor) => flavors[flavor].version),
-    // The real ones often name one twice.
+    // The real answers often contain the same game version twice.
     dependencies: (addon.needs ?? []).flatMap((modId) => [
       { modId, relationType: 3 },
       { modId, relationType: 3 },
@@ -178,10 +178,13 @@ function changelog({ addon, params }) {
   );
 }
 
-/** How much it answers before it has had enough for a while. Nobody publishes the number, so a test sets it. */
+/** How many requests are answered before it refuses more for a while. The real number is not known, so tests set it. */
 export const patience = { left: Infinity };
 
-/** Only with a whole key, as the real one, which refuses too many requests in the same way. */
+/**
+ * Answers only requests with a complete key. The real service refuses a wrong key and too many requests in the same
+ * way.
+ */
 const withKey = (handle) => (request) => {
   if (!isKey(request.headers["x-api-key"])) return new Reply(403, "");
   if (patience.left <= 0) return new Reply(403, "Request blocked");
@@ -189,7 +192,7 @@ const withKey = (handle) => (request) => {
   return handle(request);
 };
 
-/** For routes below one project. */
+/** For the routes of a single project. */
 const ofProject = (handle) =>
   withKey((request) => {
     const addon = findAddon("curseforge", request.params.id);

@@ -1,4 +1,4 @@
-// CurseForge's file servers: each of them asks for the key, and the first sends every download on to another one.
+// CurseForge's file servers. All of them require the key, and the first one redirects every download to another one.
 
 import { archiveOf, findAddon } from "./addons.mjs";
 import { isKey, versionOf } from "./curseforge.mjs";

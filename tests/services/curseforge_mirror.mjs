@@ -1,4 +1,5 @@
-// The Tallowick server's mirror of the CurseForge search: no key, fewer fields, and its own names for the flavors.
+// The Tallowick server's copy of the CurseForge search. It needs no key, but has fewer fields and its own names for the
+// flavors.
 
 import { addons, dateOf, flavors, logoOf, nameOfArchive } from "./addons.mjs";
 
@@ -38,7 +39,7 @@ function search({ query }) {
     .sort((one, other) => other.downloads - one.downloads)
     .slice(Number(query.get("index")), Number(query.get("index")) + Number(query.get("pageSize")))
     .map((addon) => mirrored(addon, flavor));
-  // Projects that were taken over only in part look like this.
+  // The real copy has such incomplete projects, too.
   return { data: [...found, { id: 1, name: "Half Mirrored", slug: "half-mirrored", summary: null }] };
 }
 

@@ -1,4 +1,4 @@
-// Opens the program in a world of its own: a home with a sample game, and stand-ins for everything outside.
+// Opens the program with a home folder of its own, which has a sample game, and with stand-ins for all services.
 
 import { spawn } from "node:child_process";
 import { join } from "node:path";
@@ -8,7 +8,7 @@ import { startServices } from "./frame.mjs";
 
 const [program, home] = process.argv.slice(2);
 const outside = await startServices();
-// The player has a key for CurseForge already; without one, the program begins with how to get it.
+// The player already has a key for CurseForge. Without a key, the program would first explain how to get one.
 const withoutKey = process.argv.includes("--without-key");
 const game = makeDemoHome(home, outside, withoutKey ? { curseforgeApiKey: null } : {});
 console.log(`The sample game is in ${game}`);

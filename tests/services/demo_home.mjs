@@ -1,5 +1,5 @@
-// The home of a player who tries the program: a sample game with the companion in each client, and settings that lead to
-// the stand-ins.
+// The home folder of a player who tries the program. It has a sample game with the companion in each client, and
+// settings with the stand-ins' addresses.
 
 import { cpSync, mkdirSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -9,7 +9,7 @@ import { makeSampleGame } from "./sample_game.mjs";
 
 const companion = fileURLToPath(new URL("../../companion", import.meta.url));
 
-/** Makes the home anew and returns the game's folder in it. */
+/** Makes the home folder again and returns the game's folder in it. */
 export function makeDemoHome(home, outside, { curseforgeApiKey = "any key will do" } = {}) {
   rmSync(home, { recursive: true, force: true });
   mkdirSync(home, { recursive: true });
@@ -25,7 +25,7 @@ export function makeDemoHome(home, outside, { curseforgeApiKey = "any key will d
     JSON.stringify({
       customPaths: [],
       defaultChannel: "release",
-      marketServerUrl: outside.address("server"), // the page takes icons and maps from there
+      marketServerUrl: outside.address("server"), // the page loads icons and maps from this server
       curseforgeApiKey,
     }),
   );

@@ -1,6 +1,6 @@
 import { Reply } from "./reply.mjs";
 
-// Nothing is published at first. A test puts a file where it belongs, and finds it there from then on.
+// Nothing is published at first. A test adds a file under its address, and the program can then download it.
 const published = new Map();
 
 export default {

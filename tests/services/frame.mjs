@@ -1,4 +1,4 @@
-// One process on a loopback port plays every outside service, each below a path of its own name, and can be told to
+// One process on a local port plays all outside services. Each of them has a path with its name, and can be told to
 // misbehave:
 //
 //     const outside = await startServices();
@@ -6,10 +6,10 @@
 //     ... start the program with outside.environment, look at outside.requests ...
 //     await outside.end();
 //
-// Other programs do the same with POST, GET and DELETE of /control.
+// Other programs can do the same with POST, GET and DELETE of /control.
 //
-// The process is the program's proxy as well. So what is asked of any other address comes here, and is refused: no test
-// reaches the real services.
+// The process is also the program's proxy. So requests for any other address come here as well and are refused, and no
+// test can reach the real services.
 
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
@@ -20,13 +20,13 @@ import { Reply } from "./reply.mjs";
 import { services } from "./services.mjs";
 
 /**
- * What a service can be told to do instead of answering, by the name in `with`. `answer` is what it would have sent.
- * Any service can also be slow (`delay` in milliseconds) or refuse (`status`).
+ * What a service can do instead of answering, by the name in `with`. `answer` is what it would have sent. Any service
+ * can also be slow (`delay` in milliseconds) or refuse (`status`).
  */
 const misbehaviours = {
   stall: () => {},
   refuse: ({ socket }) => socket.destroy(),
-  /** Begins a list that never ends. */
+  /** Starts a list that never ends. */
   endless({ response }) {
     const more = () => {
       while (!response.destroyed && response.write("1,".repeat(1 << 15)));
@@ -34,7 +34,7 @@ const misbehaviours = {
     response.on("drain", more).write("[");
     more();
   },
-  /** Four blanks a second, for ever. */
+  /** Sends four blanks a second, without end. */
   drip({ response }) {
     const drops = setInterval(() => response.write(" "), 250);
     response.on("close", () => clearInterval(drops));
@@ -48,8 +48,8 @@ const misbehaviours = {
 };
 
 /**
- * Refusing these is all there is to do: the page looks for pictures there before it asks our server, and nobody can have
- * a host below "example".
+ * These hosts are only refused. The page looks for pictures there before it asks our server, and hosts below "example"
+ * do not exist.
  */
 const mayBeAsked = /^(render\.worldofwarcraft\.com|wow\.zamimg\.com|.*\.example):443$/;
 
@@ -57,7 +57,10 @@ function bytesOf({ body }) {
   return Buffer.isBuffer(body) ? body : Buffer.from(typeof body === "string" ? body : JSON.stringify(body));
 }
 
-/** "GET /v1/mods/:id" with its handler, as something that matches a request. A last ":rest*" takes what is left. */
+/**
+ * Turns a route such as "GET /v1/mods/:id" and its handler into something that can be compared with a request. ":rest*"
+ * at the end matches the rest of the path.
+ */
 function compile([pattern, handle]) {
   const [method, path] = pattern.split(" ");
   const text = path
@@ -92,7 +95,10 @@ export async function startServices({ port = 0 } = {}) {
   const orders = [];
   const waiting = new Set();
 
-  /** Some services are many hosts in one domain; the program, but not Node.js, finds all below "localhost". */
+  /**
+   * Some services have many hosts in one domain. Below "localhost", the program finds all of them, but Node.js does
+   * not.
+   */
   function address(service, path = "", server = "") {
     const isDomain = ["curseforge_files", "warcraft_logs"].includes(service);
     const domain = isDomain ? `${server && `${server}.`}localhost` : "127.0.0.1";
@@ -113,7 +119,7 @@ export async function startServices({ port = 0 } = {}) {
     return toReply(undefined);
   }
 
-  /** The control endpoint, for tests in other processes. */
+  /** The address at which tests in other processes control the stand-ins. */
   const control = {
     POST: (body) => misbehave(JSON.parse(body)),
     DELETE: () => (forgive(), void (requests.length = 0)),
@@ -128,14 +134,15 @@ export async function startServices({ port = 0 } = {}) {
   const strays = new Set();
   const refuse = ({ url }, socket) => {
     if (!mayBeAsked.test(url)) strays.add(url);
-    socket.on("error", () => {}); // nobody else listens to a tunnel, whose program may be killed
+    // The program at the other end may be killed, and an error without a listener would end this process.
+    socket.on("error", () => {});
     socket.end("HTTP/1.1 403 No stand-in\r\n\r\n", () => socket.destroy());
   };
 
   const web = createServer(async (incoming, response) => {
     if (!incoming.url.startsWith("/")) return refuse(incoming, incoming.socket);
     const body = await bodyOf(incoming).catch(() => null);
-    if (body === null) return; // whoever asked is gone
+    if (body === null) return; // the program has closed the connection
     const { pathname, searchParams } = new URL(incoming.url, "http://any");
     const [, service, rest = ""] = /^\/([^/]*)(.*)$/.exec(pathname);
     if (service === "control") return response.end(JSON.stringify(control[incoming.method](body) ?? null));

@@ -1,7 +1,10 @@
 import { archiveOf, findAddon, flavors, nameOfArchive } from "./addons.mjs";
 import { redirect } from "./reply.mjs";
 
-/** What a release holds: as many authors do it, an archive for Classic Era before the one for all other games. */
+/**
+ * The files of a release. Like many real ones, it has an archive for Classic Era first, and then one for all other
+ * games.
+ */
 export function archivesOf(addon, version) {
   const archive = (suffix, games, nolib = false) => ({
     filename: nameOfArchive(addon, version + suffix),
@@ -15,7 +18,7 @@ export function archivesOf(addon, version) {
   );
 }
 
-/** The list that the add-on packager attaches to each release. */
+/** The list of archives that the add-on packager adds to each release. */
 const manifestOf = (addon, version) => ({
   releases: archivesOf(addon, version).map(({ filename, nolib, flavors: games }) => ({
     name: addon.name,
@@ -27,7 +30,7 @@ const manifestOf = (addon, version) => ({
 });
 
 export default {
-  // The real one also sends every download elsewhere.
+  // The real service also redirects every download.
   "GET /:owner/:name/releases/download/:version/:file": ({ path, address }) =>
     redirect(address("github", `/stored${path}`)),
   "GET /stored/:owner/:name/releases/download/:version/:file": ({ params }) => {

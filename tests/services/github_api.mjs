@@ -2,12 +2,12 @@ import { addons, dateOf, findAddon, newestElsewhere, notesOf } from "./addons.mj
 import { archivesOf } from "./github.mjs";
 import { Reply, redirect } from "./reply.mjs";
 
-// Old names of repositories keep working.
+// After a repository was renamed, its old name still works.
 const renamed = { "DeadlyBossMods/DBM-Retail": "DeadlyBossMods/DeadlyBossMods" };
 
 const repositories = addons.filter((addon) => addon.github);
 
-/** The latest one, or that with a tag. */
+/** The latest release, or the one with the given tag. */
 function release({ params, address }) {
   const repository = `${params.owner}/${params.name}`;
   if (renamed[repository])
@@ -68,15 +68,15 @@ const minute = 60_000;
 const hour = 60 * minute;
 const mostInAnHour = 60;
 const mostInABurst = 40;
-let answered = []; // when, in the last hour
+let answered = []; // the times of the answers in the last hour
 let quietUntil = 0;
 
-/** A test can let time pass. */
+/** Lets a test move the time on. */
 export const clock = { ahead: 0 };
 
 /**
- * Without an account there are 60 answers an hour, not changed ones and unknown repositories among them. Who asks very
- * fast is refused in the same way while some of them are left, and has to wait for a minute only.
+ * Without an account, GitHub gives 60 answers an hour. Answers for unchanged or unknown repositories count, too. If a
+ * program asks very fast, it is refused earlier, but only has to wait for a minute.
  */
 function limited(handle) {
   return (request) => {

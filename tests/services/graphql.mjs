@@ -1,5 +1,6 @@
-// As much of GraphQL as a stand-in needs: a question without fragments, answered from an object whose members have the
-// names of the fields. A member may be a function of the field's arguments; what it throws is an error of that field.
+// The part of GraphQL that a stand-in needs. It answers queries without fragments from an object whose members have the
+// names of the fields. A member may be a function that gets the field's arguments. If it throws, the answer has an
+// error for that field.
 
 const token = /"(?:[^"\\]|\\.)*"|\$?\w+(?:\.\d+)?|-\d+|[^\s,]/g;
 

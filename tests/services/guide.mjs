@@ -1,4 +1,4 @@
-// The host of the leveling guide has what the program carries itself, unless a test has edited it.
+// Like the real host, this sends the same leveling guide that the program contains, unless a test has changed it.
 import { readFileSync } from "node:fs";
 
 export const host = { edit: (guide) => guide };

@@ -1,4 +1,4 @@
-// Drawn in place of the game's icons, which nobody may carry around: a shape and a colour for what each stands for.
+// Invented icons, because the game's own must not be copied. Each has a shape and a colour that fit its name.
 
 import { Reply } from "./reply.mjs";
 
@@ -9,7 +9,7 @@ const hueOf = (words) =>
   words.map((word) => hues[word]).find((hue) => hue !== undefined) ??
   [...words.join("")].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) % 360, 7);
 
-/** Drawn with one line each, in a square of 24. */
+/** Each shape is a single line in a square of 24 × 24. */
 const shapes = {
   sword: "M17 4h3v3L10 17l-3-3zM5 13l6 6M8 16l-4 4",
   axe: "M6 20L15 7M12 4c4-1 7 2 7 6-3 0-6 0-8-3z",
@@ -50,7 +50,7 @@ const shapes = {
   box: "M5 8l7-4 7 4v8l-7 4-7-4zM5 8l7 4 7-4M12 12v8",
 };
 
-/** The first words that fit tell the shape. */
+/** The first row whose words occur in the icon's name gives the shape. */
 const shapeOf = [
   [/sword|warrior|parry|strike|slam|cleave/, "sword"], [/axe/, "axe"], [/mace|hammer|paladin|engineering|blacksmith/, "hammer"],
   [/shortblade|dagger|rogue|backstab|eviscerate/, "dagger"], [/bow|ammo|hunter|shot|rifle/, "bow"], [/wand|staff/, "wand"],

@@ -1,4 +1,4 @@
-// The server's auction market: what all players' scans make of a realm, and what is uploaded here.
+// The server's auction market: prices from all players' scans of a realm, and the scans that are uploaded here.
 
 import { gunzipSync } from "node:zlib";
 
@@ -6,7 +6,7 @@ import { auctionHouse, dateOf } from "./auction_house.mjs";
 
 const now = () => Math.floor(Date.now() / 1000);
 
-/** Realms that players have scanned, by flavor: region, ruleset, realm. */
+/** The realms with prices, by flavor: region, ruleset, realm. */
 const scannedRealms = {
   classic_era: [
     ["eu", "default", "Sylvanas-Horde"],
@@ -24,10 +24,10 @@ const scannedRealms = {
 
 const isListed = (flavor, realm) => scannedRealms[flavor]?.some((row) => row[2] === realm);
 
-/** What players have sent of all other realms: every item as it was seen last. */
+/** Uploaded scans of all other realms. Only the last price of each item is kept. */
 const sent = new Map();
 
-/** Takes what a player has seen, as it is uploaded. */
+/** Stores a player's scan after its upload. */
 export function takeScan({ flavor, region, ruleset, realm, scannedAt, items }) {
   if (isListed(flavor, realm)) return;
   const key = `${flavor}/${realm}`;
@@ -41,7 +41,7 @@ export function takeScan({ flavor, region, ruleset, realm, scannedAt, items }) {
 }
 const newest = ({ items }) => Math.max(...Array.from(items.values(), ({ seen }) => seen));
 
-/** Each day opens where the last one closed, as far as its own prices allow. */
+/** Each day starts with the last price of the day before, as far as that is between its lowest and highest price. */
 function candlesOf({ days, quantity }) {
   let close = days[0].low;
   return days.map(({ day, low, high }) => {
@@ -61,7 +61,7 @@ function findItems(request, ids) {
   return Array.from(items).filter(({ id }) => !ids || ids.includes(id));
 }
 
-/** "#2589" is one item. */
+/** "#2589" searches for the item with this id. */
 const idsIn = (text) => (text?.startsWith("#") ? [Number(text.slice(1))] : undefined);
 
 export const market = ({ forPlayers }) => ({

@@ -1,9 +1,12 @@
-// A raid night as the game logs it: bosses that fall, bosses that do not, and the reasons why.
+// A raid night as the game logs it. Some bosses are killed, others not, and the log shows the reasons.
 
 const modern = { version: 22, powers: "1081,960,2305,340,0,0,0,27562,30000,0" };
 const older = { version: 9, powers: "0,0,0,0,0,-1,0,0,0" };
 
-/** How the clients begin a log, what they write between a unit's health and its place, and how they name players. */
+/**
+ * For each client: the log's first line, the values between a unit's health and its place, and the form of players'
+ * names.
+ */
 const layouts = {
   retail: { ...modern, build: "12.0.7", project: 1, realm: "Sylvanas-EU" },
   forever: { ...modern, build: "1.60.1", project: 18, realm: "Normal-EU", surnames: true },
@@ -12,7 +15,7 @@ const layouts = {
   classic_anniversary: { ...older, build: "2.5.5", project: 5, realm: "Sylvanas-EU" },
 };
 
-/** What clients write of whoever plays this: `spec` is Retail's number, `calling` that of WoW Forever. */
+/** The values for each class: `spec` is the number that Retail logs, `calling` the one of WoW Forever. */
 const kits = {
   Guard: {
     spec: 73,
@@ -85,7 +88,7 @@ const kits = {
 const auras = {
   fortitude: '10938,"Power Word: Fortitude"',
   mongoose: '17538,"Elixir of the Mongoose"',
-  supremePower: '17628,"Supreme Power"', // what the flask of this name gives
+  supremePower: '17628,"Supreme Power"', // the effect of the flask with this name
   dragonslayer: '22888,"Rallying Cry of the Dragonslayer"',
 };
 
@@ -106,8 +109,8 @@ const bosses = [
 const hound = { npc: 11671, name: "Core Hound", spell: '19272,"Lava Breath"', most: 160_000 };
 
 /**
- * The pulls of the night. A boss whose fury is above 1.5 is too much for this raid; without a boss it is trash.
- * `reloads`: somebody's interface is loaded anew in the midst of it, and the log begins once more.
+ * The pulls of the night. If a boss has a `fury` above 1.5, the raid loses. A pull without a boss is a fight against
+ * weaker enemies. With `reloads`, a player reloads the interface during the fight, and the log starts again.
  */
 const night = [
   { fury: 0.4 },
@@ -120,7 +123,7 @@ const night = [
   { boss: 2, fury: 1 },
 ];
 
-/** The same numbers for the same seed. */
+/** Random numbers that are the same for the same seed. */
 function dice(seed) {
   return () => {
     seed = (seed + 0x6d2b79f5) | 0;
@@ -141,16 +144,16 @@ class RaidNight {
 
   constructor(flavor, start) {
     this.layout = layouts[flavor];
-    this.now = start.getTime() - start.getTimezoneOffset() * 60_000; // the game writes the time of the place
+    this.now = start.getTime() - start.getTimezoneOffset() * 60_000; // the game writes local time
     this.roll = dice(7);
     this.players = raiders.map(([first, surname, kit], at) => {
       const guid = `Player-5821-${hex(0x0b3c51d7 + at * 977, 8)}`;
-      // Without surnames no two on a realm have the same name.
+      // In games without surnames, every name exists only once on a realm.
       const isNamesake = raiders.findIndex(([name]) => name === first) < at;
       const names = this.layout.surnames ? [first, surname] : [isNamesake ? surname : first];
       const name = [...names, this.layout.realm].join("-");
       const text = `${guid},"${name}",0x51${at ? 4 : 1},0x80000000`;
-      // Flasks, world buffs and pets are older than the log.
+      // Flasks, world buffs and pets were there before the log began.
       const held = new Set(at % 4 ? [auras.dragonslayer] : []);
       if (["Mage", "Warlock"].includes(kit)) held.add(auras.supremePower);
       const player = { guid, text, most: 100, level: 71, angle: at * 2.4, auras: held, ...kits[kit] };
@@ -192,7 +195,7 @@ class RaidNight {
     return list[Math.floor(this.roll() * list.length)];
   }
 
-  /** Everybody walks slowly around the boss, and runs when it is about to breathe fire. */
+  /** Everybody walks slowly around the boss, and runs away before it breathes fire. */
   place(unit) {
     const since = (this.now - this.pulled) / 1000;
     const boss = { x: 838 + 9 * Math.sin(since / 31), y: -831 + 7 * Math.cos(since / 23) };
@@ -209,7 +212,7 @@ class RaidNight {
     return `${unit.guid},${unit.owner?.guid ?? nobodysGuid},${health},${unit.most},${this.layout.powers},${place}`;
   }
 
-  /** Players have a hundredth of their health for each 52 points. */
+  /** One percent of a player's health is 52 points. */
   hurt(name, player, percent, { from = this.boss, spell = [], kind = [], end = "nil,nil,nil" } = {}) {
     if (player.health <= 0) return;
     const amount = Math.round(percent * 52);
@@ -234,7 +237,7 @@ class RaidNight {
     this.event("SPELL_AURA_APPLIED", from, player, aura, "0x2,BUFF");
   }
 
-  /** Only flasks outlast a death. */
+  /** After a death, only flasks are still active. */
   die(player) {
     for (const aura of player.auras) {
       if (aura === auras.supremePower) continue;
@@ -267,7 +270,10 @@ class RaidNight {
     this.event("SPELL_HEAL", healer, target, spell, this.state(target), `${amount},${amount},${over},0,nil`);
   }
 
-  /** The boss beats its tank and singes the others. Every 15 seconds it burns all, unless somebody interrupts it. */
+  /**
+   * The boss hits its tank hard and the others a little. Every 15 seconds it burns everybody, unless a player
+   * interrupts it.
+   */
   rage(fury) {
     const isCrushing = this.roll() < 0.15;
     const end = `nil,nil,${isCrushing ? 1 : "nil"}`;
@@ -298,7 +304,7 @@ class RaidNight {
     return this.players.filter(({ health }) => health > 0);
   }
 
-  /** Everybody is alive again. After a wipe, half of those who had an elixir drink another one. */
+  /** Everybody is alive again. After a wipe, half of the players who had an elixir use another one. */
   prepare() {
     const priest = this.players.find(({ spec }) => spec === kits.Priest.spec);
     for (const [at, player] of this.players.entries()) {
@@ -308,7 +314,10 @@ class RaidNight {
     }
   }
 
-  /** What the game tells of everybody when a boss is pulled: gear and talents, and what is on them by whom. */
+  /**
+   * The line that the game writes for each player when a boss fight starts: gear, talents, and the active effects with
+   * the players who cast them.
+   */
   describe({ guid, spec, talents, calling, auras }) {
     const figures = `1,198,197,517,450,320,${"0,".repeat(15)}1492`;
     const nodes = "[(82563,103451,1)],(0,0,0,0)";
@@ -356,14 +365,14 @@ class RaidNight {
     this.now += 90_000;
   }
 
-  /** The disk was full, or the game was gone: the last line ends behind the health of somebody who was healed. */
+  /** Cuts the last line in the middle, as if the disk was full or the game had crashed. */
   cut() {
     this.heal(this.players.find(({ heals }) => heals));
     this.lines.push(this.lines.pop().split(",").slice(0, 16).join(","));
   }
 }
 
-/** The log of a whole night, after which everybody goes home, or of other pulls. */
+/** The log of the whole night, or of other pulls. */
 export function raidLog(flavor, start, pulls = night) {
   const raid = new RaidNight(flavor, start);
   for (const pull of pulls) raid.pull(pull);

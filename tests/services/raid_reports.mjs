@@ -1,5 +1,5 @@
-// Reports as Warcraft Logs keeps them: a raid night with kills, wipes and the mistakes that players make, and the logs
-// of the best players for comparison.
+// Reports of Warcraft Logs: a raid night with kills, wipes and typical mistakes, and the logs of the best players for
+// comparison.
 
 const bosses = {
   1663: "Emberlord Vask",
@@ -9,7 +9,7 @@ const bosses = {
 };
 const encounters = (...ids) => ids.map((id) => ({ id, name: bosses[id] }));
 
-/** The most difficult comes first. Without a list of sizes a raid may have any. */
+/** The most difficult level comes first. If a level has no list of sizes, the raid can have any size. */
 export const zones = [
   {
     id: 1031,
@@ -66,7 +66,7 @@ const abilityNames = {
 
 const isHealer = ({ className }) => className === "Priest";
 
-/** Nine bosses of an hour each, with the most misses at the last. */
+/** Nine bosses of an hour each. The last one has the most misses. */
 export const longNight = {
   fights: Array.from({ length: 9 }, (_, at) => ({
     id: at + 1,
@@ -82,7 +82,7 @@ const elixir = { ability: 11474, name: "Shadow Power" };
 const food = { ability: 18194, name: "Well Fed" };
 const curse = { ability: 18288, name: "Amplify Curse" };
 
-/** What a raider of the night does well and badly. `slip` is what goes wrong in a pull, by the number of the fight. */
+/** What a raider does well and badly. `slip` has the mistakes in single pulls, by the number of the fight. */
 const raiders = [
   {
     name: "Zarek",
@@ -139,7 +139,7 @@ const raiders = [
 const championName = (boss, place) =>
   ["Vesper", "Nyra", "Oskar", "Isaura", "Thalric"][(Number(boss) + place) % 5];
 
-/** A top player: every consumable, every enchant, damage on every target. */
+/** A top player, who uses every consumable, has every enchant and does damage to every target. */
 const champion = (name, className, spec) => ({
   name,
   className,
@@ -154,7 +154,10 @@ const champion = (name, className, spec) => ({
   slip: {},
 });
 
-/** Boss, length in seconds, and how much of the boss was left. Classic raids have an entry for the whole night, too. */
+/**
+ * The boss, the length in seconds, and how much of the boss was left. Classic raids also have an entry for the whole
+ * night.
+ */
 const night = [
   { id: 1, boss: 1663, seconds: 96, left: 12.4 },
   { id: 2, boss: 1663, seconds: 215, left: 0 },
@@ -273,7 +276,7 @@ export class RaidReport {
     };
   }
 
-  /** A page of them. Each tells where the next begins. */
+  /** One page of events. Each page has the start time of the next one. */
   events = ({ fightIDs, dataType, sourceID, targetID, startTime = 0, limit = 300 }) => {
     const players = this.players.filter(({ id }) => [undefined, id].includes(sourceID ?? targetID));
     const fights = this.pulls.filter(({ id, isWholeRaid }) => fightIDs.includes(id) && !isWholeRaid);
@@ -374,7 +377,7 @@ const events = {
     })),
     auras: auras.map((aura) => ({ source: id, stacks: 1, icon: "spell.jpg", ...aura })),
   }),
-  /** At the end of a wipe everybody dies. */
+  /** At the end of a wipe, everybody dies. */
   Deaths: ({ id, slip }, { id: fight, startTime, seconds, boss, left }) => {
     const time = slip[fight]?.dies ?? (boss && left > 0 ? seconds - 2 : undefined);
     if (time === undefined) return [];
@@ -436,12 +439,12 @@ const events = {
   },
 };
 
-/** What the first of a difficulty does in a second, and how much less each further place. */
+/** For each difficulty: the damage per second of the first place, and how much less each further place does. */
 const levels = { 3: [1240, 0.9], 4: [900_000, 700], 5: [1_880_400, 1400] };
 
 /**
- * The rankings of a boss, the best first: those of the highest difficulty unless another one is asked for. Healers are
- * hardly ranked by damage. The logs are named after boss, class and place; the first may be private.
+ * The rankings of a boss, the best first. Without a chosen difficulty, the highest one is used. Healers are hardly ever
+ * ranked by damage. Each log is named after boss, class and place. The first one may be private.
  */
 export function rankingsOf(boss, { className, specName, metric, page, difficulty, size }) {
   const { difficulties } = zones.find(({ encounters }) => encounters.some(({ id }) => id === boss));
@@ -469,7 +472,7 @@ export function rankingsOf(boss, { className, specName, metric, page, difficulty
   };
 }
 
-/** The log behind a ranking. */
+/** The log that belongs to a place in the ranking. */
 export function topReport(code) {
   const [, className, boss] = /^Top([A-Z][a-z]+)(\d+)x+$/.exec(code) ?? [];
   if (!className) return;

@@ -1,4 +1,4 @@
-/** What a route answers when plain JSON with status 200 is not it. */
+/** An answer that is not plain JSON with status 200. */
 export class Reply {
   constructor(status, body = "", headers = {}) {
     Object.assign(this, { status, body, headers });

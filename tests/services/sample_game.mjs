@@ -1,4 +1,5 @@
-// A game installation as players have it: several flavors, add-ons old and new, a few leftovers, settings of years.
+// A game installation like those of real players: several flavors, old and new add-ons, some files that are left over,
+// and settings from many years.
 
 import { execFileSync } from "node:child_process";
 import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
@@ -9,7 +10,10 @@ import { filesOf, findAddon, flavors } from "./addons.mjs";
 import { auctionatorFile, auctioneerFile } from "./auction_addons.mjs";
 import { raidLog } from "./raid_log.mjs";
 
-/** For each flavor folder its flavor, and the add-ons with the age of their version: 0 is the newest. */
+/**
+ * For each flavor folder: its flavor and its add-ons. The number tells how old the installed version is; 0 is the
+ * newest.
+ */
 const installed = {
   _retail_: {
     flavor: "retail",
@@ -61,7 +65,7 @@ const installed = {
 };
 
 const characters = { Sylvanas: ["Maerwyn", "Thokk", "Elodwen"] };
-/** WoW Forever has no realms: a number stands in their place, and characters have two names. */
+/** WoW Forever has no realms, so its files have a number in their place. Characters have two names. */
 const foreverCharacters = { 70: ["Maerwyn-Vale", "Thokk-Ashmere", "Elodwen-Birchwell"] };
 
 function write(path, content) {
@@ -90,7 +94,7 @@ const buildInfo = () => {
   return [titles, ...rows, ""].join("\n");
 };
 
-/** What an add-on remembers: a table that grows with the years. */
+/** An add-on's saved variables: a table that grows over the years. */
 function savedVariables(name, entries) {
   const rows = Array.from(
     { length: entries },
@@ -100,7 +104,7 @@ function savedVariables(name, entries) {
   return `\n${name}DB = {\n\t["profileKeys"] = {\n\t\t["Maerwyn - Sylvanas"] = "Default",\n\t},\n\t["history"] = {\n${rows.join("\n")}\n\t},\n}\n`;
 }
 
-/** Each auction add-on has its own name for a market. */
+/** Each auction add-on writes the names of markets differently. */
 function writeScans(folder, flavor) {
   const realms = {
     retail: ["Sylvanas"],
@@ -113,7 +117,10 @@ function writeScans(folder, flavor) {
     write(join(folder, "Auc-Stat-Simple.lua"), auctioneerFile("Sylvanas", "Horde"));
 }
 
-/** What the companion recorded while the characters played, on the client that the game's stand-in has for a flavor. */
+/**
+ * Records of the companion, as if the characters had been played. They are made by running the companion in the game's
+ * stand-in.
+ */
 function playSession(file, flavor) {
   const root = fileURLToPath(new URL("../..", import.meta.url));
   execFileSync(
@@ -154,7 +161,7 @@ function writeSettings(folder, addons, flavor) {
   }
 }
 
-/** The log of last night's raid, named as the game names it. */
+/** The log of last night's raid, with the file name that the game would use. */
 function writeRaidLog(logs, flavor) {
   const start = new Date();
   start.setDate(start.getDate() - 1);
@@ -164,7 +171,7 @@ function writeRaidLog(logs, flavor) {
   write(join(logs, `WoWCombatLog-${date}_200000.txt`), raidLog(flavor, start));
 }
 
-/** Makes the home's Wine prefix with the game in it and returns the game's folder. */
+/** Makes a Wine prefix with the game in the home folder, and returns the game's folder. */
 export function makeSampleGame(home) {
   const prefix = join(home, ".wine");
   const game = join(prefix, "drive_c", "Program Files (x86)", "World of Warcraft");

@@ -1,4 +1,4 @@
-// Our own server, as far as the program speaks to it: accounts, backups of settings, shared packs and combat logs. It
+// Our own server, as far as the program uses it: accounts, backups of settings, shared packs and combat logs. It
 // forgets everything when it ends.
 
 import { createHash, randomUUID } from "node:crypto";
@@ -12,20 +12,20 @@ import { market } from "./market.mjs";
 import { Reply, redirect } from "./reply.mjs";
 
 const player = { id: 1, bnetSub: "sub-1", battletag: "Tallow#1234", createdAt: 1700000000 };
-/** Who has an address of the sign-in page with "as=friend" behind it. */
+/** The player who signs in if the address of the sign-in page ends with "as=friend". */
 const friend = { id: 2, bnetSub: "sub-2", battletag: "Wick#5678", createdAt: 1710000000 };
 const now = () => Math.floor(Date.now() / 1000);
 const refused = (status, error) => new Reply(status, { error }, { "Content-Type": "application/json" });
 
-const codes = new Map(); // to the player whom each signs in once
-const sessions = new Map(); // token to player
-const backups = new Map(); // id to { summary, bytes }
-const packs = new Map(); // id to { pack, payload }
+const codes = new Map(); // code -> the player whom it signs in; each works once
+const sessions = new Map(); // token -> player
+const backups = new Map(); // id -> { summary, bytes }
+const packs = new Map(); // id -> { pack, payload }
 
 const playerOf = ({ headers }) => sessions.get(headers.authorization?.replace(/^Bearer /, ""));
 const isSignedIn = (request) => playerOf(request) !== undefined;
 
-/** A handler that only answers players who are signed in. */
+/** Wraps a handler, so that it only answers players who are signed in. */
 const forPlayers = (handle) => (request) =>
   isSignedIn(request) ? handle(request) : refused(401, "Please sign in again.");
 
@@ -35,7 +35,10 @@ function newCode(who) {
   return code;
 }
 
-/** The page on which a player allows the program to sign in. It sends the browser back to where the program listens. */
+/**
+ * The page on which a player allows the program to sign in. It redirects the browser to the address where the program
+ * listens.
+ */
 function loginPage({ query }) {
   const back = (values) =>
     `${query.get("app_callback")}?${new URLSearchParams({ state: query.get("state") ?? "", ...values })}`;
@@ -99,7 +102,7 @@ function listBackups({ query }) {
   };
 }
 
-/** Authors are named without the number of their BattleTag. */
+/** Authors' names are shown without the number in their BattleTag. */
 function publishPack(request) {
   const { id, payload, ...told } = JSON.parse(request.body);
   const author = playerOf(request);
@@ -130,7 +133,7 @@ function searchPacks(request) {
     ) &&
     pack.name.toLowerCase().includes((query.get("q") ?? "").toLowerCase()) &&
     (!query.has("mine") || isOwner(request, pack));
-  // Whoever asks for their own packs is not told of each that it is.
+  // If players ask for their own packs only, the answer has no `isOwner`.
   const told = ({ pack }) => (query.has("mine") ? pack : { ...pack, isOwner: isOwner(request, pack) });
   const found = [...packs.values()].filter(wanted).map(told);
   return { total: found.length, packs: found.slice(0, Number(query.get("limit") ?? 60)) };

@@ -1,5 +1,5 @@
-// Every outside service by its name in the program's table of addresses. A service is a table of routes; each answers
-// with JSON, text, bytes, a Reply, or nothing for "not found".
+// Every outside service, by its name in the program's table of addresses. A service is a table of routes. A route
+// returns JSON, text, bytes or a Reply, or nothing for "not found".
 
 import curseforge from "./curseforge.mjs";
 import curseforge_files from "./curseforge_files.mjs";

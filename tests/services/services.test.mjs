@@ -16,7 +16,7 @@ const key = { headers: { "x-api-key": "stand-in-key" } };
 const nearby = (address) => address.replace(/\w+\.localhost/, "127.0.0.1");
 const json = async (address, options) => (await fetch(address, options)).json();
 
-test("what the catalogues offer can be downloaded", async () => {
+test("everything that the catalogues offer can be downloaded", async () => {
   const addresses = JSON.parse(readFileSync(outside.file));
   assert.equal((await fetch(`${addresses.curseforge}/v1/mods/search`)).status, 403);
 
@@ -37,7 +37,7 @@ test("what the catalogues offer can be downloaded", async () => {
   }
 });
 
-test("a folder is known by its fingerprint", async () => {
+test("an add-on's folder is recognised by its fingerprint", async () => {
   assert.equal(fileHash("a b\r\n\tc"), 1621425345);
   const addon = findAddon("name", "Questie");
   const fingerprint = fingerprintOf(addon, addon.versions[1], "Questie");
@@ -53,7 +53,7 @@ test("a folder is known by its fingerprint", async () => {
   );
 });
 
-test("a service misbehaves as it is told to, as often as it is told to", async () => {
+test("a service misbehaves in the way and as often as a test told it to", async () => {
   const address = outside.address("tukui", "/v1/addon/tukui");
   const order = (what) => outside.misbehave({ service: "tukui", times: 1, ...what });
   order({ status: 503 });
@@ -69,7 +69,7 @@ test("a service misbehaves as it is told to, as often as it is told to", async (
   assert.equal((await json(address)).name, "Tukui");
 });
 
-test("a program that is killed in the middle of its requests does no harm", async () => {
+test("the stand-ins go on if a program is killed in the middle of its requests", async () => {
   const begun = [
     "POST /server/any HTTP/1.1\r\nContent-Length: 9\r\n",
     "CONNECT pictures.example:443 HTTP/1.1\r\n",
@@ -78,7 +78,8 @@ test("a program that is killed in the middle of its requests does no harm", asyn
     const socket = connect(outside.port, "127.0.0.1");
     await once(socket, "connect");
     socket.write(`${head}Host: any\r\n\r\n`);
-    await fetch(outside.address("tukui", "/v1/addon/tukui")); // what came before it has been read
+    // After this answer, the server has also read what was sent before.
+    await fetch(outside.address("tukui", "/v1/addon/tukui"));
     socket.resetAndDestroy();
     await fetch(outside.address("tukui", "/v1/addon/tukui"));
   }

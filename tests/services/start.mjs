@@ -1,4 +1,4 @@
-// Runs the stand-in services until standard input ends or a signal comes. Prints one line of JSON: the port, and the
+// Runs the stand-in services until standard input ends or a signal comes. Prints one line of JSON with the port and the
 // file for TALLOWICK_SERVICES.
 
 import { startServices } from "./frame.mjs";

@@ -1,4 +1,4 @@
-// Warcraft Logs: it signs in every API client but one with a wrong secret, and answers GraphQL.
+// Warcraft Logs. It signs in every API client, except for one with a wrong secret, and answers GraphQL queries.
 
 import { randomUUID } from "node:crypto";
 
@@ -8,14 +8,17 @@ import { Reply } from "./reply.mjs";
 
 const json = { "Content-Type": "application/json" };
 const accounts = new Map(); // by token
-/** What a free account may ask for in an hour. A table, a page of events or of rankings costs one of them. */
+/** The hourly limit of a free account. Each table, each page of events and each page of rankings counts as one. */
 const limitPerHour = 3600;
 const priceOf = (question) =>
   question.match(/\b(table|events|characterRankings|rankings)\b(?=\s*[(}\n])/g)?.length ?? 0;
 const lastNight = new Date().setHours(20, 0, 0, 0) - 86_400_000;
 const [emberVault, spire] = zones;
 
-/** A report is known to the site of its version of the game alone; those without a site serve every client of a test. */
+/**
+ * Only the site for a report's version of the game has the report. Reports without a site are on all sites, so that
+ * tests can use them with every client.
+ */
 const reports = Object.fromEntries(
   [
     { code: "EmberVaultNight1", title: "Emberwatch, Thursday" },
@@ -49,7 +52,7 @@ const reports = Object.fromEntries(
   ]),
 );
 
-/** The warlocks' best log on the last boss belongs to someone who does not share it. */
+/** The best warlocks' log at the last boss is private. */
 const isPrivate = (code) => code === "SecretRaidNight1" || code.startsWith("TopWarlock1672");
 
 const findReport =
@@ -95,10 +98,10 @@ function characterOf(report, { characterId, name, className, spec, parse, dps, h
   };
 }
 
-/** A character that hides all rankings is still found. */
+/** A character whose rankings are all hidden can still be found. */
 const shy = { characterId: 7099, name: "Vesna", className: "Mage", spec: "Frost", parse: null, hidden: true };
 
-/** Each site numbers its own characters: the same number is somebody else on another one. */
+/** Each site has its own character numbers, so the same number is another character on another site. */
 const findCharacter =
   (site) =>
   ({ id, name, serverSlug }) => {

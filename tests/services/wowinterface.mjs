@@ -21,11 +21,17 @@ const categories = {
   "UI & Misc": 27,
 };
 
-/** Where authors have a file for each game, only the one for Retail can be had. Some have one for all. */
+/**
+ * If authors publish a file for each game, only the one for Retail can be downloaded. Some publish one file for all
+ * games.
+ */
 const gamesOfMainFile = ({ flavors, oneFile }) =>
   oneFile || !flavors.includes("retail") ? flavors : ["retail"];
 
-/** The list names all versions for which there ever was a file, whichever can be had: Retail's many patches first. */
+/**
+ * The list has every game version for which there ever was a file, even if it can no longer be downloaded. Retail's
+ * versions come first.
+ */
 const versionsOf = ({ flavors: games }) => [
   ...(games.includes("retail") ? ["12.1.0", "12.0.5", "12.0.1", "11.2.7"] : []),
   ...games.map((flavor) => flavors[flavor].version),
@@ -40,7 +46,7 @@ const published = (addon) => ({
   author: addon.author,
 });
 
-// The real list has entries like these from before the site knew more about add-ons.
+// The real list has such old entries, from a time when the site stored less about add-ons.
 const forgotten = {
   id: 4,
   categoryId: null,

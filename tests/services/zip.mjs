@@ -5,7 +5,7 @@ const table = Int32Array.from({ length: 256 }, (_, byte) => {
   return byte;
 });
 
-// Older versions of Node.js have no crc32 of their own.
+// Older versions of Node.js have no crc32, so it is here.
 const crc32 =
   zlib.crc32 ??
   ((bytes) => {
@@ -14,7 +14,7 @@ const crc32 =
     return ~crc >>> 0;
   });
 
-/** A zip archive of files given by their paths, as texts or bytes. */
+/** Makes a zip archive. The files are given by their paths, with texts or bytes as content. */
 export function zip(files) {
   const contents = [];
   const directory = [];
@@ -26,9 +26,9 @@ export function zip(files) {
 
     const shared = Buffer.alloc(26);
     shared.writeUInt16LE(20, 0);
-    shared.writeUInt16LE(0x800, 2); // names are UTF-8
+    shared.writeUInt16LE(0x800, 2); // file names are UTF-8
     shared.writeUInt16LE(8, 4);
-    shared.writeUInt16LE(0x21, 8); // the first day of 1980
+    shared.writeUInt16LE(0x21, 8); // 1 January 1980
     shared.writeUInt32LE(crc32(bytes), 10);
     shared.writeUInt32LE(packed.length, 14);
     shared.writeUInt32LE(bytes.length, 18);

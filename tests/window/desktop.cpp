@@ -1,7 +1,7 @@
-// Plays the parts of a desktop that Tallowick talks to over the message bus: the panel that shows tray icons,
-// the notifications, the file manager and file dialogs. Prints each call as one line of JSON, the method and
-// the texts in its arguments. A dialog chooses the address in the file "chosen" of the runtime folder. While
-// the file "no-panel" is there, icons are taken but never shown.
+// Plays the parts of a desktop that Tallowick uses over the message bus: the panel that shows tray icons,
+// notifications, the file manager and file dialogs. Prints each call as one line of JSON, with the method and
+// the texts in its arguments. File dialogs choose the address that is in the file "chosen" of the runtime
+// folder. While the file "no-panel" exists, the panel accepts icons but does not show them.
 
 #include <gio/gio.h>
 
@@ -64,8 +64,8 @@ void collect_texts(GVariant* value, std::vector<std::string>& texts) {
     }
 }
 
-// An open file dialog. It answers with a signal, at a place that both sides know from the asker and its
-// token.
+// An open file dialog. Its answer is a signal. Both sides can compute the signal's path from the caller's
+// name and its token.
 struct Dialog {
     GDBusConnection* bus;
     std::string asker;
@@ -78,7 +78,7 @@ gboolean choose(gpointer data) {
     const char* addresses[] = {chosen.empty() ? nullptr : chosen.c_str(), nullptr};
     GVariantBuilder results;
     g_variant_builder_init(&results, G_VARIANT_TYPE_VARDICT);
-    // GTK crashes without the list, also where nothing was chosen.
+    // GTK crashes if the list is missing, also if no file was chosen.
     g_variant_builder_add(&results, "{sv}", "uris", g_variant_new_strv(addresses, -1));
     g_dbus_connection_emit_signal(dialog->bus,
         dialog->asker.c_str(),
@@ -98,7 +98,8 @@ void open_dialog(
     const std::string place = tallowick::replace_all(asker.substr(1), ".", "_") + "/" + token;
     const std::string request = "/org/freedesktop/portal/desktop/request/" + place;
     g_dbus_method_invocation_return_value(call, g_variant_new("(o)", request.c_str()));
-    // Players take a moment, and GTK crashes when a choice overtakes the news that the dialog is open.
+    // The answer comes after a short time, as from a player. GTK crashes if it arrives before the reply that
+    // says the dialog is open.
     g_timeout_add(100, choose, new Dialog{bus, asker, request});
 }
 
@@ -123,7 +124,7 @@ GVariant* version(GDBusConnection*, const char*, const char*, const char*, const
     return g_variant_new_uint32(3);
 }
 
-// Each time it is another one.
+// Every call returns another status, so that it looks like a change of the network.
 GVariant* network_status() {
     static bool isMetered = false;
     isMetered = !isMetered;

@@ -1,5 +1,5 @@
-// Starts the real program in a home of its own, on a screen and a desktop of its own, and drives its window as a player
-// would: find, click, type, look.
+// Starts the real program with its own home folder, screen and desktop, and uses its window as a player would: find,
+// click, type, look.
 //
 //     const desktop = await startDesktop();
 //     const program = await startProgram(desktop, { config: { closeToTray: false } });
@@ -8,7 +8,7 @@
 //     await program.screenshot("installed.png");
 //     await desktop.end();
 //
-// What is found is waited for; nothing here sleeps for a fixed time and hopes.
+// All functions wait until the thing that they look for is there. Nothing sleeps for a fixed time.
 
 import { execFile, spawn } from "node:child_process";
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
@@ -25,7 +25,7 @@ export const build =
   process.env.TALLOWICK_BUILD ?? fileURLToPath(new URL("../../build/release", import.meta.url));
 const run = promisify(execFile);
 
-/** Waits until `look` gives something other than false, null or undefined, and returns that. */
+/** Calls `look` until it returns something other than false, null or undefined, and returns that. */
 export async function until(what, look, seconds = 30) {
   const end = Date.now() + seconds * 1000;
   for (let pause = 5; ; pause = Math.min(pause * 2, 100)) {
@@ -39,7 +39,7 @@ export async function until(what, look, seconds = 30) {
 const running = new Set();
 
 function startInBackground(command, args, options = {}) {
-  // A group of its own, so that ending it also ends what it started.
+  // The process gets its own group, so that ending the group also ends everything that the process has started.
   const child = spawn(command, args, { stdio: ["ignore", "pipe", "inherit"], detached: true, ...options });
   running.add(child);
   child.on("error", (error) => console.error(`${command}: ${error.message}`));
@@ -51,7 +51,7 @@ function killGroup(child) {
   try {
     process.kill(-child.pid, "SIGKILL");
   } catch {
-    // nobody of the group is left
+    // the whole group has already ended
   }
 }
 
@@ -64,7 +64,7 @@ async function endGroup(child) {
   await ended;
 }
 
-// Nothing outlives the tests, however they end.
+// Ends all processes, no matter how the tests end.
 process.on("exit", () => running.forEach(killGroup));
 for (const signal of ["SIGINT", "SIGTERM"]) process.once(signal, () => process.exit(1));
 
@@ -78,7 +78,10 @@ async function freePort() {
   return port;
 }
 
-/** A screen, a message bus, a window manager, a tray panel, notifications, a file manager and the outside services. */
+/**
+ * Starts a screen, a message bus, a window manager, a tray panel, notifications, a file manager and the outside
+ * services.
+ */
 export async function startDesktop() {
   const outside = await startServices();
   return openDesktop(outside).catch(async (error) => {
@@ -102,8 +105,8 @@ async function openDesktop(outside) {
     DISPLAY: `:${await firstLine(screen.stdio[3])}`,
     DBUS_SESSION_BUS_ADDRESS: await firstLine(bus.stdout),
     XDG_RUNTIME_DIR: folder,
-    GTK_USE_PORTAL: "1", // file dialogs are asked for over the bus, and nothing else is
-    GIO_USE_PORTALS: "1", // the same word of newer systems, for the network's changes
+    GTK_USE_PORTAL: "1", // GTK then opens file dialogs over the message bus, and uses the bus for nothing else
+    GIO_USE_PORTALS: "1", // newer systems use this name; it is needed for news about the network
     GIO_USE_PROXY_RESOLVER: "libproxy",
     GIO_USE_NETWORK_MONITOR: "portal",
     NO_AT_BRIDGE: "1",
@@ -120,24 +123,24 @@ async function openDesktop(outside) {
     outside,
     environment,
     programs,
-    /** The texts of the first call of this method that has not been taken yet, such as "Notify". */
+    /** Waits for a call of this method, such as "Notify", and returns its texts. Each call is returned only once. */
     called: (method) =>
       until(`the call ${method}`, () => {
         const at = calls.findIndex(([name]) => name === method);
         return at >= 0 && calls.splice(at, 1)[0].slice(1);
       }),
-    /** The icon that a program has just put into the panel. */
+    /** The icon that a program added to the panel last. */
     tray: async () => new Tray(desktop, (await desktop.called("RegisterStatusNotifierItem"))[0]),
-    /** What file dialogs choose from now on; null cancels them. */
+    /** Sets the file that file dialogs choose from now on. With null, they are cancelled. */
     choose: (path) => writeFileSync(join(folder, "chosen"), path ? String(pathToFileURL(path)) : ""),
     forget: () => void calls.splice(0),
-    /** Presses keys or types a text, as xdotool words it, in the window of this id. */
+    /** Presses keys or types a text in the window with this id. The words are those of xdotool. */
     async press(window, ...keys) {
       await desktop.run("xdotool", "windowactivate", "--sync", window);
       await desktop.run("xdotool", ...keys);
     },
     run: async (command, ...args) => (await run(command, args, { env: environment })).stdout.trim(),
-    /** The latest first: it may live in the home of one before it. */
+    /** The program that started last ends first, because it may use the home folder of an earlier one. */
     async endPrograms() {
       for (const program of programs.splice(0).reverse()) await program.end();
     },
@@ -148,7 +151,7 @@ async function openDesktop(outside) {
         rmSync(folder, { recursive: true, force: true });
         await outside.end();
       } finally {
-        // A failed test may have left open what would keep this process alive for ever.
+        // A failed test may have left something open that would keep this process running for ever.
         setTimeout(() => process.exit(), 3000).unref();
       }
     },
@@ -160,7 +163,7 @@ async function openDesktop(outside) {
   return desktop;
 }
 
-/** The tray icon's click and menu, as the panel calls them. */
+/** A click on the tray icon, or on an entry of its menu, as the panel reports them. */
 class Tray {
   constructor(desktop, owner) {
     this.desktop = desktop;
@@ -209,7 +212,7 @@ class Tray {
       "0",
     );
     await click.catch((error) => {
-      if (!/NoReply/.test(error.message)) throw error; // "Quit" may be quicker than its answer
+      if (!/NoReply/.test(error.message)) throw error; // the program may end before it answers "Quit"
     });
   }
 }
@@ -221,7 +224,7 @@ class Program {
     Object.assign(this, { desktop, home, environment, driver, address });
   }
 
-  /** Reads a file below the application's folder, such as "config.json". */
+  /** Reads a file of the program's settings folder, such as "config.json". */
   read(name) {
     const path = join(this.home, ".config/tallowick", name);
     return existsSync(path) ? readFileSync(path, "utf8") : null;
@@ -229,7 +232,7 @@ class Program {
 
   /** One WebDriver request of the session. */
   async ask(method, path, body) {
-    const signal = AbortSignal.timeout(60_000); // the driver itself would wait long for a program that crashed
+    const signal = AbortSignal.timeout(60_000); // if the program has crashed, the driver would wait much longer
     const headers = { "Content-Type": "application/json" };
     const response = await fetch(this.address + path, {
       method,
@@ -243,7 +246,7 @@ class Program {
     return value;
   }
 
-  /** Runs a function in the page, with arguments that JSON can carry, and returns what it returns. */
+  /** Runs a function in the page and returns its result. The arguments must be possible in JSON. */
   evaluate(task, ...args) {
     const script = `const done = arguments[arguments.length - 1];
       Promise.resolve((${task})(...[...arguments].slice(0, -1))).then(
@@ -254,7 +257,7 @@ class Program {
     });
   }
 
-  /** The same, but null while the page gives way to another one. */
+  /** The same, but returns null while the page is being replaced by another one. */
   look(task, ...args) {
     return this.evaluate(task, ...args).catch((error) => {
       if (error.kind === "no such frame") return null;
@@ -262,7 +265,7 @@ class Program {
     });
   }
 
-  /** Calls a command of the core, as the page does. */
+  /** Calls a command of the core, like the page does. */
   call(command, args) {
     return this.evaluate(
       (command, args) => window.__TALLOWICK_SHELL__.invoke(command, args),
@@ -271,7 +274,7 @@ class Program {
     );
   }
 
-  /** The first visible element for this selector whose text contains the given one. */
+  /** The first visible element that matches the selector and contains the text. */
   find(selector, text = "") {
     return until(`${selector} "${text}"`, () =>
       this.look(
@@ -286,10 +289,10 @@ class Program {
   }
 
   async click(selector, text) {
-    // The page may draw the element anew between finding and clicking it.
+    // The page may replace the element between finding and clicking it. Then it is searched for again.
     await until(`a click on ${selector} "${text ?? ""}"`, async () => {
       const element = await this.find(selector, text);
-      // The driver finds no place to click in what the web view has not laid out yet.
+      // The driver cannot click on an element that the web view has not laid out yet.
       const scrolled = this.evaluate((element) => element.scrollIntoView({ block: "center" }), element);
       return scrolled
         .then(() => this.ask("POST", `/element/${element[ELEMENT]}/click`, {}))
@@ -305,11 +308,12 @@ class Program {
 
   async type(selector, text) {
     const element = await this.find(selector);
-    await this.evaluate((element) => (element.focus(), element.select()), element); // what stood there is typed over
+    // Selects the old text, so that typing replaces it.
+    await this.evaluate((element) => (element.focus(), element.select()), element);
     await this.ask("POST", `/element/${element[ELEMENT]}/value`, { text });
   }
 
-  /** Puts a long text into a field at once, as players do with codes and files. */
+  /** Puts a long text into a field at once, like a player who pastes a code or a file. */
   async paste(selector, text) {
     const fill = (element, text) => {
       element.value = text;
@@ -318,7 +322,7 @@ class Program {
     await this.evaluate(fill, await this.find(selector), text);
   }
 
-  /** Waits until the page shows this text anywhere. */
+  /** Waits until this text is anywhere on the page. */
   sees(text) {
     return until(`the text "${text}"`, () =>
       this.look((text) => document.body.innerText.includes(text), text),
@@ -326,7 +330,7 @@ class Program {
   }
 
   async screenshot(path) {
-    // The driver takes the picture when the page is drawn next, so something invisible has to change for a while.
+    // The driver takes the picture when the page is drawn the next time. So something invisible changes until then.
     await this.evaluate(() => {
       let left = 100;
       const change = () => {
@@ -339,7 +343,7 @@ class Program {
     writeFileSync(path, Buffer.from(await this.ask("GET", "/screenshot"), "base64"));
   }
 
-  /** Signs in as the player does: in the browser. */
+  /** Signs in like a player does, in the browser. */
   async signIn() {
     await this.click(".account-nav-item");
     await this.sees("Waiting for Battle.net sign-in");
@@ -353,7 +357,7 @@ class Program {
     await this.find(".account-nav-item[title^='Signed in with Battle.net as']");
   }
 
-  /** Closes the window as a click on its frame's button does. */
+  /** Closes the window, like a click on the button of its frame. */
   async closeWindow() {
     const [window] = await until(
       "the window",
@@ -362,19 +366,22 @@ class Program {
     await this.desktop.press(window, "key", "alt+F4");
   }
 
-  /** Starts the program once more beside this one, as a clicked link does, and waits for that start to end. */
+  /**
+   * Starts the program a second time while it is running, as a click on a link does. Waits until the second process has
+   * ended.
+   */
   startAgain(...args) {
     return run(join(build, "tallowick"), args, { env: this.environment });
   }
 
-  /** Opens a link as a browser does, with the program that the desktop has for it. */
+  /** Opens a link like a browser does, with the program that the desktop has for this kind of link. */
   openLink(link) {
     return run("gio", ["open", link], {
       env: { ...this.environment, GTK_USE_PORTAL: "0", GIO_USE_PORTALS: "0" },
     });
   }
 
-  /** The ids of its processes: those of this name, or all with those of the web view. */
+  /** The ids of the program's processes: those with this name, or all of them, including those of the web view. */
   async processes(name) {
     const { stdout } = await run("ps", ["-o", "pgid=,pid=,stat=,comm=", "-A"]);
     const rows = stdout
@@ -382,7 +389,8 @@ class Program {
       .split("\n")
       .map((line) => line.trim().split(/\s+/));
     const isOurs = ([group, id, state]) =>
-      Number(group) === this.driver.pid && Number(id) !== this.driver.pid && !state.startsWith("Z"); // Z has ended
+      // Z means that the process has ended.
+      Number(group) === this.driver.pid && Number(id) !== this.driver.pid && !state.startsWith("Z");
     const ours = rows.filter(isOurs);
     return ours.filter((row) => !name || row[3] === name).map((row) => Number(row[1]));
   }
@@ -391,7 +399,7 @@ class Program {
     return until("the program's end", async () => (await this.processes("tallowick")).length === 0);
   }
 
-  /** The ids of its windows that can be seen. */
+  /** The ids of the program's visible windows. */
   async windows() {
     const search = this.desktop.run("xdotool", "search", "--onlyvisible", "--class", "tallowick");
     return (await search.catch(() => "")).split("\n").filter(Boolean);
@@ -404,7 +412,9 @@ class Program {
   }
 }
 
-/** A home folder of a player who chose a browser, which writes each address it is given into the file "opened". */
+/**
+ * Makes the home folder of a player. The chosen browser is a script that writes every address into the file "opened".
+ */
 export function makeHome({ config, state } = {}) {
   const home = mkdtempSync(join(tmpdir(), "tallowick-home-"));
   const settings = join(home, ".config/tallowick");
@@ -429,9 +439,9 @@ export function makeHome({ config, state } = {}) {
 }
 
 /**
- * Starts the program, or another one of the build folder. `config` and `state` are the settings files to begin with,
- * `arguments` the words of its command line, `home` the folder of an earlier start. Before their first evening players
- * have no `curseforgeKey`.
+ * Starts the program, or another one of the build folder. `config` and `state` are the contents of the settings files,
+ * `arguments` the command line, and `home` the home folder of an earlier start. On their first evening, players have no
+ * `curseforgeKey`.
  */
 export async function startProgram(
   desktop,

@@ -1,4 +1,4 @@
-// What players do with their add-ons and settings, by mouse and keyboard in the real window, with a sample game.
+// What players do with their add-ons and settings, with mouse and keyboard in the real window and with a sample game.
 
 import assert from "node:assert/strict";
 import {
@@ -30,7 +30,7 @@ afterEach(async () => {
 });
 after(() => desktop.end());
 
-/** The program with the sample game. */
+/** Starts the program with the sample game. */
 function startWithGame(settings) {
   folder = mkdtempSync(join(tmpdir(), "tallowick-game-"));
   game = makeSampleGame(folder);
@@ -38,7 +38,7 @@ function startWithGame(settings) {
   return startProgram(desktop, { config, ...settings });
 }
 
-/** The same, showing the add-ons of the client with this name. */
+/** The same, and chooses the client with this name. */
 async function openClient(name) {
   const program = await startWithGame();
   await program.click(".client-picker-btn");
@@ -50,7 +50,7 @@ async function openClient(name) {
 
 const addonFolder = (flavor, name) => join(game, flavor, "Interface/AddOns", name);
 
-/** The text of the row of an add-on, or null when it is not listed. */
+/** The text in an add-on's row, or null if the add-on is not in the list. */
 const rowOf = (program, name) =>
   program.evaluate(
     (name) =>
@@ -63,7 +63,7 @@ const rowSays = (program, name, ...words) =>
     const text = await rowOf(program, name);
     return text !== null && words.every((word) => text.includes(word));
   });
-/** Waits for what the catalogues say of the add-ons. */
+/** Waits until the list has the catalogues' answers. */
 const answered = (program) =>
   until("the catalogues", () =>
     program.evaluate(() => !document.querySelector(".header-actions button:disabled")),
@@ -80,7 +80,7 @@ async function doubleClick(program, selector) {
   await desktop.press(window, "mousemove", "--window", window, ...place, ...twice);
 }
 
-test("on the first evening the list leads to a key for CurseForge, and tells whether it is taken", async () => {
+test("on the first evening the page helps to get a key for CurseForge, and says whether the key works", async () => {
   const program = await startWithGame({ curseforgeKey: "" });
   await program.sees("CurseForge needs an API key");
   await program.paste(".key-notice input", "a part of");
@@ -90,13 +90,13 @@ test("on the first evening the list leads to a key for CurseForge, and tells whe
   await rowSays(program, "Postal", "Update available");
 });
 
-test("add-ons are updated, one and all, then pinned, rolled back and removed", async () => {
+test("add-ons are updated, one by one and all at once, then pinned, rolled back and removed", async () => {
   const program = await openClient("Retail");
   await press(program, "Update OmniCC");
   await program.sees("Installed OmniCC");
   await rowSays(program, "OmniCC", "Up to date");
 
-  // The button waits while the catalogues are asked what is new.
+  // The button is disabled while the program asks the catalogues for updates.
   desktop.outside.misbehave({ service: "curseforge", delay: 100 });
   await press(program, "Pin version (ignore updates): WeakAuras");
   await rowSays(program, "WeakAuras", "Pinned");
@@ -116,7 +116,7 @@ test("add-ons are updated, one and all, then pinned, rolled back and removed", a
   assert.equal(existsSync(addonFolder("_retail_", "OmniCC")), false);
 });
 
-test("the list stays still under the hand while add-ons are updated, removed and checked, and the catalogues are slow", async () => {
+test("no row moves under the pointer while add-ons are updated, removed and checked with slow catalogues", async () => {
   const program = await openClient("Retail");
   await answered(program);
   desktop.outside.misbehave({ service: "curseforge", delay: 300 });
@@ -149,7 +149,7 @@ test("the list stays still under the hand while add-ons are updated, removed and
   await until("the removal", async () => (await rowOf(program, "OmniCC")) === null);
   await answered(program);
   await program.evaluate(() => window.__TALLOWICK_SHELL__.deliver("background-update-tick", true));
-  await desktop.called("Notify"); // it tells of the updates when the check is over
+  await desktop.called("Notify"); // the notification about updates comes when the check is over
   const [, after, ...others] = await program.evaluate(() => [...window.seen].map(JSON.parse));
   assert.deepEqual(
     after.slice(0, 9),
@@ -158,7 +158,7 @@ test("the list stays still under the hand while add-ons are updated, removed and
   assert.deepEqual(others, []);
 });
 
-test("what arrives late moves no button of the combat logs and the codex", async () => {
+test("late answers do not move buttons on the pages for combat logs and the codex", async () => {
   const program = await openClient("Classic Era");
   await answered(program);
   await program.signIn();
@@ -189,7 +189,7 @@ test("what arrives late moves no button of the combat logs and the codex", async
   assert.equal(await program.evaluate(() => window.moved.includes("Herod")), false);
 });
 
-test("a start without a connection says so, and the answers that come later move no row under the pointer", async () => {
+test("a start without a connection is reported, and later answers do not move the row under the pointer", async () => {
   const catalogues = ["curseforge", "wowinterface", "tukui", "github_api"];
   catalogues.forEach((service) => desktop.outside.misbehave({ service, with: "refuse" }));
   const program = await startWithGame();
@@ -215,13 +215,13 @@ test("a start without a connection says so, and the answers that come later move
   await until("the order", async () => JSON.stringify(await listed()) !== JSON.stringify(before));
 });
 
-test("the second half of a double click presses nothing that has just come under the pointer", async () => {
+test("the second click of a double click does not press something that has just appeared under the pointer", async () => {
   const program = await openClient("Retail");
   const before = await program.evaluate(() => document.querySelectorAll(".addon-row").length);
   await doubleClick(program, "[aria-label='Uninstall Bagnon']");
   await until("the removal", async () => (await rowOf(program, "Bagnon")) === null);
   await program.evaluate(() => {
-    // A slower click, on the row that has slid under the pointer.
+    // This click is too slow for a double click. It hits the next row, which has moved up under the pointer.
     const bin = document.querySelector("[aria-label^='Uninstall']");
     bin.dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
   });
@@ -239,14 +239,15 @@ test("the second half of a double click presses nothing that has just come under
   assert.equal(await program.evaluate(() => document.querySelectorAll(".addon-row").length), before - 1);
 });
 
-test("add-ons are found, read about and installed, from a catalogue and from a file", async () => {
+test("the player searches, reads about and installs add-ons, from a catalogue and from a file", async () => {
   const program = await openClient("Classic Era");
   await program.click(".stage-tab", "Browse & Install");
   await until("the keyboard in the search", () =>
     program.evaluate(() => document.activeElement.matches("input[aria-label='Search addons']")),
   );
   await program.type("input[aria-label='Search addons']", "plater");
-  // The cards of the earlier list stay until the search has ended, and a click on one that moves goes astray.
+  // The cards of the last search stay until the new one has ended. A click on a card that is about to move would miss
+  // it.
   const onlyHits = () =>
     [...document.querySelectorAll(".card-title")].every((card) => card.textContent.includes("Plater"));
   await until("the hits", () => program.evaluate(onlyHits));
@@ -280,7 +281,7 @@ test("a link that starts the program installs its add-on", async () => {
   await rowSays(program, "Dominos", "Up to date");
 });
 
-test("a dialog opened with the keyboard, from a menu or the palette, gives the keyboard back", async () => {
+test("after closing a dialog, the keyboard focus returns to where it was", async () => {
   const program = await openClient("Classic Era");
   const [window] = await program.windows();
   const keys = (...names) => desktop.press(window, "key", ...names);
@@ -308,20 +309,21 @@ test("a dialog opened with the keyboard, from a menu or the palette, gives the k
   await until("the keyboard on the page", () => program.evaluate(isFirst), 5);
   await program.evaluate((button) => button.focus(), await program.find("button", "Setup Guide"));
   await keys("Return");
-  await program.find("h2", "Warcraft Logs Setup"); // over another page than the one that it was opened from
+  // The dialog is now over another page than the one on which it was opened.
+  await program.find("h2", "Warcraft Logs Setup");
   await keys("Escape");
   await until("the keyboard on the new page", () =>
     program.evaluate(() => document.activeElement.matches("main")),
   );
 });
 
-test("in a small window keys scroll the page, and what they reach lies below no footer and no tabs", async () => {
+test("in a small window keys scroll the page, and no footer or tabs cover the focused element", async () => {
   const program = await openClient("Classic Era");
   const [window] = await program.windows();
   await desktop.run("xdotool", "windowsize", window, "780", "520");
   await until("the small window", () => program.evaluate(() => innerWidth === 780));
   await program.click(".nav-item", "Addons");
-  await desktop.press(window, "key", "Page_Down"); // which leaves the sidebar for the list
+  await desktop.press(window, "key", "Page_Down"); // the key moves the focus from the sidebar to the list
   await until("the next rows", () =>
     program.evaluate(() => document.querySelector(".stage-content").scrollTop > 0),
   );
@@ -349,7 +351,7 @@ test("in a small window keys scroll the page, and what they reach lies below no 
   await walk("shift+Tab", 20);
 });
 
-test("the keyboard stays on a choice that leads to another page", async () => {
+test("the keyboard focus stays on a choice that opens another page", async () => {
   const program = await openClient("Retail");
   const [window] = await program.windows();
   const press = async (page, ...names) => {
@@ -389,7 +391,7 @@ test("a list of add-ons goes from one client to another as a code", async () => 
   assert.ok(existsSync(addonFolder("_forever_", "BigWigs")));
 });
 
-test("settings are kept over a restart, also what was typed at the last moment", async () => {
+test("settings are still there after a restart, also text that was typed at the last moment", async () => {
   const program = await openClient("Retail");
   await program.click(".nav-item", "Settings");
   await program.evaluate(() => {
@@ -426,7 +428,7 @@ test("settings are kept over a restart, also what was typed at the last moment",
     autoBackupWtf: true,
     cloudSyncWtfBackups: false,
     autoUpdateInBackground: true,
-    curseforgeApiKey: "••••••••••••", // the page never sees a secret again
+    curseforgeApiKey: "••••••••••••", // the page never gets a secret back
     wclClientId: "my-client",
     wclClientSecret: "••••••••••••",
     marketServerUrl: "https://market.example",
@@ -444,7 +446,7 @@ test("settings are kept over a restart, also what was typed at the last moment",
   assert.deepEqual(shown, ["git_hub", true, true, false, true]);
 });
 
-test("settings of the game are saved, restored and deleted, and a grown file is reset", async () => {
+test("backups of the game's settings are made, restored and deleted, and a file that has grown too large is reset", async () => {
   const program = await openClient("Retail");
   await program.click(".nav-item", "WTF Backups");
   await program.type(".snapshot-label", "before-the-raid");
@@ -502,7 +504,7 @@ test("a player signs in through the browser, and a snapshot on the server comes 
   await until("the settings of the desk", () => readFileSync(config(), "utf8") === "SET mine 1");
 });
 
-test("a downloaded interface takes the window, and one that throws gives way to the program's own", async () => {
+test("a downloaded interface is used, but after an error the program's own one returns", async () => {
   folder = mkdtempSync(join(tmpdir(), "tallowick-home-"));
   const place = join(folder, ".local/share/Tallowick/ota-ui/current");
   const install = (script) => {
@@ -520,7 +522,7 @@ test("a downloaded interface takes the window, and one that throws gives way to 
   assert.equal(existsSync(place), false);
 });
 
-test("the leveling guide follows who plays, and keeps what the player marks", async () => {
+test("the leveling guide shows the character that is being played, and keeps the player's marks", async () => {
   const program = await openClient("Forever");
   await program.click(".nav-item", "Leveling Guide");
   await program.click("button", "Install Companion Addon");
@@ -551,13 +553,13 @@ test("the leveling guide follows who plays, and keeps what the player marks", as
   await program.sees("Exported guide progress backup.");
   const exported = readFileSync(backup, "utf8");
   assert.match(exported, /Maerwyn Vale/);
-  writeFileSync(backup, `\uFEFF${exported}`); // as editors on Windows begin a text
+  writeFileSync(backup, `\uFEFF${exported}`); // editors on Windows write this mark at the beginning of a text
   await program.click("[data-menu=guideCharacters] > button");
   await program.click(".dropdown-item", "Import JSON");
   await program.sees("Imported guide progress backup.");
 });
 
-test("a leveling pack grows from the template, is published, found and pulled again", async () => {
+test("a leveling pack is made from the template, published, found and downloaded again", async () => {
   const program = await openClient("Forever");
   await program.signIn();
   await program.click(".nav-item", "Leveling Guide");
@@ -582,7 +584,7 @@ test("a leveling pack grows from the template, is published, found and pulled ag
   await program.sees('Pulled & activated "My WoW Forever Leveling Pack"');
 });
 
-test("last night's raid is read and explained, followed while it grows, shared and packed away", async () => {
+test("the log of last night's raid is analysed, followed while it grows, shared and archived", async () => {
   const program = await openClient("Forever");
   const logs = join(game, "_forever_/Logs");
   const [name] = readdirSync(logs);
@@ -621,12 +623,12 @@ test("last night's raid is read and explained, followed while it grows, shared a
   await program.click("button", "All Reports");
 
   await program.signIn();
-  // Messages pass, and take each other's place: what stays on the page tells how far the sharing is.
+  // Messages disappear after a while and replace each other, so a line on the page shows how much was shared.
   await program.click("button", "Start Live Logging");
   await program.find(".logs-note", "Synced ");
   const later = new Date();
   later.setDate(later.getDate() - 1);
-  later.setHours(22); // the same evening, which began at eight
+  later.setHours(22); // the log goes on in the same evening; it began at eight
   appendFileSync(join(logs, name), raidLog("forever", later, [{ boss: 0, fury: 1 }]));
   await program.click("button", "Stop Live Log");
   await program.find("button", "Start Live Logging");
@@ -646,7 +648,7 @@ test("last night's raid is read and explained, followed while it grows, shared a
   assert.deepEqual(readdirSync(join(logs, "TallowickArchive")), []);
 });
 
-test("a raid night with a new login, a crash and a look at other pages is one report, which only its player sees", async () => {
+test("a raid night with a new login, a crash and visits to other pages becomes one private report", async () => {
   const program = await openClient("Classic Era");
   const logs = join(game, "_classic_era_/Logs");
   const yesterday = Date.now() / 1000 - 80_000;
@@ -709,7 +711,7 @@ test("a raid night with a new login, a crash and a look at other pages is one re
   assert.deepEqual((await fights()).map(told), played.map(told));
 });
 
-test("the codex leads from three letters to where a thing drops, and keeps what the player says and collects", async () => {
+test("three letters are enough to find in the codex where an item drops, and comments and collections are stored", async () => {
   const program = await openClient("Classic Era");
   await program.signIn();
   await program.click(".nav-item", "Codex");
@@ -733,7 +735,7 @@ test("the codex leads from three letters to where a thing drops, and keeps what 
   await program.find("td", "Ravager");
 });
 
-test("a published build stays when another one begins, and the checklist waits while an item is looked up", async () => {
+test("a new build does not replace a published one, and the checklist waits while an item is being loaded", async () => {
   const program = await openClient("WoW Forever");
   await program.signIn();
   await program.click(".nav-item", "Armory");
@@ -770,7 +772,7 @@ test("a published build stays when another one begins, and the checklist waits w
   await program.find(".armory-item-row", "Lionheart Helm");
 });
 
-test("a player connects Warcraft Logs and is coached", async () => {
+test("a player connects Warcraft Logs and gets advice", async () => {
   const program = await openClient("Classic Era");
   await program.click(".nav-item", "Settings");
   await program.click("button", "(?) Setup Guide");
@@ -789,7 +791,7 @@ test("a player connects Warcraft Logs and is coached", async () => {
   await program.find("h2", "Boss Scorecard & 90%+ Targets");
 });
 
-test("the market tells what things cost and what crafts earn, and keeps the player's lists", async () => {
+test("the market shows prices and the profit of crafts, and stores the player's lists", async () => {
   const program = await openClient("Classic Era");
   await program.click(".nav-item", "Market");
   await program.find(".tw-data-table", "Arcanite Bar");
@@ -814,7 +816,7 @@ test("the market tells what things cost and what crafts earn, and keeps the play
   await program.click(".nav-item", "Trade Skills");
   await program.find(".cooldown-list .profit-pill", "profit");
 
-  // A market that is chosen on one page holds on all.
+  // A market that the player chooses on one page is also used on all others.
   await program.click(".nav-item", "Codex");
   await program.click("button", "+ Raid Consumables");
   await program.find(".codex-realm", "Firemaw-Horde");

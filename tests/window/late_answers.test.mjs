@@ -10,12 +10,12 @@ let desktop;
 before(async () => void (desktop = await startDesktop()));
 after(() => desktop.end());
 
-// The web view lets go of what a call came with once the page has been silent for ten seconds.
+// The web view frees the data of a call if the page has done nothing for ten seconds.
 const pause = 11;
 const sizes = [1, 60_000, 70_000, 2_000_000];
 
-test("answers that come long after their calls arrive, and the program goes on", async () => {
-  const marketServerUrl = desktop.outside.address("downloads"); // it has whatever one puts there
+test("the page also gets answers that come long after their calls", async () => {
+  const marketServerUrl = desktop.outside.address("downloads"); // this stand-in returns whatever a test stores there
   const program = await startProgram(desktop, { config: { marketServerUrl } });
   const path = join(program.home, "_retail_");
   const addonsPath = join(path, "Interface/AddOns");

@@ -1,11 +1,11 @@
-// Takes the README's pictures of the demo, on a screen of its own: `node tests/window/pictures.mjs FOLDER`.
+// Takes the pictures for the README from the demo, on a screen of its own: `node tests/window/pictures.mjs FOLDER`.
 
 import { join, resolve } from "node:path";
 
 import { makeDemoHome } from "../services/demo_home.mjs";
 import { startDesktop, startProgram } from "./harness.mjs";
 
-/** The way to each picture, from the one before it. */
+/** What to click for each picture. Each one starts where the picture before it was taken. */
 const ways = {
   async window(program) {
     await program.click(".client-picker-btn");
@@ -15,7 +15,7 @@ const ways = {
   async raid(program) {
     await program.click(".nav-item", "Parses");
     await program.click("button", "Preview Locally");
-    await program.click(".tw-kind-pill", "✕"); // a wipe has deaths to show
+    await program.click(".tw-kind-pill", "✕"); // this fight is a wipe, so there are deaths to show
     await program.click(".page-tabs button", "Damage Done");
     await program.evaluate(() => document.querySelector(".page-tabs").scrollIntoView({ block: "center" }));
   },
@@ -31,7 +31,7 @@ const ways = {
   },
 };
 
-/** The pictures show a player's home, not the developer's. */
+/** Paths in the pictures must show a player's home folder, not the developer's. */
 function nameHome(home, named) {
   const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
   while (texts.nextNode())

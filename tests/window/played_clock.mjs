@@ -1,11 +1,11 @@
-// A clock that a test sets, for the program and its page alike.
+// A clock for the program and its page. A test can set it.
 
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 
 const machine = { x64: "x86_64", arm64: "aarch64" }[process.arch];
 
-/** It begins with the real time, and goes on from wherever it is set. */
+/** The clock starts with the real time. After it was set, it goes on from the new time. */
 export function playedClock({ folder }) {
   const file = join(folder, "clock");
   const settings = {
@@ -26,7 +26,7 @@ export function playedClock({ folder }) {
     now,
     moveOn,
     set: (time) => moveOn(time - now()),
-    /** The same desktop, whose programs go by this clock. */
+    /** Returns the same desktop, but programs that are started on it use this clock. */
     on: (desktop) => ({ ...desktop, environment: { ...desktop.environment, ...settings } }),
   };
 }

@@ -1,6 +1,7 @@
-// Weeks of raids on two clients with the same realm, followed live in the real window: begun before and after /combatlog, by
-// day and after midnight, with another client selected, a look at another page or a crash in between. Each evening gets one
-// report, of its game, with its title, its fights and the sharing chosen for it, and none changes afterwards.
+// Plays weeks of raids on two clients with the same realm, and follows their logs live in the real window. Live mode
+// starts before or after /combatlog, by day or after midnight. In between, the player selects another client, looks at
+// another page, or the program crashes. Each evening must have exactly one report, with the right game, title, fights
+// and sharing, and later evenings must not change it.
 //
 //     node tests/window/raids.mjs 3 [first number of the dice]
 
@@ -39,12 +40,13 @@ class Raids {
 
   async start() {
     const desktop = this.clock.on(this.desktop);
-    desktop.environment.NO_FAKE_STAT = "1"; // the logs have the times of their evenings
+    desktop.environment.NO_FAKE_STAT = "1"; // a log's file name and dates are those of its evening
     this.program = await startProgram(desktop, { home: this.home });
     await this.program.find(".nav-badge.accent");
     await this.program.evaluate(() => {
       const { setInterval } = window;
-      window.setInterval = (task, ms) => setInterval(task, ms === 30_000 ? 500 : ms); // the rounds of live mode
+      // Live mode looks for news every 30 seconds; here it does so twice a second.
+      window.setInterval = (task, ms) => setInterval(task, ms === 30_000 ? 500 : ms);
     });
   }
 
@@ -65,7 +67,7 @@ class Raids {
 
   async visit(page) {
     await this.program.click(".nav-item", page);
-    if (page !== "Parses") this.followed = null; // live mode ends with its page
+    if (page !== "Parses") this.followed = null; // live mode ends when the player leaves its page
   }
 
   async follow(flavor) {
@@ -92,7 +94,10 @@ class Raids {
     }, visibility);
   }
 
-  /** A boss falls. After a login the game writes another log, and without one it goes on with that of last week. */
+  /**
+   * The raid kills a boss. After a new login the game starts a new log. Without one, it continues the log of the week
+   * before.
+   */
   raid(flavor, boss, isLogin) {
     const now = this.clock.now();
     const time = new Date(now * 1000);
@@ -199,7 +204,7 @@ class Raids {
   }
 }
 
-/** Plays so many evenings, three a week, and tells their story where a report is wrong. */
+/** Plays this many evenings, three a week. If a report is wrong, prints everything that happened. */
 export async function playRaids(desktop, evenings, number) {
   const raids = new Raids(desktop, number);
   try {

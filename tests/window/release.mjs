@@ -1,4 +1,4 @@
-// Signs as the minisign program does, with a key that only tests trust (see release_key.cpp).
+// Signs files like the minisign program does. Only tests trust this key (see release_key.cpp).
 
 import { createHash, createPrivateKey, sign } from "node:crypto";
 
@@ -10,7 +10,7 @@ const key = createPrivateKey({
   type: "pkcs8",
 });
 
-/** The text of a signature file for these bytes, with a comment that is signed as well. */
+/** The text of a signature file for these bytes. The comment is signed as well. */
 export function signatureOf(bytes, comment = "a release of the tests") {
   const signature = sign(null, createHash("blake2b512").update(bytes).digest(), key);
   return [

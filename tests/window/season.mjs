@@ -1,5 +1,6 @@
-// A season of one player in the real window: days pass, the computer sleeps, patches come, characters get other names and
-// the server is away. What the player has begun, chosen or done stays through all of it, and no page shows nonsense.
+// Plays one player's season in the real window: days pass, the computer sleeps, the game gets patches, characters get
+// new names, and the server cannot be reached. Everything that the player has started, chosen or done must still be
+// there, and no page may show nonsense.
 //
 //     node tests/window/season.mjs 300 [first number of the dice]
 
@@ -29,7 +30,7 @@ const pages = [
 ];
 const buildTitle = "Frost, not finished";
 
-/** The page's own words for what is missing, anywhere in sight, and what fails without a word. */
+/** Finds words such as "undefined" or "NaN" on the page, and errors that were not shown to the player. */
 function nonsenseIn() {
   const text = document.body.innerText;
   const odd = text.match(/.*(\bundefined\b|\bNaN\b|\bInfinity\b|Invalid Date|\[object).*/)?.[0];
@@ -187,7 +188,7 @@ class Season {
   }
 }
 
-/** Plays one season, and tells its story where something was lost. */
+/** Plays one season. If something was lost, prints everything that happened. */
 export async function playSeason(desktop, steps, number) {
   const season = new Season(desktop, number);
   try {

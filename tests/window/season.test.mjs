@@ -8,8 +8,8 @@ let desktop;
 before(async () => void (desktop = await startDesktop()));
 after(() => desktop.end());
 
-test("what the player has begun and chosen outlasts days, nights, names and servers", () =>
+test("the player's choices and unfinished work survive a season of restarts, renames and server failures", () =>
   playSeason(desktop, 12, 4));
 
-test("what the player writes stays until it has arrived, once, and what he sends takes nothing else along", () =>
+test("a written text stays until it has arrived exactly once, and sending it does not send other texts", () =>
   playWriting(desktop, 15, 1));

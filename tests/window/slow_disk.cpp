@@ -1,5 +1,5 @@
-// A disk that takes its time, as old and busy ones do. The tests load it into the program, which waits
-// whenever it has a file written for good.
+// Makes writing files slow, like an old or busy disk. The tests load it into the program, which then has to
+// wait each time it makes sure that a file is on the disk.
 
 #include <dlfcn.h>
 #include <errno.h>

@@ -1,5 +1,6 @@
-// A player who does the next thing while the last one still runs, on a slow network and a slow disk, and closes the program
-// in the midst of it. What was written stays, each "Undo" brings back what it names, and nothing happens that was called off.
+// Plays a player who does the next thing while the last one is still running, with a slow network and a slow disk, and
+// who closes the program in the middle. Everything that was written must still be there, each "Undo" must restore what
+// it names, and nothing that was cancelled may happen.
 //
 //     node tests/window/two_at_once.mjs 100 [first number of the dice]
 
@@ -16,7 +17,7 @@ import { build, makeHome, startDesktop, startProgram, until } from "./harness.mj
 const slowDisk = join(build, "libslow-disk.so");
 const catalogues = ["curseforge", "curseforge_files", "wowinterface", "github", "github_api", "tukui"];
 
-/** Deeds about the same things. */
+/** Actions that change the same things, and so may disturb each other. */
 const secondThoughts = [
   [
     "updates all",
@@ -31,8 +32,9 @@ const secondThoughts = [
 ];
 
 /**
- * Counts in the page what the core has not answered yet, and keeps what fails without a word. The page's way to the core is
- * closed to scripts, so a call is known by its arguments, which are written as JSON, and by its answer, which is read.
+ * Counts the calls that the core has not answered yet, and collects errors that the page does not show. Scripts cannot
+ * replace the page's function for calls. So a call is noticed when its arguments are written as JSON, and its answer
+ * when it is read.
  */
 function listen() {
   const { stringify } = JSON;
@@ -58,13 +60,13 @@ function listen() {
 class Player {
   constructor(desktop, number) {
     Object.assign(this, { desktop, random: randomOf(number), count: 0, story: [] });
-    // The copy of the settings leaves a while for second thoughts about "Update All".
+    // Copying these settings takes a while, so the player has time to change something after "Update All".
     const config = {
       customPaths: [],
       defaultChannel: "release",
       closeToTray: false,
       autoBackupWtf: true,
-      cloudSyncWtfBackups: false, // the player sends snapshots to the cloud himself
+      cloudSyncWtfBackups: false, // the player uploads the snapshots, not the program
     };
     this.home = makeHome({ config });
     const addons = join(makeSampleGame(this.home), "_retail_/Interface/AddOns");
@@ -72,9 +74,9 @@ class Player {
       mkdirSync(join(addons, name));
       writeFileSync(join(addons, name, "1.bin"), name);
     }
-    /** What the player wants to be true from now on, by what it is about: the latest wish counts. */
+    /** What the player wants, by the thing that it is about. Only the latest wish counts. */
     this.wishes = new Map();
-    /** What can be undone, by the words of the offer. */
+    /** What can be undone, by the text of the message that offers it. */
     this.removed = new Map();
   }
 
@@ -83,7 +85,7 @@ class Player {
     this.program = await startProgram({ ...this.desktop, environment }, { home: this.home });
     await this.program.find(".nav-badge.accent");
     await this.program.evaluate(listen);
-    // What the page had asked for before was not counted, and is answered by now.
+    // Calls from before this moment were not counted. They are answered by now, so the count starts at 0.
     const isQuiet = () => performance.now() - window.lastAnswer > 400 && ((window.unanswered = 0), true);
     await until("the answers to the first calls", () => this.program.evaluate(isQuiet));
   }
@@ -96,7 +98,7 @@ class Player {
 
   // --- What a hand does ---
 
-  /** Presses one of the buttons that can be pressed, and tells which. Null if there is none in time. */
+  /** Presses one of the buttons that are enabled, and returns which one. Returns null if there is none in time. */
   async press(selector, text = "", seconds = 2) {
     const choice = this.random.below(1000);
     const press = (selector, text, choice) => {
@@ -122,7 +124,7 @@ class Player {
   }
   open = (page) => this.press(".nav-item", page);
 
-  /** Types into a field like a keyboard that is quick. */
+  /** Types into a field as fast as a quick player. */
   write(selector, text) {
     return this.program.paste(selector, text);
   }
@@ -202,7 +204,7 @@ class Player {
       if (!(await this.press(".stage-header .primary", "Create Snapshot"))) return;
       const labels = () =>
         Object.values(this.record("backups/backups_meta.json")).map((backup) => backup.label);
-      // Of more than ten the oldest go.
+      // The program keeps ten. Older ones are removed, so they are not expected.
       if (this.count <= 8) this.wish(label, () => labels().includes(label));
     },
     "saves snapshots in the cloud": async () => {
@@ -213,7 +215,7 @@ class Player {
         const saved = () =>
           Object.values(this.record("backups/backups_meta.json")).find((backup) => backup.label === label);
         this.story.push(`    ${label}`);
-        // Of more than ten snapshots the oldest go.
+        // The program keeps ten snapshots. Older ones are removed, so they are not expected.
         this.wish(`${label} in the cloud`, () => !saved() || Boolean(saved().cloudId));
       }
     },
@@ -291,7 +293,7 @@ class Player {
 
   // --- How it goes ---
 
-  /** Half of the time what may get in the way of the deed before. */
+  /** Starts the next action. Half of the time it is one that may disturb the action before. */
   async begin(before) {
     const all = Object.keys(this.deeds);
     const related = secondThoughts.find((deeds) => deeds.includes(before));
@@ -307,7 +309,7 @@ class Player {
     return missing;
   }
 
-  /** Once everything has ended, every wish is fulfilled and stays so. */
+  /** Waits until nothing is running any more. Then every wish must be fulfilled and stay so. */
   async fulfilled() {
     const isIdle = () =>
       this.program.evaluate(async () => {
@@ -325,8 +327,8 @@ class Player {
   }
 
   /**
-   * Every evening begins so: two folders are deleted, and the first is wanted back while the second is still on its way.
-   * Then "Update All", and one add-on is pinned and another removed.
+   * Every evening starts like this: the player deletes two folders and undoes the first deletion while the second is
+   * still running. Then the player presses "Update All", pins an add-on and removes another one.
    */
   async thinkAgain() {
     await this.press(".client-picker-btn");
@@ -358,13 +360,14 @@ class Player {
     await this.deeds["saves the settings of the game"]();
     await this.program.closeWindow();
     await this.program.ended();
-    for (const about of this.wishes.keys()) if (about.endsWith("in the cloud")) this.wishes.delete(about); // the next start does not go on with it
+    // The next start does not continue an upload.
+    for (const about of this.wishes.keys()) if (about.endsWith("in the cloud")) this.wishes.delete(about);
     await this.start();
     await this.fulfilled();
   }
 }
 
-/** Plays one evening, and tells its story where something was lost. */
+/** Plays one evening. If something was lost, prints everything that happened. */
 export async function playTwoAtOnce(desktop, pairs, number) {
   const player = new Player(desktop, number);
   try {

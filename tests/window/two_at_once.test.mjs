@@ -7,5 +7,5 @@ let desktop;
 before(async () => void (desktop = await startDesktop()));
 after(() => desktop.end());
 
-test("what the player does while something else still runs is done, and what was called off is not", () =>
+test("actions during other work are all carried out, except for those that the player cancelled", () =>
   playTwoAtOnce(desktop, 2, 1));

@@ -28,7 +28,7 @@ beforeEach(() =>
 const publish = (path, body) => fetch(desktop.outside.address("downloads", path), { method: "PUT", body });
 const starter = readFileSync(join(build, "starter"));
 
-/** Offers an archive as the newest version, with the signature of these bytes. */
+/** Offers an archive as the newest version. The signature is made for the bytes `signed`. */
 async function release(version, archive, signed = archive) {
   await publish("/release.zip", archive);
   const url = desktop.outside.address("downloads", "/release.zip");
@@ -38,7 +38,7 @@ async function release(version, archive, signed = archive) {
   await publish("/latest/download/latest.json", JSON.stringify({ version, notes: "Better", archives }));
 }
 
-/** A release whose program is this script. It may say where it was by "$HOME/ran". */
+/** A release in which this script is the program. The script can leave a sign in "$HOME/ran". */
 const withProgram = (version, script) =>
   zip({
     [`tallowick-${version}/tallowick`]: starter,
@@ -46,7 +46,7 @@ const withProgram = (version, script) =>
     [`tallowick-${version}/NOTICES.txt`]: `licences of ${version}`,
   });
 
-/** Unpacks a release as a player does, beside a file of their own, and starts it. */
+/** Unpacks a release like a player does, into a folder with one of the player's own files, and starts it. */
 async function startRelease() {
   const home = makeHome();
   const folder = join(home, "apps/my tallowick");
@@ -59,7 +59,7 @@ async function startRelease() {
   return { program, home, folder };
 }
 
-/** Updates as a player does. */
+/** Updates the program like a player does. */
 async function update(program) {
   await program.click(".nav-item", "Settings");
   await program.click("button", "Check for App Updates");
@@ -69,7 +69,7 @@ async function update(program) {
 const lines = (path) => (existsSync(path) ? readFileSync(path, "utf8").trim().split("\n") : []);
 const files = ["NOTICES.txt", "notes.txt", "program", "tallowick"];
 
-test("a signed release takes the program's place as soon as its window has drawn", async () => {
+test("a signed release replaces the program as soon as its window was drawn", async () => {
   const { program, home, folder } = await startRelease();
   const install = () => program.call("plugin:updater|download_and_install");
   assert.equal(await program.call("plugin:updater|check"), null);
@@ -81,7 +81,7 @@ test("a signed release takes the program's place as soon as its window has drawn
   await release("999.0.0", next, "other bytes");
   assert.deepEqual(await program.call("plugin:updater|check"), { version: "999.0.0", notes: "Better" });
   await assert.rejects(install, /integrity check/);
-  await release("999.1.0", next); // signed, but older than it says
+  await release("999.1.0", next); // the signature is right, but it is for an older version than the release claims
   await assert.rejects(install, /integrity check/);
   assert.deepEqual(readdirSync(folder), files);
 
@@ -98,18 +98,18 @@ test("a signed release takes the program's place as soon as its window has drawn
   assert.equal((await program.windows()).length, 1);
 });
 
-test("a release that does not come up gives way to the program before it, for good", async () => {
+test("if a new release does not start, the program before it is used from then on", async () => {
   const { program, home, folder } = await startRelease();
   await release("999.0.0", withProgram("999.0.0", 'echo tried >>"$HOME/ran"; exit 1'));
   await update(program);
   await until("the first start", () => existsSync(join(home, "ran")));
   await until("the old program", async () => (await program.windows()).length === 1);
   assert.deepEqual(readdirSync(folder), files);
-  await program.startAgain(); // takes its turn behind what the page has asked for at its start
+  await program.startAgain(); // this is answered after everything that the page asked for at its start
   assert.deepEqual(lines(join(home, "ran")), ["tried"]);
 });
 
-test("a release that is closed while it is blank waits for the next start, and gives way the time after", async () => {
+test("a release that is closed while its window is blank gets a second try, and no third one", async () => {
   const { program, home, folder } = await startRelease();
   const closes = 'echo tried >>"$HOME/ran"; eval "printf - >&${TALLOWICK_REPORT% closed}"';
   await release("999.0.0", withProgram("999.0.0", closes));
@@ -123,7 +123,7 @@ test("a release that is closed while it is blank waits for the next start, and g
   assert.deepEqual(readdirSync(folder), files);
 });
 
-test("an update that lost the old program while it took its place is put there by the next start", async () => {
+test("if an update is interrupted after the old program was moved away, the next start completes it", async () => {
   const home = makeHome();
   const folder = join(home, "apps");
   mkdirSync(join(folder, "update/program"), { recursive: true });
@@ -137,7 +137,7 @@ test("an update that lost the old program while it took its place is put there b
   rmSync(home, { recursive: true });
 });
 
-test("an interface that draws nothing gives way to the one inside the program", async () => {
+test("if a downloaded interface draws nothing, the program's own one is used", async () => {
   const bundle = zip({
     "ui-bundle.js": "window.__TALLOWICK_MOUNT__ = () => {};",
     "ui-bundle.css": "body { display: none }",

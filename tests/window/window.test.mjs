@@ -14,7 +14,7 @@ before(async () => void (desktop = await startDesktop()));
 afterEach(() => desktop.endPrograms());
 after(() => desktop.end());
 
-/** Keeps what the page hears of these events, in order. */
+/** Makes the page record these events, in their order. */
 function record(program, ...events) {
   return program.evaluate((events) => {
     window.heard = [];
@@ -52,7 +52,7 @@ test("a second start brings the window forward and hands over its links", async 
   ]);
   assert.equal((await program.processes("tallowick")).length, 1);
 
-  // The desktop knows by now who opens such links.
+  // By now the program has told the desktop that it opens such links.
   const entry = join(program.home, ".local/share/applications/tallowick.desktop");
   await until(
     "the desktop entry",
@@ -61,7 +61,7 @@ test("a second start brings the window forward and hands over its links", async 
       readFileSync(join(program.home, ".config/mimeapps.list"), "utf8").includes("tallowick="),
   );
   const [, opener] = readFileSync(entry, "utf8").match(/^Exec=(\S+)/m);
-  assert.ok(existsSync(opener)); // small desktops take the first word as it stands, quotes and all
+  assert.ok(existsSync(opener)); // some small desktops take the first word as the program's path, including quotes
   await program.openLink("curseforge://install?addonId=56");
   assert.deepEqual((await heard(program, 4))[3], ["deep-link-install", { addonId: "56", fileId: null }]);
 });
@@ -98,7 +98,7 @@ test("the page hears an event before the answers after it", async () => {
   assert.equal(heard.late, 0);
 });
 
-test("a picture that names the way of calls or events takes nothing from the page", async () => {
+test("a picture whose address is that of the program's calls or events cannot take anything from the page", async () => {
   const program = await startProgram(desktop);
   await record(program, "deep-link-install");
   await program.evaluate(async () => {
@@ -156,14 +156,14 @@ test("a program that restarts by itself stays in the tray", async () => {
   await desktop.tray();
   await program.closeWindow();
   await until("the hidden window", () => isHidden(program));
-  program.call("plugin:process|restart").catch(() => {}); // it is gone before it answers
+  program.call("plugin:process|restart").catch(() => {}); // the program ends before it answers
   const tray = await desktop.tray();
   assert.ok(await isHidden(program));
   await tray.click();
   await until("the window", () => isVisible(program));
 });
 
-test("where no panel shows the icon, closing only minimises the window", async () => {
+test("if no panel shows the tray icon, closing only minimises the window", async () => {
   const program = await startProgram(desktop);
   await desktop.tray();
   const noPanel = join(desktop.folder, "no-panel");
@@ -270,7 +270,7 @@ test("the page reaches the desktop: dialogs, notifications, the file manager", a
   assert.equal((await desktop.called("ShowItems"))[0], String(pathToFileURL(resolve(build, "tallowick"))));
 });
 
-test("texts are as large as on the desktop, and as the player wishes, and stay so", async () => {
+test("the text size follows the desktop and the player's choice, also after a restart", async () => {
   const dpi = (value) =>
     desktop.run(
       ..."xprop -root -f RESOURCE_MANAGER 8s -set RESOURCE_MANAGER".split(" "),
@@ -318,7 +318,7 @@ test("long answers arrive as they are, and a page that crashed comes back", asyn
   await until("a new page", async () => ![before, undefined].includes(await page()));
 });
 
-/** The address of a server that lives as long as the test. */
+/** Starts a server that runs as long as the test, and returns its address. */
 async function serve(t, answer) {
   const server = createServer(answer);
   t.after(() => (server.closeAllConnections(), server.close()));
@@ -329,7 +329,7 @@ async function serve(t, answer) {
 test("the page goes on loading after the network has changed", async (t) => {
   const program = await startProgram(desktop);
   const connections = new Set();
-  const lost = new Set(); // nothing gets through these any more, and nobody says so
+  const lost = new Set(); // connections that no longer carry any data, although neither side was told
   const address = await serve(t, ({ socket }, response) => {
     if (lost.has(socket)) return;
     connections.add(socket);
@@ -351,7 +351,7 @@ test("the page goes on loading after the network has changed", async (t) => {
   await until("the page's connections", () => loads().catch(() => false));
 });
 
-test("a restart gives a fresh window that later starts find", async () => {
+test("after a restart there is a new window, and later starts bring it forward", async () => {
   const program = await startProgram(desktop);
   const page = async () => (await program.processes("WebKitWebProces")).at(-1);
   const before = await page();
@@ -361,7 +361,7 @@ test("a restart gives a fresh window that later starts find", async () => {
   assert.equal((await program.processes("tallowick")).length, 1);
 });
 
-test("a start while the program still ends opens it anew", async () => {
+test("starting the program while it is still closing opens it again", async () => {
   const program = await startProgram(desktop);
   const tray = await desktop.tray();
   await program.evaluate(() => {

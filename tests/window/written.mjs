@@ -1,5 +1,6 @@
-// An evening of somebody who writes everywhere, and never to the end: he looks at another page, sends one text and goes on
-// with the next, and ends the program in the middle. What he wrote stands there until it has arrived, once.
+// Plays an evening on which the player writes in many places and finishes nothing: looks at another page, sends a text
+// and goes on with the next one, and closes the program in the middle. Each text must stay in its field until it has
+// arrived, and it must arrive once.
 //
 //     node tests/window/written.mjs 300 [first number of the dice]
 
@@ -45,7 +46,7 @@ const packForm = (name) => ({
   isPublic: true,
 });
 
-/** Where something can be written. What was sent is public, and stands there the next time, or the field is empty. */
+/** The places where a player can write. After a text was sent, the field either shows it the next time or is empty. */
 const places = {
   "a comment": {
     open: async (program) => {
@@ -76,7 +77,7 @@ const places = {
     open: (program) => go(program, "WTF Backups"),
     field: ".snapshot-label",
     send: ["button", "Create Snapshot"],
-    isFree: true, // the next label can be written while the snapshot is made
+    isFree: true, // the player can write the next label while the snapshot is being made
   },
   "a published pack": packForm("Friday"),
   "another one": packForm("Sunday"),
@@ -118,10 +119,11 @@ class Evening {
     write: async (name) => {
       await this.open(name);
       const text = `Text ${this.story.length}`;
-      await this.program.type(`${places[name].field}:not([readonly])`, text); // nobody writes on what is on its way
+      // While a text is being sent, its field cannot be changed.
+      await this.program.type(`${places[name].field}:not([readonly])`, text);
       this.written[name] = text;
     },
-    /** The server and the disk take their time, and he does not wait for them. */
+    /** The server and the disk are slow, and the player does not wait for them. */
     send: async (name) => {
       await this.open(name);
       if (!places[name].send || !this.written[name] || this.sent.includes(this.written[name])) return;
@@ -140,7 +142,7 @@ class Evening {
     },
   };
 
-  /** How often each text has arrived, here or on the server. */
+  /** How many times each text has arrived, in the program's files or on the server. */
   async arrivals() {
     const posted = this.desktop.outside.requests.filter(({ method }) => method === "POST");
     const { customMarketLists, customPacks } = await this.program.call("get_config");
@@ -154,7 +156,10 @@ class Evening {
     return this.sent.map((sent) => texts.filter((text) => new RegExp(`${sent}\\b`).test(text)).length);
   }
 
-  /** A text that is on its way when the program ends may have arrived or not: it would stay. */
+  /**
+   * If the program ends while a text is being sent, the text may have arrived or not. If not, it must still be in its
+   * field.
+   */
   settle() {
     const isWaiting = (sent) =>
       Object.entries(localStorage).some(
@@ -183,7 +188,7 @@ class Evening {
   }
 }
 
-/** Plays one evening, and tells its story where something was lost. */
+/** Plays one evening. If something was lost, prints everything that happened. */
 export async function playWriting(desktop, steps, number) {
   const evening = new Evening(desktop, number);
   try {

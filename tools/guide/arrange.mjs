@@ -5,9 +5,9 @@
 // have by then), `load` (quests it adds to the log), `urgent` (how much it matters to have it behind one) and `seen` (a
 // bit for each walker that makes it). Walkers are the kinds of players that share the leg; the first one stands for all
 // and weighs most. `pairs` are [earlier, later] visits.
-const missing = 3000; // seconds of detour that are worth a missing level
-const crowded = 60; // seconds of detour that each quest is worth for which the log has no room
-const hair = 1e-3; // seconds by which two sums of the same parts may differ
+const missing = 3000; // a missing level counts as much as a detour of so many seconds
+const crowded = 60; // each quest that does not fit into the log counts as much as a detour of so many seconds
+const hair = 1e-3; // sums of the same parts may differ by so many seconds, because of rounding
 
 export function arrange(visits, pairs, seconds, walkers, { experience, perLevel, log, rounds, chance }) {
   if (visits.length < 2) return visits.map((_, i) => i);
@@ -23,7 +23,7 @@ export function arrange(visits, pairs, seconds, walkers, { experience, perLevel,
   return [...best];
 }
 
-// The order so far, and a trial that differs from it by one moved piece.
+// The best order so far, and a trial order that differs from it by one moved piece.
 class Tour {
   constructor(visits, pairs, seconds, walkers, { experience, perLevel, log }) {
     const count = visits.length;
@@ -41,8 +41,9 @@ class Tour {
 
     this.order = nearestFirst(this, experience);
     this.position = new Int32Array(count); // of each visit in `order`
-    this.coming = new Int32Array(count + 1); // the walkers who make one of the visits from there on
-    // What the tour has come to in front of each visit, and the same for the trial.
+    this.coming = new Int32Array(count + 1); // the walkers who make one of the visits from this place on
+    // For each place in the order: the cost, the experience and the number of open quests before that visit. The same
+    // for the trial.
     this.sums = new Float64Array(count + 1);
     this.haves = new Float64Array(count + 1).fill(experience);
     this.helds = new Int32Array(count + 1).fill(log.held);
@@ -50,12 +51,13 @@ class Tour {
     this.trialSums = this.sums.slice();
     this.trialHaves = this.haves.slice();
     this.trialHelds = this.helds.slice();
-    this.last = new Int32Array(walkers); // where each walker stands
+    this.last = new Int32Array(walkers); // the spot where each walker stands
     this.length = this.cost(0, count, () => Infinity);
     this.keep(0);
   }
 
-  // Moves a piece of the tour about. Keeps it there when that helps, or with some luck. Answers whether it does.
+  // Moves a piece of the tour to another place. The move is kept if the tour gets shorter, and sometimes by chance if
+  // it does not. Returns whether it was kept.
   tryMove(chance, heat) {
     const length = 1 + Math.floor(chance.next() ** 2 * Math.min(12, this.count - 1));
     const from = Math.floor(chance.next() * (this.count - length + 1));
@@ -63,7 +65,7 @@ class Tour {
     if (from === to) return false;
     const flip = length > 1 && chance.next() < 0.2;
     if (this.breaksPair(from, length, to, flip)) {
-      chance.next(); // like any other move that is refused
+      chance.next(); // every refused move takes one random number, so that this one must, too
       return false;
     }
     let luck = null;
@@ -82,7 +84,7 @@ class Tour {
     return true;
   }
 
-  // Whether moving a piece of the tour puts a visit in front of one that it has to follow.
+  // Whether the move would put a visit before one that has to come earlier.
   breaksPair(from, length, to, flip) {
     const { order, position, earlier, later } = this;
     const others = to > from ? later : earlier;
@@ -103,7 +105,7 @@ class Tour {
     for (let i = 0; i < length; i++) trial[to + i] = order[flip ? from + length - 1 - i : from + i];
   }
 
-  // Puts the walkers where they are in front of a visit.
+  // Sets each walker to the spot where it stands before this visit.
   standBefore(first) {
     const { order, seen, spot, last } = this;
     last.fill(0);
@@ -116,7 +118,8 @@ class Tour {
     }
   }
 
-  // Lets all who make a visit walk there, and adds that to the sum. The first walker stands for all.
+  // Moves every walker of a visit to its spot and adds the time to the sum. The first walker stands for most players,
+  // so its time counts more.
   walk(visit, sum) {
     const { last, table, places } = this;
     const here = this.spot[visit];
@@ -129,15 +132,16 @@ class Tour {
     return sum;
   }
 
-  // Where everybody is back on the tour's way behind a change that ends there: from then on, the rest costs the same.
+  // After a changed piece, the walkers come back to spots that were already on their way. Returns the place from which
+  // the costs are the same as before the change.
   meetAgain(end) {
     let back = end;
     for (let astray = this.coming[end]; astray; back++) astray &= ~this.seen[this.order[back]];
     return back;
   }
 
-  // The cost of the trial, which differs from the tour from `first` to `end`. The sum may end early, when it is more than
-  // `patience` allows.
+  // The cost of the trial, which differs from the tour between `first` and `end`. Stops early if the cost is higher
+  // than `patience` allows.
   cost(first, end, patience) {
     const { trial, gain, least, load, urgent, trialSums, trialHaves, trialHelds, room } = this;
     this.standBefore(first);
@@ -166,7 +170,7 @@ class Tour {
     return sum;
   }
 
-  // Makes the trial, which differs from `first` on, the tour.
+  // Makes the trial the new tour. They differ from the place `first` on.
   keep(first) {
     const { order, seen, position, coming } = this;
     order.set(this.trial);
@@ -201,7 +205,7 @@ function nearestFirst({ count, earlier, spot, table, places, least, gain }, expe
   return order;
 }
 
-// Random numbers that are the same on every run, so that the data only changes when the rules do.
+// Random numbers that are the same in every run. So the data change only if the rules do.
 export class Chance {
   constructor(seed) {
     this.seed = seed;

@@ -2,25 +2,26 @@ import { audience, classesOf, pairs } from "./people.mjs";
 import { isSame } from "./world.mjs";
 import { keyOf, sentence } from "./words.mjs";
 
-// One of those who follow the guide: where they stand while it is written, and what they know and own by then.
+// A player who follows the guide, while the guide is written: where the player is, and what the player knows and owns
+// at that moment.
 class Traveller {
-  place = null; // on everyone's way
-  aside = null; // where an optional dungeon has led them from there: { place, path }
-  isElsewhere = false; // comes from a dungeon, but goes on with the same words as the others
-  town = null; // the town that has welcomed them
-  home = null; // the town of their hearthstone
+  place = null; // on the main route
+  aside = null; // set while the player is away for an optional dungeon: { place, path }
+  isElsewhere = false; // returned from a dungeon without a step that leads back to the main route
+  town = null; // the town whose arrival steps the player has seen
+  home = null; // where the hearthstone leads
   trained = 1; // the level of the last visit to the trainer
-  goal = 1; // the last level to fight for
-  flights = new Set(); // flight masters known
-  visited = new Set(); // towns
-  lessons = new Set(); // what one learns once in a life
+  goal = 1; // the last level that a step told the player to reach by fighting
+  flights = new Set(); // the flight masters that the player knows
+  visited = new Set(); // towns that the player has visited
+  lessons = new Set(); // things that a character learns only once
 
   constructor(race, start, pair, name) {
     Object.assign(this, { race, start, pair, name });
   }
 }
 
-// The only town of the route that the older games lack. There its steps are left out, by an empty text.
+// The only town of the route that does not exist in older games. An empty text removes its steps there.
 const newTown = "Skywatcher Plateau";
 function olderWords(text, older, category, locations) {
   if (category === "travel" && locations?.[0]?.name === newTown) return { olderText: "" };
@@ -28,10 +29,10 @@ function olderWords(text, older, category, locations) {
   return words === text ? {} : { olderText: words };
 }
 
-// Collects the steps, and remembers how far everybody is by then.
+// Collects the guide's steps and keeps track of where every player is.
 //
-// Each step is for somebody: `who` holds the players, the section, their lowest level, that of each kind of players, the
-// one to show if it is another, and the path if the step belongs to a dungeon.
+// Each step has a `who`: its players, its section, their lowest level, the level of each kind of players, the level to
+// show if that is a different one, and the path if the step belongs to a dungeon.
 export class Book {
   steps = [];
   readers = new Map(); // step -> its players
@@ -39,11 +40,11 @@ export class Book {
   travellers = pairs.flatMap(({ race, start }, i) =>
     classesOf[race].map((name) => new Traveller(race, start, i, name)),
   );
-  clock = 0; // seconds on the way
-  wilds = null; // the last land with enemies
+  clock = 0; // seconds since the start
+  wilds = null; // the last zone with enemies
   hearthUsed = -3600;
 
-  // `prefix` gives the beginning of the ids of a leg.
+  // `prefix` returns the text with which the step ids of a leg begin.
   constructor(prefix) {
     this.prefix = prefix;
   }
@@ -59,19 +60,20 @@ export class Book {
     );
   }
 
-  // What comes next is one of the deeds for a quest; it has the name of the deed and the quest's number.
+  // Starts the steps for one task of a quest. Their ids contain the task's first letter and the quest's number.
   begin(initial, quest) {
     this.quest = quest;
     this.deed = `${initial}${quest.id}${quest.part ? `-${keyOf(quest.part)}` : ""}`;
   }
 
-  // The name of something on the way to that deed.
+  // The id of a step on the way to that task.
   onWay(name) {
     return `${name}-${this.deed}`;
   }
 
-  // Ids come from what a step is about and never from its number, so that the progress of players survives a new guide.
-  // What happens to several kinds of players at different times is told apart by the leg.
+  // A step's id comes from its subject and never from its number, so that players keep their progress when the guide
+  // changes. If several kinds of players do the same thing at different times, the name of the leg makes the ids
+  // different.
   id(name) {
     const names = [name, `${name}-${this.leg.key}`];
     for (let count = 2; names.every((one) => this.names.has(one)); count++)
@@ -109,13 +111,13 @@ export class Book {
     return Boolean(this.leg.path) && isSame(place, this.leg.at);
   }
 
-  // A place on the map; inside a dungeon there is no map to point at.
+  // A place on the map. Places inside a dungeon have no coordinates.
   spot(name, place, purpose, more = {}) {
     if (this.isInside(place)) return { name, zone: this.leg.name, purpose, ...more };
     return { name, zone: place.zone, purpose, coordinates: [place.x, place.y], ...more };
   }
 
-  // The same where only the zone or the dungeon is known.
+  // The same if only the zone or the dungeon is known.
   area(name, place, purpose) {
     return { name, zone: this.spot(name, place, purpose).zone, purpose };
   }

@@ -1,4 +1,5 @@
-// What opens a quest and what closes it. With it the program leaves out what follows a quest that a player skips.
+// Which quests open a quest and which close it. The program uses this to leave out everything that follows from a
+// skipped quest.
 import { hasWork, quests } from "./quests.mjs";
 
 const table = (listOf) =>
@@ -6,26 +7,29 @@ const table = (listOf) =>
     [...quests.values()].map((quest) => [quest.id, listOf(quest)]).filter(([, list]) => list.length),
   );
 
-// What must be done before a quest is offered, as lists of which one quest each is enough.
+// What must be done before a quest is offered: lists of quests, one quest of each list.
 const before = ({ any, all }) => [...(any.length ? [any] : []), ...all.map((id) => [id])];
 export const questChains = () => table(before);
 
-// The quests that end the offer of another one once they are taken. Those that come after it anyway are not listed.
+// Quests that end the offer of another quest as soon as they are taken. Quests that come after it anyway are not
+// listed.
 export const questClosings = () =>
   table((quest) => [
     ...new Set([...quest.next.filter((id) => !needs(quests.get(id), quest.id)), ...quest.excludes]),
   ]);
 
-// The same errand from other people, of which only one can be done: each counts as the one in the guide.
+// Quests that several people offer under different ids, of which a character can do only one. Each id leads to the one
+// in the guide.
 export const questTwins = () =>
   table((quest) => quest.excludes.filter((id) => isTwin(quest, quests.get(id))));
 const isTwin = (one, other) =>
   other?.name === one.name && other.ender === one.ender && !hasWork(one) && !hasWork(other);
 
-// The level from which on one can do a step's quests, where that is not two before the one that it is planned for: they
-// are offered later, or easier than that for somebody who is there already.
+// Marks a step with the level at which its quests are offered, if that is not the usual one, two levels below the
+// step's level.
 export function markOpenings(steps) {
-  const opened = new Map(); // the quests so far: what hangs on one is open no earlier
+  // Quest -> the level at which it is offered; a quest that follows from it cannot be offered earlier.
+  const opened = new Map();
   const openingOf = (either) => Math.min(...either.map((id) => opened.get(id) ?? Infinity));
   for (const step of steps) {
     const all = (step.questIds ?? [step.questId]).map((id) => quests.get(id)).filter(Boolean);

@@ -1,16 +1,16 @@
-// Which quests a leg takes, and for whom.
+// Chooses the quests of each leg, and the players who do them.
 import { exactLevel } from "./experience.mjs";
 import { chainOf, lessons } from "./lessons.mjs";
 import { Crowds } from "./people.mjs";
 import { hasWork, isVague, partsOf, quests } from "./quests.mjs";
 import { maps, straight } from "./world.mjs";
 
-export const reach = 3; // levels above the character that a quest may have
-const ahead = 12; // legs within which a quest must come to its end
-const dungeonAhead = 12; // legs before a dungeon in which its quests are picked up
-const soon = 8; // legs that something can wait
-const besideDungeon = 2400; // yards to a dungeon's gate that count as being there
-const atGate = 1200; // and those that are a short walk
+export const reach = 3; // a quest may be so many levels above the character
+const ahead = 12; // a quest must end within so many legs
+const dungeonAhead = 12; // the quests of a dungeon are taken within so many legs before it
+const soon = 8; // something can wait for so many legs
+const besideDungeon = 2400; // up to so many yards from a dungeon's gate, a place belongs to the dungeon
+const atGate = 1200; // up to so many yards it is a short walk
 
 const chains = lessons.map(chainOf);
 const isIn = (circles, spot) =>
@@ -22,28 +22,28 @@ export function endsIn(leg, quest) {
   return leg.path ? isBeside(leg, quest.to) : quest.to !== null && leadsTo(leg, quest.to);
 }
 
-// Where the quest's work is done, as far as anybody knows.
+// Where the quest's task is done. If that is not known, where it starts or ends.
 export const workplace = (leg, quest) =>
   quest.at ?? (leg.zones.includes(quest.from?.zone) ? quest.from : quest.to);
 
-// Whether the leg does the quest's work. What a dungeon needs is done in the dungeon.
+// Whether the quest's task is done in this leg. Tasks for a dungeon are done in the dungeon's own leg.
 export function works(leg, quest) {
   return leg.path !== undefined || (!quest.dungeon && leg.zones.includes(workplace(leg, quest)?.zone));
 }
 
-// The parts of a quest that are still to be done.
+// The parts of a quest that are not done yet.
 export const openParts = (quest, worked) =>
   hasWork(quest) ? partsOf(quest).filter(({ part }) => !worked.has(part)) : [];
 
 function isBeside(dungeon, spot) {
-  if (spot === null) return true; // inside
+  if (spot === null) return true; // inside the dungeon
   return (
     maps.get(spot.zone).continent === maps.get(dungeon.at.zone).continent &&
     straight(spot, dungeon.at) < besideDungeon
   );
 }
 
-// Whether the leg goes on with a quest that was taken before.
+// Whether the leg continues a quest that was taken in an earlier one.
 export function continues(leg, quest) {
   if (leg.path) return quest.dungeon?.path === leg.path;
   return !leg.chains || leg.keep.includes(quest.id);
@@ -55,7 +55,8 @@ export class Choice {
     this.banned = banned;
   }
 
-  // The quests that the leg can take, each with its crowd; those that follow from others of the leg among them.
+  // The quests that can be taken in the leg, each with its crowd. This includes quests that follow from others of the
+  // same leg.
   of(leg, journey, dropped) {
     const taken = new Crowds();
     const fitting = [...quests.values()].filter(
@@ -90,12 +91,12 @@ export class Choice {
     return this.next(leg, dungeonAhead).some((one) => one.path === dungeon.path);
   }
 
-  // The legs behind this one that somebody takes for more than a lesson.
+  // The legs after this one, without those that are only for a class's lesson.
   next(leg, count) {
     return this.legs.filter((one) => one.index > leg.index && !one.chains).slice(0, count);
   }
 
-  // Whom a quest is for that merely leads to others: those who can do one of them.
+  // The crowd of a quest. If it is a class quest that only leads to others, the crowd that can do one of those.
   followers(quest) {
     const next = quest.next.map((id) => quests.get(id)).filter((one) => one?.best.includes(quest.id));
     return next.length && quest.own ? next.reduce((bits, one) => bits | one.crowd, 0) : quest.crowd;
@@ -117,20 +118,20 @@ export class Choice {
     for (const id of quest.all) crowd &= past(id);
     for (const id of quest.excludes) crowd &= ~(past(id) | held(id));
     for (const id of quest.next) crowd &= ~(journey.past(id, quest) | held(id));
-    // Nobody learns the same thing twice.
+    // Nobody learns the same ability twice.
     for (const { ends, quests } of chains)
       if (quests.has(quest.id)) for (const id of ends) crowd &= ~journey.done.of(id);
     return crowd;
   }
 
-  // Whether the leg brings a quest to its end that was taken before, as far as `next` may rely on it.
+  // Whether the leg finishes a quest that was taken earlier, in time for the quest `next`, which needs it.
   finishes(leg, open, next) {
     if (!open || (open.quest.dungeon && !next.dungeon)) return false;
     if (!continues(leg, open.quest) || !endsIn(leg, open.quest)) return false;
     return openParts(open.quest, open.worked).every((part) => works(leg, part));
   }
 
-  // Who comes by the places of the quest, in this leg or soon after it.
+  // The players who come to all places of the quest, in this leg or soon after it.
   served(quest, leg) {
     if (quest.dungeon) return leg.who;
     const coming = [leg, ...this.next(leg, (leg.ahead ?? ahead) - 1)].filter((one) => !one.path);
@@ -148,13 +149,13 @@ export class Choice {
     return this.legs.findIndex((one) => one.index > leg.index && ends(one)) - leg.index;
   }
 
-  // Whether a dungeon leaves handing the quest in to a leg that comes by there soon.
+  // Whether the players turn in a dungeon's quest later, in another leg that soon leads them there.
   isLeftToOthers(quest, leg) {
     if (!leg.path || !quest.to || straight(quest.to, leg.at) < atGate) return false;
     return this.canWait({ quest, kind: "hand in" }, leg);
   }
 
-  // Whether the visit can wait for a leg that leads there anyway.
+  // Whether the visit can be made in a later leg that leads to the same zone anyway.
   canWait({ quest, kind }, leg) {
     const spot = kind === "accept" ? quest.from : quest.to;
     return this.next(leg, soon).some(

@@ -1,4 +1,4 @@
-// Leads the players of each step to its place, along the one way that each of them follows.
+// Writes the steps that lead the players to a place. All players of a step go the same way, as far as possible.
 import { arrive } from "./towns.mjs";
 import { hasNews, isTaughtOnlyIn, teaches, train } from "./trainers.mjs";
 import { goAlike, isBeside, portOnWay, sendTo, travel, unknownMaster, useHearthstone } from "./ways.mjs";
@@ -6,8 +6,9 @@ import { isSame, straight, townAt, towns } from "./world.mjs";
 
 const whereNow = (player) => player.aside?.place ?? player.place;
 
-// Takes the players to the place. Answers the one place where they all were and its town, as far as there is one, all the
-// places from which they come without being told a way, and whether it took a step.
+// Leads the players to the place. Returns: `from`, the place where all of them were, if it was the same one; `starts`,
+// all places from which they come without a travel step; `town`, the town that all of them were in; and `moved`,
+// whether a travel step was written.
 export function lead(book, place, who) {
   const places = who.players.flatMap((one) => [one.place, whereNow(one)]);
   const isOne = places.every((spot) => spot && isSame(spot, places[0]));
@@ -52,14 +53,15 @@ function leadOn(book, place, who) {
   return moved;
 }
 
-// A few steps before the gates are not yet another place.
+// A place a few steps outside the gates still belongs to the town.
 function leaves({ town }, place) {
   if (townAt(place)) return town !== townAt(place);
   const center = towns.find((one) => one.name === town);
   return !center || center.zone !== place.zone || straight(center, place) > 480;
 }
 
-// Before players leave a town they have learned what its trainers teach, or those of the village outside the gates.
+// Before players leave a town, they learn what its trainers teach. If it has no trainer for them, they use the village
+// outside its gates.
 function takeLeave(book, place, who) {
   const leaving = who.players.filter((one) => one.town && leaves(one, place));
   for (const town of new Set(leaving.map((one) => one.town))) {
@@ -75,7 +77,7 @@ function takeLeave(book, place, who) {
 
 const villages = { "the Undercity": "Brill" };
 
-// Whoever finds trainers in no other land has learned everything before the ship leaves.
+// If a class has trainers on this continent only, its players learn everything before their ship leaves.
 function learnBeforeSailing(book, place, who) {
   const levels = who.levels.map((level) => Math.max(level, who.shown));
   const portOf = (one) => portOnWay(one, one.place, place, who.level);
@@ -97,7 +99,7 @@ function study(book, town, who, place) {
   train(book, town, { ...who, section: (place ?? last).zone });
 }
 
-// A town welcomes those who come from elsewhere.
+// Only players who come from elsewhere get the steps for arriving in a town.
 function come(book, place, who) {
   const here = townAt(place);
   const newcomers = who.players.filter((one) => leaves(one, place));
@@ -108,7 +110,7 @@ function come(book, place, who) {
   for (const one of who.players) one.visited.add(here);
 }
 
-// Players who leave a dungeon out stay on everyone's way, so the others come back to it.
+// Players who skip a dungeon stay on the main route. So those who do the dungeon come back to the same place.
 function endDungeons(book, place, who) {
   for (const path of new Set(who.players.map((one) => one.aside?.path).filter(Boolean))) {
     const players = who.players.filter((one) => one.aside?.path === path);
@@ -123,7 +125,7 @@ function endDungeons(book, place, who) {
   }
 }
 
-// From one dungeon's errand to another's, nobody comes back in between if it is just around the corner.
+// If the next dungeon's task is close by, the players go there directly and not back to the main route first.
 function leadAside(book, place, who) {
   const isClose = (one, to) => isBeside(one, one.aside.place, to, who.level);
   const others = who.players.filter(

@@ -1,9 +1,10 @@
-// What kills whoever walks alone: elites in the open, and lands whose creatures are far above one's level.
+// Dangers for a player who is alone: elites in the open, and zones whose creatures have a much higher level.
 import { killExperience } from "./experience.mjs";
 import { readTable } from "./tables.mjs";
 import { straight, townAt, yards } from "./world.mjs";
 
-// The levels of the creatures that attack in each land: the lowest, the middle and the highest. New lands are missing.
+// The levels of the creatures that attack players in each zone: the lowest, the middle and the highest. New zones are
+// missing.
 const creatures = {
   Durotar: [3, 8, 11],
   "Tirisfal Glades": [3, 8, 11],
@@ -39,9 +40,9 @@ const creatures = {
   Silithus: [54, 58, 60],
   "Deadwind Pass": [55, 59, 60],
 };
-const above = 5; // levels at which most fights are lost
+const above = 5; // most fights are lost against creatures so many levels higher
 
-// The lands of a way that are too wild for a level, as [land, lowest, highest].
+// The zones on a way that are too dangerous for a level, as [zone, lowest level, highest level].
 export const wildLands = (lands, level) =>
   [...new Set(lands)]
     .filter((land) => creatures[land]?.[1] >= level + above)
@@ -54,16 +55,16 @@ const elites = readTable("elites.tsv").flatMap(({ zone, name, level, places }) =
   }),
 );
 
-// What is far below somebody hardly notices them.
+// Creatures far below the player's level hardly ever attack.
 const isDanger = (elite, level) => killExperience(elite.level, level) > 0;
 
-// The elites within so many yards of a place, one by one.
+// All elites within this distance of a place, in yards.
 export const elitesAround = (place, distance, level) =>
   elites.filter(
     (one) => one.spot.zone === place.zone && isDanger(one, level) && straight(one.spot, place) < distance,
   );
 
-// The yards from a spot to the straight way between two places of its land.
+// The distance in yards from a spot to the straight line between two places of the same zone.
 function besideWay(spot, from, to) {
   const [[x, y], [ax, ay], [bx, by]] = [spot, from, to].map(yards);
   const length = (bx - ax) ** 2 + (by - ay) ** 2 || 1;
@@ -73,18 +74,19 @@ function besideWay(spot, from, to) {
 const isOnWay = ({ spot }, from, to, distance) =>
   from.zone === to.zone && spot.zone === to.zone && besideWay(spot, from, to) < distance;
 
-// Caves whose elites nobody meets who only goes by.
+// Caves with elites. Players who only walk past a cave do not meet them.
 const caves = [
   { name: "Wailing Caverns", zone: "The Barrens", x: 47.5, y: 33.8, reach: 260 },
   { name: "Maraudon", zone: "Desolace", x: 31.5, y: 61, reach: 290 },
 ];
 const isInCave = ({ spot }) => caves.some((one) => one.zone === spot.zone && straight(one, spot) < one.reach);
 
-// Those beside the straight way between two places.
+// The elites beside the straight line between two places.
 export const elitesBetween = (from, to, distance, level) =>
   elites.filter((one) => isOnWay(one, from, to, distance) && isDanger(one, level) && !isInCave(one));
 
-// The towns of the Alliance in lands of both sides. Their guards are far above most travellers.
+// Towns of the Alliance in zones that both factions use. Their guards have a much higher level than most players who
+// come by.
 const strongholds = [
   ["Stonetalon Peak", "Stonetalon Mountains", 36.5, 8],
   ["Astranaar", "Ashenvale", 36, 50],
@@ -109,7 +111,7 @@ const guarded = 250; // yards
 export const strongholdsBetween = (from, to) =>
   strongholds.filter((one) => isOnWay(one, from, to, guarded)).map(({ name }) => name);
 
-// The Alliance's flight masters in the towns of both sides: elites who attack the Horde.
+// The Alliance's flight masters in towns that both factions use. They are elites and attack the Horde.
 const rivals = [
   ["Gyll", "Stranglethorn Vale", 27.5, 77.8],
   ["Bera Stonehammer", "Tanaris", 51, 29.3],
@@ -119,15 +121,15 @@ const rivals = [
   ["Khaelyn Steelwing", "Eastern Plaguelands", 81.6, 59.3],
 ].map(([name, zone, x, y]) => ({ name, level: 55, spot: { zone, x, y } }));
 
-// The yards from which they see somebody, and a few more, since the maps are rough.
+// The distance in yards at which they notice a player. Some yards are added, since the maps are not exact.
 const sight = (rival, level) => 20 + rival.level - level + 5;
 
 export const rivalIn = (town) => rivals.find(({ spot }) => townAt(spot) === town);
 export const rivalNear = (place, level) =>
   rivals.find((one) => one.spot.zone === place.zone && straight(one.spot, place) < sight(one, level));
 
-const crowd = 3; // so many close by cannot be fought one after the other
+const crowd = 3; // so many elites close together cannot be fought one by one
 const close = 30; // yards
 
-// Whether a place lies in the midst of elites.
+// Whether a place is surrounded by elites.
 export const isAmidElites = (place, level) => elitesAround(place, close, level).length >= crowd;

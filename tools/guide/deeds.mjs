@@ -12,7 +12,7 @@ import { atTown, list, listNames, person, pick, sentence, someone, the } from ".
 const ids = ({ quests }) =>
   quests.length > 1 ? { questIds: quests.map((quest) => quest.id) } : { questId: quests[0].id };
 const namesOf = (group) => listNames(group.quests.map((quest) => quest.name));
-// What the step says in the older games, which lack some of its quests.
+// The step's text for older games, which lack some of its quests.
 function olderText(group, write) {
   const older = group.quests.filter((quest) => !isOfForever(quest.id));
   return older.length && older.length < group.quests.length
@@ -44,7 +44,7 @@ function noteOfAccept(group, giver) {
   return hasWork(quest) ? (preparations[quest.id] ?? whatToTakeAlong(group)) : tips[quest.id];
 }
 
-// Things for a dungeon that lie beside who sends one there.
+// Things that a dungeon's quest needs and that lie near the person who gives the quest.
 function whatToTakeAlong({ quests: [{ dungeon, needs }], place }) {
   const isBeside = (need) => need.deed === "get" && need.place && straight(need.place, place) < 30;
   const things = dungeon ? needs.filter(isBeside).map(({ what }) => the(what)) : [];
@@ -79,7 +79,7 @@ function acceptText(book, group, giver, who, from) {
     : `Accept ${names} from ${name}.`;
 }
 
-// Whether the same players have just handed something in to the same person.
+// Whether the step before was for the same players to turn in a quest to the same person.
 function follows(book, name, who) {
   const last = book.steps.at(-1);
   return (
@@ -139,9 +139,9 @@ export function work(book, group, who, { from, starts }) {
   });
 }
 
-const far = 400; // yards from which on one does not find something by looking around
+const far = 400; // a place so many yards away cannot be found by just looking around
 
-// Where the work is, and what lies further away on the same map.
+// The place of the task, and other places for it that are far away on the same map.
 function spotsOf(book, { quests, place }, name) {
   const spots = [{ name, place }];
   for (const need of quests.flatMap((quest) => quest.needs)) {
@@ -170,7 +170,7 @@ function workText(book, group, { phrase, told }, way, isTold) {
     : `${start}${phrase} for ${name}.`;
 }
 
-// What a friend adds: a tip, a warning, or not to wait for luck.
+// A tip, a warning, or the advice not to wait for luck.
 function noteOf(group, needs, starts, who) {
   const tip = group.quests.map((quest) => tips[quest.id]);
   const note = notes(...tip, ...(who.path ? [] : warnOfWork(group, starts, who.level)));
@@ -183,7 +183,8 @@ function noteOf(group, needs, starts, who) {
 
 const notes = (...parts) => parts.filter(Boolean).join(" ");
 
-// A group in its dungeon needs no warnings; whom one sees for it outside may have to be seen alone.
+// A group inside a dungeon needs no warnings. Outside, a player may be alone when visiting somebody for the dungeon's
+// quest.
 function dangersOfVisit(book, place, starts, { path, level }) {
   if (!path) return warnOfVisit(place, starts, level);
   return book.isInside(place) ? [] : [warnOfErrand(place, level)];

@@ -1,13 +1,14 @@
-// Marks the steps at which somebody can begin who has done none of the quests before: quests come at once, and go on.
+// Marks good steps for starting in the middle of the guide: a player who has done no earlier quest soon finds quests
+// there, and more quests follow.
 import { quests } from "./quests.mjs";
 
-const ahead = 30; // cards that a newcomer is followed for
-const soon = 4; // cards within which there is something to do
-const enough = 0.55; // of the cards are about quests
+const ahead = 30; // so many cards after the start are looked at
+const soon = 4; // within so many cards there must be something to do
+const enough = 0.55; // at least this share of the cards must be about quests
 
 const idsOf = ({ questId, questIds }) => questIds ?? (questId ? [questId] : []);
 
-// The steps that a newcomer sees who begins at a place of the route. Whatever relies on earlier quests is left out.
+// The steps that a new player sees after starting at a place of the route. Steps that need earlier quests are left out.
 function cardsFrom(route, begin) {
   const taken = new Set();
   const done = new Set();
@@ -26,7 +27,7 @@ function cardsFrom(route, begin) {
   return cards;
 }
 
-// How much of what follows is about quests; nothing when it begins badly.
+// The share of the following steps that are about quests; 0 if the first steps are not good for a start.
 function worthOf(cards) {
   const first = cards.findIndex(({ category }) => category === "objectives" || category === "turn-in");
   const isHome = ({ id }) => /home-|inn-/.test(id);
@@ -34,7 +35,7 @@ function worthOf(cards) {
   return cards.filter((step) => idsOf(step).length).length / ahead;
 }
 
-// Whether a step only offers quests that everybody can have and do alone, wherever one comes from.
+// Whether all quests of a step can be taken by everybody, without earlier quests, and done alone.
 function isOpening(step) {
   if (/\b(further|a little) /i.test(step.text)) return false;
   const isOpen = ({ any, all, own, kind, isElite, giver }) =>
@@ -42,7 +43,7 @@ function isOpening(step) {
   return step.category === "accept" && !step.path && idsOf(step).every((id) => isOpen(quests.get(id)));
 }
 
-// The best such step for each land and level.
+// The best step for a start in each zone and at each level.
 export function markEntries({ steps, readers, travellers }) {
   const routes = new Map(travellers.map((one) => [one, []]));
   const places = new Map(travellers.map((one) => [one, new Map()]));

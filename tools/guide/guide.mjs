@@ -1,4 +1,4 @@
-// The guide's files, made from the tables beside this file and the kept order of the route.
+// Makes the guide's files from the tables in this folder and the stored order of the route.
 import { Book } from "./book.mjs";
 import { markOpenings, questChains, questClosings, questTwins } from "./chains.mjs";
 import { markEntries } from "./entries.mjs";
@@ -24,7 +24,7 @@ const titles = {
 const skyborne = crowd((pair) => pair.race === "skyborne");
 const prefix = (leg) => (!early(leg.chapter) ? "s1-3-" : leg.who & ~skyborne ? "s1-" : "s1-sky-");
 
-// The texts of the files by their names, and the parts of the route, which know everybody's experience at their end.
+// Returns the files' texts by name, and the parts of the route with the experience of all players at the end of each.
 export function makeGuide() {
   const parts = followRoute(legs);
   const book = new Book(prefix);
@@ -63,7 +63,7 @@ const half = (book, fits) => ({
   steps: book.steps.filter((step) => fits(step.chapter)),
 });
 
-// JSON with a line for each step, each row of a plan and each quest's chain, so that a change reads well.
+// JSON with one line for each step, each row of a plan and each quest chain, so that a diff is easy to read.
 function textOf(value, indent = "") {
   const isRow = (one) =>
     one !== null &&

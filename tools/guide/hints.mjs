@@ -1,4 +1,4 @@
-// What a friend adds at one quest, where a player would otherwise lose time.
+// Tips for single quests at which players would otherwise lose time.
 export const tips = {
   // Classes
   2460: "Stand before him and type /salute.",
@@ -89,13 +89,13 @@ export const tips = {
   4972: "The boxes stand inside the ruined houses.",
 };
 
-// What has to be seen to before one sets out for a quest, told where it is taken.
+// What the player must do before leaving for a quest. Shown where the quest is taken.
 export const preparations = {
   2841: "Not on offer? It hides while Chief Engineer Scooty is in your log: abandon that one, and take it again after this.",
   2770: "Gahz'rilla only comes when somebody strikes the gong at the pool with the Mallet of Zul'Farrak. Ask who in your group has one; without it, leave this out.",
 };
 
-// What to know where a quest is handed in.
+// What the player should know where a quest is turned in.
 export const arrivals = {
   553: "Run to the grave, use it, and run out again.",
   1506: "He is the one who knows how to call a Voidwalker.",
@@ -104,8 +104,7 @@ export const arrivals = {
   2458: "He is an elite of level 30 and attacks strangers. Fire the flare gun before he sees you, then type /salute.",
 };
 
-// What to do, where the tables only say that there is something to do.
-// An empty phrase: nothing, the way there is all.
+// What to do for quests whose task is missing in the tables. An empty text means that the player only has to go there.
 const escort = (name) => `bring ${name} out alive`;
 export const phrases = {
   1858: "pick the lock of Tazan's Satchel and take the logbook",
@@ -220,5 +219,5 @@ export const phrases = {
   5149: "find the three parts of the doll",
 };
 
-// Quests that are done where another one is, as far as anybody knows.
+// Quests whose place is not known. They are probably done at the place of the other quest.
 export const besides = { 95774: 899 };

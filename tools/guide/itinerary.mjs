@@ -1,15 +1,20 @@
-// The way from level 1 to 60, leg by leg, as one would plan it on a map. Everything else follows from the tables.
+// The way from level 1 to 60, one leg after another, like one would plan it on a map. Everything else is computed from
+// these tables. The fields of a leg:
 //
-// who        the crowd that takes the leg        zones    where its quests begin and end
-// upTo       quests up to about this level       near, avoid   circles [map, x, y, yards] for who gives them
-// keep       quests to take in any case
-// enough     the level to leave with: what is least worth its time is left out
-// home       where the hearthstone belongs meanwhile
-// intro      what to say first                     all      takes every quest that is left
-// goal       the level to fight for at the end
+//   who        the crowd that takes the leg
+//   zones      where its quests begin and end
+//   upTo       quests up to about this level
+//   near       circles [map, x, y, yards]: only quests from people inside them
+//   avoid      circles in the same form: no quests from people inside them
+//   keep       quests to take in any case
+//   enough     the level at the end of the leg: the least useful quests above it are left out
+//   home       the town to which the hearthstone should lead
+//   intro      the id and text of the first step
+//   all        takes every quest that is left
+//   goal       the level to reach by fighting at the end
 //
-// In between, { lessons } sends each class, or some of the classes, to learn what quests teach up to that level, and to
-// take what else is offered there.
+// Between the legs, { lessons } sends each class, or some of the classes, to learn what quests teach up to that level.
+// On the way they also take other quests.
 import { dungeons } from "./dungeons.mjs";
 import { chainOf, lessons } from "./lessons.mjs";
 import { classes, crowd, everyone, playing } from "./people.mjs";
@@ -153,7 +158,7 @@ const opening = [
     who: everyone,
     classes: ["rogue", "shaman"],
     zones: ["The Barrens", "Orgrimmar", "Thunder Bluff"],
-  }, // the rest lies on the way
+  }, // the other places are on the way
 ];
 
 const to30 = [
@@ -415,7 +420,7 @@ export const legs = Object.entries(chapters)
   )
   .map((leg, index) => ({ ...leg, index }));
 
-// A way of its own for each class that can learn something from quests by then, behind the leg of that name.
+// Makes an extra leg for each class that can learn something from quests at this level. It comes after the leg `after`.
 function lessonLegs(
   { lessons: level, who, zones = everywhere, classes: some = classes, keep: others = [] },
   after,

@@ -3,26 +3,27 @@ import { Crowds, crowdOf, indices, pairs } from "./people.mjs";
 import { fightEvery, killsExperience } from "./quests.mjs";
 import { cities, flightMasters, straight, townAt } from "./world.mjs";
 
-// What the route counts on: what everybody can do alone.
+// Whether the route can rely on a quest's experience: only if everybody can do it alone.
 export const counts = (quest) => !quest.own && !quest.dungeon && quest.kind !== "Elite";
 
 function grow(have, crowd, gain) {
   for (const i of indices(crowd)) have[i] += gain(levelAt(have[i]));
 }
 
-// Where everybody stands while the route is made: experience, place, quests and known flights.
+// Keeps track of the players while the route is made: experience, place, quests and known flights. There is one entry
+// for each pair of race and start.
 export class Journey {
   experience = pairs.map(() => 0);
-  eager = pairs.map(() => 0); // the same for players who leave no quest out
-  lessons = pairs.map(() => new Map()); // what the quests of each class add to that
-  dungeons = pairs.map(() => 0); // and those of the dungeons
+  eager = pairs.map(() => 0); // the experience of players who do every quest
+  lessons = pairs.map(() => new Map()); // additional experience from the quests of each class
+  dungeons = pairs.map(() => 0); // additional experience from dungeons
   where = pairs.map(() => null);
-  done = new Crowds(); // quests handed in
-  extra = new Crowds(); // the same for those of dungeons, which no other quest may rely on
-  open = new Map(); // quest id -> { quest, crowd, worked }, the last with the parts that are done
-  flights = new Crowds(); // flight masters known
+  done = new Crowds(); // quests that were turned in
+  extra = new Crowds(); // the same for dungeon quests; only other dungeon quests may need them
+  open = new Map(); // quest id -> { quest, crowd, worked }; `worked` has the parts that are done
+  flights = new Crowds(); // the flight masters that the players know
 
-  // The experience and level of the weakest in the crowd.
+  // The lowest experience in the crowd. `level` returns the level for it.
   least(crowd) {
     return Math.min(...indices(crowd).map((i) => this.experience[i]));
   }
@@ -31,12 +32,12 @@ export class Journey {
     return levelAt(this.least(crowd));
   }
 
-  // Whether somebody is below a level, or so little above it that luck decides.
+  // Whether some of the players may be below a level. Luck in fights can make a small difference.
   lacks(crowd, level) {
     return this.least(crowd) < safeStart(level);
   }
 
-  // The level to write beside a step: whoever is two above it is taken for someone who outgrew it.
+  // The level that a step shows. A character two levels above it is treated as too high for the step.
   shownLevel(crowd) {
     const least = this.level(crowd);
     const most = (extra) =>
@@ -46,16 +47,17 @@ export class Journey {
         ),
       );
     const shown = Math.max(least, Math.floor(most(pairs.map(() => 0)) - 0.25));
-    // Whoever does all the dungeons, with some luck, is not to outgrow it either, as long as the others may take it by then.
+    // Players who do all dungeons gain more levels. The step should still fit them, as long as it is not too high for
+    // the others.
     return Math.max(shown, Math.min(least + 2, Math.floor(most(this.dungeons) + 0.4) - 1));
   }
 
-  // The crowd that has the quest behind it, as far as `quest` may care.
+  // The crowd that has finished the quest. Quests of dungeons count only for other dungeon quests.
   past(id, quest) {
     return this.done.of(id) | (quest.dungeon ? this.extra.of(id) : 0);
   }
 
-  // Lives through the visits of a leg and writes into each the level at which it happens.
+  // Plays through the visits of a leg and notes the level at each visit.
   live(leg, visits, begin) {
     let last = begin;
     for (const visit of visits) {
@@ -79,7 +81,7 @@ export class Journey {
     }
   }
 
-  // Nobody crosses the wild without a fight.
+  // On the way between two places, everybody has to fight some enemies.
   fight(crowd, from, to) {
     if (from.zone !== to.zone || cities.includes(to.zone)) return;
     for (const have of [this.experience, this.eager])

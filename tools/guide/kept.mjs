@@ -1,15 +1,15 @@
-// What a new plan leaves as it is: the route in its file, but for the quests and legs that somebody wants to have planned
-// anew.
+// The parts of the route that a new plan does not change. The user names the quests and legs to plan again, and
+// everything else stays as it is in the route's file.
 import { quests } from "./quests.mjs";
 import { crowdOfLine, deedOf, readRoute } from "./route.mjs";
 
 export class Kept {
-  // `wanted` holds numbers of quests and names of legs; without any, everything is planned anew.
+  // `wanted` holds quest ids and names of legs. If it is empty, everything is planned again.
   constructor(legs, wanted) {
     this.wanted = new Set(wanted);
     const isKnown = ({ quest }) => !quest || quests.has(+quest);
     this.lines = this.wanted.size ? readRoute().filter(isKnown) : [];
-    this.places = new Map(); // leg -> key of a visit -> its line
+    this.places = new Map(); // leg -> key of a visit -> its line in the file
     for (const leg of legs) {
       const own = this.lines.filter((line) => line.leg === leg.name);
       this.places.set(leg, new Map(own.map((line, i) => [keyOfLine(leg, line), i])));
@@ -20,12 +20,12 @@ export class Kept {
     return !this.wanted.size || this.wanted.has(leg.name);
   }
 
-  // Whether the plan of a leg may decide about a quest.
+  // Whether the new plan of a leg may change a quest.
   isFree(leg, quest) {
     return this.isWhollyFree(leg) || this.wanted.has(`${quest}`);
   }
 
-  // The quests that a leg does not think of, because they belong to others.
+  // The quests that a leg must not take, because they belong to other legs.
   others(leg) {
     const isOwn = (id) => this.wanted.has(`${id}`) || this.hasLine(leg, id);
     if (!this.isWhollyFree(leg)) return [...quests.keys()].filter((id) => !isOwn(id));
@@ -39,7 +39,7 @@ export class Kept {
     return this.lines.some((line) => line.leg === leg.name && +line.quest === id);
   }
 
-  // The kept visits of a leg, each with the one behind it: they stay in their order.
+  // Pairs of neighbouring visits in the stored order. The new plan must keep their order.
   order(leg, visits) {
     if (this.isWhollyFree(leg)) return [];
     const places = this.places.get(leg);
@@ -50,7 +50,7 @@ export class Kept {
     return kept.slice(1).map((visit, i) => [kept[i], visit]);
   }
 
-  // Where a dungeon stands among the visits of its host; nothing when it needs a new place.
+  // The place of a dungeon among the visits of another leg. Null if a new place must be found.
   gapOf(leg, hosts) {
     if (this.isWhollyFree(leg)) return null;
     const line = this.lines.find(({ deed, name }) => deed === "dungeon" && name === leg.name);

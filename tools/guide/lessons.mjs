@@ -1,7 +1,7 @@
 import { quests } from "./quests.mjs";
 
-// What classes learn from quests instead of a trainer: at which level it is offered, and the quests that end with it.
-// Players who may do none of them learn it elsewhere.
+// Abilities that classes learn from quests and not from a trainer: the level, and the last quests. Players who cannot
+// do any of these quests learn the ability in another way.
 const lesson = (name, ability, level, ...quests) => ({ class: name, ability, level, quests });
 
 export const lessons = [
@@ -29,7 +29,7 @@ export const lessons = [
   lesson("warrior", "Berserker Stance", 30, 1719),
 ];
 
-// The quests that lead to an ability, and those of them that end with it.
+// All quests that lead to an ability, and the last ones of them.
 export function chainOf({ quests: ends }) {
   const chain = new Set(ends);
   for (const id of chain)

@@ -1,14 +1,14 @@
-// The quest log holds twenty quests, and whoever comes by a full one has to leave something behind.
+// The quest log has room for twenty quests. A player with a full log cannot take the next one.
 import { classesOf, indices, pairs } from "./people.mjs";
 
 const room = 20;
-const spare = 2; // for quests of a class
+const spare = 2; // room for a class's own quests
 export const sharedRoom = room - spare;
-const carried = 12; // as many may stay open from one leg to the next
+const carried = 12; // at most so many quests may stay open from one leg to the next
 
 const change = { accept: 1, "hand in": -1, work: 0 };
 
-// How many quests everyone has open before the leg, and the most there should be, classes' own ones left out.
+// The number of open quests before the leg, and the highest number that is allowed. A class's own quests do not count.
 export function logOf(leg, journey) {
   const open = [...journey.open.values()].filter(({ quest }) => !quest.own);
   return {
@@ -18,7 +18,7 @@ export function logOf(leg, journey) {
 }
 export const loadOf = ({ quest, kind }) => (quest.own ? 0 : change[kind]);
 
-// What to leave out where somebody's log would run over: what stays open longest.
+// The quests to leave out if somebody's log would be too full: those that stay open longest.
 export function tooMany(leg, journey, visits, choice) {
   if (leg.path) return [];
   const end = new Map(visits.map(({ quest, kind }, i) => [kind === "hand in" && quest.id, i]));
@@ -46,7 +46,7 @@ export function tooMany(leg, journey, visits, choice) {
   return [...out];
 }
 
-// The most quests that are open during the visits, and those that are left.
+// The highest number of open quests during the visits, and the number at the end.
 function fill(held, visits) {
   let most = held;
   for (const { kind } of visits) {

@@ -1,11 +1,12 @@
-// What quests ask for, thing by thing, and where it is found.
+// What quests ask for, one thing after another, and where to find it.
 import { readTable } from "./tables.mjs";
 import { place, straight } from "./world.mjs";
 
-// What nobody goes out for: it comes with the quest, or has to be there before the quest is offered.
+// Needs without a task: the thing comes with the quest, or the player must have it before the quest is offered.
 const idle = ["given", "reputation", "skill", "money"];
 
-// "Redstone Basilisk 46-48", "Myzrael 44 elite", "Bauble Container". Only kinds of enemies have several levels.
+// Reads texts such as "Redstone Basilisk 46-48", "Myzrael 44 elite" and "Bauble Container". Only names that many
+// enemies share come with a range of levels.
 const sourceOf = (text) => {
   const [, name, low, high, elite] = /^(.+?)(?: (\d+)(?:-(\d+))?( elite)?)?$/.exec(text);
   const level = Number(low ?? 0);
@@ -36,7 +37,8 @@ for (const row of readTable("needs.tsv"))
 
 export const asksFor = (id, deed) => (needs.get(id) ?? []).some((one) => one.deed === deed);
 
-// What there is to do for a quest. Things that are made of the others only count where one has to go for that.
+// The tasks of a quest. Things that are made from other things of the list count only if the player must go somewhere
+// to make them.
 export function needsOfQuest(id, ender) {
   const work = (needs.get(id) ?? []).filter(({ deed }) => !idle.includes(deed));
   const isAtEnd = (place) => ender?.zone === place.zone && straight(ender, place) < 90;
@@ -46,11 +48,11 @@ export function needsOfQuest(id, ender) {
 
 const placesOf = (need) => (need.place ? [need.place, ...need.also] : []);
 const placeIn = (need, zone) => placesOf(need).find((one) => one.zone === zone);
-// Where the need is met in a land, even if its best place has no map.
+// The place in this zone where the need can be met. A need may have several places, and the best one may have no map.
 export const spotIn = ({ place, also }, zone) => [place, ...also].find((one) => one?.zone === zone);
 
-// The lands where the needs are met, each with its needs and the place of the first of them. What is found in several
-// lands is got in one where something else is done anyway.
+// The zones where the needs can be met, each with its needs and the place of the first one. If a thing can be found in
+// several zones, the one with another task is used.
 export function sitesOf(needs) {
   const placed = needs.filter((need) => need.place);
   const isEverywhere = ({ zone }) => placed.every((need) => placeIn(need, zone));
@@ -67,7 +69,7 @@ export function sitesOf(needs) {
   return [...sites.values()];
 }
 
-// About how many enemies have to fall for a need.
+// About how many enemies a player must kill for a need.
 export function killsFor({ deed, count, chance }) {
   if (deed === "kill") return count || 1;
   if (deed !== "get") return 3;

@@ -1,4 +1,4 @@
-// Where one walks from one map into the next, in percent of the first, and how to find it from either side.
+// The places where players walk from one map to the next, in percent of the first map, with directions for both sides.
 export const passes = [
   ["Durotar", "Orgrimmar", 45.5, 12.2, "The gates are in the far north.", "Leave by the southern gates."],
   [

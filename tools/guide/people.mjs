@@ -1,4 +1,5 @@
-// For whom a quest or a step is. A crowd is a set of the ten pairs of race and start, as bits; classes stand beside it.
+// The players that a quest or step is for. A crowd is a set of the ten pairs of race and start, stored as bits. Classes
+// are stored separately.
 export const races = ["tauren", "orc", "troll", "undead", "skyborne"];
 export const starts = ["tauren", "durotar"];
 export const classesOf = {
@@ -22,7 +23,7 @@ export const crowdOf = (some) => some.reduce((sum, i) => sum | (1 << i), 0);
 export const members = (bits) => indices(bits).map((i) => pairs[i]);
 export const playing = (bits, name) => crowd((pair) => classesOf[pair.race].includes(name)) & bits;
 
-// A crowd in words: "orc troll/durotar" are all orcs, and the trolls who begin in Durotar.
+// The text form of a crowd: "orc troll/durotar" means all orcs, and those trolls who start in Durotar.
 export const nameCrowd = (bits) =>
   races
     .flatMap((race) => {
@@ -35,7 +36,7 @@ export function readCrowd(text) {
   return crowd(({ race, start }) => names.includes(race) || names.includes(`${race}/${start}`));
 }
 
-// Remembers for each key the crowd that it holds for.
+// A map from keys to crowds.
 export class Crowds extends Map {
   of(key) {
     return this.get(key) ?? 0;
@@ -45,13 +46,13 @@ export class Crowds extends Map {
     this.set(key, this.of(key) | bits);
   }
 
-  // The keys that hold for the whole crowd.
+  // The keys whose crowds contain this whole crowd.
   sharedBy(bits) {
     return new Set([...this].filter(([, held]) => (held & bits) === bits).map(([key]) => key));
   }
 }
 
-// The shortest audience that means just these characters; none for everyone.
+// The shortest audience that contains exactly these characters. Undefined if it is for everyone.
 export function audience(characters) {
   const crowds = new Crowds(); // class -> its crowd
   for (const { name, pair } of characters) crowds.add(name, 1 << pair);

@@ -1,5 +1,6 @@
 #!/usr/bin/env node
-// Looks for a better order and keeps it in route.tsv: of the quests and the legs that are named, or of everything.
+// Looks for a better order of the route and stores it in route.tsv. Plans the quests and legs that are named, or
+// everything.
 //     node tools/guide/plan.mjs 788 Feralas
 //     node tools/guide/plan.mjs all         the best of several plans, in a minute or two
 import { legs } from "./itinerary.mjs";

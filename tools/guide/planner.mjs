@@ -1,4 +1,4 @@
-// Turns the itinerary into visits in order: which quests each leg takes, and the tour that does them.
+// Plans the route from the itinerary: chooses the quests of each leg and puts their visits in order.
 import { Chance } from "./arrange.mjs";
 import { Choice } from "./choice.mjs";
 import { Journey } from "./journey.mjs";
@@ -6,7 +6,7 @@ import { logOf, tooMany } from "./log.mjs";
 import { tourOf, visitsOf, walkOf } from "./tour.mjs";
 import { notWorthIt, offTheWay, tooEarly } from "./trim.mjs";
 
-// Small things decide which quests fit together, so other seeds for the same chance bring other plans.
+// Small differences decide which quests fit together. So every `seed` gives another plan.
 export function plan(legs, kept, seed = 60) {
   const banned = new Set();
   const choice = new Choice(legs, banned);
@@ -17,7 +17,8 @@ export function plan(legs, kept, seed = 60) {
     const chance = new Chance(parts.at(-1)?.seed ?? seed);
     for (const leg of legs.slice(parts.length)) parts.push(planLeg(leg, journey, choice, chance, kept));
     if (!journey.open.size) return parts;
-    // Some quests were taken and never brought to their end: plan again without them, from the first leg that had one.
+    // Some quests were taken but never finished. They are banned, and the plan starts again from the first leg that had
+    // one of them.
     for (const id of journey.open.keys()) banned.add(id);
     parts = parts.slice(
       0,
@@ -27,7 +28,7 @@ export function plan(legs, kept, seed = 60) {
 }
 
 function planLeg(leg, journey, choice, chance, kept) {
-  const tried = new Set(); // quests that were thought of, also those that are left out in the end
+  const tried = new Set(); // all quests that were considered, including those that were left out later
   const dropped = new Set(kept.others(leg));
   const drop = (ids) =>
     ids.filter((id) => kept.isFree(leg, id) && !dropped.has(id)).map((id) => dropped.add(id)).length > 0;

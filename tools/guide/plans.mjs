@@ -1,4 +1,5 @@
-// Works the class plans out of the spells and specs: which talent at which level, and what each trainer visit is for.
+// Makes the class plans from the spells and specs: which talent to choose at each level, and what to learn at each
+// trainer visit.
 import { readFileSync } from "node:fs";
 import { specs } from "./specs.mjs";
 import { spells } from "./spells.mjs";

@@ -7,10 +7,11 @@ import { classesOf, crowd } from "./people.mjs";
 import { readTable } from "./tables.mjs";
 import { place } from "./world.mjs";
 
-// So many yards across country bring one more fight.
+// On the way across country, a player has one fight for each distance of so many yards.
 export const fightEvery = 600;
 
-// The dungeon that a quest belongs to: taken on the way there, and nothing else relies on it.
+// The dungeon of each dungeon quest. Such a quest is taken on the way to its dungeon, and only other dungeon quests may
+// need it.
 const dungeonOf = new Map(dungeons.flatMap((dungeon) => dungeon.quests.map((id) => [id, dungeon])));
 const list = (text) => (text ? text.split(",") : null);
 const ids = (kind, text) => (list(new RegExp(`${kind}:([\\d,]+)`).exec(text)?.[1]) ?? []).map(Number);
@@ -35,7 +36,8 @@ function read(row) {
     races,
     classes,
     crowd: crowd(fits),
-    own: classes !== null && classes.length < 6, // for few classes; a quest that only one class lacks is for everyone
+    // Whether the quest is for a few classes only; a quest that a single class cannot do counts as one for everyone.
+    own: classes !== null && classes.length < 6,
     dungeon: dungeonOf.get(id) ?? null,
     giver: row.giver,
     ender: row.ender,
@@ -44,13 +46,13 @@ function read(row) {
     rough: row.rough, // which place is known well enough to plan, but not to show: "from" or "to"
     needs,
     sites,
-    at: sites[0]?.place ?? null, // where the work is, or the first part of it
+    at: sites[0]?.place ?? null, // the place of the task, or of its first part
     needsStanding: asksFor(id, "reputation"),
     any: ids("any", row.after),
     all: ids("all", row.after),
     not: ids("not", row.after),
-    best: [], // what only comes before it: see below
-    next: (list(row.next) ?? []).map(Number), // once one of these is taken, nobody offers the quest any more
+    best: [], // quests that lead to this one but are not required; filled in below
+    next: (list(row.next) ?? []).map(Number), // quests that end the offer of this one as soon as they are taken
     excludes: (list(row.excludes) ?? []).map(Number),
   };
 }
@@ -61,12 +63,14 @@ export const quests = new Map(
     .map((quest) => [quest.id, quest]),
 );
 
-// What merely leads to a quest comes before it or never.
+// Some quests only lead to another one. After that one is taken, they are no longer offered, so they must come before
+// it.
 for (const quest of quests.values())
   for (const later of quest.next.map((id) => quests.get(id)).filter(Boolean))
     if (![...later.any, ...later.all].includes(quest.id)) later.best.push(quest.id);
 
-// Whoever does it outside a dungeon fights elites: those that it asks for, or those around the place.
+// A quest counts as elite if a player outside a dungeon must fight elites for it, because it asks for them or because
+// they stand around its place.
 for (const quest of quests.values())
   quest.isElite =
     quest.kind === "Elite" ||
@@ -75,16 +79,16 @@ for (const quest of quests.values())
       (quest.needs.some(({ sources }) => sources[0]?.isElite) ||
         quest.sites.some(({ place }) => isAmidElites(place, quest.level))));
 
-// Quests without a place that are done where another one is.
+// These quests have no place of their own. They get that of another quest.
 for (const [id, other] of Object.entries(besides)) {
   const { at, sites } = quests.get(other);
   Object.assign(quests.get(+id), { at, sites: sites.slice(0, 1) });
 }
 
-// Whether something has to be done between taking the quest and handing it in.
+// Whether there is a task between taking the quest and turning it in.
 export const hasWork = ({ id, needs }) => (id in phrases ? phrases[id] !== "" : needs.length > 0);
 
-// A quest with needs in several lands has a part for each of them.
+// If the things for a quest are in several zones, it has one part for each zone.
 export function partsOf(quest) {
   if (quest.sites.length < 2) return [quest];
   return quest.sites.map((site) => ({
@@ -96,9 +100,9 @@ export function partsOf(quest) {
   }));
 }
 
-// Whose work begins the moment the quest is taken: somebody walks off, or time runs.
+// Quests whose task starts at the moment they are taken, because somebody walks off or a timer runs.
 const walkers = [836, 2767, 1560, 5821, 5943, 6523, 6544, 6641, 665, 1173, 3525];
-// The quests that only WoW Forever has: their ids begin far above those of the older games.
+// Quests that only exist in WoW Forever. Their ids are far higher than those of the older games.
 export const isOfForever = (id) => id >= 70_000;
 
 export const isEscort = ({ id, needs }) =>
@@ -108,12 +112,12 @@ export const isEscort = ({ id, needs }) =>
     : needs.some(({ deed, what }) => deed === "escort" || what.startsWith("escort ")));
 export const runsOut = ({ id }) => id === 812;
 
-// Work that nobody can say the place of: a place in brackets is all that is known.
+// Whether the place of the task is not known. A place in brackets is only a guess.
 export const isVague = (quest) =>
   hasWork(quest) && !quest.at && !phrases[quest.id] && !quest.needs.some(({ where }) => where);
 
-// About how many enemies fall for it: those that are asked for, more where something has to drop, and the ones in the
-// way, of which there are ever more as the lands grow wilder.
+// About how many enemies a player kills for the quest: those that it asks for, more if a thing must drop, and those on
+// the way. In zones of higher levels there are more of them.
 export function kills(quest) {
   if (!hasWork(quest)) return 0;
   const sum = quest.needs.reduce((all, need) => all + killsFor(need), 0);

@@ -1,13 +1,13 @@
-// A round for many quests begins with a step that puts them, and nothing else, on the game's watch list.
+// If many quests are done in one round, the round's first step puts exactly these quests on the game's watch list.
 import { isEscort, isOfForever, quests } from "./quests.mjs";
 import { listNames, pick, sentence } from "./words.mjs";
 
 const many = 4;
 
-// Adds those steps to what a leg has written: the steps from `start` on.
+// Adds these quests to the steps of a leg, which begin at `start`.
 export function markRounds(book, start) {
   const written = book.steps.splice(start);
-  const taken = new Map(); // quest -> who has taken it
+  const taken = new Map(); // quest -> the players who have taken it
   const take = (step) => {
     if (step.category !== "accept") return;
     for (const id of step.questIds ?? [step.questId])
@@ -24,7 +24,8 @@ export function markRounds(book, start) {
   }
 }
 
-// The first step of work after handing something in, with all the quests until the next time.
+// A round begins with the first task after turning something in, and ends when something is turned in again. Returns
+// the quests of each round by its first step.
 function roundsOf(steps) {
   const rounds = new Map();
   let first = null;
@@ -33,7 +34,7 @@ function roundsOf(steps) {
     if (step.path || who.includes("classes")) continue;
     if (step.category === "turn-in") first = null;
     if (step.category !== "objectives") continue;
-    // An escort has begun before anybody can look at a list.
+    // An escort quest starts at once, so there is no time to look at a list before it.
     if (!first && step.questObjectives.some(({ questId }) => isEscort(quests.get(questId)))) continue;
     if (!first) rounds.set((first = step), []);
     if (who === JSON.stringify(first.audience ?? "")) rounds.get(first).push(...step.questObjectives);

@@ -1,5 +1,5 @@
-// The order of the route. It is kept in route.tsv, a line for each visit, so that a correction in the tables changes only
-// the steps that it is about. plan.mjs finds a better order when somebody asks for it.
+// The order of the route. route.tsv has one line for each visit, so that a correction in the tables only changes the
+// steps that it is about. plan.mjs looks for a better order if somebody runs it.
 import { writeFileSync } from "node:fs";
 
 import { Journey } from "./journey.mjs";
@@ -12,8 +12,8 @@ import { tooEarly } from "./trim.mjs";
 const file = new URL("route.tsv", import.meta.url);
 const columns = ["leg", "deed", "quest", "name", "who"];
 
-// The kept visits as { leg, deed, quest, name, who }. The deed "dungeon" stands where a group leaves for the one of that
-// name; `who` is empty for everybody on the leg who can do the quest.
+// The stored visits as { leg, deed, quest, name, who }. The deed "dungeon" means that a group leaves for the dungeon
+// `name`. If `who` is empty, the visit is for everybody on the leg who can do the quest.
 export const readRoute = () => readTable("route.tsv");
 
 export function keepRoute(parts) {
@@ -32,21 +32,21 @@ function toLines(leg, { dungeon, quest, kind, crowd }) {
   return [[leg.name, deedOf({ quest, kind }), quest.id, quest.name, who]];
 }
 
-// A part of a quest's work is named by its land: "work: Tanaris".
+// If a quest has parts in several zones, a part is named after its zone: "work: Tanaris".
 export const deedOf = ({ quest, kind }) => (quest.part ? `${kind}: ${quest.part}` : kind);
 function readDeed(quest, deed) {
   const [kind, zone] = deed.split(": ");
   return { kind, quest: partsOf(quest).find(({ part }) => zone && part === zone) ?? quest };
 }
 
-// The crowd of a kept visit.
+// The crowd of a stored visit.
 export const crowdOfLine = (leg, { quest, who }) =>
   who ? readCrowd(who) : leg.who & quests.get(+quest).crowd;
 
 const isWhole = (leg, quest, crowd) => crowd === (leg.who & quest.crowd);
 
-// Leads everybody along the kept order. Each leg gets its visits, with the level at which they happen; a dungeon is one of
-// the visits of the leg that it lies beside.
+// Follows the stored order with all players. Returns the legs with their visits and the level at each visit. A dungeon
+// is one of the visits of a leg nearby.
 export function followRoute(legs) {
   const lines = readRoute();
   const linesOf = (leg) => lines.filter((line) => line.leg === leg.name);

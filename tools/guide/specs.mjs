@@ -1,5 +1,5 @@
-// The plans of the classes: what each leveling spec learns, buys and does. `need` is worth a trip to the trainer, `nice`
-// is learned when one is there anyway, and everything else waits.
+// What each leveling spec learns, buys and does. `need` spells are worth a trip to the trainer, `nice` ones are learned
+// when the player is there anyway, and all others can wait.
 export const specs = [
   {
     class: "druid",

@@ -1,4 +1,5 @@
-// At which levels each ability and its higher ranks are taught. Abilities of talents and quests are not here.
+// The levels at which trainers teach each ability and its higher ranks. Abilities from talents and quests are not in
+// this list.
 const table = (text) =>
   Object.fromEntries(
     text

@@ -1,4 +1,4 @@
-// Writes the legs of the plan down as steps.
+// Writes the steps for the planned legs.
 import { lead } from "./company.mjs";
 import { accept, handIn, work } from "./deeds.mjs";
 import { markRounds } from "./rounds.mjs";
@@ -42,7 +42,7 @@ export function writeLeg(book, part) {
   markRounds(book, start);
 }
 
-// Players who have left out a lot are a little short at the end.
+// Players who skipped many quests are slightly below the level at the end of a leg.
 function fightOn(book, level) {
   book.add(
     `reach-${level}`,
@@ -74,13 +74,14 @@ function writeGroup(book, group) {
   if (!who.path) useTown(book, townAt(group.place), who);
 }
 
-// Nobody finds enemies in a town.
+// Towns have no enemies to fight.
 function aroundHere(book, place) {
   if (cities.includes(place.zone)) return `in ${inText(book.wilds)}`;
   return townAt(place) ? `outside ${townAt(place)}` : "around here";
 }
 
-// A dungeon stands aside of the way: go in with friends, and bring home what is asked for nearby.
+// Writes the steps of a dungeon, which is not part of the main route: going there with a group, and turning in its
+// quests nearby.
 function writeDungeon(book, { leg, visits }) {
   book.open(leg);
   const isInside = (place) => isSame(place, leg.at);
@@ -113,7 +114,7 @@ function writeDungeon(book, { leg, visits }) {
   }
 }
 
-// Joins neighbouring visits that are one thing to a player: the same person, or work in one spot.
+// Joins neighbouring visits that are one task for the player: they are for the same person or at the same spot.
 function gather(visits, isDungeon) {
   const groups = [];
   for (const visit of isDungeon ? visits : handInFirst(visits)) {
@@ -129,7 +130,7 @@ function gather(visits, isDungeon) {
     const { quest, ...rest } = visit;
     groups.push({ ...rest, quests: [quest] });
   }
-  // A step is known by its first quest, whichever order the tour had.
+  // A step's id comes from its first quest, so the quests are sorted. Then the id does not depend on the tour's order.
   for (const { quests } of groups) quests?.sort((a, b) => a.id - b.id);
   return groups;
 }
@@ -156,7 +157,8 @@ function isOne(group, { quest, kind, place, crowd, grind }, isDungeon) {
   );
 }
 
-// In front of one person: first hand in, then take, unless one leads to the other.
+// In front of the same person, the player first turns in quests and then takes new ones, unless a new one is needed for
+// turning in another.
 function handInFirst(visits) {
   const result = [];
   for (let i = 0; i < visits.length;) {

@@ -1,4 +1,4 @@
-// Tells what a quest asks for: as lines for the card, and as one phrase for its sentence.
+// Writes what a quest asks for: as lines for the card, and as one phrase for the step's sentence.
 import { phrases as told } from "./hints.mjs";
 import { isRare } from "./needs.mjs";
 import { article, inText, isKind, isPerson, list, plural, sentence, the } from "./words.mjs";
@@ -16,7 +16,7 @@ const crafts = {
   Tailoring: "a tailor",
 };
 
-// For each deed, how one says it, as { verb, text, from }: "collect" "10 Cactus Apples" "from Cacti".
+// The phrase for each kind of task as { verb, text, from }, such as "collect", "10 Cactus Apples", "from Cacti".
 const say = {
   kill: ({ count, what }) => ({ verb: "kill", text: prey(count, what) }),
   get: (need) => (need.sources.length ? loot(need) : pickUp(need)),
@@ -66,7 +66,7 @@ function loot(need) {
   return { verb: many ? "collect" : "get", text, from: ` from ${sourcesOf(need)}`, rare: isRare(need) };
 }
 
-// Two kinds of enemies at most: who has found the first two finds the others.
+// Names two kinds of enemies at most. A player who has found these two also finds the others.
 function sourcesOf({ count, what, sources, isNew }) {
   const many = count > 1;
   const isNamed = (name) => !many && /'s? /.test(what) && name.includes(what.split("'")[0].split(" ").at(-1));
@@ -91,7 +91,7 @@ function taskOf(need, quest) {
 export function tasksOf(quest) {
   if (told[quest.id] && !quest.part)
     return { lines: [sentence(told[quest.id])], phrase: told[quest.id], told: true, places: [], rare: false };
-  // Three things to use, each with the number 3: that is how many there are together.
+  // If there are three things to use and each has the number 3, there are three in total.
   const isEach =
     quest.needs.length > 1 &&
     quest.needs.every(({ deed, count }) => deed === "use" && count === quest.needs.length);
@@ -111,7 +111,7 @@ export function tasksOf(quest) {
   };
 }
 
-// Neighbours with the same verb share it.
+// Neighbouring tasks with the same verb are joined, so that the verb appears once.
 function phraseOf(tasks) {
   const phrases = [];
   for (const task of tasks) {
@@ -122,7 +122,7 @@ function phraseOf(tasks) {
   return list(phrases.map(({ verb, things }) => `${verb ? `${verb} ` : ""}${listOf(things)}`));
 }
 
-// A creature that has several of the things is named once.
+// If one creature drops several of the things, it is named once.
 function listOf(things) {
   const texts = [];
   for (let i = 0; i < things.length; i++) {

@@ -1,4 +1,4 @@
-// The visits that a leg's quests ask for, in the order of the shortest way.
+// Finds the visits that a leg needs for its quests, and the shortest way through them.
 import { arrange } from "./arrange.mjs";
 import { continues, endsIn, openParts, reach, workplace, works } from "./choice.mjs";
 import { levelStart, questExperience, safeStart } from "./experience.mjs";
@@ -8,9 +8,10 @@ import { classesOf, indices, members } from "./people.mjs";
 import { hasWork, isEscort, killsExperience, quests, runsOut } from "./quests.mjs";
 import { isSame, roads, townAt } from "./world.mjs";
 
-const most = 24; // kinds of players that a leg is planned for, beside everyone
+const most = 24; // a leg is planned for at most so many kinds of players, in addition to the main one
 
-// The visits of a leg and what must come before what. `waiting` are quests whose forerunner stays open in this leg.
+// The visits of a leg, and which visits must come before others. `waiting` has the quests that cannot be taken yet,
+// because an earlier quest stays open in this leg.
 export function visitsOf(leg, journey, choice, dropped) {
   const stops = new Stops(leg, choice);
   for (const { quest, crowd, worked } of journey.open.values())
@@ -28,7 +29,7 @@ class Stops {
   visits = [];
   order = [];
   waiting = [];
-  ends = new Map(); // quest -> where some and others hand it in
+  ends = new Map(); // quest -> the visits that turn it in, each for a part of the players
 
   constructor(leg, choice) {
     Object.assign(this, { leg, choice });
@@ -52,7 +53,7 @@ class Stops {
     return take;
   }
 
-  // Does what the leg can do for a quest.
+  // Adds all visits for a quest that are possible in this leg.
   finish(quest, crowd, previous, worked) {
     const { leg } = this;
     for (const part of openParts(quest, worked)) {
@@ -63,7 +64,7 @@ class Stops {
     this.ends.set(quest.id, [...this.endsOf(quest.id), this.add(quest, "hand in", crowd, previous)]);
   }
 
-  // A quest is taken behind what it needs, and behind what merely leads to it.
+  // A quest is taken after the quests that it needs, and after those that lead to it.
   orderBehind(take, begins, journey) {
     const { quest, crowd } = take;
     const past = (id) => this.endsOf(id).reduce((sum, end) => sum | end.crowd, journey.past(id, quest));
@@ -75,7 +76,7 @@ class Stops {
     for (const one of begins) if (quest.not.includes(one.quest.id)) this.order.push([take, one]);
   }
 
-  // Some dungeons are only open to those who have done a quest.
+  // Some dungeons can only be entered after a quest.
   openDungeon() {
     const { leg } = this;
     const isBehindGate = ({ place }) => leg.path && isSame(place, leg.at);
@@ -84,7 +85,7 @@ class Stops {
   }
 }
 
-// In a dungeon, what has no place on a map is behind its gate.
+// If a dungeon's quest has no place on a map, it is inside, so the dungeon's gate is used.
 const inside = (leg, quest) =>
   leg.path
     ? {
@@ -96,7 +97,7 @@ const inside = (leg, quest) =>
       }
     : quest;
 
-// What a crowd does for a quest during a leg, and where.
+// One visit for a quest in a leg: the kind of task, the crowd and the place.
 export function visitOf(leg, known, kind, crowd) {
   const quest = inside(leg, known);
   const places = {
@@ -110,7 +111,7 @@ export function visitOf(leg, known, kind, crowd) {
 export const beginOf = (leg, journey, visits) =>
   leg.from ?? journey.where[indices(leg.who)[0]] ?? visits[0]?.place;
 
-// How long everybody is on the way for some visits of a tour.
+// The time that the visits of the main route take, in seconds of walking.
 export const walkOf = (visits, seconds) =>
   visits
     .filter((visit) => visit.shared)
@@ -142,7 +143,7 @@ export function tourOf(leg, journey, { visits, order }, chance, rounds) {
   };
 }
 
-// What a visit gives, and the experience that one should have by then.
+// Notes the experience that a visit gives, and the experience that a character should have before it.
 export function measure(visit, leg, level) {
   const { quest, kind } = visit;
   visit.shared = !quest.own && !quest.dungeon;
@@ -162,8 +163,8 @@ export function measure(visit, leg, level) {
   visit.urgent = kind === "work" ? 0.2 : 1;
 }
 
-// Marks who makes each visit: everyone, then the kinds of players that see different quests, then one bound for a
-// dungeon. Answers how many there are.
+// Marks each visit with the walkers who make it: first everyone, then the kinds of players that have different quests,
+// then the players on the way to a dungeon. Returns the number of walkers.
 function walkersOf(leg, visits) {
   const kinds = new Map();
   for (const pair of members(leg.who))
@@ -208,7 +209,7 @@ function pullForward(leg, visits, order, { experience, log }) {
   return visits;
 }
 
-// The first visit since which the log has had room for one more quest.
+// The first visit from which on the log has always had room for one more quest.
 function roomSince(visits, end, log) {
   let held = log.held;
   let since = 0;
@@ -219,8 +220,8 @@ function roomSince(visits, end, log) {
   return since;
 }
 
-// Escorts walk off when the quest is taken, what runs out is brought straight back, and what has no place of its own is
-// done on the spot.
+// Some tasks must follow at once after taking the quest: escorts, tasks with a timer, and tasks without a place of
+// their own.
 function atOnce(visits) {
   const isUrgent = ({ kind, quest }) => kind === "work" && (isEscort(quest) || runsOut(quest) || !quest.at);
   for (const work of visits.filter(isUrgent)) {
@@ -233,7 +234,8 @@ function atOnce(visits) {
   return visits;
 }
 
-// Players who see to a dungeon's quest come back to everyone's way: so it is done where the way comes closest.
+// Players who do a quest for a dungeon return to the main route afterwards. So the quest is done where the main route
+// is closest.
 function besideWay(visits, order, seconds, experience) {
   for (const visit of visits.filter(({ quest }) => quest.dungeon)) {
     const others = visits.filter((one) => one !== visit);
@@ -261,7 +263,7 @@ function besideWay(visits, order, seconds, experience) {
   return visits;
 }
 
-// Nobody travels ahead for a class or a dungeon when everybody is about to go to the same town or wilds.
+// If everybody is about to go to the same town or zone, the visits for a class or a dungeon there wait until then.
 function arriveTogether(visits, order) {
   let next = null;
   for (let i = visits.length - 1; i >= 0; i--) {

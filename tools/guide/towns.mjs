@@ -1,10 +1,10 @@
-// What one does on arriving in a town: the flight path, the inn, the shop, and things to learn.
+// The steps on arriving in a town: the flight path, the inn, the shop and things to learn.
 import { findSmith, train } from "./trainers.mjs";
 import { mastersIn, sendTo } from "./ways.mjs";
 import { pick } from "./words.mjs";
 import { services, townAt } from "./world.mjs";
 
-// Where each people buys its mounts, and the city from which it is a short way.
+// Where each race buys its mounts, and the nearest city.
 const riding = [
   { race: "orc", teacher: 4752, city: "Orgrimmar", animals: "wolves" },
   { race: "troll", teacher: 7953, city: "Orgrimmar", animals: "raptors" },
@@ -78,7 +78,7 @@ function restock(book, vendor, smith, who) {
   });
 }
 
-// What one learns once in a life; answers for whom it is still new.
+// For things that a character learns only once. Returns the players who have not learned it yet.
 function firstTime(lesson, who, level) {
   const players = who.players.filter((one) => !one.lessons.has(lesson));
   if (who.level < level || !players.length) return null;
@@ -113,14 +113,14 @@ function learnWeapons(book, teacher, who) {
     );
 }
 
-// What a town offers once a quest is seen to there. The first spells are worth every visit; later they are learned on
-// leaving.
+// The steps in a town after a quest there. At low levels every new spell is worth a visit to the trainer. Later,
+// players visit the trainer when they leave the town.
 export function useTown(book, town, who) {
   if (who.level < 10) train(book, town, who);
 }
 
-// Some teachers live a journey away from the city, so nothing there may be left to do. Warlocks get their mount from a
-// quest.
+// Some riding teachers are far away from the city, so players go there only when they have nothing left to do in it.
+// Warlocks get their mount from a quest.
 export function learnToRide(book, town, who) {
   for (const { race, teacher, animals, forPaladins } of riding.filter(({ city }) => city === town)) {
     const riders = who.players.filter((one) => one.race === race && one.name !== "warlock");

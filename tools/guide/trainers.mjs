@@ -1,15 +1,15 @@
-// Sends each class to its trainer when there is something worth learning since the last visit.
+// Sends players to their class trainer if there is something worth learning since their last visit.
 import { classPlans } from "./plans.mjs";
 import { keyOf, list } from "./words.mjs";
 import { services } from "./world.mjs";
 
 const plans = classPlans();
 
-// What a spec has to learn between two levels, as far as it is worth the gold.
+// What a spec should learn between two levels. Spells that are not worth their price are left out.
 const newsOf = (spec, from, to) =>
   spec.training.filter(({ level }) => level > from && level <= to).flatMap(({ train }) => train);
 
-// For each level, the last one up to it at which a class has something to learn.
+// For each class and level: the highest level up to it at which there is something new to learn.
 const lastLesson = new Map(
   plans.map(({ class: name, specs }) => {
     const levels = specs.flatMap(({ training }) =>
@@ -22,7 +22,7 @@ const lastLesson = new Map(
   }),
 );
 
-// No table names the paladins' trainers. These are the people to whom undead paladins are sent to learn.
+// The tables have no trainers for paladins. Undead paladins are sent to these people to learn.
 const mentor = (name, town, x, y) => ({
   name,
   title: "Paladin Trainer",
@@ -50,22 +50,23 @@ export const findSmith = (town) =>
 
 export const teaches = ({ name }, town) => findTrainer(name, town) !== undefined;
 
-// Whether a trainer in the town has something for a player that is worth the visit, and so many levels newer.
+// Whether a trainer in the town has something new for a player. `least` is the number of levels that must have passed
+// since the last visit.
 export const hasNews = (player, town, { levels }, least = 1) =>
   town !== null &&
   lastLesson.get(player.name)[levels[player.pair]] >= player.trained + least &&
   teaches(player, town);
 
-// Whether a class has trainers in one land only.
+// Whether a class has trainers in this zone only.
 export const isTaughtOnlyIn = ({ name }, zone) =>
   trainers.every((one) => !isTeacher(one, name) || one.spot.zone === zone);
 
 export function train(book, town, who) {
-  const visits = new Map(); // those who learn the same levels
+  const visits = new Map(); // players who learn the same levels
   for (const one of who.players.filter((one) => hasNews(one, town, who))) {
     const have = who.levels[one.pair];
     const level = lastLesson.get(one.name)[have];
-    // The companion leaves out the training of a level that lies two behind.
+    // The companion does not show training that is two levels below the character.
     const isOld = have >= level + 2;
     const key = `${one.trained} ${level} ${isOld}`;
     const visit = visits.get(key) ?? { level, isOld, since: one.trained, players: [] };
@@ -104,7 +105,7 @@ function tell(book, town, { level, isOld, since, players }, who) {
 
 const npc = ({ id }) => (id ? { entityId: id, entityType: "npc" } : {});
 
-// The card lists what is new at the level itself; the words add what an earlier visit would have brought.
+// The card already lists what is new at this level. The text adds what the player missed at earlier levels.
 function lessonText(teacher, level, isOld, news = () => []) {
   if (isOld)
     return `Learn what ${teacher} has up to level ${level}${news(level).length ? `: ${list(news(level))}` : ""}.`;

@@ -1,13 +1,14 @@
-// What a leg is better off without.
+// Finds the quests that a leg should leave out.
 import { exactLevel, levelAt, levelStart } from "./experience.mjs";
 import { kills } from "./quests.mjs";
 import { walkOf } from "./tour.mjs";
 import { cities } from "./world.mjs";
 
-const patience = 0.5; // levels of plain fighting that may stand before a quest; none in a city
-const detour = 240; // seconds aside from everyone's way that a few players may be sent
+const patience = 0.5; // before a quest, players may have to fight for so much of a level; in cities they cannot
+const detour = 240; // a few players may be sent on a detour of so many seconds
 
-// Quests that come too early for the characters. What only lacks a little gets a mark to fight for it first.
+// Quests that come too early for the characters' level. If only a little is missing, the quest stays, with a step that
+// tells the player to fight until then.
 export function tooEarly(leg, journey, visits) {
   let have = journey.least(leg.who);
   const early = [];
@@ -21,14 +22,14 @@ export function tooEarly(leg, journey, visits) {
     }
     have += visit.gain;
   }
-  // Without the worst ones the others may come at the right time.
+  // Only the worst half is left out. Without these quests, the others may come at the right time.
   return early
     .sort((a, b) => b[0] - a[0])
     .slice(0, Math.ceil(early.length / 2))
     .map(([, id]) => id);
 }
 
-// Quests of single classes and dungeons that lead away from everyone's way, when a later leg comes by or none has to.
+// Class and dungeon quests that are far from the main route, if a later leg leads there anyway or nobody needs them.
 export function offTheWay(leg, choice, { visits, seconds }) {
   if (leg.path || leg.chains) return [];
   return visits
@@ -48,8 +49,8 @@ export function offTheWay(leg, choice, { visits, seconds }) {
     .map((visit) => visit.quest.id);
 }
 
-// Quests that take far more time than they are worth beside the others, with all that follows from them; and the least
-// worthy ones where the leg would leave a character with more levels than it should.
+// Quests that take much more time than others for the same experience, together with all quests that follow from them.
+// If characters would leave the leg with too high a level, also the least useful quests.
 export function notWorthIt(leg, journey, { visits, seconds }) {
   const shared = visits.filter((visit) => visit.shared);
   const gain = (some) => some.reduce((sum, visit) => sum + visit.gain, 0);

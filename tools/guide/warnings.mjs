@@ -1,4 +1,4 @@
-// What the guide tells those who walk alone of elites, and of lands that are too wild for them.
+// Warnings for players who are alone: of elites, and of zones that are too dangerous for them.
 import {
   elitesAround,
   elitesBetween,
@@ -11,15 +11,15 @@ import { spotIn } from "./needs.mjs";
 import { direction, inText, isKind, list, pick } from "./words.mjs";
 import { maps, townAt, yards } from "./world.mjs";
 
-// Yards within which elites are told of.
-const aroundWork = 80; // where one walks about
+// The distance in yards within which the guide warns of elites.
+const aroundWork = 80; // the player walks around there
 const aroundPeople = 50;
 const besideWay = 40;
 
-const many = 4; // places from which on it is hardly one who walks about
+const many = 4; // an elite that stands at so many places is not a single one that walks around
 
-// "Elites of level 16 to 17 wait here: Deviate Slayer, Deviate Lurker and others." Those come first who stand there most
-// often. Each is { name, level } and perhaps { top }; `deed` says what one does.
+// Writes texts such as "Elites of level 16 to 17 wait here: Deviate Slayer, Deviate Lurker and others." The most
+// frequent ones come first. Each elite is { name, level } and perhaps { top }; `deed` is the verb of the sentence.
 function tellElites(elites, [deed, where]) {
   const counts = new Map();
   for (const { name } of elites) counts.set(name, (counts.get(name) ?? 0) + 1);
@@ -42,7 +42,7 @@ const advices = [
 // The elites that a quest asks for.
 const preyOf = ({ needs }) => needs.map(({ sources }) => sources[0]).filter((one) => one?.isElite);
 
-// What to say where quests are done to those of a level, who come from the given places. Nothing where no elite is near.
+// The warning for a place where players do quests, also for the way there. Nothing if no elite is near.
 export function warnOfWork({ quests, place }, from, level) {
   const spots = quests.flatMap(({ needs }) => needs.map((need) => spotIn(need, place.zone)));
   const isVisit = quests.every(({ needs }) => needs.every(({ deed }) => deed === "talk"));
@@ -60,7 +60,7 @@ export function warnOfWork({ quests, place }, from, level) {
   ];
 }
 
-// The same for those who go to see somebody. Towns have guards of their own.
+// The same for players who visit somebody. Towns are left out, because guards protect them.
 export function warnOfVisit(place, from, level) {
   const elites = townAt(place) ? [] : elitesAround(place, aroundPeople, level);
   return [
@@ -69,13 +69,14 @@ export function warnOfVisit(place, from, level) {
   ];
 }
 
-// Somebody whom a group needs may have to be seen before it has gathered.
+// The player may visit this person alone, before the group for the dungeon has met.
 export function warnOfErrand(place, level) {
   const elites = townAt(place) ? [] : elitesAround(place, aroundPeople, level);
   return elites.length && `${tellElites(elites, ["stand", "close by"])} Go there with your group.`;
 }
 
-// Warns of the Alliance's flight masters wherever they see the player, and once where one comes to know the town.
+// Adds warnings of the Alliance's flight masters: wherever one can see the player, and once when the player first comes
+// to their town.
 export function markRivals(steps) {
   for (const step of steps) {
     const spots = (step.locations ?? [])
@@ -92,7 +93,7 @@ export function markRivals(steps) {
   }
 }
 
-// What lives on a way through the given places.
+// The creatures on the way through the given places.
 export function warnOfWay(places, level) {
   const lands = wildLands(
     places.slice(1).map(({ zone }) => zone),

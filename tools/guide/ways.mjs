@@ -16,7 +16,7 @@ import { warnOfWay } from "./warnings.mjs";
 import { direction, inText, keyOf, pick, sentence } from "./words.mjs";
 
 const hearthRest = 3700; // seconds between two uses of the hearthstone
-const besideWay = 350; // yards from a walk to a flight master who is worth the detour
+const besideWay = 350; // a flight master within so many yards of the way is worth the detour
 
 // Druids have a flight of their own from Moonglade to Thunder Bluff.
 const [bunthen, tal] = [11798, 2995].map((id) => services.find((one) => one.id === id));
@@ -24,7 +24,7 @@ const [bunthen, tal] = [11798, 2995].map((id) => services.find((one) => one.id =
 const besideMoonglade = ["Felwood", "Winterspring"];
 const enemyLands = ["Wetlands", "Loch Modan", "Duskwood"];
 
-// Players only ever learn flights: as long as there are as many, they are the same.
+// Players never forget a flight path. So if the number is the same, the flight paths are the same.
 const flightKeys = new WeakMap();
 function keyOfFlights(flights) {
   let known = flightKeys.get(flights);
@@ -35,7 +35,7 @@ function keyOfFlights(flights) {
   return known.key;
 }
 
-const kept = new Map(); // ways that were asked for before
+const kept = new Map(); // ways that were already searched for
 function findWay(from, to, flights, level) {
   const key = [from.zone, from.x, from.y, to.zone, to.x, to.y, level, keyOfFlights(flights)].join();
   let found = kept.get(key);
@@ -47,10 +47,10 @@ function findWay(from, to, flights, level) {
   return found;
 }
 
-// Leads the players from where `whereIs` finds each to the place, with a step for each part that is more than a short
-// walk. Answers whether there was one. `stop` hears of those who come by a place on the way.
+// Leads the players to the place. `whereIs` returns where each of them is. Writes a step for each part of the way that
+// is more than a short walk, and returns whether there was one. Calls `stop` for players who pass a place on the way.
 export function travel(book, to, who, whereIs, stop = () => {}) {
-  const ways = new Map(); // those who go the same way
+  const ways = new Map(); // groups of players who go the same way
   for (const player of who.players) {
     const parts = partsOf(player, whereIs(player), to, who.level);
     const key = parts.map((part) => `${part.key} ${part.start}`).join("; ");
@@ -58,7 +58,7 @@ export function travel(book, to, who, whereIs, stop = () => {}) {
   }
   const all = [...ways.values()];
   const isLong = all.some(({ parts }) => parts.length);
-  // Ways that end alike are told once for all who take them.
+  // If several ways end with the same part, one step tells it to all players who take it.
   for (;;) {
     const going = all.filter(({ parts }) => parts.length);
     if (!going.length) return isLong;
@@ -72,17 +72,18 @@ export function travel(book, to, who, whereIs, stop = () => {}) {
   }
 }
 
-// Leads some of those in a town to somebody outside; their next step finds them there.
+// Leads some players from a town to somebody outside it. Their next step starts there.
 export function sendTo(book, place, who) {
   if (townAt(place) === who.players[0].town) return;
   travel(book, place, who, (one) => one.place);
   for (const one of who.players) Object.assign(one, { place, town: townAt(place), aside: null });
 }
 
-// Whether nobody needs to be told how to get from one place to the other.
+// Whether a place is so close that the player needs no directions.
 export const isBeside = (player, from, to, level) => !partsOf(player, from, to, level).length;
 
-// The same parts whoever walks them: then one may be told to go from another place.
+// Whether the directions to a place are the same from both starting places. Then a player can skip going back to the
+// first one.
 export const goAlike = (player, from, other, to, level) =>
   keysOf(player, from, to, level) === keysOf(player, other, to, level);
 const keysOf = (player, from, to, level) =>
@@ -120,7 +121,7 @@ function partsOf(player, from, to, level) {
 
 const inOrder = ({ flight: [a, b], from }) => (isSame(a.spot, from) ? [a, b] : [b, a]);
 
-// The first flight master beside the walks of a way whom the player does not know yet.
+// The first flight master near the player's way that the player does not know yet.
 export function unknownMaster(player, from, to, level) {
   if (!from || isSame(from, to) || (player.name === "druid" && [from.zone, to.zone].includes("Moonglade")))
     return null;
@@ -146,7 +147,7 @@ export function unknownMaster(player, from, to, level) {
   return null;
 }
 
-// Where the first ship of a way leaves, if there is one.
+// The place where the first ship on the way leaves; undefined if there is none.
 export const portOnWay = (player, from, to, level) =>
   from && findWay(from, to, player.flights, level).legs.find((leg) => leg.ship)?.from;
 
@@ -159,7 +160,7 @@ const teleport = (to) => ({
     }),
 });
 
-// The hearthstone takes everybody at once, wherever they are. Answers whether it does.
+// Uses the hearthstone if that is faster for all players, wherever they are. Returns whether it was used.
 export function useHearthstone(book, to, who) {
   const town = townAt(to);
   const isAll = who.players.length === book.players(book.leg.who).length;
@@ -181,7 +182,7 @@ export function useHearthstone(book, to, who) {
   return true;
 }
 
-// Players who stand elsewhere are told where the flight begins.
+// If the players are not in the town of the flight master, the text also names that town.
 function flight(here, there, from) {
   const [start, town] = [here, there].map((one) => townAt(one.spot));
   const isHere = townAt(from) === start;
@@ -237,7 +238,7 @@ function sail({ ship, from, to }) {
   };
 }
 
-// How one gets over the borders, or where a town lies that is on the same map.
+// Tells how to cross the borders on the way, or where a town is on the same map.
 function wordsOfWay(from, to, borders) {
   const inside = (way) => (/^Timber|^Talon/.test(way) ? way : way[0].toLowerCase() + way.slice(1));
   const ways = borders
@@ -284,7 +285,7 @@ function walk(from, to, borders) {
   };
 }
 
-// Which way to go, as one tells it to somebody who stands at `from`, if that is known.
+// The direction to a place for a player who stands at `from`, if that is known.
 export function toward(from, to) {
   const town = townAt(to);
   if (town && (town === to.zone || to.zone === "Undercity")) return quarter(to, town);
@@ -294,7 +295,7 @@ export function toward(from, to) {
   return start ? `${way} of ${start.name}` : straight(from, to) < 350 ? `a little ${way}` : `further ${way}`;
 }
 
-// Cities are told by their quarters.
+// Places in cities are described by the part of the city.
 function quarter({ x, y }, city) {
   const isMiddle = Math.hypot(x - 50, y - 50) < 14;
   return `in the ${isMiddle ? "middle" : direction([0, 0], [50 - x, 50 - y])} of ${city}`;

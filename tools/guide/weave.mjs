@@ -1,10 +1,10 @@
-// Finds each dungeon its place in everyone's way. Those who go come back to where they left, so that the way is the same
-// for those who do not: it should lie close by.
+// Finds a place on the main route for each dungeon. Players who do the dungeon return to the place where they left the
+// route, so the dungeon should be close to it.
 import { loadOf, sharedRoom } from "./log.mjs";
 import { isEscort } from "./quests.mjs";
 import { isSame, roads, townAt } from "./world.mjs";
 
-// Puts the dungeons' parts among the visits of the legs before and behind them.
+// Puts the dungeons among the visits of the legs before and after them.
 export function weave(parts, kept) {
   const hosts = parts.filter(({ leg }) => !leg.path && !leg.chains);
   for (const part of parts.filter(({ leg, visits }) => leg.path && visits.length)) {
@@ -18,8 +18,7 @@ export function weave(parts, kept) {
   return parts.filter(({ leg }) => !leg.path);
 }
 
-// The places between two visits that are late enough for what the dungeon's quests need, and early enough for what
-// they lead to.
+// The places between two visits where a dungeon fits: after the quests that it needs and before those that need it.
 function gapsFor(part, before, after) {
   const own = new Set(part.visits.map(({ quest }) => quest.id));
   const needed = new Set(part.visits.flatMap(({ quest }) => [...quest.any, ...quest.all, ...quest.best]));
@@ -49,7 +48,7 @@ function gapsOf(host, first, last) {
   return gaps;
 }
 
-// The gaps in which the quest log has room for the dungeon's quests, or those that come closest to it.
+// The places where the quest log has room for the dungeon's quests, or the places with the most room.
 function withRoom(part, around, gaps) {
   const crowd = ({ host, at }) => {
     const all = around.flatMap((one) =>
@@ -61,7 +60,7 @@ function withRoom(part, around, gaps) {
     );
   };
   const crowds = gaps.map(crowd);
-  // Some classes have three quests of their own by then.
+  // At this level, some classes have three quests of their own.
   const most = Math.max(sharedRoom - 1, Math.min(...crowds));
   return gaps.filter((_, i) => crowds[i] <= most);
 }
@@ -75,7 +74,8 @@ function nearest({ visits, flights, level }, gaps) {
   }
   const way = roads(places, flights, level);
   const end = townAt(ends[1]);
-  // Groups gather in a town; and nobody is told to return to where the dungeon has left them.
+  // Groups meet in a town, so places outside get a higher cost. So do places after which players would be told to
+  // return to the town where the dungeon left them.
   const cost = ({ spot, place, next }) =>
     way.seconds(spot, 0) +
     way.seconds(1, spot) +

@@ -1,15 +1,15 @@
-// What the guide says: short, in the imperative, as a friend who knows the way.
+// The style of the guide's texts: short orders, as from a friend who knows the way.
 import { quests } from "./quests.mjs";
 
 export const list = (parts) =>
   parts.length < 2 ? parts.join("") : `${parts.slice(0, -1).join(", ")} and ${parts.at(-1)}`;
-// Quests by their names, each once. Some have an "and" of their own.
+// A list of quest names without duplicates. Some names contain "and", so the list gets an extra comma.
 export function listNames(names) {
   const parts = [...new Set(names)];
   if (parts.length < 2 || !parts.some((name) => name.includes(" and "))) return list(parts);
   return `${parts.slice(0, -1).join(", ")}, and ${parts.at(-1)}`;
 }
-// A name as a part of an id: "the Crossroads" is "crossroads".
+// The form of a name in ids: "the Crossroads" becomes "crossroads".
 export const keyOf = (name) =>
   name
     .toLowerCase()
@@ -17,7 +17,7 @@ export const keyOf = (name) =>
     .replace(/[^a-z]+/g, "-");
 export const sentence = (text) => text[0].toUpperCase() + text.slice(1).replace(/([!?])\.$/, "$1");
 
-// The same choice for the same thing on every run.
+// Chooses one of several texts. The same id always gets the same text.
 export function pick(id, choices) {
   return choices[(Math.imul(id, 2654435761) >>> 8) % choices.length];
 }
@@ -61,7 +61,7 @@ export function plural(name) {
   return `${name}s`;
 }
 
-// Kinds of enemies, told from named ones by being asked for in numbers somewhere.
+// Names that stand for a kind of enemies, not for a single one. Somewhere a quest asks for several of them.
 const kinds = new Set([
   "Devilsaur",
   "Vilebranch Kidnapper",
@@ -109,7 +109,7 @@ export function direction([ax, ay], [bx, by]) {
   return points[(Math.round(Math.atan2(by - ay, ax - bx) / (Math.PI / 4)) + 8) % 8];
 }
 
-// Maps as people say them within a sentence.
+// The names of maps as they appear within a sentence.
 export const inText = (zone) =>
   /^(?!Tirisfal).*(Mountains|Foothills|Highlands|Plaguelands|Wetlands|Glades|Badlands|Lands|Steppes|Gorge|Sorrows)$/.test(
     zone,
@@ -117,11 +117,11 @@ export const inText = (zone) =>
     ? `the ${zone}`
     : zone.replace(/^The /, "the ");
 
-// One is in a village, but at a post.
+// In English, one is "in" a village but "at" a post.
 export const atTown = (town) =>
   `${/(Post|Den|Camp|Crossroads|Plateau|Outpost|Retreat|Sepulcher|Point|Chapel|Bulwark|Crest|Hold|Refuge|Taurajo|Narache|Mojache|Malaka'jin)/.test(town) ? "at" : "in"} ${town}`;
 
-// Who or what a quest comes from or goes to: a person, a poster, a thing to use, or loot of somebody.
+// Reads who gives or takes a quest: a person, a poster, an object, or a thing that somebody drops.
 export function person(name) {
   const drop = /^item (.+) \(dropped by (.+)\)$/.exec(name);
   if (drop) return { name: drop[2], loot: drop[1].replace(/^(the|an?) /i, "") };

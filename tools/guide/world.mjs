@@ -1,10 +1,11 @@
-// Where things are, and how long the way between them takes. Places are map percentages; for distances they become
-// yards on their continent. The extents of the maps are rough: they only weigh one way against another, and no step
-// shows a number that comes from here.
+// The places of the world, and how long the way between them takes. Places are percentages of a map; for distances,
+// they are converted to yards on their continent. The size of the maps is only roughly known. That is enough to compare
+// two ways, and no step shows a number that comes from here.
 import { passes } from "./passes.mjs";
 import { readTable } from "./tables.mjs";
 
-// left, top and width of each map in yards, and the level of its first quests. A map is two thirds as high as wide.
+// left edge, top edge and width of each map in yards, and the level of its first quests; the height is two thirds of
+// the width
 const kalimdor = {
   Durotar: [-1962, 1808, 5287, 1],
   Mulgore: [2048, -273, 5137, 1],
@@ -53,11 +54,11 @@ for (const [continent, zones] of Object.entries({ kalimdor, easternKingdoms, zep
   for (const [zone, [left, top, width, level]] of Object.entries(zones))
     maps.set(zone, { continent, left, top, width, level });
 
-// The land in front of each city's gates.
+// The zone outside each city's gates.
 export const outside = { Orgrimmar: "Durotar", "Thunder Bluff": "Mulgore", Undercity: "Tirisfal Glades" };
 export const isNextTo = (a, b) => a === b || outside[a] === b || outside[b] === a;
 
-// Ships of the sky and the sea: both ends, and how a player finds the boarding place.
+// Zeppelins and ships: both ends, and how a player finds the place to board.
 export const ships = [
   {
     by: "zeppelin",
@@ -117,7 +118,7 @@ export function straight(a, b) {
   return Math.hypot(ax - bx, ay - by);
 }
 
-// The settlements by which people tell the way.
+// The towns and villages that directions mention.
 export const towns = [
   ["Camp Narache", "Mulgore", 44.5, 76.5],
   ["Bloodhoof Village", "Mulgore", 47.5, 59.5],
@@ -163,7 +164,7 @@ export const towns = [
   ["the Bulwark", "Tirisfal Glades", 83, 69],
   ["Nighthaven", "Moonglade", 49, 39],
 ].map(([name, zone, x, y]) => ({ name, zone, x, y }));
-// The same and the gates of the cities, for who is outside.
+// The same with the gates of the cities, for players who are outside.
 export const landmarks = [
   ...towns,
   { name: "Orgrimmar", zone: "Durotar", x: 45.5, y: 12.2 },
@@ -191,14 +192,14 @@ export const flightMasters = services.filter(
   (one) => one.kind === "flight master" && !/Darnassus|Thunder Bluff Flight/.test(one.title) && one.town,
 );
 
-// Seconds on foot between two stops of one map. From level 40 on one rides, and nobody hurries through a land whose
-// beasts are far above them.
+// Seconds on foot between two stops of one map. From level 40 on, players ride. If the creatures are far above the
+// player's level, the way takes longer, since it needs care.
 function walk({ spot, at: [ax, ay] }, { at: [bx, by] }, level) {
   const care = 1 + Math.max(0, maps.get(spot.zone).level - level - 2) / 5;
   return ((Math.hypot(ax - bx, ay - by) * 1.15) / (level >= 40 ? 11 : 7)) * care;
 }
 
-// Stops that roads lead to: `ways` has for each the stops that one gets to from there, as [stop, seconds, leg].
+// A network of stops. `ways` has for each stop the stops that can be reached from there, as [stop, seconds, leg].
 class Network {
   constructor(level, { stops, ways } = { stops: [], ways: [] }) {
     this.level = level;
@@ -221,7 +222,7 @@ class Network {
     this.ways[b].push([a, seconds, leg]);
   }
 
-  // What each stop costs from here, and the stop and the leg before it.
+  // Finds the shortest time to each stop, and the stop and leg before it.
   search(from) {
     const count = this.stops.length;
     const cost = new Float64Array(count).fill(Infinity);
@@ -240,7 +241,7 @@ class Network {
   }
 }
 
-// The passes, the ships and the flights between known masters, as far as they were asked for before.
+// The networks that were already made: passes, ships, and flights between the known flight masters.
 const networks = new Map();
 function networkOf(knownFlights, level) {
   const masters = flightMasters.filter((one) => knownFlights.has(one.id));
@@ -274,8 +275,8 @@ function networkOf(knownFlights, level) {
   return network;
 }
 
-// The quickest way from every spot to every other: on foot through the passes, between known flight masters, by ship.
-// `seconds` answers for two spots, and `legs` tells the flights, the ships and the borders on the way.
+// Finds the quickest way between all given spots: on foot through the passes, by flights between known flight masters,
+// and by ship. `seconds` returns the time between two spots; `legs` returns the flights, ships and borders on the way.
 export function roads(spots, knownFlights, level) {
   const network = new Network(level, networkOf(knownFlights, level));
   const stops = spots.map((spot) => network.add(spot));

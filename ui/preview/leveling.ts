@@ -14,7 +14,7 @@ import { withStepState, type StepState } from "../src/state/guide/marks";
 import { isRouteSettingsValid } from "../src/state/guide/playable";
 import type { FakeCore } from "../tests/fake-core";
 
-// A guide that is played in memory, with the steps of the official one.
+// Plays a leveling guide without the core. It has the steps of the official guide.
 
 const noLists = { secondaryCategories: [], conditions: [], noteLabel: "" };
 const steps = [...first.steps, ...rest.steps].map(
@@ -29,7 +29,10 @@ const dataset = {
   paths: [...first.paths, ...rest.paths],
 };
 
-/** Roughly what the core gives: nobody here needs the parts that are for others left out. */
+/**
+ * Nearly the same route as from the core. Parts that are for other characters stay in the steps, which does not matter
+ * here.
+ */
 function routeOf(settings: GuideRouteSettings | null): GuideStep[] {
   if (!isRouteSettingsValid(settings)) return [];
   const { race, class: playedClass, start } = settings;

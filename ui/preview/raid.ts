@@ -128,7 +128,7 @@ function pull(fightId: number, name: string, kill: boolean): FightDetail {
   };
 }
 
-/** Gives the played core a combat log of three pulls. */
+/** Gives the stand-in for the core a combat log with three pulls. */
 export function furnishLogs(core: FakeCore): void {
   const fights = [pull(1, "Emberlord Vask", true), pull(2, "Gravemaw", false), pull(3, "Gravemaw", true)];
   const overview = {

@@ -1,4 +1,4 @@
-// Every shared widget with something in it: `npm run dev`, then /preview/?page=widgets.
+// Shows every shared widget with some content: `npm run dev`, then /preview/?page=widgets.
 import { signal } from "@preact/signals";
 import { render, type ComponentChildren } from "preact";
 import "../src/theme/index.css";

@@ -103,7 +103,7 @@ Shows **everything** that *matters* in a fight. See the [guide](https://example.
 /dbm pull 10
 \`\`\``;
 
-/** The stand-in of our server, as `npm run dev` starts it. */
+/** The stand-in for our server, which `npm run dev` starts. */
 async function askServer(method: string, path: string, body?: unknown): Promise<unknown> {
   const response = await fetch(`/server${path}`, { method, body: body ? JSON.stringify(body) : undefined });
   if (!response.ok) throw `Tallowick Cloud returned HTTP ${response.status}`;
@@ -207,7 +207,7 @@ const backupAnswers = {
   get_machine_info: () => here,
 };
 
-/** Fills the played core with what a player might have. */
+/** Fills the stand-in for the core with the things that a player might have. */
 export function furnish(core: FakeCore, wishes: URLSearchParams): void {
   const count = Number(wishes.get("addons") ?? 17);
   core.clients = [
@@ -217,7 +217,7 @@ export function furnish(core: FakeCore, wishes: URLSearchParams): void {
     client("Classic Era", "classic_era"),
     client("Custom (A folder with a rather long name)", "unknown"),
   ].slice(0, Number(wishes.get("clients") ?? 5));
-  core.config.marketServerUrl = `${location.origin}/server`; // has pictures of its own
+  core.config.marketServerUrl = `${location.origin}/server`; // this one has its own pictures
   core.config.customPaths = ["/home/player/Games/battlenet/drive_c/Program Files (x86)/World of Warcraft"];
   core.addons = Object.fromEntries(
     core.clients.map(({ id }, place) => [

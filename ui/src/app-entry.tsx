@@ -7,7 +7,7 @@ let isStarted = false;
 
 /** Draws the interface into the element. A second call draws again into the same root. */
 export function mountTallowick(element: HTMLElement): void {
-  // The core looks for the game while the first page is drawn.
+  // The core searches for the game while the first page is being drawn.
   if (!isStarted) void start();
   isStarted = true;
   render(<DesktopShell />, element);

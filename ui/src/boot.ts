@@ -1,7 +1,7 @@
 import type { ActiveOtaUi } from "./bridge/records";
 import { invoke } from "./bridge/shell";
 
-/** Runs the downloaded interface. False if there is none, or if it has no mount function. */
+/** Runs the downloaded interface. Returns false if there is none or if it has no mount function. */
 async function mountDownloaded(element: HTMLElement): Promise<boolean> {
   const downloaded = await invoke<ActiveOtaUi | null>("get_active_ota_ui");
   if (!downloaded?.js) return false;
@@ -27,7 +27,7 @@ function replaceStylesheets({ version, css }: ActiveOtaUi): void {
   document.head.append(style);
 }
 
-/** Whether there is something to read within some seconds. */
+/** Whether any text appears within a few seconds. */
 async function showsText(element: HTMLElement): Promise<boolean> {
   for (let look = 0; look < 100; look++) {
     if (element.innerText.trim()) return true;
@@ -46,7 +46,8 @@ export async function boot(element: HTMLElement): Promise<void> {
       () => true,
       () => false,
     );
-    if (isCleared) return location.reload(); // its timers and listeners go with the page
+    // The page is loaded again, so that the interface's timers and listeners are gone.
+    if (isCleared) return location.reload();
   }
   if (!mounted) {
     document.querySelector("style[data-tw-ota]")?.remove();

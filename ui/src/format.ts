@@ -1,32 +1,34 @@
 import type { Provider } from "./bridge/records";
 
-/** "6,900": the same on every machine, as the interface writes "53.6k" and "12.5%" everywhere, too. */
+/**
+ * Writes "6,900" on every machine. Other parts of the interface also use the English form, as in "53.6k" and "12.5%".
+ */
 export const formatNumber = (number: number): string => number.toLocaleString("en-US");
 
 export function countLabel(count: number, word: string, plural = `${word}s`): string {
   return `${formatNumber(count)} ${count === 1 ? word : plural}`;
 }
 
-/** "1 item, 3 quests and 2 NPCs": what there is none of is left out. */
+/** Writes "1 item, 3 quests and 2 NPCs". Kinds without any are left out. */
 export const countsOf = (...counts: [count: number, word: string][]): string =>
   new Intl.ListFormat("en-GB").format(
     counts.filter(([count]) => count > 0).map(([count, word]) => countLabel(count, word)),
   );
 
-/** Several sentences as one text. Some come with their full stop, others without. */
+/** Joins several sentences. Some of them end with a full stop, others do not. */
 export const sentences = (...told: string[]): string =>
   told
     .filter(Boolean)
     .join(". ")
     .replace(/([.!?…])\. /g, "$1 ");
 
-/** Names the first three, and how many more there are. */
+/** Names the first three things and the number of the others. */
 export function firstNames(things: { name: string }[]): string {
   const names = things.slice(0, 3).map(({ name }) => name);
   return `${names.join(", ")}${things.length > 3 ? ` +${things.length - 3} more` : ""}`;
 }
 
-/** Every catalogue, as a row in a list and the settings call it. */
+/** The names of the catalogues in lists and in the settings. */
 export const catalogues: Record<Exclude<Provider, "local">, { short: string; full: string }> = {
   curse_forge: { short: "CurseForge", full: "CurseForge" },
   git_hub: { short: "GitHub", full: "GitHub Releases" },
@@ -49,7 +51,7 @@ export function formatBytes(bytes: number): string {
   return `${bytes} B`;
 }
 
-/** How long ago a date was. Some catalogues write it as text, some as "ms:" and milliseconds since 1970. */
+/** How long ago a date was. Some catalogues write it as a date, others as "ms:" and the milliseconds since 1970. */
 export function relativeAge(date: string | null): string {
   if (!date) return "";
   const time = /^ms:\d+$/.test(date) ? Number(date.slice(3)) : Date.parse(date);
@@ -63,7 +65,9 @@ export function relativeAge(date: string | null): string {
 export const displayVersion = (version: string | null): string =>
   (version ?? "").trim().replace(/\.zip$/i, "");
 
-/** The game's versions as players know them, of a text such as "120105, 11509" from an add-on's folder. */
+/**
+ * The game's versions in the form that players know, from the "Interface" line of an add-on, such as "120105, 11509".
+ */
 export const gameVersions = (text: string | null): string[] =>
   (text?.split(/[\s,]+/) ?? []).filter(Boolean).map((version) => {
     const number = /^\d{5,6}$/.test(version) && Number(version);
@@ -73,12 +77,13 @@ export const gameVersions = (text: string | null): string[] =>
 const squeezed = (text: string): string => text.toLowerCase().replace(/[\s#_-]/g, "");
 
 /**
- * A version without the add-on's name or folder, which many authors write before it: "Bartender4-4.17.2". Where the
- * version has it too, its archive has it twice: "Details-Details.20260721".
+ * The version without the add-on's name or folder. Many authors write that before it: "Bartender4-4.17.2". If the
+ * archive's name is added as well, it is there twice: "Details-Details.20260721".
  */
 export function bareVersion(version: string | null, names: readonly string[]): string {
   const whole = displayVersion(version);
-  // Strangers write versions: each run of separators is looked at once, however long it is.
+  // Versions come from strangers. This pattern looks at each group of separators only once, so that very long ones
+  // cannot make it slow.
   const gap = /(?<![\s_-])(?:[\s_-]+|(?<=[a-z])\.)(?=[v#]?\d)/i.exec(whole);
   const before = squeezed(whole.slice(0, gap?.index));
   const number = gap ? whole.slice(gap.index + gap[0].length) : "";
@@ -86,23 +91,25 @@ export function bareVersion(version: string | null, names: readonly string[]): s
   return names.some(isName) ? number : whole;
 }
 
-/** "WeakAuras (5.21.2)", also where the version is written as "WeakAuras-5.21.2". */
+/** Writes "WeakAuras (5.21.2)", also if the version is "WeakAuras-5.21.2". */
 export function withVersion(name: string, version: string | null): string {
   const number = bareVersion(version, [name]);
   return number ? `${name} (${number})` : name;
 }
 
-/** The two letters that stand where an add-on has no picture. */
+/** Two letters that are shown if an add-on has no picture. */
 export const initials = (name: string): string => name.slice(0, 2).toUpperCase();
 
-/** The colour below them: the same name always has the same, as an angle on the colour wheel. */
+/**
+ * The background colour for these letters, as an angle on the colour wheel. The same name always has the same colour.
+ */
 export function hueOf(name: string): number {
   let hash = 0;
   for (const letter of name) hash = (hash * 31 + letter.codePointAt(0)!) % 360;
   return hash;
 }
 
-/** A line of Markdown without its marks, for places that show one line of text. */
+/** Removes the marks from a line of Markdown, for places that only show plain text. */
 export const withoutMarks = (line: string): string =>
   line
     .replace(/^[\s#>*+-]+/, "")
@@ -124,17 +131,17 @@ export function relativeTime(seconds: number, now = Date.now() / 1000): string {
   });
 }
 
-/** The levels that something has, where they are known. */
+/** The levels of a creature or quest, if they are known. */
 export const levelRange = (least: number, most = least): string =>
   most <= 0 ? "" : least > 0 && least !== most ? `${least}–${most}` : `${most}`;
 
 // --- Texts for the game's chat ---
 
-/** A part of one line. Names are written by strangers, and a line break would begin a command of its own. */
+/** Makes a text safe for a chat command. Names come from strangers, and a line break would start another command. */
 export const chatText = (text = ""): string =>
   text.replace(/[\u0000-\u001f\u007f\u2028\u2029]+/g, " ").trim();
 
-/** Writes an item as a link into the game's chat. There a bar is written by its number. */
+/** A chat command with a link to an item. In chat, a bar must be written as its number. */
 export function itemLinkCommand({ id, name }: { id: number; name: string }): string {
   const bar = "\\124";
   const quoted = chatText(name).replace(/[\\"]/g, "\\$&");
@@ -146,7 +153,7 @@ export function itemLinkCommand({ id, name }: { id: number; name: string }): str
 
 type Coin = "gold" | "silver" | "copper";
 
-/** The amount by its coins. Next to gold the copper is not told, and nothing at all is "0c". */
+/** A price in coins. If it has gold, the copper is left out. A price of 0 is "0c". */
 export function coinsOf(amount: number): [coin: Coin, text: string][] {
   const total = Math.round(Math.abs(amount));
   const gold = Math.floor(total / 10_000);
@@ -174,44 +181,47 @@ export const formatCopper = (amount: number, showSign = false): string =>
 
 const two = (number: number): string => `${number}`.padStart(2, "0");
 
-/** How long something took: "2:05". */
+/** A duration, such as "2:05". */
 export function formatDurationMs(ms: number): string {
   const seconds = Math.max(0, Math.round(ms / 1000));
   return `${Math.floor(seconds / 60)}:${two(seconds % 60)}`;
 }
 
-/** When something happened in a fight: "42.5s", "2:05.3". */
+/** A moment in a fight, such as "42.5s" or "2:05.3". */
 export function formatOffsetMs(ms: number): string {
   const tenths = Math.round(ms / 100);
   if (tenths < 600) return `${(tenths / 10).toFixed(1)}s`;
   return `${Math.floor(tenths / 600)}:${((tenths % 600) / 10).toFixed(1).padStart(4, "0")}`;
 }
 
-/** Damage and healing, as precisely as a player compares them. */
+/** Damage and healing, as exact as players need it for comparing. */
 export function formatAmount(amount: number): string {
   if (amount >= 1_000_000) return `${(amount / 1_000_000).toFixed(2)}M`;
   if (amount >= 10_000) return `${(amount / 1000).toFixed(1)}k`;
   return formatNumber(Math.round(amount));
 }
 
-/** Even the smallest file has a kilobyte. */
+/** The smallest size is one kilobyte. */
 export const formatFileSize = (bytes: number): string => formatBytes(Math.max(bytes, 1024));
 
 const dayForm = { year: "numeric", month: "short", day: "numeric" } as const;
 const timeForm = { hour: "2-digit", minute: "2-digit" } as const;
 
-/** "Dec 31, 2026", of seconds since 1970 or of a day as ISO 8601 writes it, which is the same day everywhere. */
+/**
+ * Writes "Dec 31, 2026". The date is given in seconds since 1970, or as text in the form of ISO 8601, which means the
+ * same day in every time zone.
+ */
 export function formatDay(when: number | string): string {
   if (typeof when === "number") return when > 0 ? new Date(when * 1000).toLocaleDateString([], dayForm) : "";
   const time = Date.parse(when);
   return Number.isNaN(time) ? when : new Date(time).toLocaleDateString([], { ...dayForm, timeZone: "UTC" });
 }
 
-/** The same with the time, of what may be kept for years. */
+/** The same with the time, for things that may be years old. */
 export const formatDayTime = (seconds: number): string =>
   new Date(seconds * 1000).toLocaleString([], { ...dayForm, ...timeForm });
 
-/** The same without the year, of what is new. */
+/** The same without the year, for things that are new. */
 export const formatUnixDateTime = (seconds: number): string =>
   seconds > 0
     ? new Date(seconds * 1000).toLocaleString([], {
@@ -221,7 +231,7 @@ export const formatUnixDateTime = (seconds: number): string =>
       })
     : "";
 
-/** How long a trade skill still takes: "2d 5h", "3h 10m". Both times are in seconds since 1970. */
+/** How long a crafting cooldown still lasts, such as "2d 5h" or "3h 10m". Both times are in seconds since 1970. */
 export function cooldownCountdown(readyAt: number, now: number): string {
   const minutes = Math.floor((readyAt - now) / 60);
   if (readyAt <= now) return "Ready!";
@@ -230,7 +240,7 @@ export function cooldownCountdown(readyAt: number, now: number): string {
   return hours > 0 ? `${hours}h ${minutes % 60}m` : `${Math.max(minutes, 1)}m`;
 }
 
-/** A price by its two largest coins; much gold is told alone. */
+/** A price with its two largest coins. If it is a lot of gold, only the gold. */
 export function formatCopperShort(copper: number): string {
   if (copper <= 0) return "—";
   const gold = Math.floor(copper / 10_000);

@@ -87,7 +87,7 @@ test("a scan that asks or reaches no catalogue forgets nothing of an unchanged a
   ]);
 });
 
-/** What the core says of an add-on before a catalogue was asked. */
+/** An add-on as the core returns it before a catalogue was asked. */
 const onDiskAlone = (row: InstalledAddon): InstalledAddon => ({
   ...row,
   status: row.pinned ? "pinned" : "unknown",
@@ -162,7 +162,7 @@ test("a start without a connection says so, until the add-ons are checked", asyn
   core.answers.scan_installed_addons = (args) =>
     (scan(args) as InstalledAddon[]).map((row) => {
       if (args.checkRemote && reached.includes(row.name)) return row;
-      // What is recognised in the first scan has a record in the second.
+      // An add-on that the first scan recognises has a record in the second one.
       return onDiskAlone(args.checkRemote ? row : { ...row, id: `cf:${row.externalId}`, summary: "Notes" });
     });
   await installed.visit(retail);
@@ -171,7 +171,7 @@ test("a start without a connection says so, until the add-ons are checked", asyn
   await background.updateInBackground(async () => true, String);
   expect(toast.error.value).toBe("");
 
-  // One that its catalogue has no more is not worth a word at every start.
+  // If an add-on is no longer in its catalogue, that is not reported at every start.
   reached = ["A"];
   await installed.visit(retail);
   expect(toast.error.value).toBe("");
@@ -479,7 +479,7 @@ test("a busy CurseForge is asked again by itself, and no message complains of it
   expect([toast.error.value, curseforge.isClosed.value]).toEqual(["", false]);
 
   vi.useFakeTimers();
-  // One that is overloaded may also fail now and then, and a new key is called refused while it is busy.
+  // If the service is busy, some requests may fail, and it may refuse a new key.
   for (const states of [["busy"], ["busy", "unknown"], ["refused"], ["refused", "unknown", "busy"]]) {
     curseforge.returns.value = 0;
     core.answers.check_curseforge_key = () => states.shift() ?? "accepted";

@@ -27,7 +27,7 @@ const totalsOf = (line: string, flavor = "classic_era") => itemStatTotals({ tool
 const item = (told: Partial<EquippedItem>) =>
   ({ slot: 1, itemId: 1, itemLevel: 0, enchantText: "", tooltipLines: [], ...told }) as EquippedItem;
 
-/** Spends the ranks one by one, as the game would let a player do, and tells what could not be spent. */
+/** Spends the points one by one, as the game would allow it, and returns those that could not be spent. */
 function unreachable(tree: TalentTree, ranks: Ranks): string[] {
   let spent: Ranks = {};
   const missing = () =>

@@ -26,7 +26,7 @@ beforeEach(() => {
   delete window.__TALLOWICK_MOUNT__;
   document.head.innerHTML = '<link rel="stylesheet" href="data:text/css,">';
   element = document.createElement("div");
-  Object.defineProperty(element, "innerText", { get: () => element.textContent }); // jsdom has no layout
+  Object.defineProperty(element, "innerText", { get: () => element.textContent }); // jsdom does not calculate a layout
   URL.revokeObjectURL = vi.fn();
 });
 

@@ -26,7 +26,7 @@ test("the favourite is found where its folder was moved to", async () => {
   const { start } = await import("../src/state/start");
   const started = start();
   await settled();
-  world.config.favoriteClientId = b.id; // as the core does when it finds them
+  world.config.favoriteClientId = b.id; // the core also does this when it finds clients
   found.answer(world.clients);
   await started;
   expect(clients.selected.value?.name).toBe("B");

@@ -67,7 +67,7 @@ export const outdated = (name: string, changes: Partial<InstalledAddon> = {}): I
 type Args = Record<string, any>;
 type Answers = Record<string, (args: Args) => unknown>;
 
-/** Plays the core in memory. Every answer can be replaced; an unknown command fails as it does in the program. */
+/** A stand-in for the core. Tests can replace every answer. An unknown command fails like in the program. */
 export class FakeCore implements Shell {
   config = { ...defaultConfig };
   clients = [client("Retail"), client("Classic Era", "classic_era")];

@@ -7,7 +7,7 @@ import { firstPresetFor } from "../src/state/armory/weights";
 import { hasRangedPlace, kindOf, mainHand, rangedPlace, shirtAndTabard } from "../src/state/wearing";
 import { FakeCore } from "./fake-core";
 
-// What the planner proposes first to somebody who wears nothing yet, from what the codex tells of each client's gear.
+// The planner's first suggestions for a character without gear, from each client's gear in the codex.
 
 beforeEach(() => {
   const core = new FakeCore();
@@ -41,9 +41,12 @@ const isBody = (slot: number): boolean => [1, 3, 5, 6, 7, 8, 9, 10].includes(slo
 
 interface Choice {
   armor: string;
-  /** Stands in the names of things for those who strike, are quick, cast, heal, or fight as animals. */
+  /**
+   * These words in the items' names tell for whom an item is: fighters with strength or agility, casters, healers, and
+   * druids in animal form.
+   */
   made: string;
-  /** In the main hand, the off hand, and the place for bows that older games have. */
+  /** The suggestions for the main hand, the off hand, and the slot for bows in older games. */
   hands: [main: string, off: string, ranged?: string];
 }
 const choices: Record<string, Choice> = {
@@ -62,13 +65,18 @@ const choices: Record<string, Choice> = {
   Evoker: { armor: "Mail", made: "Emberlit Dewbright", hands: ["Staff", "Orb"] },
 }; // prettier-ignore
 
-/** Bows are in the main hand of later games, and nobody strikes beside one; rogues have axes there, and druids polearms. */
+/**
+ * In later games, bows are worn in the main hand, and no second weapon fits beside them. Rogues can use axes there, and
+ * druids polearms.
+ */
 const inLaterGames: Record<string, Choice["hands"]> = {
   Hunter: ["Bow Gun Crossbow", ""],
   Rogue: ["Sword Axe Dagger", "Sword Axe Dagger"],
 };
 
-/** What else they wear in older games, where most attributes help them, and in Retail, where tanks wear the same. */
+/**
+ * The other slots. In older games most attributes help these classes. In Retail, tanks wear the same gear as others.
+ */
 const alsoMade = (className: string, flavor: string): string => {
   if (hasRangedPlace(flavor))
     return ["Warrior", "Rogue", "Druid"].includes(className) ? "Swiftfoot Ironbound" : "";
@@ -105,7 +113,7 @@ it.each(cases)("a %s of %s is offered what such a player wears", async (classNam
         told,
       ).toBe(true);
     }
-    // Relics are made for healers only, and Retail's armor and rings suit whoever wears them.
+    // Only healers have relics here. Retail's armor and rings fit every class.
     const isForAll =
       slot === rangedPlace || (flavor === "retail" && (isBody(slot) || /Back|Neck|Finger/.test(label)));
     const wanted = `${made} ${alsoMade(className, flavor)}`;

@@ -1,10 +1,10 @@
 import { vi } from "vitest";
 import { FakeCore } from "./fake-core";
 
-/** Resolves when all that waits for the played core has gone on. */
+/** Resolves after everything that waited for the stand-in core has run. */
 export const settled = (): Promise<void> => new Promise((resolve) => setTimeout(resolve));
 
-/** Fresh stores over a fresh core, as after a start of the program. */
+/** New stores with a new core, as after a start of the program. */
 export async function freshStores(core = new FakeCore()) {
   vi.resetModules();
   localStorage.clear();
@@ -28,7 +28,7 @@ export async function freshStores(core = new FakeCore()) {
   return { core, ...stores };
 }
 
-/** An answer that comes when the test says so. */
+/** An answer that arrives when the test says so. */
 export function later<Value>() {
   let answer!: (value: Value) => void;
   const promise = new Promise<Value>((resolve) => (answer = resolve));

@@ -74,7 +74,7 @@ test("a replay knows where everybody was, and who died", () => {
   expect(replay.deaths.map(({ name, frame }) => [name, frame])).toEqual([["Anna", 2]]);
   const middle = replay.centres[0]!;
   expect([Math.round(middle.x), middle.y]).toEqual([115, 215]);
-  // The boss was not seen in the second frame: it stays where it was, and leaves no trail there.
+  // The second frame has no position for the boss. It stays at the old place, and no path is drawn there.
   const [vask, anna] = replay.frames[1]!.actors;
   expect([vask!.sample.actorName, vask!.isPast, anna!.isPast]).toEqual(["Vask", true, undefined]);
   expect(replay.frames[3]!.actors.map(({ sample }) => sample.actorName)).toEqual(["Anna"]);
@@ -228,7 +228,7 @@ test("what a raid uses is known by its spells, whatever its language calls them"
     { name: "Gesundheitsstein", used: 1, missing: 0, unit: 9421, restock: 0 },
     { name: "Thoriumgranate", used: 1, missing: 0, unit: 15993, restock: 0 },
   ]);
-  // Newer games have several qualities of each.
+  // In newer games, each of these has several quality levels.
   const flask = { buffs: [{ name: "Fläschchen der Magister", spellId: 1235108 }] } as Partial<PlayerSummary>;
   const ofRetail = [
     raider("Mage", ["Fläschchen der Magister"], flask),
@@ -287,7 +287,7 @@ test("a report opens with the fight that tells most", () => {
 
 type Wishes = Record<string, any>;
 
-/** Our server: who may see a report is what the latest upload says, and a deleted one comes back with the next. */
+/** A stand-in for our server. The latest upload decides who can see a report, and restores a deleted one. */
 class LogServer {
   reports = new Map<string, { code: string; title: string; fights: FightSummary[]; visibility: string }>();
   uploads: Wishes[] = [];
@@ -302,7 +302,9 @@ class LogServer {
     return { code, overview: structuredClone(this.reports.get(code)), newFightsAdded: 1 };
   };
 
-  /** Of a session that has ended, whatever the program knows of it: private reports are not there. */
+  /**
+   * The session has ended, although the program does not know that yet. So the server does not show private reports.
+   */
   isStranger = false;
 
   read = ({ relPathAndQuery }: Wishes) => {
@@ -321,7 +323,7 @@ class LogServer {
   look = () => Object.fromEntries([...this.reports].map(([code, { visibility }]) => [code, visibility]));
 }
 
-/** The stores of the combat logs, with a log in each client. */
+/** Starts the stores for combat logs. Each client has one log. */
 async function withLogs() {
   const core = new FakeCore();
   const { clients, toast, account, page } = await freshStores(core);
@@ -360,7 +362,7 @@ async function withLogs() {
   return { core, clients, toast, account, signIn, page, file, logFiles, server, ...logs };
 }
 
-/** Stores whose live mode is only as fast as the test. */
+/** Starts the stores. Live mode only moves on when the test says so. */
 async function withLive() {
   vi.useFakeTimers();
   const stores = await withLogs();
@@ -388,9 +390,9 @@ test("live mode sends what is over, once, into one report", async () => {
   const code = "TW0000000000";
   await start();
   expect(toast.info.value).toBe(`Live Log ${code}: +1 new fight (1 total)`);
-  await tick(); // nothing new
+  await tick(); // nothing new to upload
   core.answers.find_sendable_fights = ({ sentBytes, isOver }) => (isOver ? 180 : sentBytes);
-  file.sizeBytes = 200; // the fight goes on
+  file.sizeBytes = 200; // the fight is not over
   await tick();
   expect(sent()).toEqual([[null, 100]]);
   expect(server.uploads[0]).toMatchObject({ archiveAfterUpload: false, autoMerge: true, title: null });
@@ -414,7 +416,7 @@ test("a live report is seen by those whom the player last chose, and by nobody o
   await played();
   isSeenBy("private");
 
-  server.reports.get(code)!.visibility = "public"; // on the web site
+  server.reports.get(code)!.visibility = "public"; // the player changes this on the web site
   await played();
   isSeenBy("public");
   server.meanwhile = () => report.setSharing({ visibility: "private", guildId: null }).then(() => {});
@@ -422,7 +424,8 @@ test("a live report is seen by those whom the player last chose, and by nobody o
   isSeenBy("private");
   server.meanwhile = async () => {};
 
-  // Uploads that more may see do not open it. Those that fewer may see mean it, too, at once.
+  // An upload that more people can see does not make the report public. One that fewer people can see restricts the
+  // report at once.
   sharing.visibility.value = "guild";
   await tick(0);
   isSeenBy("private");
@@ -457,14 +460,14 @@ test("live mode follows its own log and newer ones, whatever is selected", async
   files.select("/old.txt");
   await played();
   expect(sent()).toEqual([["/a.txt", null], ["/a.txt", code]]); // prettier-ignore
-  // The game ended in the midst of a minute, and writes another log now.
+  // The game has ended in the middle of a minute, and now writes another log.
   file.sizeBytes += 100;
   const next = { ...file, path: "/b.txt", modifiedUnix: file.modifiedUnix + 50 };
   logFiles.unshift(next);
   await tick();
   expect(sent()).toEqual([["/a.txt", code], ["/b.txt", code]]); // prettier-ignore
 
-  // Who looks something up and comes back goes on with the same report.
+  // If the player looks at another page and returns, the same report is continued.
   await stop();
   await played(next);
   await start();
@@ -566,7 +569,7 @@ test("the end of a raid is sent whoever else looks for logs, and missed where th
   const look = core.answers.inspect_local_combat_logs!;
   core.answers.inspect_local_combat_logs = (wishes) => {
     core.answers.inspect_local_combat_logs = () => later().promise;
-    void files.rescan(); // as when the window comes to the front
+    void files.rescan(); // this also happens when the player returns to the window
     return look(wishes);
   };
   await stop();
@@ -657,7 +660,7 @@ test("the game goes on with Monday's log, and Wednesday's raid gets a report of 
     await play("Monday", "public", 300);
     if (!isLeftOn) await stop();
     vi.setSystemTime(Date.now() + 2 * 86_400_000);
-    // Monday's last fight was over when the computer fell asleep, and is not in its report yet.
+    // Monday's last fight was over when the computer went to sleep, but was not uploaded yet.
     core.answers.find_next_evening = ({ sentBytes }) => (sentBytes <= 400 ? 400 : null);
     await play("Wednesday", "private", 700);
     await stop();
@@ -665,7 +668,7 @@ test("the game goes on with Monday's log, and Wednesday's raid gets a report of 
     expect(sent.slice(-1)).toEqual([["Wednesday", 400, 700]]);
     expect(sent.filter(([title]) => title === "Monday").at(-1)).toEqual(["Monday", 0, isLeftOn ? 400 : 300]);
     expect(Object.values(server.look())).toEqual(["public", "private"]);
-    // Whoever sends the whole log once more opens neither evening.
+    // Uploading the whole log again does not show either evening's report to more people.
     const [monday, wednesday] = server.reports.values();
     [monday!.visibility, wednesday!.visibility, sharing.visibility.value] = ["private", "public", "public"];
     void sharing.uploadLog();
@@ -690,7 +693,7 @@ test("the next night's report is seen by nobody whom the player has not chosen f
   sharing.visibility.value = "private";
   await start();
   await report.openReport("TW0000000000");
-  await report.setSharing({ visibility: "public", guildId: null }); // the raid asked for it
+  await report.setSharing({ visibility: "public", guildId: null }); // the player makes it public for the raid
   Object.assign(file, { path: "/next.txt", modifiedUnix: file.modifiedUnix + 100_000 });
   await tick();
   await stop();
@@ -1012,7 +1015,7 @@ test("who chooses while signed out publishes nothing by signing in", async () =>
   await settled();
   expect(server.look()).toEqual({ TW0000000000: "private" });
 
-  // The server has known the log, and shown it to everybody.
+  // The server already had the log, and everybody could see it.
   core.answers.upload_local_combat_log = () => {
     const report = { code: "TW1", title: "Raid", fights: [], visibility: "public" };
     server.reports.set("TW1", report);

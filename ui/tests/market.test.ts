@@ -56,7 +56,7 @@ test("the sidebar counts the dips that the page shows", async () => {
     snapshotOf("A", [
       trend(1, "Consumables", cheap),
       trend(2, "Consumables", cheap),
-      trend(3, "Raid", cheap), // on the shopping list alone
+      trend(3, "Raid", cheap), // an item that is only on the shopping list
       trend(4, "Watchlist", cheap),
       trend(5, "Consumables"),
     ]);
@@ -72,7 +72,7 @@ test("the sidebar counts the dips that the page shows", async () => {
   expect(dips()).toEqual([4]);
   lists.filter.value = "no such thing";
   expect(dips()).toEqual([]);
-  lists.shownList.value = "all_ah"; // which tells no number
+  lists.shownList.value = "all_ah"; // this list has no quantity
   expect(dips()).toEqual([1]);
 });
 
@@ -189,7 +189,7 @@ test("each client has its own shopping list, and one without any has none", () =
   ]);
   expect(first("retail_ptr")[0]).toBe("melee: 3 Flask of the Magisters");
   expect(first("unknown")).toEqual([]);
-  const juju = [12451, 12460]; // nobody can sell them
+  const juju = [12451, 12460]; // these items cannot be sold
   expect(flavors.flatMap(({ id }) => raidItems(id)).filter((id) => juju.includes(id))).toEqual([]);
   const tank = raidPresets("forever")
     .at(-1)!

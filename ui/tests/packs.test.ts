@@ -150,7 +150,7 @@ test("a pack is published for its own game, and what is written about a starter 
   const save = core.answers.save_config!;
   core.answers.save_config = (args) => {
     core.answers.save_config = save;
-    clients.select(core.clients[1]!.id); // while the disk is slow
+    clients.select(core.clients[1]!.id); // the disk is slow meanwhile
     return save(args);
   };
   await creating.create("publish");

@@ -1,6 +1,6 @@
 declare const process: { cpuUsage(since?: object): { user: number } };
 
-/** How long this process computes for the task, in milliseconds, however busy the computer is. */
+/** How much processor time this process needs for the task, in milliseconds. Other programs do not change it. */
 export function processorTime(task: () => void) {
   const begin = process.cpuUsage();
   task();

@@ -54,14 +54,14 @@ test("while the server is away, its snapshots of last time are listed, and none 
   const snapshots = await import("../src/state/backups/snapshots");
   const kept = () => snapshots.rows.value.map((row) => [row.key, snapshots.isInCloud(row)]);
   await loadLocalBackups(core.clients[0]!);
-  expect(unsyncedMeanwhile).toEqual([]); // it may have been saved there just now
+  expect(unsyncedMeanwhile).toEqual([]); // it may just have been uploaded
   expect(kept()).toEqual([
-    ["local:a", false], // deleted there
+    ["local:a", false], // it was deleted in the cloud
     ["cloud:c2", true],
   ]);
 
   core.answers.list_cloud_wtf_backups = () => Promise.reject("Failed reaching Tallowick Cloud: x");
-  cloud.forget(); // as after a start
+  cloud.forget(); // the same as after a start
   await loadLocalBackups(core.clients[0]!);
   expect(cloud.problem.value).not.toBe("");
   expect(kept()).toEqual([

@@ -11,7 +11,7 @@ async function started() {
   const stores = await freshStores(core);
   const { start } = await import("../src/state/start");
   await start();
-  /** What the core is asked because of the deed, without the settings themselves. */
+  /** The calls to the core that an action causes, without those for the settings. */
   const askedBy = async (deed: () => unknown): Promise<string[]> => {
     await settled();
     core.calls.length = 0;

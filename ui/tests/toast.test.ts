@@ -25,7 +25,7 @@ test("what comes almost at once is told together, and what comes later alone", a
   const { toast } = await freshStores();
   vi.useFakeTimers();
   for (const news of ["Signed in", "Sent 3 scans", "Sent 3 scans"]) toast.showInfo(news);
-  vi.advanceTimersByTime(5500); // a single line is gone by then
+  vi.advanceTimersByTime(5500); // a message with a single line would be gone by now
   expect(toast.lines.value).toEqual(["Signed in", "Sent 3 scans"]);
   toast.showInfo("Removed OmniCC");
   expect(toast.lines.value).toEqual(["Removed OmniCC"]);
@@ -43,7 +43,7 @@ test("what can be undone can be undone for its time, whatever else is told and d
   remove("OmniCC");
   vi.advanceTimersByTime(10_000);
   remove("Questie");
-  remove("OmniCC"); // of another client
+  remove("OmniCC"); // a message about another client
   toast.showError("No such file.");
   toast.showInfo("Synced 22 steps");
   clients.select(core.clients[1]!.id);

@@ -14,7 +14,7 @@ function coreWith(answers: object) {
 const bundle = { check_ota_ui_update: () => ({ version: "0.108.0" }), install_ota_ui_update: () => "" };
 const release = { latestVersion: "0.109.0", releaseUrl: "https://r", downloadUrl: null };
 
-/** Fresh stores whose window nobody has used for an hour. */
+/** New stores. Nobody has used the window for an hour. */
 async function leftAlone(core: FakeCore) {
   const stores = await freshStores(core);
   const hour = performance.now() + 3_600_000;
@@ -61,7 +61,7 @@ test("an update found by itself waits while the game runs", async () => {
   expect(updates.offer.value).toMatchObject({ version: "0.108.0", failed: false });
 
   isPlaying = false;
-  core.answers.install_ota_ui_update = () => void (isPlaying = true); // begins during the download
+  core.answers.install_ota_ui_update = () => void (isPlaying = true); // the player starts to write during the download
   await updates.checkByItself({ announce: false });
   expect(reload).not.toHaveBeenCalled();
   isPlaying = false;

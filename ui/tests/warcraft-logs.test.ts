@@ -89,7 +89,7 @@ test("a report is analysed for whom it found, and its pulls are filtered", async
     "Elodwen",
     2,
   ]);
-  expect(core.called("get_wcl_auth_status").length).toBe(1); // what it has cost
+  expect(core.called("get_wcl_auth_status").length).toBe(1); // the used points
   coach.pullFilter.value = "wipes";
   expect(coach.shownPulls.value.map(({ fightId }) => fightId)).toEqual([1]);
 
@@ -125,7 +125,7 @@ test("whoever is typed is not the character found before, and lives where the pl
   await scorecard.loadProfile();
   expect(scorecard.profile.problem.value).toMatch(/^Select a detected character/);
 
-  // Nobody else's profile stands beside the problem.
+  // After an error, the profile of another character must not be shown.
   core.answers.fetch_wcl_character_profile = () => {
     throw "Character not found";
   };

@@ -45,7 +45,7 @@ test("a shortcut is the letter, or its key where the keyboard has no Latin lette
     ["K", "KeyK", true],
     ["л", "KeyK", true], // Russian
     ["κ", "KeyK", true], // Greek
-    ["k", "KeyV", true], // Dvorak has the letter elsewhere
+    ["k", "KeyV", true], // on a Dvorak keyboard, the letter is on another key
     ["t", "KeyK", false],
     ["л", "KeyG", false],
   ];
@@ -59,9 +59,9 @@ test("a page scrolls to what was opened below its tabs, unless enough of it is i
   const room = { top: 100, bottom: 700 };
   const cases = [
     { opened: { top: 650, bottom: 2000 }, way: 550 },
-    { opened: { top: 650, bottom: 690 }, way: 0 }, // all of it
-    { opened: { top: 400, bottom: 2000 }, way: 0 }, // fills half of the room
-    { opened: { top: -300, bottom: 600 }, way: -400 }, // the end of what was open before
+    { opened: { top: 650, bottom: 690 }, way: 0 }, // the opened part fits, so all of it is shown
+    { opened: { top: 400, bottom: 2000 }, way: 0 }, // the opened part is long, so it fills half of the window
+    { opened: { top: -300, bottom: 600 }, way: -400 }, // the end of the part that was open before
   ];
   for (const { opened, way } of cases) expect(distanceTo(opened, room)).toBe(way);
 });

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { addon, FakeCore } from "./fake-core";
 import { freshStores, later, settled } from "./interface";
 
-// What players write and choose stays until it is where it belongs.
+// Texts and choices of players stay until they are saved or sent.
 
 const place = document.body.appendChild(document.createElement("div"));
 const user = { id: 1, bnetSub: "", battletag: "Chromie#1", createdAt: 0 };

@@ -1,4 +1,4 @@
-// Draws the icon files in public/ from the brand mark. Run it after a change of the drawing; needs Chromium.
+// Draws the icon files in public/ from the logo. Run this after a change of the drawing. It needs Chromium.
 import { execFileSync } from "node:child_process";
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -28,7 +28,7 @@ function png(size) {
   return readFileSync(picture);
 }
 
-/** An .ico file whose images are PNG files: a directory of 16 bytes an image, then the images. */
+/** Makes an .ico file from PNG images: first a table with 16 bytes for each image, then the images. */
 function ico(sizes) {
   const images = sizes.map(png);
   const header = Buffer.alloc(6 + 16 * sizes.length);

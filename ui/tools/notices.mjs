@@ -1,5 +1,5 @@
-// Whoever gives packages away in a script of his own owes their authors the licence texts: all that went into the
-// interface, in one file beside it.
+// Writes the licences of all packages in the interface into one file, because their authors require that for every
+// copy.
 import { readdirSync, readFileSync } from "node:fs";
 
 export const notices = {

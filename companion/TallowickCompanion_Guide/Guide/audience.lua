@@ -1,10 +1,10 @@
--- Classes, specs and whom a step is for.
+-- Classes and specs, and the characters that a step is for.
 local _, guide = ...
 local lower, guideData, NONE = guide.lower, guide.guideData, guide.NONE
 local contains = guide.contains
 
--- Who can be played, and where they begin, as the desktop knows it: the classes and the home of each race,
--- the starts, and the specs that classes level with.
+-- The desktop's data about who can be played: the classes and the home of each race, the starts, and the
+-- specs with which classes level.
 local playable = TallowickGuideData and TallowickGuideData.playable or {}
 
 guide.RACE_CLASSES, guide.ALLIANCE_RACES, guide.CLASS_SPECS = {}, {}, {}
@@ -24,7 +24,7 @@ for _, start in ipairs(playable.starts or NONE) do
 end
 for _, class in ipairs(playable.classes or NONE) do guide.CLASS_SPECS[class.id] = class.specs end
 
--- The chosen spec where the class has a choice, else its own.
+-- The chosen spec if the class has a choice, else its default.
 function guide.normalizeSpecForClass(class, spec)
     local specs = guide.CLASS_SPECS[lower(class)] or NONE
     return contains(specs, lower(spec)) and lower(spec) or specs[1] or ""
@@ -67,7 +67,7 @@ function guide.isRouteReady(settings)
         and guide.isStartValid(settings.race, settings.start)
 end
 
--- An audience without a list takes everyone.
+-- An audience without a list includes everyone.
 local function allows(list, value) return not list or contains(list, value) end
 
 local function legOf(start) return LEGS[start] or start and start ~= "" and start or "durotar" end
@@ -90,17 +90,18 @@ function guide.matchesAudience(audience, settings)
         and not (audience.exClasses and contains(audience.exClasses, settings.class))
 end
 
--- The side of a character: its race's own, or for a race of both what the game or the start tells.
+-- A character's faction. For a race that both factions have, it comes from the game or from the character's
+-- start.
 function guide.sideOf(race, start, faction)
     if not BOTH_SIDES[race] then return guide.ALLIANCE_RACES[race] and "alliance" or "horde" end
     if lower(faction) ~= "" then return lower(faction) end
     return guide.HORDE_STARTS[start] and "horde" or LEGS[start] and "alliance" or nil
 end
 
--- Some guides would lead the characters of one side to their enemies.
+-- Whether a guide works for a faction. Some guides would lead characters of the other one to their enemies.
 function guide.isForSide(side) return side == nil or side ~= guideData().strangers end
 
--- Whether the guide is not for a character, as the game tells of it: for its client, its race or its side.
+-- Whether the guide is not for this character: it is for another client, other races or the other faction.
 function guide.isStranger(record)
     return guideData().isForOtherGame == true or guide.kindOfJourney():isStranger(record)
 end

@@ -1,11 +1,11 @@
--- The leveling guide in the game. The desktop writes the guide (TallowickGuideData) and every character's
--- route, progress and notes (TallowickDesktopSync) beside this file; what the player does here goes into the
--- character's record, where the desktop reads it back.
+-- The leveling guide in the game. The desktop writes two files beside this one: the guide
+-- (TallowickGuideData) and the route, progress and notes of every character (TallowickDesktopSync). What the
+-- player does here is stored in the character's record, which the desktop reads.
 --
--- The sources run from what decides to what acts: reading steps, the route, a character's journey on it, the
--- quests, the rules that advance the journey, and last the window and the game's events. What one has for the
--- others stands in the add-on's private table `guide`. A source takes by name, at its top, what it needs of
--- those before it; what later ones have it asks `guide` for when the game runs.
+-- The files are loaded in this order: reading steps, the route, a character's journey on it, the quests, the
+-- rules that advance the journey, and last the window and the game's events. They share functions through the
+-- add-on's private table `guide`. At its top, a file copies what it needs from earlier files. Functions of
+-- later files are read from `guide` when they are called.
 local _, guide = ...
 local core = TallowickCompanionCore
 if not core then return end
@@ -16,7 +16,7 @@ function guide.set(words)
     return members
 end
 
--- Stands for a list that a step lacks.
+-- Used in place of a list that a step does not have.
 guide.NONE = {}
 
 function guide.lower(text) return type(text) == "string" and text:lower() or "" end
@@ -29,7 +29,7 @@ function guide.say(text, ...) print("|cFFD4A853Tallowick Guide:|r " .. text:form
 
 function guide.isActive() return core.isModuleActive("guide") end
 
--- The guide that the desktop wrote; nothing while it has written none.
+-- The guide that the desktop wrote; nil if there is none yet.
 function guide.guideData()
     local data = TallowickGuideData
     if type(data) == "table" and type(data.steps) == "table" and data.steps[1] then return data end

@@ -1,15 +1,16 @@
--- Where somebody begins who has played without the guide. The desktop knows the same rules.
+-- Finds the step at which to start if a character was played without the guide. The desktop uses the same
+-- rules.
 local _, guide = ...
 local core = TallowickCompanionCore
 local set, readStep, any, isLocked = guide.set, guide.readStep, guide.any, guide.isLocked
 local isLogged, isCompleted, isTaken = guide.isLogged, guide.isCompleted, guide.isTaken
 local Journey = guide.OfficialJourney
 
--- The levels of the first land. Elsewhere, what suits the level does better than what the character has
--- outgrown here.
+-- The levels of the first zone. In other zones, steps for the character's level are better than steps in its
+-- own zone that are too easy.
 local OPENING, ELSEWHERE, OUTGROWN = 5, 6, 20
 
--- Whether all is done that must be done before a quest, or is among the quests that the character can do.
+-- Whether all prerequisites of a quest are done, or can be done by the character.
 function Journey:isOnOffer(quest, doable)
     if isTaken(self.quests, quest) or self:isBarred(quest) then return false end
     for _, either in ipairs(self.route.before[quest] or guide.NONE) do
@@ -20,7 +21,7 @@ function Journey:isOnOffer(quest, doable)
     return true
 end
 
--- Whether a step gives a quest that the character can begin with where it is, or goes on with one of its log.
+-- Whether a step offers a quest that the character can start in its zone, or continues a quest of its log.
 function Journey:isWorkHere(position, level, doable)
     local step, required = self.steps[position], self.route.quests[position]
     if isLocked(step, level) or not self:isWorthStaying(position, level) then return false end
@@ -35,7 +36,8 @@ function Journey:isWorkHere(position, level, doable)
     return false
 end
 
--- Where somebody of a level can well begin who has not followed the guide: best in the zone where they are.
+-- A good step to start with for a character of this level that has not followed the guide, if possible in its
+-- zone.
 function Journey:findEntry(level)
     local best, least = nil, math.huge
     for position, step in ipairs(self.steps) do
@@ -50,14 +52,16 @@ function Journey:findEntry(level)
     return best
 end
 
--- Whether nothing has been done on the route yet; another one may have been chosen meanwhile.
+-- Whether the character has done nothing on the route yet. The player may have chosen another route since
+-- then.
 function guide.isNewcomer(own)
     if next(own.keptOpen or guide.NONE) then return false end
     if own.entry then return own.enteredAt ~= own.settings.start and not own.progress[own.entry] end
     return next(own.progress) == nil and not own.history[1]
 end
 
--- Where the character goes on: where it stands, or else behind what it has done last.
+-- The place where the character continues: behind the last thing it has done if that fits its level, else at
+-- a good step to start with.
 function Journey:findBeginning(record, level)
     local frontier, entry = self:findFrontier(level), self:findEntry(level)
     local isOnTheWay = frontier and (self.steps[frontier].lvl or 0) >= level - 2
@@ -69,8 +73,8 @@ end
 
 local IS_QUEST_STEP = set "accept objectives turn-in"
 
--- Everything in front of the beginning counts as passed, but for the quests in the log and those that the
--- character can do where it is.
+-- Marks everything before the character's starting point as passed, except for quests in its log and quests
+-- that it can do in its zone.
 function Journey:enter(record, level)
     local beginning = level > OPENING and self:findBeginning(record, level)
     if not beginning then return end
@@ -81,7 +85,7 @@ function Journey:enter(record, level)
         if self:isWorkHere(position, level, doable) then
             for _, quest in ipairs(required) do doable[quest] = true end
         end
-        -- Other steps only speak of quests.
+        -- Other steps only mention quests.
         local isQuest = required[1] and IS_QUEST_STEP[readStep(self.steps[position]).category]
         local isDoable = any(required, self.quests, isLogged)
         for _, quest in ipairs(required) do isDoable = isDoable or doable[quest] end

@@ -1,4 +1,4 @@
--- The card with the step to do now, and the rows with those that follow.
+-- The card with the step to do now, and the rows with the next steps.
 local _, guide = ...
 local core = TallowickCompanionCore
 local guideData, NONE, plural, say = guide.guideData, guide.NONE, guide.plural, guide.say
@@ -26,7 +26,7 @@ end
 
 local ELSEWHERE = " Choose one for %s in Tallowick, under Leveling Packs."
 
--- What somebody is told whom the guide does not lead, or no further.
+-- The text for a character that the guide cannot lead, or not any further.
 function guide.describeFarewell(record)
     if guideData().isForOtherGame then
         return "This guide is for another World of Warcraft." .. ELSEWHERE:format("this one")
@@ -41,7 +41,7 @@ function guide.describeFarewell(record)
     return "Outland begins: the Dark Portal is in the Blasted Lands. This guide ends here."
 end
 
--- What to do when nothing on the route is left for this level.
+-- The text if no step on the route is possible at this level.
 function guide.describeEnding(journey, record)
     local locked, lowest = journey:countLocked(record.level)
     if locked == 0 then
@@ -61,18 +61,20 @@ function guide.skipStep()
         end
     end)
     markChanged(record)
-    -- The next step may lead to where the player is already.
+    -- The player may already be at the place to which the next step leads.
     if record ~= guide.me or guide.checkActiveStepWorldAutoProgress() == 0 then guide.refreshGuideHUD() end
 end
 
--- Skips the steps in front of one that the window lists, and shows that one, whatever would be better.
+-- Skips the steps before one that the player chose in the window, and shows the chosen one, even if another
+-- would be better.
 function guide.jumpTo(index)
     local record = guide.getShownCharacter()
     local journey, pending = getJourney(record), window.pending
     local function setAt(place, status) setManually(record, journey.steps[pending[place]].id, status) end
     guide.changeWithUndo(record, function()
         for before = 1, index - 1 do setAt(before, "skipped") end
-        -- Skipping may close the chosen step, too: those that it depends on are opened again.
+        -- Skipping the earlier steps may also close the chosen one. Then those that it depends on are opened
+        -- again.
         for before = index - 1, 1, -1 do
             if journey.statuses[pending[index]] then setAt(before, nil) end
         end
@@ -139,7 +141,7 @@ function window.createUpcoming()
     return upcoming
 end
 
--- The place to go to: the first that is essential or has coordinates, else the last one named.
+-- The place to go to: the first one that is essential or has coordinates, else the last one in the list.
 local function findLocation(step, settings)
     local found
     for _, location in ipairs(step.locs or NONE) do
@@ -157,7 +159,7 @@ local function layCard()
         { card.heading, card.text, card.details, card.place, card.tracker, card.actions }))
 end
 
--- A card with a text in place of a step. What brought the route here can still be undone.
+-- Shows a text on the card, if there is no step. The player can still undo the last change.
 function window.showMessage(text, record)
     local card = window.card
     window.location = nil
@@ -218,7 +220,7 @@ function window.showUpcoming(journey, record)
     end
 end
 
--- Only the way to the step's place, for events that change nothing else.
+-- Updates only the direction to the step's place, for events that change nothing else.
 function guide.refreshDirection()
     if not window.frame or not window.frame:IsShown() or not window.location then return end
     readPlace()

@@ -1,4 +1,4 @@
--- Catching up with a character that plays without the guide.
+-- Updates the journey of a character that was played without the guide.
 local _, guide = ...
 local set, say, plural = guide.set, guide.say, guide.plural
 local readStep, any, isLogged, all = guide.readStep, guide.any, guide.isLogged, guide.all
@@ -11,7 +11,7 @@ local function hasVerifiedNeighbour(verified, position)
     return false
 end
 
--- The last step that the quests prove, passing over a proof that stands alone far along the route.
+-- The last step that the quests prove. Single proofs far ahead on the route are ignored.
 function Journey:findFrontier(level)
     for position = self.lastVerified, 1, -1 do
         if self.verified[position] and (level <= 0 or (self.steps[position].lvl or 0) <= level + 1)
@@ -31,17 +31,17 @@ function Journey:isBrief(position)
     return self.steps[position].cat == "objectives" and objectives[1] ~= nil
 end
 
--- How far above a quest one may be and still learn from it.
+-- Up to so many levels above a quest, a character can still learn from it.
 local INSTRUCTIVE = 4
 
--- Whether a step brings a character on who is too high for it, but there.
+-- Whether a step is still useful for a character that is in its zone but already too high for it.
 function Journey:isWorthStaying(position, level)
     local step = self.steps[position]
     return self.quests == guide.live and self.route.quests[position][1] ~= nil
         and (step.lvl or 1) + INSTRUCTIVE >= level and guide.isHere(step)
 end
 
--- What becomes of an open step that the character has left behind.
+-- The new status of an open step that the character has left behind.
 function Journey:findStatusBehind(position, frontier, level, catchUp)
     local step, required = self.steps[position], self.route.quests[position]
     local earlierSection = step.sec ~= self.steps[frontier].sec
@@ -55,8 +55,8 @@ function Journey:findStatusBehind(position, frontier, level, catchUp)
     if distance > 25 or catchUp and earlierSection and distance >= 6 then return "skipped" end
 end
 
--- Passes the steps that the character has left behind. After a change of the guide new ones among them count
--- as passed, too.
+-- Marks the steps that the character has left behind. After a change of the guide, new steps among them are
+-- marked as well.
 function Journey:sweepBehindFrontier(level, catchUp, isFromFormer)
     local frontier = self:findFrontier(level)
     local changed = 0
@@ -67,7 +67,7 @@ function Journey:sweepBehindFrontier(level, catchUp, isFromFormer)
         local isNew = isFromFormer and step.new and not hasQuests
         local isRead = step.cat == "note" and not hasQuests
         local isOver = level <= 0 or (step.lvl or 0) < level or isRead
-        -- When the character goes on, a note has been read and a way is gone, also where they were reopened.
+        -- Once the character has moved on, notes and journeys behind it are over, even if they were reopened.
         local isGone = isRead or isOver and guide.isWay(step) and step.id ~= self.own.chosen
         if isGone then self.keptOpen[step.id] = nil end
         if not status and (isNew or isOver and not step.path) then
@@ -78,7 +78,7 @@ function Journey:sweepBehindFrontier(level, catchUp, isFromFormer)
     return changed
 end
 
--- The first step of the main route that still suits the level.
+-- The first step of the main route that is not too easy for the level.
 function Journey:findBoundary(level)
     local boundaries = self.route.boundaries
     if not boundaries[level] then
@@ -93,7 +93,7 @@ function Journey:findBoundary(level)
     return boundaries[level]
 end
 
--- The last trainer visit before the boundary that the character must still make.
+-- The last trainer visit before the boundary that the character still needs.
 function Journey:findEssentialTraining(boundary, level)
     local found
     for position, status in self:openSteps() do
@@ -108,7 +108,7 @@ function Journey:findEssentialTraining(boundary, level)
     return found
 end
 
--- Whether the window returns a step to the route that was skipped without the player's doing.
+-- Whether a step that the guide skipped by itself should return to the route.
 function guide.isStillDue(step, level)
     if step.cat == "train" and (readStep(step).trainLevel or math.huge) <= level then return false end
     return (step.lvl or 0) >= level
@@ -123,7 +123,7 @@ function Journey:findOutleveledStatus(position, level)
     if readStep(step).flightPath and (step.lvl or 1) + 8 < level then return "deferred" end
 end
 
--- What the level catch-up would change, as a map from position to status, and how many steps that is.
+-- The changes that the catch-up by level would make, as a map from position to status, and their number.
 function Journey:planLevelCatchUp(level)
     local plan, count = {}, 0
     local first = self:firstPending()
@@ -140,7 +140,7 @@ function Journey:planLevelCatchUp(level)
     return plan, count
 end
 
--- Once for each level and land: steps that are still open afterwards were left open on purpose.
+-- This runs once for each level and zone. If the player opens steps afterwards, they stay open.
 function Journey:catchUpByItself(record, level, catchUp)
     local first, place = self:firstPending(), level .. guide.place.zone
     if level < 6 or not first or self.caughtUpAt == place and not catchUp then return 0 end
@@ -159,7 +159,7 @@ function Journey:catchUpByItself(record, level, catchUp)
     return count
 end
 
--- Brings the journey to where the character is, once its quests are judged.
+-- Moves the journey to the place where the character is. The quests must be checked first.
 function Journey:goOn(record, level, catchUp, isFirst)
     if isFirst then self:enter(record, level) end
     local changed = self:sweepBehindFrontier(level, catchUp, record.guide.isFromFormer)

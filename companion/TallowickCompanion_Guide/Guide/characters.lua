@@ -1,4 +1,4 @@
--- The bar with the character, and the drawer with all of them.
+-- The bar with the character's name, and the drawer with all characters.
 local _, guide = ...
 local core = TallowickCompanionCore
 local lower, specPlanOf, capitalize = guide.lower, guide.specPlanOf, guide.capitalize
@@ -30,7 +30,8 @@ local function describeCharacter(record)
         logged > 0 and (" · %d/%d log"):format(logged, questLogSize()) or "")
 end
 
--- Every character with a name: the one that plays first, then those played last.
+-- Every character that has a name: first the one that is being played, then the others by the time when they
+-- were last played.
 function guide.getTrackedCharactersList()
     local characters = {}
     for _, record in pairs(core.ensureDB().characters) do

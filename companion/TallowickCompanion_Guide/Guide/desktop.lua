@@ -1,10 +1,10 @@
--- What the desktop changed.
+-- Takes over what the player changed on the desktop.
 local _, guide = ...
 local core = TallowickCompanionCore
 local lower, guideData, STATUSES, NONE = guide.lower, guide.guideData, guide.STATUSES, guide.NONE
 
--- The desktop's entry of a character: under its key, or under its bare name when the desktop knows no
--- realm.
+-- The desktop's entry for a character. Its key is the character's key, or only the name if the desktop does
+-- not know the realm.
 local function findDesktopEntry(key, name)
     local characters = type(TallowickDesktopSync) == "table" and TallowickDesktopSync.characters
     if type(characters) ~= "table" then return nil end
@@ -36,7 +36,7 @@ local function takeEntries(entries, accepts)
     return taken
 end
 
--- What was skipped on the desktop was skipped by the player.
+-- Steps that were skipped on the desktop were skipped by the player, not by the guide.
 local function noteDesktopSkips(own, old)
     local manual = core.ensureTable(own, "manualSkips")
     for id, status in pairs(own.progress) do
@@ -44,8 +44,8 @@ local function noteDesktopSkips(own, old)
     end
 end
 
--- Marks and notes belong to the leveling pack in which they were made. When the desktop has written another
--- pack, it keeps them, and tells those of the new pack.
+-- Marks and notes belong to the leveling pack in which they were made. If the desktop has written another
+-- pack, the old ones are removed here: the desktop keeps them, and sends those of the new pack.
 local function dropMarksOfOtherPack(own)
     local data = guideData()
     if not data or not data.pack then return end
@@ -56,15 +56,15 @@ local function dropMarksOfOtherPack(own)
     own.pack = data.pack
 end
 
--- Marks go by the steps' names. A newer guide may have more steps: the journey passes those that lie behind
--- the character.
+-- Marks are stored by step id. A newer guide may have more steps, so the journey then passes those that are
+-- behind the character.
 local function noteEdition(own)
     local data = guideData()
     if not data or own.edition == data.edition then return end
     own.isFromFormer, own.edition = next(own.progress) ~= nil, data.edition
 end
 
--- Whether the desktop's entry is of a deleted character that had the same name.
+-- Whether the desktop's entry belongs to a deleted character with the same name.
 local function isOfFormer(entry, record)
     if entry.guid then return entry.guid ~= record.guid end
     return core.numberOr(entry.updatedAt, 0) <= (record.since or 0)
@@ -72,7 +72,7 @@ end
 
 local merged = {}
 
--- The record of the newer side replaces the other one. Each record of the desktop is taken over once only.
+-- The newer record replaces the older one. Each record of the desktop is only taken over once.
 function guide.mergeDesktopSyncIfNewer(key, name, record)
     if merged[key] then return end
     merged[key] = true
@@ -81,8 +81,9 @@ function guide.mergeDesktopSyncIfNewer(key, name, record)
     dropMarksOfOtherPack(own)
     local writtenAt = entry and type(entry.updatedAt) == "number" and entry.updatedAt or 0
     local tomorrow = time() + 86400
-    if (own.updatedAt or 0) > tomorrow then own.updatedAt = 0 end -- a clock was wrong: nothing would be newer
-    if writtenAt == own.updatedAt then own.lastDesktopSyncAt = writtenAt end -- it has what is known here
+    if (own.updatedAt or 0) > tomorrow then own.updatedAt = 0 end -- a wrong clock wrote a time in the future
+    -- The desktop already has this record.
+    if writtenAt == own.updatedAt then own.lastDesktopSyncAt = writtenAt end
     if writtenAt <= (own.updatedAt or 0) or writtenAt == own.lastDesktopSyncAt then
         return noteEdition(own)
     end

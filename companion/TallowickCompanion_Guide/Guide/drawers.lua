@@ -1,4 +1,4 @@
--- The drawers for the route and for the character's build.
+-- The drawers with the route and with the character's build.
 local _, guide = ...
 local core = TallowickCompanionCore
 local lower, NONE, RACE_CLASSES = guide.lower, guide.NONE, guide.RACE_CLASSES
@@ -9,13 +9,14 @@ local GOLD, GREEN, VIOLET, GREY = colours.GOLD, colours.GREEN, colours.VIOLET, c
 local AMBER = colours.AMBER
 local MARGIN, INNER_WIDTH = widgets.MARGIN, widgets.INNER_WIDTH
 
--- A new choice is saved, and the quests of the character that plays are weighed against its new route.
+-- Saves a new choice. If it is for the character that is being played, its quests are compared with the new
+-- route.
 local function routeChanged(record)
     markChanged(record)
     if record == guide.me then guide.scanQuestsAndSyncGuide() else guide.refreshGuideHUD() end
 end
 
--- Settings for a character that has none: its own race and class, when the guide knows the pair.
+-- Default settings for a character: its own race and class, if the guide knows both.
 local function newSettings(record, start)
     local class = core.textOr(record.class, "warrior"):lower()
     local race = record.raceKey or class == "paladin" and "undead" or "orc"
@@ -61,7 +62,7 @@ local RACE_CHOICES = { { label = "Tauren", value = "tauren" }, { label = "Orc", 
 
 local START_CHOICES = { { label = "Mulgore", value = "tauren" }, { label = "Durotar", value = "durotar" } }
 
--- Only these classes level in more than one way.
+-- Only these classes can level with several specs.
 local SPEC_CHOICES = {
     warrior = { { label = "Arms (2H)", value = "arms" }, { label = "Prot (Shield)", value = "prot" } },
     paladin = { { label = "Ret (2H)", value = "ret" }, { label = "Prot (Shield)", value = "prot" } },
@@ -107,7 +108,7 @@ function window.createRouteDrawer()
     return drawer
 end
 
--- Whoever the guide is not for has no route to choose.
+-- If the guide is not for the character, there is no route to choose.
 function window.showRouteDrawer(record, isReady, isStranger)
     local drawer, settings = window.drawers.route, record.guide.settings or {}
     drawer:SetShown(not isStranger and (window.openDrawer == "route" or not isReady))
@@ -135,7 +136,7 @@ local function describeBuild(record)
         lines[2] = VIOLET .. ("%s:|r %s — |cFFFFFFFF%s (%s)|r")
             :format(prefix, talent.tree, talent.t, talent.pts)
     end
-    -- Trainers have something new at every even level.
+    -- Trainers teach something new at every even level.
     local trainLevel = math.max(2, math.min(60, level + level % 2))
     local training = guide.getSpecTrainingForLevel(class, spec, trainLevel)
     if not training then return table.concat(lines, "\n") end

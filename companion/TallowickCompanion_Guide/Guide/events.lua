@@ -1,4 +1,4 @@
--- The game's events, and what the companion's core calls.
+-- Handles the game's events and the calls from the companion's core.
 local _, guide = ...
 local core = TallowickCompanionCore
 local ask = core.ask
@@ -13,7 +13,7 @@ local function scanNow()
     if isActive() then ask(scanQuests) end
 end
 
--- Completion flags come late, and for quests that nobody turned in.
+-- The game reports some completed quests late, and also completes quests that the player never turned in.
 local function scanLate()
     if not isActive() then return end
     ask(scanQuests)
@@ -41,8 +41,8 @@ function guide.initializeGuideOnLogin()
     guide.refreshGuideHUD()
 end
 
--- The log is empty until the player is in the world and the game tells of it. What is judged before would
--- take every quest for one that the character has not.
+-- The quest log is empty until the player is in the world and the game has sent the log. If the steps were
+-- checked before, all quests would seem to be missing.
 local isInWorld, isLogKnown = false, false
 
 local function learnLog()
@@ -93,7 +93,7 @@ function events.QUEST_TURNED_IN(_, id)
     after(1.00, scanLate)
 end
 
--- Some clients name the place in the log before the quest's id.
+-- Some clients send the quest's place in the log before its id.
 function events.QUEST_ACCEPTED(_, first, second)
     local id = isId(second) and second or second == nil and isId(first) and first
     if id then guide.noteAccepted(id, true) end
@@ -117,7 +117,7 @@ function events.PLAYER_LEVEL_UP(_, level)
     after(0.50, scanNow)
 end
 
--- A flight master whom the player has not met before tells of the path and shows no map.
+-- When the player meets a new flight master, the game shows a message about the path, and no map.
 function events.UI_INFO_MESSAGE(_, _, message)
     if ERR_NEWTAXIPATH and core.textOr(message) == ERR_NEWTAXIPATH then advance("TAXIMAP_OPENED") end
 end
@@ -130,7 +130,7 @@ function events.LEARNED_SPELL_IN_TAB(event)
     if isTrainerOpen then advance(event) end
 end
 
--- The newer clients' name for the same.
+-- Newer clients use this name for the same event.
 events.LEARNED_SPELL_IN_SKILL_LINE = events.LEARNED_SPELL_IN_TAB
 
 function events.TRAINER_CLOSED(event)
@@ -151,7 +151,7 @@ core.listen(events, function(event, ...)
     if isActive() then events[event](event, ...) end
 end)
 
--- The slash command calls these directly: their failures end here.
+-- The slash command calls these functions directly, so their errors must be caught here.
 local function guarded(action)
     return function(...) return ask(action, ...) end
 end

@@ -1,10 +1,10 @@
--- Manual changes and their undo.
+-- The player's own changes, and undo.
 local _, guide = ...
 local core = TallowickCompanionCore
 local getJourney, markChanged = guide.getJourney, guide.markChanged
 
--- Makes a change that the next undo takes back, and nothing that happens by itself later. The journey notes
--- in `undoing` what each changed step was, false for an open one.
+-- Makes a change that the next undo takes back. Changes that happen by themselves are not undone. The journey
+-- stores the former status of each changed step in `undoing`; false means that it was open.
 function guide.changeWithUndo(record, change)
     if guide.undoing then return change() end
     local history, was = record.guide.history, {}
@@ -16,7 +16,7 @@ function guide.changeWithUndo(record, change)
     return result
 end
 
--- Older companions kept the whole progress each time, which made for megabytes.
+-- Older companions stored the whole progress for each change, which took megabytes.
 function guide.shrinkHistory(own)
     local history, after = own.history or guide.NONE, own.progress
     for index = #history, 1, -1 do
@@ -33,7 +33,7 @@ function guide.shrinkHistory(own)
     end
 end
 
--- What the player skips stays skipped; what the guide skips by itself may come back.
+-- Steps that the player skipped stay skipped. Steps that the guide skipped by itself may return.
 function guide.setManually(record, stepId, status)
     local journey = getJourney(record)
     core.ensureTable(record.guide, "manualSkips")[stepId] = status == "skipped" or nil
@@ -46,7 +46,7 @@ function guide.setGuideStepManual(record, stepId, status)
     guide.refreshGuideHUD()
 end
 
--- A new version of a guide may lack the steps of a change.
+-- A new version of a guide may no longer have the steps of a change.
 local function isOfRoute(change, journey)
     for id in pairs(change.was) do
         if not journey or journey.route.positions[id] then return true end

@@ -1,4 +1,4 @@
--- A journey: the route with one character's statuses on it.
+-- A journey: a route with one character's statuses.
 local _, guide = ...
 local set, NONE, getRoute, questsOf = guide.set, guide.NONE, guide.getRoute, guide.questsOf
 
@@ -24,7 +24,7 @@ function guide.getStepStatus(progress, step)
     return result
 end
 
--- The steps that the player has taken back or reopened.
+-- Steps that the player has reopened.
 function guide.keptOpenOf(own)
     own.keptOpen = own.keptOpen or {}
     return own.keptOpen
@@ -39,9 +39,9 @@ local function newKind()
     return kind
 end
 
--- Much is known of the official guide and of those that were made from it: the level and the place of every
--- step, what needs what, and where each race begins. Any other leveling pack is followed in its author's
--- order. Each kind has rules of its own, so that none for the one can harm those who follow the other.
+-- There are two kinds of guides. The official guide and packs made from it have data for every step: its
+-- level, its place, which quest needs which, and where each race starts. Any other pack is followed in its
+-- author's order. Each kind has its own rules, so that a rule for one kind cannot break the other.
 guide.OfficialJourney, guide.PackJourney = newKind(), newKind()
 
 function guide.kindOfJourney()
@@ -50,7 +50,7 @@ end
 
 guide.journeys = setmetatable({}, { __mode = "k" })
 
--- Puts a step on the list of those to judge again.
+-- Adds a step to the list of steps to check again.
 function guide.Journey:touch(position)
     if self.touched[position] then return end
     self.touched[position] = true
@@ -62,7 +62,7 @@ function guide.Journey:touchAll(positions)
     for _, position in ipairs(positions or NONE) do self:touch(position) end
 end
 
--- Open steps, neither done nor skipped, are chained: nobody walks over the finished ones to find the next.
+-- Open steps are linked to each other, so that finding the next one does not have to visit the finished ones.
 function guide.Journey:open(position)
     local before = position - 1
     while before > 0 and FINISHED[self.statuses[before]] do before = before - 1 end
@@ -72,14 +72,15 @@ function guide.Journey:open(position)
     self.finished = self.finished - 1
 end
 
--- The closed step still points onward, so that a walk over the chain may close the steps it meets.
+-- The closed step still has its link to the next one, so a loop over the open steps may close steps on its
+-- way.
 function guide.Journey:close(position)
     local before, after = self.preceding[position], self.following[position]
     self.following[before], self.preceding[after] = after, before
     self.finished = self.finished + 1
 end
 
--- What is left out counts as skipped, without a mark of its own.
+-- A step that is left out counts as skipped, although it has no mark.
 function guide.Journey:update(position)
     local old = self.statuses[position]
     local mark = guide.getStepStatus(self.progress, self.steps[position])
@@ -97,7 +98,7 @@ function guide.Journey:mark(position)
     for _, quest in ipairs(self.route.quests[position]) do self:reconsider(quest) end
 end
 
--- The one place that writes a step's status, and with it the statuses that others derive from it.
+-- The only function that writes a step's status. It also updates the statuses that follow from it.
 function guide.Journey:set(position, status)
     local id = self.steps[position].id
     local was = guide.undoing
@@ -108,7 +109,7 @@ function guide.Journey:set(position, status)
     for _, derived in ipairs(self.route.derived[id] or NONE) do self:mark(derived) end
 end
 
--- The same for what nobody has told or proved. What the player took back or reopened stays open.
+-- The same for a status that nobody has set or proved. Steps that the player has reopened stay open.
 function guide.Journey:pass(position, status)
     if self.keptOpen[self.steps[position].id] then return false end
     self:set(position, status)
@@ -134,7 +135,7 @@ local function startJourney(record, route)
     return journey
 end
 
--- The journey of a character, begun anew when its route or its whole progress was replaced.
+-- A character's journey. It is made again if its route or its whole progress was replaced.
 function guide.getJourney(record)
     local route = getRoute(record.guide.settings)
     if not route or not route.steps[1] then return nil end

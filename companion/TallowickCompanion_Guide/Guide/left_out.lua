@@ -1,11 +1,12 @@
--- What a character leaves out with a quest that it does without. The desktop knows the same rules.
+-- The steps that a character leaves out because the player does not want to do their quests. The desktop uses
+-- the same rules.
 local _, guide = ...
 local NONE, readStep, getStepStatus = guide.NONE, guide.readStep, guide.getStepStatus
 local isCompleted, isTaken, isFulfilled = guide.isCompleted, guide.isTaken, guide.isFulfilled
 local Journey = guide.OfficialJourney
 local FINISHED = guide.set "done skipped"
 
--- Whether a step that takes a quest, does it or turns it in has that mark.
+-- Whether the route has a step of this category for the quest, with this status.
 function Journey:isMarked(quest, category, status)
     for _, position in ipairs(self.route.byQuest[quest] or NONE) do
         local step = self.steps[position]
@@ -16,8 +17,7 @@ function Journey:isMarked(quest, category, status)
     return false
 end
 
--- A quest that was skipped counts again, with its turn-in and all that follows, once the player does it after
--- all.
+-- If the player does a skipped quest after all, its turn-in and its follow-up quests return to the route.
 function Journey:isGivenUp(quest)
     if isCompleted(self.quests, quest) then return false end
     return self:isMarked(quest, "turn-in", "skipped")
@@ -32,7 +32,8 @@ function Journey:isForgone(quest, later)
     if first and isTaken(self.quests, quest) or isCompleted(self.quests, quest) then return false end
 end
 
--- Whether nobody offers a quest: one in its place is taken, or one that must be done first is left out.
+-- Whether the quest can no longer be had: the character took another quest that excludes it, or leaves out
+-- one of its prerequisites.
 function Journey:isBarred(quest)
     if isTaken(self.quests, quest) then return false end
     for _, other in ipairs(self.route.closing[quest] or NONE) do
@@ -50,7 +51,7 @@ function Journey:isBarred(quest)
     return false
 end
 
--- Looks again at a quest about which something is new, and at those that need it.
+-- Checks a quest again after something about it changed, and also the quests that need it.
 function Journey:reconsider(quest)
     local positions = self.route.byQuest[quest]
     local isForgone = positions ~= nil and (self:isGivenUp(quest) or self:isBarred(quest))
@@ -59,12 +60,13 @@ function Journey:reconsider(quest)
     self.forgone[quest], self.stages[quest] = isForgone, stage
     for _, position in ipairs(positions or NONE) do
         self:update(position)
-        self:touch(position) -- its other quests may be all that it waited for
+        self:touch(position) -- the step may only have waited for this quest
     end
     for _, successor in ipairs(self.route.successors[quest] or NONE) do self:reconsider(successor) end
 end
 
--- Whether a quest is put off, or a prerequisite of it for which the route has no other quest.
+-- Whether the player postponed the quest, or a prerequisite of it that no other quest on the route can
+-- replace.
 function Journey:isPutOff(quest)
     if isTaken(self.quests, quest) then return false end
     if self:isMarked(quest, "accept", "deferred") then return true end
@@ -80,7 +82,7 @@ function Journey:isPutOff(quest)
     return false
 end
 
--- The quests that decide a step, but for those that the character does without.
+-- The quests that a step is about, without those that the character leaves out.
 function Journey:wantedQuests(position)
     local wanted = {}
     for _, quest in ipairs(self.route.quests[position]) do
@@ -102,14 +104,15 @@ function Journey:hasEntered(path)
     return false
 end
 
--- Whether skipping a step leaves out more than that: its dungeon before the entrance, or another visit to it.
+-- Whether skipping this step also skips others: before the entrance of a dungeon all of its steps, inside it
+-- the steps for another visit.
 function Journey:skipsVisit(position)
     local step = self.steps[position]
     return step.path ~= nil and (isEntrance(step) or not self:hasEntered(step.path))
 end
 
--- The open steps that are skipped together with one. Quests that were done on an earlier visit are still
--- turned in.
+-- The open steps that are skipped together with this one. Quests that were finished on an earlier visit are
+-- still turned in.
 function Journey:findSkippedWith(position)
     if not self:skipsVisit(position) then return { position } end
     local path = self.steps[position].path
@@ -120,7 +123,7 @@ function Journey:findSkippedWith(position)
             for _, quest in ipairs(self.route.quests[at]) do left[quest] = true end
         end
     end
-    local isWanted = false -- the way to a turn-in that stays
+    local isWanted = false -- the step leads to a turn-in that is not skipped
     for at = #self.steps, first, -1 do
         local step, quests = self.steps[at], self.route.quests[at]
         if step.path == path and not FINISHED[self.statuses[at]] then
@@ -131,7 +134,7 @@ function Journey:findSkippedWith(position)
     return skipped
 end
 
--- Whether a step can be done here, for a quest that the character has taken before the route came to it.
+-- Whether the character can do a step in its zone now, for a quest that it took earlier than the route says.
 function Journey:isAhead(position, quest, level)
     local step, first = self.steps[position], self.steps[self.route.byQuest[quest][1]]
     local isReady = step.cat == "turn-in" and guide.isReadyToTurnIn or isTaken
@@ -140,7 +143,7 @@ function Journey:isAhead(position, quest, level)
         and guide.all(self:wantedQuests(position), self.quests, isReady)
 end
 
--- The first such step.
+-- The first step that can be done early, as isAhead() tells.
 function Journey:findAhead(level)
     local best
     for quest in pairs(self.quests.active) do
@@ -152,7 +155,7 @@ function Journey:findAhead(level)
     return best
 end
 
--- The names of the quests in the log that are left out, and can be abandoned.
+-- The names of left-out quests in the quest log. The player can abandon them.
 function Journey:questsToAbandon()
     local names = {}
     for id, quest in pairs(self.quests.active) do

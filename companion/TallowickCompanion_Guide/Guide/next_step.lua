@@ -1,4 +1,4 @@
--- Which step the window shows first.
+-- Chooses the step that the window shows first.
 local _, guide = ...
 local NONE, readStep, isLocked = guide.NONE, guide.readStep, guide.isLocked
 local isLogged, isTaken, all, isCompleted = guide.isLogged, guide.isTaken, guide.all, guide.isCompleted
@@ -21,7 +21,8 @@ function Journey:canComeFirst(pending, index, level)
     if test and wanted[1] and not all(wanted, self.quests, test) then return false end
     for before = 1, index - 1 do
         local earlier = self.steps[pending[before]]
-        -- What waits must not be skipped as something that the player left behind.
+        -- If the character goes on, an earlier step may be skipped as left behind. A step that only waits
+        -- must not get lost like that.
         local isLost = not earlier.path
             and self:findStatusBehind(pending[before], position, level) == "skipped"
         if isLost then return false end
@@ -29,7 +30,7 @@ function Journey:canComeFirst(pending, index, level)
     return true
 end
 
--- Whether a quest is not offered yet: a prerequisite is still to be done, on the route or in the log.
+-- Whether a quest is not offered yet, because a prerequisite is still open on the route or in the quest log.
 function Journey:isWaiting(quest)
     for _, either in ipairs(self.route.before[quest] or NONE) do
         local isAhead = false
@@ -71,8 +72,8 @@ function Journey:score(position, level)
     return score + (apart <= 1 and 20 or apart <= 2 and 10 or 0)
 end
 
--- The first step of the route that can be done now, while it takes the player nowhere else: to another zone
--- only a travel step leads, and for newcomers the step with which they begin.
+-- The first step of the route that can be done now. Steps in another zone do not count, except for travel
+-- steps and the first steps of a new character.
 function Journey:findNextInOrder(pending, level)
     for index, position in ipairs(pending) do
         if not self:isTooEarly(position) and self:canComeFirst(pending, index, level) then
@@ -107,8 +108,8 @@ function Journey:waitsForLevel(position, level)
     return false
 end
 
--- Brings the next step to the front: the route's own, or else the best one, when it is clearly better than
--- the first and can be done now.
+-- Moves the step to do now to the front: the next one of the route, or the one with the best score if its
+-- score is clearly better.
 function Journey:putBestFirst(pending, level)
     local inOrder = self:findNextInOrder(pending, level)
     if inOrder then return table.insert(pending, 1, table.remove(pending, inOrder)) end
@@ -123,7 +124,7 @@ function Journey:putBestFirst(pending, level)
     table.insert(pending, 1, table.remove(pending, best))
 end
 
--- The place in the list of the step that the player has jumped to, as long as it is open.
+-- The place in the list of the step that the player chose, if it is still open.
 function Journey:findChosen(pending)
     for index, position in ipairs(self.own.chosen and pending or NONE) do
         if self.steps[position].id == self.own.chosen then return index end
@@ -131,7 +132,7 @@ function Journey:findChosen(pending)
     self.own.chosen = nil
 end
 
--- When the quest log has no room for the next quests, a step that takes none comes first.
+-- If the quest log has no room for the next quests, a step that takes no quest comes first.
 function Journey:mindTheLog(pending)
     local step, logged = self.steps[pending[1]], 0
     for _ in pairs(self.quests.active) do logged = logged + 1 end
@@ -146,7 +147,7 @@ function Journey:mindTheLog(pending)
     end
 end
 
--- Whether a step is for a quest that the player takes later.
+-- Whether a step is for a quest that the player has postponed.
 function Journey:isForLater(position)
     for _, quest in ipairs(self:wantedQuests(position)) do
         if self:isPutOff(quest) then return true end
@@ -154,9 +155,8 @@ function Journey:isForLater(position)
     return false
 end
 
--- The next steps that are not too early for the character, at most twenty, with the one to do now in front.
--- Lessons elsewhere, and what was put off on the desktop, are listed only when nothing else is left and no
--- step waits for a level.
+-- The next steps that the character can do, at most twenty; the one to do now comes first. Lessons in other
+-- zones and postponed quests are only listed if nothing else is left and no step waits for a level.
 function Journey:listPending(record)
     local pending, later, isWaiting, level = {}, {}, false, record.level
     for position, status in self:openSteps() do
@@ -180,7 +180,8 @@ function Journey:listPending(record)
         self:putBestFirst(pending, level or -math.huge)
     end
     if level and pending[1] and self:waitsForLevel(pending[1], level) then pending = {} end
-    -- Before the route leads away or waits for a level, quests that were taken early are done here.
+    -- The next step is in another zone or needs a higher level. Before that, the character does quests here
+    -- that it took early.
     local leadsAway = level and not chosen and not (pending[1] and isHere(self.steps[pending[1]]))
     local ahead = leadsAway and record == guide.me and self:findAhead(level)
     if ahead then table.insert(pending, 1, ahead) end
@@ -189,8 +190,8 @@ function Journey:listPending(record)
     return pending
 end
 
--- Whether the guide may return a step that it has skipped: none of quests that nobody offers, or that the
--- player has skipped.
+-- Whether a step that the guide skipped may return to the route. It may not if its quests are no longer
+-- offered or the player skipped them.
 function Journey:mayReturn(position, manual)
     local quests = self.route.quests[position]
     for _, quest in ipairs(quests) do
@@ -203,7 +204,7 @@ function Journey:mayReturn(position, manual)
     return quests[1] == nil
 end
 
--- Steps that the guide skipped by itself come back while the character is not above them.
+-- Steps that the guide skipped by itself return as long as the character is not too high for them.
 function Journey:returnSkippedSteps(record)
     if record ~= guide.me or not record.level then return end
     local manual, skipped = record.guide.manualSkips or NONE, self.skipped

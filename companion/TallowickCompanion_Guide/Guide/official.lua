@@ -1,11 +1,12 @@
--- What only followers of the official guide get, since its steps are known: lessons, ways, and where it ends.
+-- Rules that need data which only the official guide has: for lessons, for journeys and for the end of the
+-- guide.
 local _, guide = ...
 local core = TallowickCompanionCore
 local ask, NONE, readStep, isWay = core.ask, guide.NONE, guide.readStep, guide.isWay
 local isLocked, isLessonElsewhere, isHere = guide.isLocked, guide.isLessonElsewhere, guide.isHere
 local Base, Journey = guide.Journey, guide.OfficialJourney
 
--- The level at which the character last had a lesson of the guide; nothing when it has had none.
+-- The level of the character's last lesson; nil if it has had none.
 function Journey:findLastLesson(record)
     local last = record.guide.trainedAt
     for _, position in ipairs(not last and self.route.personal or NONE) do
@@ -15,7 +16,8 @@ function Journey:findLastLesson(record)
     return last
 end
 
--- Whether a lesson brings nothing new: one two levels behind, as long as nobody knows what was learned.
+-- Whether a lesson teaches nothing new. If it is not known what the character has learned, a lesson two
+-- levels below it counts as old.
 function Journey:isOldLesson(trainLevel, record)
     local last = self:findLastLesson(record)
     if last then return last >= trainLevel end
@@ -31,8 +33,8 @@ function Journey:findTrainingStatus(step, record, trigger)
     return Base.findTrainingStatus(self, step, record, trigger)
 end
 
--- Who teaches a lesson of the character's level where it is, when the route has it elsewhere and another one
--- there.
+-- A class trainer in the character's zone who can give the lesson, if the route has the lesson in another
+-- zone.
 function Journey:findTrainerHere(step, record)
     local trainLevel = isLessonElsewhere(step) and readStep(step).trainLevel
     local above = trainLevel and (record.level or 0) - trainLevel
@@ -55,15 +57,16 @@ function Journey:findPersonalStatus(position, record)
         local due = reading.trainLevel and reading.trainLevel <= level
         return due and self:skipsTraining(reading.trainLevel) and "skipped" or nil
     end
-    -- What the hearthstone is set to now says nothing of an inn that comes much later.
+    -- Routes come back to some inns. If the hearthstone is set to an inn now, a step for the same inn at a
+    -- much higher level is still open.
     local inn = not isLocked(step, level) and reading.hearthstone
     return Base.findPersonalStatus(self, position, record)
         or inn and guide.isHome(inn, record) and "done" or nil
 end
 
--- Whether a way only leads back to where the player is, since what there was to do on it is left out.
+-- Whether a journey would only lead back to the player's place, because everything on the way is left out.
 function Journey:leadsBack(position)
-    local hasPassed = false -- steps that are finished
+    local hasPassed = false -- whether there were finished steps on the way
     while isWay(self.steps[position]) do
         local following = self.following[position]
         local step = self.steps[following]
@@ -75,8 +78,8 @@ function Journey:leadsBack(position)
     return false
 end
 
--- A step that only puts quests on the game's list does so by itself. Work without a quest is done where it
--- leads to.
+-- A step that only puts quests on the game's watch list is done at once. A task without a quest is done when
+-- the player arrives at its place.
 function Journey:findWorldStatus(position, record, trigger)
     local step = self.steps[position]
     local reading = readStep(step)
@@ -90,8 +93,8 @@ function Journey:findWorldStatus(position, record, trigger)
     return (isWork and guide.isArrived(step, self.route.settings) or self:leadsBack(position)) and "done"
 end
 
--- The text of a step, which asks for the hearthstone only where it leads there, and names the trainer who is
--- close by.
+-- The text of a step. It only mentions the hearthstone if that leads to the right town, and it names a
+-- trainer who is close by.
 function Journey:describeDeed(step, record)
     local trainer = self:findTrainerHere(step, record)
     if trainer then return ("Learn what %s has for you."):format(trainer.n) end
@@ -103,8 +106,8 @@ function Journey:describeDeed(step, record)
     return ("Make your way to %s. Your hearthstone would take you to %s."):format(town, record.bindLocation)
 end
 
--- A quest that was abandoned where it is taken is offered again. Elsewhere it is left out, with all that
--- hangs on it.
+-- If the player abandons a quest near the person who gives it, it is offered again. Anywhere else, the quest
+-- and everything that follows from it are left out.
 function Journey:abandon(quest)
     if self.forgone[quest] then return end
     guide.readPlace()
@@ -117,7 +120,7 @@ function Journey:abandon(quest)
     end
 end
 
--- How many steps wait for a higher level, and the lowest that some wait for.
+-- The number of steps that need a higher level, and the lowest of these levels.
 function Journey:countLocked(level)
     local count, lowest = 0, math.huge
     for position in self:openSteps() do

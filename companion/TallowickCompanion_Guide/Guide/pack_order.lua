@@ -1,5 +1,5 @@
--- Following a leveling pack in its author's order. Only finished quests, and levels that a step itself
--- states, mark what the player has not done.
+-- Follows a leveling pack in its author's order. A step that the player has not marked is only marked because
+-- of a finished quest or a level that the step itself states.
 local _, guide = ...
 local NONE, readStep, all, isCompleted = guide.NONE, guide.readStep, guide.all, guide.isCompleted
 local say, plural, lower, set = guide.say, guide.plural, guide.lower, guide.set
@@ -23,14 +23,14 @@ end
 
 local IS_PASSED_BY = set "note travel objectives"
 
--- Whether a step ends without an event in the game, as notes and ways do.
+-- Whether no event of the game can end the step, as for notes and journeys.
 function Journey:isPassedBy(position)
     local reading = readStep(self.steps[position])
     return IS_PASSED_BY[reading.category] == true and not self:isQuestStep(position)
         and not reading.reachLevel and not reading.hearthstone and not reading.flightPath
 end
 
--- When a step is done, the notes and ways in front of it that the window has shown are done, too.
+-- When a step is done, the notes and journeys before it that the window has shown are done as well.
 function Journey:set(position, status)
     Base.set(self, position, status)
     if status ~= "done" or not self.shown or self.statuses[self.shown] then return end
@@ -43,8 +43,8 @@ function Journey:set(position, status)
     for _, open in ipairs(passed) do Base.set(self, open, "done") end
 end
 
--- What happens in the world ends the first step that is more than a note. On its way the player may also pass
--- some of the steps that it leads by.
+-- An event ends the first step that is not just a note. The player may also have passed some of the places on
+-- the way to it.
 function Journey:findWorldChange(record, trigger)
     for position, status in self:openSteps() do
         if not status then
@@ -61,8 +61,8 @@ function Journey:isFinished(position)
         or all(self.route.quests[position], self.quests, isCompleted))
 end
 
--- Marks the steps without a quest that stand in front of a finished quest as done, up to the first quest that
--- is still open.
+-- Marks steps without a quest as done if they come before a finished quest. Stops at the first quest that is
+-- still open.
 function Journey:passFinished()
     local passed, last = {}, #self.steps
     for position, status in self:openSteps() do
@@ -81,7 +81,7 @@ function Journey:passFinished()
     return changed
 end
 
--- Whether the step's quest is in the log, which may know it by its name only.
+-- Whether the step's quest is in the quest log, which may only know its name.
 function Journey:isUnderWay(position)
     local titles, step = self.quests.byTitle, self.steps[position]
     for _, objective in ipairs(step.objs or NONE) do
@@ -91,10 +91,10 @@ function Journey:isUnderWay(position)
         or Base.isUnderWay(self, position)
 end
 
--- How far above a step one may be and still learn from it.
+-- Up to so many levels above a step, a character can still learn from it.
 local INSTRUCTIVE = 4
 
--- What becomes of the steps that say for which levels they are, with a character that is above them.
+-- The changes for a character that is above the levels for which steps say they are.
 function Journey:planLevelCatchUp(level, most)
     local plan, count = {}, 0
     for position, status in self:openSteps() do
@@ -120,7 +120,7 @@ function Journey:goOn(record, level)
     return count + self:passFinished()
 end
 
--- A pack knows no race. Its steps for everybody serve those, too, whom the official guide does not know.
+-- A pack has steps for everybody, so it also works for races that the official guide does not know.
 function Journey:isStranger(record)
     local side = lower(record.faction)
     return not guide.isForSide(side ~= "" and side or guide.sideOf(record.raceKey, nil, nil))
@@ -128,10 +128,11 @@ end
 
 function Journey:chooseSettings(settings) return guide.isRouteReady(settings) and settings or {} end
 
--- The author sends players to the trainer for a reason, whatever the plans for their class say.
+-- The pack's author sends players to the trainer for a reason. So the visit is shown, even if the plan for
+-- the class would skip it.
 function Journey:explainsLesson(level) return not self:skipsTraining(level) end
 
--- What the rules for the official guide decide otherwise.
+-- Rules of the official guide that do not hold for packs.
 function Journey:wantedQuests(position) return self.route.quests[position] end
 function Journey:isLeftOut() return false end
 function Journey:reconsider() end

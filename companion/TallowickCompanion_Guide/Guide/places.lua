@@ -1,5 +1,5 @@
--- Where the player is, and where the places of the steps are. Steps name zones in English; the game tells
--- them in the player's language.
+-- Where the player is, and where the steps' places are. Steps have English zone names, but the game has them
+-- in the player's language.
 local _, guide = ...
 local core = TallowickCompanionCore
 local ask = core.ask
@@ -8,11 +8,11 @@ local lower, NONE, dropArticle = guide.lower, guide.NONE, guide.dropArticle
 local isEnglish = lower(ask(GetLocale)):find("^en") ~= nil
 guide.isEnglish = isEnglish
 
--- The maps of the zones by their English names, and these names as the texts of the steps have them.
+-- The maps of the zones by their English names, and the same names in the form that the steps' texts use.
 local maps, isKnown, zonesInTexts = (TallowickGuideData or NONE).zones or NONE, {}, {}
 for zone, map in pairs(maps) do isKnown[map], zonesInTexts[dropArticle(lower(zone))] = true, zone end
 
--- Where the player is, in lower case; one table for all events.
+-- The player's zone and other names of the place, in lower case. The same table is used for all events.
 local place = {}
 guide.place = place
 
@@ -24,8 +24,8 @@ end
 
 local zoneNames = {}
 
--- The client's own name of a zone, in lower case, by the map's id. On English clients it is the guide's name,
--- which also has to do for a zone without a map.
+-- The client's name for a zone, in lower case, found by the map's id. On English clients, and for zones
+-- without a map, the guide's name is used.
 function guide.zoneName(zone)
     local name = zoneNames[zone or ""]
     if name then return name end
@@ -35,8 +35,7 @@ function guide.zoneName(zone)
     return name
 end
 
--- In other languages one unknown map has to do for another: the guide names a single zone whose map nobody
--- knows.
+-- In other languages, an unknown map counts as the guide's only zone without a known map.
 function guide.isInZone(zone)
     if place.zone == "" then return false end
     local isUnknown = not isEnglish and not maps[zone] and place.map ~= nil and not isKnown[place.map]
@@ -55,12 +54,12 @@ function guide.isHere(step)
     return false
 end
 
--- The next trainer on the way teaches all that was missed: none is worth a journey of its own.
+-- The next trainer on the way also teaches what was missed, so no lesson is worth a journey of its own.
 function guide.isLessonElsewhere(step)
     return step.cat == "train" and step.locs ~= nil and not guide.isHere(step)
 end
 
--- Whether a step belongs to the player's zone, as far as anybody can tell.
+-- Whether a step is in the player's zone, as far as that is known.
 function guide.isInZoneOf(step, settings)
     local known = false
     for _, location in ipairs(step.locs or NONE) do
@@ -72,7 +71,8 @@ function guide.isInZoneOf(step, settings)
     return place.zone == "" or not known
 end
 
--- The game tells of a town at its border, in the player's language: there one has come close enough.
+-- The game reports a town when the player crosses its border, and that is close enough. The name is in the
+-- player's language, so the distance is used.
 local AT_THE_BORDER, AT_THE_PLACE = 5, 2.4
 
 local function isWithin(distance, location)
@@ -82,8 +82,8 @@ end
 
 local towns
 
--- The places of a town that some journey leads to, by its name in the texts. Whoever boards a ship is told
--- nothing but the name of the town where it lands.
+-- The places of a town to which steps lead, by its name in the texts. A step for a ship only names the town
+-- where the ship arrives.
 local function findTowns(name)
     if not towns then
         towns = {}
@@ -98,7 +98,7 @@ local function findTowns(name)
     return towns[name]
 end
 
--- Whether a travel step has led to the zone, the town or the dungeon that its text names.
+-- Whether the player has arrived at the zone, town or dungeon that the text of a travel step names.
 local function isDestination(step)
     local destination = guide.getTravelDestination(step)
     if not destination then return false end
@@ -122,7 +122,7 @@ function guide.isArrived(step, settings)
     return isDestination(step)
 end
 
--- Whether the hearthstone leads to a town of the guide. Nothing when nobody can tell, because the game
+-- Whether the hearthstone leads to a town of the guide. Returns nil if that is not known, because the game
 -- names the town in another language.
 function guide.isHome(town, record)
     local bound, home = lower(record.bindLocation), record.guide.home

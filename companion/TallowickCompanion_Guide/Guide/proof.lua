@@ -1,4 +1,4 @@
--- What the quests and the character itself prove about a step.
+-- Decides what the quests and the character itself prove about a step.
 local _, guide = ...
 local isId, contains, NONE = guide.isId, guide.contains, guide.NONE
 local readStep, findTitle, isCompleted = guide.readStep, guide.findTitle, guide.isCompleted
@@ -32,15 +32,15 @@ end
 
 function Journey:isUnderWay(position) return any(self.route.quests[position], self.quests, isLogged) end
 
--- Whether the guide has skipped a step of a quest that is in the log now.
+-- Whether the quest log has a quest whose step the guide has skipped by itself.
 function Journey:isTakenAfterAll(position, record)
     local manual, id = record.guide.manualSkips or NONE, self.steps[position].id
     return self.progress[id] == "skipped" and not manual[id]
         and self:isUnderWay(position)
 end
 
--- Whether a quest that has the step's title is the step's. Quests that follow one another often share their
--- title: a step that has quest ids takes only one that the route knows by no id.
+-- Whether a quest with the step's title is the right one. Quests that follow one another often have the same
+-- title. So if the step has quest ids, the quest must not be another one of the route.
 function Journey:isMeant(position, id)
     return id ~= nil and (not self.route.quests[position][1] or not self.route.byQuest[id])
 end
@@ -61,7 +61,7 @@ function Journey:isProved(position)
         and areObjectivesMet(required, objectives, quests, self.route.asked)
 end
 
--- The status that its level gives to a step without quests.
+-- The status of a step without quests, as the character's level proves it.
 function Journey:findPersonalStatus(position, record)
     local reading = readStep(self.steps[position])
     if self.route.quests[position][1] or OTHERS_TELL[reading.category] then return nil end
@@ -75,7 +75,7 @@ function Journey:judge(position, record)
     end
     local status = self.statuses[position]
     local proved = status ~= "skipped" and self:isProved(position)
-    -- Optional paths say nothing about how far the character is.
+    -- Steps on side routes do not tell how far the character is on the main route.
     self.verified[position] = proved and not self.steps[position].path or nil
     if self.verified[position] and position > self.lastVerified then self.lastVerified = position end
     if proved and status ~= "done" then
@@ -87,7 +87,7 @@ function Journey:judge(position, record)
     return new and self:pass(position, new) and 1 or 0
 end
 
--- Judges the steps that something has touched since the last time; an event touches a handful.
+-- Checks the steps that have changed since the last call. A single event changes only a few.
 function Journey:judgeTouched(record)
     local changed, index = 0, 0
     while index < self.waiting do

@@ -7,14 +7,14 @@ local isId, guideData, NONE, isActive = guide.isId, guide.guideData, guide.NONE,
 local showsFulfilledCount, isCompleted, findMe = guide.showsFulfilledCount, guide.isCompleted, guide.findMe
 local journeys, advanceJourney = guide.journeys, guide.advanceJourney
 
--- The quests of this session that the game's own lists show late.
+-- Quests of this session that the game's own lists do not show yet.
 local turnedIn, accepted = {}, {}
--- The log as the desktop reads it.
+-- The quest log in the form that the desktop reads.
 local savedActive = {}
--- The number of the latest reading of the log, and how often something about a quest was new.
+-- How often the log was read, and how often something about a quest has changed.
 local scan, changes = 0, 0
 
--- Something about a quest is new: the steps that it decides are judged again.
+-- Something about a quest has changed, so the steps that depend on it are checked again.
 local function touchQuest(id, title)
     changes = changes + 1
     local journey = journeys[guide.me]
@@ -32,10 +32,10 @@ local function forgetQuest(id)
     touchQuest(id, quest.title)
 end
 
--- How many of the completed quests the route knows of.
+-- How many of the completed quests were already reported to the journey and to other modules.
 local learnedQuests = 0
 
--- Other modules learn of completed quests too.
+-- Other modules use the completed quests, too.
 local function learnCompletedQuests()
     local ids = guide.live.completed.ids
     while learnedQuests < #ids do
@@ -74,7 +74,7 @@ local function isInLog(id)
         or core.numberOr(ask(GetQuestLogIndexByID, id), 0) > 0
 end
 
--- Writes an objective line over the one known so far; returns whether it differs.
+-- Stores the text of an objective. Returns whether it has changed.
 local function setLine(quest, number, text, finished)
     local line = quest.lines[number]
     if line and line.text == text and line.finished == finished then return false end
@@ -82,7 +82,7 @@ local function setLine(quest, number, text, finished)
     return true
 end
 
--- The objective lines of a quest: as records, or on older clients from the log's leaderboard.
+-- The objectives of a quest. Older clients only have them as lines of the quest log.
 local function readLines(quest, id, index)
     local count, changed = 0, false
     local objectives = ask(questLog.GetQuestObjectives, id)
@@ -122,7 +122,7 @@ local function joinLines(lines)
     return table.concat(texts, "; ")
 end
 
--- Brings what is known of a quest in the log up to date. `flag` is the log's own word on its completion.
+-- Updates the data about a quest in the log. `flag` is the log's own value for "complete".
 local function readQuest(id, title, index, flag)
     local quest = guide.live.active[id]
     local changed = not quest
@@ -145,7 +145,7 @@ local function readQuest(id, title, index, flag)
     touchQuest(id, quest.title)
 end
 
--- Asks the game about one quest that its log did not list.
+-- Asks the game about a quest that was missing in its log.
 local function checkQuest(id)
     local quest = guide.live.active[id]
     if isCompleted(guide.live, id) then return end
@@ -167,7 +167,7 @@ local function readQuestLog()
             readQuest(id, title, index, flag)
         end
     end
-    -- A quest that is not listed is gone, hidden under a folded header, or too new for the list.
+    -- If a quest is missing in the list, it is gone, hidden under a closed header, or too new.
     for id, quest in pairs(guide.live.active) do
         if quest.scan ~= scan then checkQuest(id) end
     end
@@ -176,7 +176,7 @@ local function readQuestLog()
     end
 end
 
--- Everything that the guide refers to: for moments when the player waits anyway.
+-- Checks every quest of the guide. This takes long, so it is only done when the player is waiting anyway.
 local function checkAllQuests()
     for id, done in pairs(ask(GetQuestsCompleted) or {}) do
         if done == true and isId(id) then completeQuest(id) end
@@ -203,13 +203,13 @@ local function syncRoute(record, force)
     return guide.applyLiveQuestInference(record, catchUp) + advanceJourney(record)
 end
 
--- The level, experience and changes of quests that the window shows.
+-- The level, the experience and the number of quest changes when the window was last drawn.
 local drawn = {}
 
 function guide.noteDrawn() drawn.level, drawn.xp, drawn.changes = guide.me.level, guide.me.xp, changes end
 
--- Reads the quest log and brings the route up to date. An event reads the log alone; everything that the
--- guide refers to is asked at login and when the player wants it.
+-- Reads the quest log and updates the route. After an event only the log is read. All quests of the guide are
+-- checked at login and when the player asks for it.
 function guide.scanQuests(force, everything)
     local record = findMe()
     if not record or not guideData() then return 0 end
@@ -232,8 +232,8 @@ function guide.scanQuestsAndSyncGuide(force) return guide.scanQuests(force, true
 local QUESTS_A_FRAME = 100
 local latestCheck = 0
 
--- Turning in a quest can complete others unseen. The guide's quests are asked again a few a frame, never in
--- combat; a later check takes the place of one that still runs.
+-- Turning in a quest can complete others without an event. So the guide's quests are checked again, a few in
+-- each frame and never in combat. A new check replaces one that is still running.
 local function checkQuestsFrom(first, check)
     if check ~= latestCheck or not guide.live or not isActive() or not guideData() then return end
     local quests = guideData().allQuests or NONE

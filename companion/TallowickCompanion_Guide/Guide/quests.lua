@@ -1,22 +1,23 @@
--- A character's quests, and what they tell of a step.
+-- A character's quests, and what they prove about a step.
 local _, guide = ...
 local core = TallowickCompanionCore
 local NONE, set, requirementsOf, straighten = guide.NONE, guide.set, guide.requirementsOf, guide.straighten
 local twins = (TallowickGuideData or NONE).questTwins or NONE
 
--- What a character has done and has in its log: `active` maps a quest id to { id, complete, lines, title },
--- `byTitle` a title to the same, and `turnedInTitles` one to the id of a quest of this session.
+-- The quests that a character has completed or has in its log. `active` maps a quest id to { id, complete,
+-- lines, title }, `byTitle` maps a title to the same, and `turnedInTitles` maps the title of a quest from
+-- this session to its id.
 local function newQuests(record)
     return { completed = core.completedQuestsOf(record), active = {}, byTitle = {}, turnedInTitles = {} }
 end
 
 local reachedLevel = 0
 
--- The event names a new level before the game's functions do.
+-- When the player reaches a level, the event has the new level earlier than the game's functions.
 function guide.reachLevel(level) reachedLevel = math.max(reachedLevel, level) end
 
--- Brings up to date `guide.me`, the record of the character that plays, and `guide.live`, its quests as the
--- game tells them.
+-- Updates `guide.me`, the record of the character that is being played, and `guide.live`, its quests in the
+-- game.
 function guide.findMe()
     guide.me = core.ensureCharacterRecord() or guide.me
     guide.live = guide.live or guide.me and newQuests(guide.me)
@@ -24,10 +25,11 @@ function guide.findMe()
     return guide.me
 end
 
--- Whether the player has the window open. While it is hidden the guide neither prints nor tracks anything.
+-- Whether the window is open. While it is closed, the guide writes no messages and does not change the game's
+-- watch list.
 function guide.isShown() return guide.me ~= nil and guide.me.guide.hud.shown == true end
 
--- Another character's quests are those it had when it was last played.
+-- For other characters, the quests from the time when they were last played.
 local savedQuests = setmetatable({}, { __mode = "k" })
 
 function guide.questsOf(record)
@@ -43,7 +45,7 @@ function guide.questsOf(record)
     return savedQuests[record]
 end
 
--- A text such as "Wolves slain: 8/8" tells that an objective is met.
+-- Whether a text such as "Wolves slain: 8/8" shows that an objective is complete.
 function guide.showsFulfilledCount(text)
     for got, needed in text:gmatch("(%d+)%s*/%s*(%d+)") do
         got, needed = tonumber(got), tonumber(needed)
@@ -55,7 +57,7 @@ end
 local STOP_WORDS = set [[kill loot collect gather find from near around inside outside north south east west
     northern southern eastern western during first loop with then into their your]]
 
--- The words of a requirement that can be found again in the quest log, without their plural endings.
+-- The words of a requirement to look for in the quest log, without their plural endings.
 local function findKeywords(text)
     local keywords = {}
     for word in text:gmatch("%a+") do
@@ -75,7 +77,7 @@ local function countDone(lines)
     return count
 end
 
--- Whether the objective lines with one of the keywords are met; nothing when no line has any.
+-- Whether the objectives that contain one of the keywords are complete; nil if there are none.
 local function areLinesDone(lines, keywords)
     local found, done = false, false
     for _, line in ipairs(lines) do
@@ -90,8 +92,9 @@ local function areLinesDone(lines, keywords)
     if found then return done end
 end
 
--- Whether the part of a quest that a step asks for is done. In other languages than English its words are
--- not found in the log: there as many lines have to be done as the guide has asked for so far.
+-- Whether the part of a quest that a step asks for is done. In other languages than English, its words cannot
+-- be found in the log. Then the number of finished objectives must be as high as the number that the guide
+-- has asked for so far.
 function guide.isPartialObjectiveSatisfied(objective, quest, askedSoFar)
     if not quest then return false end
     if quest.complete then return true end
@@ -108,7 +111,8 @@ function guide.isPartialObjectiveSatisfied(objective, quest, askedSoFar)
     return satisfied
 end
 
--- What a list says of a quest, or of the same errand from somebody else.
+-- Finds a quest in a list. The same quest may be there under another id, if the character took it from
+-- another person.
 local function find(list, id)
     local found = list[id]
     for _, twin in ipairs(not found and twins[id] or NONE) do
@@ -143,7 +147,7 @@ function guide.any(required, quests, test)
     return false
 end
 
--- Looks a title up, also without its part such as "(1/2)".
+-- Finds a title, also if the step's title has an additional part such as "(1/2)".
 function guide.findTitle(titles, title)
     return title and (titles[title] or titles[guide.stripQuestPartSuffix(title)])
 end

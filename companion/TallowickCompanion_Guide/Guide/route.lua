@@ -3,8 +3,7 @@ local _, guide = ...
 local guideData, isId, NONE, firstMatching = guide.guideData, guide.isId, guide.NONE, guide.firstMatching
 local readStep = guide.readStep
 
--- Steps in a ring that begins and ends at the ring itself: a step moves at the same cost wherever it
--- goes.
+-- The steps of a route as a linked ring, so that moving a step costs the same over any distance.
 local function linkSteps(steps)
     local ring = { following = {}, preceding = {}, byId = {} }
     ring.following[ring], ring.preceding[ring] = ring, ring
@@ -34,8 +33,8 @@ local function listSteps(ring)
     return steps
 end
 
--- Moves steps behind the anchors that their first matching rule names. An anchor that moves itself goes
--- first; a step that is already on its way ends a circle of rules.
+-- Moves steps behind their anchors, as the first matching rule of each step says. An anchor that has to move
+-- itself is moved first. If rules form a circle, it ends at the step that was already visited.
 local function placeAfterAnchors(ring, steps, settings)
     local anchors, placed = {}, {}
     for _, step in ipairs(steps) do
@@ -84,7 +83,7 @@ local function addPosition(index, key, position)
     end
 end
 
--- Files a step under everything that can change its status, so that an event finds its steps at once.
+-- Lists a step under everything that can change its status, so that an event finds its steps quickly.
 local function indexStep(route, position, step)
     local reading = readStep(step)
     for _, quest in ipairs(route.quests[position]) do addPosition(route.byQuest, quest, position) end
@@ -104,7 +103,7 @@ local function indexStep(route, position, step)
     if step.track then addPosition(route.derived, step.before, position) end
 end
 
--- How many things the steps of a quest have asked for when an objective's own are done.
+-- For each objective: how many things the route has asked for up to and including it, for the same quest.
 local function countWhatIsAsked(route)
     local counts = {}
     for position in ipairs(route.steps) do
@@ -116,7 +115,7 @@ local function countWhatIsAsked(route)
     end
 end
 
--- The quests of the route that are offered only when another one is done, or until it is.
+-- For each quest, the quests of the route that it opens or excludes.
 local function findSuccessors(route)
     for quest in pairs(route.byQuest) do
         for _, id in ipairs(route.closing[quest] or NONE) do addPosition(route.successors, id, quest) end
@@ -126,7 +125,7 @@ local function findSuccessors(route)
     end
 end
 
--- The lowest level at which a step is not too early for a character, nor its quests.
+-- The lowest level at which a character can do the step and its quests.
 function guide.unlockLevel(step)
     local trainLevel = step.cat == "train" and readStep(step).trainLevel or 0
     return math.max(trainLevel, (step.lvl or 0) - 2, step.min or 0)
@@ -146,7 +145,7 @@ local function buildRoute(settings)
     end
     countWhatIsAsked(route)
     findSuccessors(route)
-    -- unlocked[p]: the lowest level that unlocks anything from position p on.
+    -- unlocked[p]: the lowest level that is needed for a step at position p or later.
     local lowest = math.huge
     for position = #route.steps, 1, -1 do
         lowest = math.min(lowest, guide.unlockLevel(route.steps[position]))
@@ -155,7 +154,7 @@ local function buildRoute(settings)
     return route
 end
 
--- Routes live as long as a journey on them.
+-- A route is kept as long as a journey uses it.
 local routes = setmetatable({}, { __mode = "v" })
 
 function guide.getRoute(settings)

@@ -6,7 +6,7 @@ local HORDE_HOMES, ALLIANCE_HOMES = guide.HORDE_HOMES, guide.ALLIANCE_HOMES
 local HORDE_STARTS, RACE_CLASSES, isStartValid = guide.HORDE_STARTS, guide.RACE_CLASSES, guide.isStartValid
 local questsOf, markChanged = guide.questsOf, guide.markChanged
 
--- The character's quests vote for the region that it began in.
+-- Guesses the region where the character started: the one that most of its quests belong to.
 local function voteForStart(race, quests)
     local mulgore, durotar = 0, 0
     for _, step in ipairs(guideData().steps) do
@@ -24,7 +24,8 @@ local function voteForStart(race, quests)
     return mulgore > durotar and "tauren" or "durotar"
 end
 
--- A start that the character can have, else its home, else what its quests say.
+-- Returns the chosen start if the character can have it, else its race's own, else the start that its quests
+-- suggest.
 local function chooseStart(race, chosen, record)
     local side = guide.sideOf(race, nil, record.faction)
     local isForeign = side ~= nil and (HORDE_STARTS[chosen] and "horde" or "alliance") ~= side
@@ -37,8 +38,8 @@ function guide.inferRouteSettingsIfNeeded(record)
     if not guideData() then return end
     local settings = record.guide.settings or {}
     local isStranger = guide.isStranger(record)
-    -- Nobody of the Alliance begins in the Horde's regions, though such a start was given to some, and a race
-    -- that is not theirs to others.
+    -- A character of the Alliance cannot start in the Horde's regions, but older versions gave some of them
+    -- such a start, or a race of the Horde.
     if isStranger and record.raceKey and settings.race then settings.race = record.raceKey end
     if guide.sideOf(settings.race, nil, record.faction) == "alliance" and HORDE_STARTS[settings.start] then
         settings.start = ""
@@ -51,7 +52,7 @@ function guide.inferRouteSettingsIfNeeded(record)
 
     local class = lower(settings.class)
     if class == "" then class = lower(record.class) end
-    -- In WoW Forever all other races that can be paladins are known.
+    -- In WoW Forever, the guide knows all races that can be paladins except for the undead.
     local isUndead = class == "paladin" and core.isForeverClient()
     local race = RACE_CLASSES[settings.race] and settings.race or record.raceKey
         or isUndead and "undead" or ""
@@ -62,7 +63,7 @@ function guide.inferRouteSettingsIfNeeded(record)
     markChanged(record)
 end
 
--- The settings to show advice for, also while the route is not chosen yet.
+-- The spec for which advice is shown, also if the player has not chosen a route yet.
 function guide.specPlanOf(record)
     local settings = record.guide.settings or {}
     local class = lower(settings.class) ~= "" and settings.class or record.class

@@ -1,4 +1,4 @@
--- Reading a step.
+-- Reads the texts of steps.
 local _, guide = ...
 local lower, NONE, isId, contains = guide.lower, guide.NONE, guide.isId, guide.contains
 
@@ -18,7 +18,7 @@ local TITLE_MARKERS = {
     ["turn-in"] = { start = "turn in ", endings = { " to ", " at ", " in ", " for ", " (" } },
 }
 
--- The first place of `ending`; a part such as " (1/2)" belongs to the title and ends nothing.
+-- The first occurrence of `ending` that ends the title. A part such as " (1/2)" still belongs to the title.
 local function findEnding(text, ending)
     local at = text:find(ending, 1, true)
     while at and text:find("^ %(%d+/%d+", at) do at = text:find(ending, at + 1, true) end
@@ -51,7 +51,8 @@ end
 local DESTINATION_MARKERS = { "return to ", "back to ", "directly to ", "pass to ", "zeppelin to ",
     "travel into ", "travel to ", "fly to ", "teleport: " }
 
--- Steps and the game's map differ in whether a place has its article: "The Crossroads".
+-- Some steps write a place with its article and the game's map without it, or the other way round: "The
+-- Crossroads".
 function guide.dropArticle(place) return (place:gsub("^the ", "")) end
 
 -- The place that a travel step leads to, in lower case and without its article.
@@ -69,7 +70,7 @@ end
 
 local readings = {}
 
--- What a step's texts say, read once a session: the rules ask for it again and again.
+-- What the texts of a step say. They are read once in a session, because the rules need this very often.
 function guide.readStep(step)
     local reading = readings[step]
     if reading then return reading end
@@ -93,7 +94,7 @@ function guide.readStep(step)
     return reading
 end
 
--- Whether a step only leads somewhere.
+-- Whether the step only leads to a place.
 function guide.isWay(step)
     local reading = guide.readStep(step)
     return step.cat == "travel" and not step.badge and not reading.hearthstone and not reading.flightPath
@@ -110,7 +111,8 @@ end
 
 function guide.requirementsOf(objective) return objective.req or objective.reqs or NONE end
 
--- The objectives that decide a step: those for this audience that it does more than advance.
+-- The objectives that decide whether a step is done for this audience. Those that are only advanced on the
+-- way are left out.
 local function decidingObjectives(step, settings)
     if not step.objs then return NONE end
     local deciding = {}
@@ -122,7 +124,7 @@ local function decidingObjectives(step, settings)
     return deciding
 end
 
--- Whether an objectives step only advances a quest on the way to something else.
+-- Whether the step only advances a quest on the way to something else.
 local function isOnlyAdvanced(step, quest, settings)
     local isAdvanced = false
     for _, objective in ipairs(step.cat == "objectives" and step.objs or NONE) do
@@ -134,7 +136,7 @@ local function isOnlyAdvanced(step, quest, settings)
     return isAdvanced
 end
 
--- The quests that decide a step, and the objectives that do.
+-- The quests and objectives that decide whether a step is done.
 function guide.getStepRequiredQuests(step, settings)
     local quests, deciding = {}, decidingObjectives(step, settings)
     for _, quest in ipairs(step.qids or NONE) do

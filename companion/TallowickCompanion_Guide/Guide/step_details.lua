@@ -1,4 +1,4 @@
--- What the card says below the text of a step.
+-- The lines on the card below the step's text.
 local _, guide = ...
 local core = TallowickCompanionCore
 local ask = core.ask
@@ -44,7 +44,8 @@ local function objectiveHeader(objective)
     return GOLD .. (objective.act or "OBJECTIVE"):upper() .. " — " .. quest .. ":|r"
 end
 
--- What the step asks of its quests, with the counts of the quest log; returns the quests it has shown.
+-- Adds the objectives of the step's quests, with the counts from the quest log. Returns the quests that were
+-- shown.
 local function addObjectives(lines, step, settings, isMine)
     local shown = {}
     for _, objective in ipairs(step.objs or NONE) do
@@ -104,8 +105,8 @@ local function addShortcuts(lines, category, record)
     end
 end
 
--- The experience that is left to the next level, and the advice to earn it here. In towns there is nobody to
--- fight.
+-- Tells how much experience is missing for the next level, and advises to earn it here. In towns there are no
+-- enemies, so the advice is left out.
 function guide.describeExperience(record, wanted)
     local most, now = core.numberOr(ask(UnitXPMax, "player"), 0), core.numberOr(ask(UnitXP, "player"), 0)
     if record ~= guide.me or not record.level or most <= 0 then return "" end
@@ -120,14 +121,14 @@ end
 
 function guide.Journey:describeDeed(step) return guide.resolveStepText(step, self.route.settings) end
 
--- Quests that the player took and then left out still fill the quest log.
+-- Quests that the player took and no longer wants still fill the quest log.
 local function addAbandonable(lines, journey)
     local names = journey:questsToAbandon()
     if not names[1] then return end
     lines[#lines + 1] = GREY .. "Left out, and can be abandoned: " .. table.concat(names, ", ") .. "|r"
 end
 
--- Everything that the card says below the text of the step.
+-- All lines on the card below the step's text.
 function guide.describeStep(journey, position, record)
     local step, settings = journey.steps[position], journey.route.settings
     local reading, lines = readStep(step), {}

@@ -5,7 +5,7 @@ local readStep = guide.readStep
 guide.colours = { GOLD = "|cFFD4A853", GREEN = "|cFF42C77A", BLUE = "|cFF5CAEF5", VIOLET = "|cFFA885F5",
     GREY = "|cFF94A3BC", PALE = "|cFFCBD5E1", LIGHT = "|cFFE2E8F0", AMBER = "|cFFF59E0B" }
 
--- The game's font has few signs besides letters, and no check mark.
+-- The game's font has few symbols. For example, it has no check mark.
 guide.colours.CHECK = "|TInterface\\RaidFrame\\ReadyCheck-Ready:12|t "
 
 local CATEGORY_STYLES = {
@@ -24,7 +24,7 @@ local CLASS_COLORS_HEX = { WARRIOR = "FFC69B6D", PALADIN = "FFF48CBA", HUNTER = 
 
 function guide.styleOf(step) return CATEGORY_STYLES[readStep(step).category] or CATEGORY_STYLES.note end
 
--- The red, green and blue, from 0 to 1, of a colour such as "FFDCA847".
+-- The red, green and blue parts of a colour such as "FFDCA847", as numbers from 0 to 1.
 function guide.splitColour(colour)
     local value = tonumber(colour:sub(3), 16)
     return math.floor(value / 65536) / 255, math.floor(value / 256) % 256 / 255, value % 256 / 255

@@ -1,4 +1,4 @@
--- Bringing a journey up to date with the game.
+-- Updates a journey with what happened in the game.
 local _, guide = ...
 local core = TallowickCompanionCore
 local say, plural, guideData, questsOf = guide.say, guide.plural, guide.guideData, guide.questsOf
@@ -37,7 +37,7 @@ function guide.applyLiveQuestInference(record, catchUp)
     return changed
 end
 
--- Brings the route to where the character is; the undo is kept only when that changes something.
+-- Moves the journey to the place where the character is. Only if that changes something can it be undone.
 function guide.triggerManualLevelCatchUp()
     local record = guide.getShownCharacter()
     if not record or not guideData() then return end

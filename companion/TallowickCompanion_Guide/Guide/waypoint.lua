@@ -14,8 +14,8 @@ local function findZoneBelow(map, zone)
     end
 end
 
--- The map of a zone, the nearest where several have its name: looked for from the player's own map up. Some
--- maps have none above them. Nothing where the client knows no such zone.
+-- Finds the map of a zone. Several maps may have its name, so the search starts at the player's own map and
+-- goes up, as far as maps have a parent. Returns nil if the client does not know the zone.
 local function findMap(zone)
     if not C_Map then return nil end
     zone = guide.zoneName(zone)
@@ -29,7 +29,7 @@ local function findMap(zone)
     return findZoneBelow(AZEROTH, zone)
 end
 
--- A pin on a map, where the client has pins and allows them.
+-- Sets a pin on a map, if the client has pins and allows one there.
 local function pinOnMap(map, x, y)
     if not C_Map.SetUserWaypoint or not UiMapPoint or core.isInRestrictedInstance() then return false end
     local point = ask(UiMapPoint.CreateFromCoordinates, map, x, y)

@@ -1,4 +1,4 @@
--- What the window is made of.
+-- The elements that the window is made of.
 local _, guide = ...
 local core = TallowickCompanionCore
 local ask = core.ask
@@ -6,8 +6,8 @@ local ask = core.ask
 local widgets = { WIDTH = 338, MARGIN = 8, INNER_WIDTH = 338 - 2 * 8 }
 guide.widgets = widgets
 
--- The parts of the guide's window, which itself is `frame`. `character` is whose guide it shows (nothing:
--- that of the character that plays), `openDrawer` the name of the drawer that is open.
+-- The parts of the guide's window; the window itself is `frame`. `character` is the character whose guide it
+-- shows, or nil for the one that is being played. `openDrawer` is the name of the open drawer.
 guide.window = {}
 
 local GAP = 6
@@ -47,7 +47,7 @@ function widgets.newButton(parent, width, label, tone, onClick)
     return button
 end
 
--- A button that reads as a line of text, cut off where it does not fit.
+-- A button that looks like a line of text. Text that is too long is cut off.
 function widgets.newLine(parent, width, tone, onClick)
     local line = widgets.newButton(parent, width, "", tone, onClick)
     line.label:SetFontObject("GameFontHighlightSmall")
@@ -58,7 +58,7 @@ function widgets.newLine(parent, width, tone, onClick)
     return line
 end
 
--- Buttons that stand for values, of which one is chosen.
+-- A row of buttons for several values. One of them is chosen.
 function widgets.newChoices(parent, width, choose, choices)
     local buttons = {}
     for index, choice in ipairs(choices) do
@@ -89,7 +89,7 @@ function widgets.addTooltip(button, title, text)
     button:SetScript("OnLeave", function() GameTooltip:Hide() end)
 end
 
--- Puts elements side by side, from a place below the top left of their parent.
+-- Places elements side by side. `x` and `y` are measured from their parent's top left corner.
 function widgets.layRow(x, y, elements)
     for _, element in ipairs(elements) do
         element:SetPoint("TOPLEFT", x, -y)
@@ -97,7 +97,7 @@ function widgets.layRow(x, y, elements)
     end
 end
 
--- Stacks the elements that are shown, from the top of their parent down; returns the height they take.
+-- Places the visible elements below each other, starting at their parent's top. Returns their total height.
 function widgets.layColumn(inset, elements)
     local y = inset
     for _, element in ipairs(elements) do

@@ -8,7 +8,7 @@ local widgets, window = guide.widgets, guide.window
 local WIDTH, MARGIN, INNER_WIDTH = widgets.WIDTH, widgets.MARGIN, widgets.INNER_WIDTH
 
 local HEADER_HEIGHT = 28
--- Whether the window has its place on the screen.
+-- Whether the window was already moved to its saved place on the screen.
 local isPlaced = false
 
 function guide.getShownCharacter() return window.character or guide.me end
@@ -152,7 +152,7 @@ function guide.refreshGuideHUD()
     window.frame:SetHeight(38 + height + MARGIN)
 end
 
--- Shows the window, or hides it when it is shown already. It opens with all of its parts.
+-- Opens the window, or closes it if it is open. After opening, all of its parts are visible.
 function guide.toggleHUD(isOpened)
     local record = findMe()
     if not record then return end

@@ -1,4 +1,4 @@
--- What happens in the world.
+-- Advances the journey when something happens in the world: an arrival, a flight path, a trainer.
 local _, guide = ...
 local core = TallowickCompanionCore
 local ask = core.ask
@@ -21,7 +21,7 @@ function guide.applyStepQuestTracker(step, settings)
     ask(function()
         for index = count(), 1, -1 do remove(find(index)) end
         for _, quest in ipairs(variant.q) do
-            -- Newer clients watch a quest by its id, older ones by its place in the log.
+            -- Newer clients need the quest's id for this, older ones its place in the log.
             local target = newer and questLog.IsOnQuest(quest.id) and quest.id
                 or not newer and GetQuestLogIndexByID(quest.id) or 0
             if target > 0 then
@@ -35,7 +35,7 @@ end
 
 local TRAINER_TRIGGERS = set "LEARNED_SPELL_IN_TAB LEARNED_SPELL_IN_SKILL_LINE TRAINER_CLOSED"
 
--- Whether the trainer whose window was open last can have taught what a step asks for.
+-- Whether the trainer whose window was open last can teach what a step asks for.
 local function canBeTaught(step)
     if step.badge == "First Aid" then return guide.teachesCraft ~= false end
     return not guide.teachesCraft or readStep(step).trainLevel == nil
@@ -45,14 +45,14 @@ function Journey:findTrainingStatus(step, _, trigger)
     return TRAINER_TRIGGERS[trigger] and canBeTaught(step) and "done"
 end
 
--- The innkeeper's town is remembered by the name that the game gives it.
+-- Stores the name that the game gives to the innkeeper's town, which may be in another language.
 function Journey:isHearthstoneSet(town, record, trigger)
     if trigger ~= "HEARTHSTONE_BOUND" then return guide.isHome(town, record) end
     record.guide.home = { town = town, bound = lower(core.textOr(ask(GetBindLocation))) }
     return true
 end
 
--- The status that the player's place and deeds give to the step to do now; the first rule that fits
+-- The new status of the current step, from the player's place and the last event. The first rule that fits
 -- decides.
 function Journey:findWorldStatus(position, record, trigger)
     local step, settings = self.steps[position], self.route.settings
@@ -73,15 +73,17 @@ function Journey:findWorldStatus(position, record, trigger)
     end
 end
 
--- A step that the player has reopened waits for an event that ends it.
+-- A step that the player has reopened only ends with a new event, not because of the place where the player
+-- is.
 function Journey:findStatusFromWorld(position, record, trigger)
     local status = self:findWorldStatus(position, record, trigger)
     local isKeptOpen = self.keptOpen[self.steps[position].id]
     return (not isKeptOpen or trigger and status == "done") and status
 end
 
--- The step that the world moves, and its new status: the first open one, or else the one that the window
--- shows. Another may be best where the player arrives: the step that led there is done all the same.
+-- The step that an event changes, and its new status. First the current step is tried, then the one that the
+-- window shows: after the player's arrival another step may be the current one, but the step that led there
+-- is done all the same.
 function Journey:findWorldChange(record, trigger)
     local first = self:firstPending()
     if not first then return nil end
@@ -93,8 +95,7 @@ function Journey:findWorldChange(record, trigger)
     return shown, self:findStatusFromWorld(shown, record, trigger)
 end
 
--- Advances the route from where the player is and from the event that happened; an event ends one step
--- only.
+-- Advances the journey because of the player's place or an event. One event ends only one step.
 function guide.advanceJourney(record, trigger)
     if record.guide.hud.autoSync == false then return 0 end
     guide.inferRouteSettingsIfNeeded(record)

@@ -1,7 +1,7 @@
-// What the server's armory tells of characters and builds: the fields that the interface reads and writes.
+// The parts of characters and builds on the server's armory pages that the interface reads and writes.
 
 export interface EquippedItem {
-  /** The game's number of the place where it is worn. */
+  /** The game's number for the slot in which the item is worn. */
   slot: number;
   itemId: number;
   name: string;
@@ -9,17 +9,17 @@ export interface EquippedItem {
   itemLevel: number;
   reqLevel: number;
   icon: string;
-  /** The game's word for where it fits, such as "INVTYPE_HEAD". */
+  /** The game's name for the slot, such as "INVTYPE_HEAD". */
   equipLoc: string;
   typeLabel: string;
   subtypeLabel: string;
   enchantId: number;
-  /** In the player's words, such as "+30 Spell Power". */
+  /** The text that players know, such as "+30 Spell Power". */
   enchantText: string;
   tooltipLines: string[];
 }
 
-/** The points of each talent by its place, "tier:col". */
+/** The points in each talent. The keys are the talents' places, "tier:col". */
 export type Ranks = Record<string, number>;
 
 export interface TreeAllocation {
@@ -29,7 +29,7 @@ export interface TreeAllocation {
   ranks: Ranks;
 }
 
-/** One point, as it was spent. */
+/** One talent point, in the order in which the player spent them. */
 export interface PointOrderEntry {
   treeIdx: number;
   key: string;
@@ -37,7 +37,7 @@ export interface PointOrderEntry {
 
 export interface TalentBuild {
   specName: string;
-  /** The points of each tree: "31 / 20 / 0". */
+  /** The points in the three talent trees, such as "31 / 20 / 0". */
   summary: string;
   trees: TreeAllocation[];
   pointOrder: PointOrderEntry[];
@@ -46,7 +46,7 @@ export interface TalentBuild {
   legacyOrder: PointOrderEntry[];
 }
 
-/** Talents as they come from outside: whatever an add-on or an older program wrote. */
+/** Talents from outside. They may have any form that an add-on or an older program wrote. */
 export type ForeignTalents = Partial<Omit<TalentBuild, "trees" | "legacyTrees">> & {
   trees?: Partial<TreeAllocation>[];
   legacyTrees?: Partial<TreeAllocation>[];
@@ -74,12 +74,12 @@ export interface StatBlock {
   dodgePct: number;
   parryPct: number;
   blockPct: number;
-  /** What gear of later games gives. The server keeps neither. */
+  /** Statistics that only exist in later games. The server does not store them. */
   masteryPct?: number;
   versatilityPct?: number;
 }
 
-/** What characters and builds tell alike. Old ones, and those that an add-on brought, lack some of it. */
+/** The fields that characters and builds have in common. Old ones, and those that an add-on sent, lack some of them. */
 export interface GearSheet {
   flavor: string;
   className?: string | null;
@@ -124,7 +124,7 @@ export interface PvpStanding {
 
 export interface Reputation {
   name: string;
-  /** From 1, hated, to 8, exalted. */
+  /** From 1 (hated) to 8 (exalted). */
   standingId: number;
   barMin: number;
   barMax: number;
@@ -141,7 +141,7 @@ export interface ArmoryCharacter extends GearSheet {
   renderUrl?: string | null;
   /** In seconds since 1970. */
   syncedAt?: number | null;
-  /** "bnet" for Battle.net; everything else came from the companion. */
+  /** "bnet" if the data came from Battle.net. Any other value means that they came from the companion. */
   source?: string | null;
   professions?: Profession[] | null;
   pvp?: Partial<PvpStanding> | null;
@@ -165,9 +165,9 @@ export interface BuildSummary {
   avgItemLevel: number;
 }
 
-/** A build as it is published. */
+/** A build in the form in which it is published. */
 export interface ArmoryBuildSave {
-  /** Null for one that the server does not know yet. */
+  /** Null if the server does not have the build yet. */
   code: string | null;
   flavor: string;
   title: string;
@@ -217,7 +217,7 @@ export interface LootHistory {
   activeReserves: { eventId: number; srItem: string; srItemId: number; eventTitle: string; status: string }[];
 }
 
-/** A macro or the settings of an add-on, as players pass them on. */
+/** A macro or an add-on's settings, as a text that players share. */
 export interface SharedString {
   id: number;
   title: string;

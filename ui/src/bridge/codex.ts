@@ -1,4 +1,4 @@
-// What the server's codex tells of the game's things: the fields that the interface reads.
+// The parts of the server's codex, a database of the game's things, that the interface reads.
 
 export type EntityKind = "item" | "spell" | "quest" | "npc" | "object" | "area";
 
@@ -17,7 +17,7 @@ export interface CodexItem {
   equipLoc: string;
   sellCopper: number;
   tooltipLines: string[];
-  /** Players have seen it in the game. */
+  /** Whether players have seen it in the game. */
   crowdsourced?: boolean;
   market?: { latestCopper?: number | null } | null;
 }
@@ -45,20 +45,20 @@ export interface CodexSearchResult {
   name: string;
   quality: number;
   icon: string;
-  /** An item's own level, else that of what it stands for. 0 where there is none. */
+  /** An item's own level, or the level of the creature or quest. 0 if there is none. */
   level: number;
   reqLevel: number;
   subtitle: string;
   zone: string;
-  /** The line of the tooltip that was found, where it was not the name. */
+  /** If the search did not match the name, the line of the tooltip that it matched. */
   matchedLine: string;
-  /** A player saw it in the game; others are only known from the game's files. */
+  /** Whether a player saw it in the game. Other entries only come from the game's files. */
   crowdsourced?: boolean;
   faction: string;
   marketCopper?: number | null;
 }
 
-/** Words that many look for. */
+/** A search that many players make, offered as a button. */
 export interface QuickSearch {
   kind: EntityKind | "all";
   q: string;
@@ -85,7 +85,7 @@ export interface FactionSummary {
   sampleCount: number;
 }
 
-/** An item as lists name it. */
+/** An item with the fields that lists show. */
 export type ItemEntry = Pick<
   CodexItem,
   "id" | "name" | "quality" | "icon" | "typeLabel" | "subtypeLabel" | "itemLevel"
@@ -111,17 +111,17 @@ interface Place {
 }
 
 interface Levels {
-  /** 0 where it is not known. */
+  /** 0 if it is not known. */
   minLevel: number;
   maxLevel: number;
 }
 
-/** How often something was found in how many tries. */
+/** How often an item was found, and in how many tries. */
 interface Drop {
   dropPct?: number | null;
   dropCount: number;
   killSamples: number;
-  /** Only players who have the quest find it; their tries are counted by themselves. */
+  /** Only players who have the quest can find the item. Their tries are counted separately. */
   isQuestOnly?: boolean;
   questKillSamples?: number;
   questDropCount?: number;
@@ -189,7 +189,7 @@ export interface ItemMarket {
   qty?: number | null;
   lowCopper: number;
   highCopper: number;
-  /** The oldest day first. */
+  /** The oldest day comes first. */
   candles: DayPrices[];
   realms: { realm: string; ruleset: string; latestCopper: number }[];
 }
@@ -204,7 +204,7 @@ export interface CodexItemDetail extends CodexItem {
   craftedBy?: CodexRecipe[];
   reagentFor?: CodexRecipe[];
   startsQuest?: (Named & { questLevel: number }) | null;
-  /** The newest first. */
+  /** The newest comes first. */
   revisions?: {
     versionNum: number;
     patchTag: string;
@@ -329,7 +329,7 @@ export interface CodexAreaDetail extends Named {
 
 // --- How entries hang together ---
 
-/** One step in the web of all entries, seen from one of them. */
+/** A relation between two entries of the codex, seen from one of them. */
 export interface CodexEdge {
   direction: "in" | "out";
   rel: string;
@@ -363,7 +363,7 @@ export interface CodexComment {
   createdAt: number;
   updatedAt: number;
   score?: number;
-  /** 1, -1 or 0 for none. */
+  /** 1 or -1 for the player's vote, 0 if there is none. */
   viewerVote?: number;
   isDeleted?: boolean;
   patchTag?: string;
@@ -373,15 +373,15 @@ export interface CodexComment {
 
 export interface MapPin {
   kind: string;
-  /** Above 0 for something that the codex knows. */
+  /** Above 0 if the codex has an entry for it. */
   id: number;
   name: string;
   subName: string;
   category: string;
-  /** From 2 on it is a rare or a boss. */
+  /** 2 and higher mean a rare creature or a boss. */
   rank: number;
   faction: string;
-  /** 0 where the level is not known. */
+  /** 0 if the level is not known. */
   minLevel: number;
   maxLevel: number;
   x: number;
@@ -396,7 +396,7 @@ export interface MapFloor {
   uiMapId: number;
 }
 
-/** A creature on a zone's map. Its place is told in hundredths of the map. */
+/** A creature on a zone's map. `x` and `y` are percentages of the map. */
 export interface ZonePin {
   npcId: number;
   name: string;

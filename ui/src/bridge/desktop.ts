@@ -13,9 +13,9 @@ const events = {
   onAddonProgress: event("addon-progress"),
   onAddonSearchProgress: event("addon-search-progress"),
   onCodexUploaded: event("codex-auto-uploaded"),
-  /** The payload tells whether the game runs. */
+  /** The event's payload tells whether the game is running. */
   onBackgroundUpdateTick: event("background-update-tick"),
-  /** A file could not be read as a whole; the sentence names where it is kept. */
+  /** A file was damaged. The payload is a sentence for the player that says where the file was kept. */
   onFileKept: event("file-kept"),
   onMarketAutoUploaded: event("market-auto-uploaded"),
   subscribeTallowickAuth: event("tallowick-auth-updated"),
@@ -28,10 +28,10 @@ async function pick(options: object): Promise<string | null> {
 
 const dialogs = {
   pickFolder: () => pick({ directory: true }),
-  /** What is in the file that the player chooses; null if none is chosen. */
+  /** The content of the file that the player chooses, or null if the player chooses none. */
   readJsonFile: () =>
     invoke<string | null>("plugin:dialog|read", { filter: { name: "JSON", extensions: ["json"] } }),
-  /** Says whether the player has kept the text, under this name or another one. */
+  /** Lets the player save a text. Returns whether it was saved; the player may have changed the file's name. */
   saveTextFile: (name: string, text: string) => invoke<boolean>("plugin:dialog|save", { name, text }),
   pickZipFile: () => pick({ filters: [{ name: "WoW Addon ZIP", extensions: ["zip"] }] }),
 };
@@ -41,18 +41,18 @@ async function mayNotify(): Promise<boolean> {
   return (await invoke("plugin:notification|request_permission")) === "granted";
 }
 
-/** Shows a notification if the user lets us; never fails. */
+/** Shows a notification if the player allows that. Never fails. */
 async function sendDesktopNotification(title: string, body: string): Promise<void> {
   try {
     if (await mayNotify()) await invoke("plugin:notification|notify", { title, body });
   } catch {
-    // A notification is a courtesy: what it tells is on the screen as well.
+    // A failure does not matter, because the page shows the same news.
   }
 }
 
 const sameLinkWithinMs = 5000;
 
-/** Tells of each install link once. The system may hand over one link in several ways at the same moment. */
+/** Reports each install link once. The system may send the same link in several ways at the same moment. */
 function subscribeDeeplinks(install: (link: DeepLinkInstall) => void): Unsubscribe {
   const seen = new Map<string, number>();
   const installOnce = (link: DeepLinkInstall) => {
@@ -68,7 +68,7 @@ function subscribeDeeplinks(install: (link: DeepLinkInstall) => void): Unsubscri
         const link = await commands.parseDeeplinkUrl(url);
         if (link) installOnce(link);
       } catch {
-        // The other links are good all the same.
+        // One bad link must not stop the others.
       }
     }
   };
@@ -78,7 +78,7 @@ function subscribeDeeplinks(install: (link: DeepLinkInstall) => void): Unsubscri
   return () => subscriptions.forEach((unsubscribe) => unsubscribe());
 }
 
-/** The one way from the interface to the program: its commands, its events and what the window can do. */
+/** The interface's only way to the program: its commands, its events and the functions of the window. */
 export const desktopApi = {
   ...commands,
   ...events,

@@ -1,9 +1,11 @@
 import { flavorTraits, games, type Flavor, type Game } from "./records";
 
-/** A client as the service knows it. It has one game at a time, and goes on to the next expansion some day. */
+/**
+ * A client of the game, as the service knows it. A client has one game at a time and may move on to the next expansion.
+ */
 export interface FlavorInfo {
   id: ServiceFlavor;
-  /** Stands for it in the paths of the service's pages. */
+  /** The client's name in the paths of the service's pages. */
   slug: string;
   game: Game;
   label: string;
@@ -18,7 +20,7 @@ function rowOf(id: ServiceFlavor, slug: string): FlavorInfo {
   return { id, slug, game, label, shortLabel: games[game].name };
 }
 
-/** The first row stands for whatever is none of them. */
+/** The first row is also used for clients that are not in the list. */
 export const flavors = [
   rowOf("forever", "forever"),
   rowOf("classic_era", "classic"),
@@ -27,7 +29,7 @@ export const flavors = [
   rowOf("retail", "retail"),
 ] as const;
 
-/** What differs between the games. A list of this type that lacks one does not compile. */
+/** A value for each game. A list of this type does not compile if a game is missing. */
 export type ByGame<Value> = Readonly<Record<Game, Value>>;
 
 const testRealms: Record<TestRealm, ServiceFlavor> = {
@@ -36,7 +38,7 @@ const testRealms: Record<TestRealm, ServiceFlavor> = {
   retail_beta: "retail",
 };
 
-/** Other names for the flavors, as links, realms and older data write them. */
+/** Other names of the flavors, which links, realms and older data contain. */
 const aliases: Record<string, ServiceFlavor> = {
   ...testRealms,
   "classic-era": "classic_era",
@@ -56,7 +58,9 @@ const findFlavor = (flavor: string | null | undefined) => {
   return flavors.find(({ id }) => id === (aliases[name] ?? name));
 };
 
-/** Undefined for a client of an unknown kind: nothing that is known about a game is true there. */
+/**
+ * The client's game. Undefined for a client of an unknown kind, because no facts about a game are sure to hold there.
+ */
 export const gameOf = (flavor: string | null | undefined): Game | undefined => findFlavor(flavor)?.game;
 /** Undefined for a client of an unknown kind. */
 export function inGame<Value>(values: ByGame<Value>, flavor: string | null | undefined): Value | undefined {
@@ -67,8 +71,10 @@ export const flavorInfo = (flavor: string | null | undefined): FlavorInfo => fin
 
 export const normalizeFlavor = (flavor: string | null | undefined): string => flavorInfo(flavor).id;
 export const flavorSlug = (flavor: string | null | undefined): string => flavorInfo(flavor).slug;
-/** Whose rules the flavor has: 1 are those of the first game, 2 of Burning Crusade, and so on. */
+/** The expansion whose rules the flavor has: 1 for the first game, 2 for Burning Crusade, and so on. */
 export const expansionOf = (flavor: string | null | undefined): number =>
   games[flavorInfo(flavor).game].expansion;
-/** What was written for level 60 is true there, and in no later game. */
+/**
+ * Whether the flavor has the rules of the first game. What was written for level 60 holds there, and in no later game.
+ */
 export const isFirstGame = (flavor: string | null | undefined): boolean => expansionOf(flavor) === 1;

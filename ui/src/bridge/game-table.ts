@@ -1,8 +1,8 @@
 import { games, type Game } from "./records";
 
 /**
- * What is known about the games, from a table in `data/game`, imported with "?raw". Each row says for which games it
- * holds, and nobody reads one without saying which game he means. There are none for a client of an unknown kind.
+ * Facts about the games, from a table in `data/game` that is imported with "?raw". Each row says for which games it
+ * holds, so nobody can read a row without naming a game. A client of an unknown kind has no rows.
  */
 export function tableByGame<Row>(
   file: string,

@@ -2,12 +2,12 @@ import { least } from "./least";
 import { invoke, isDesktop, kindOf } from "./shell";
 import { readStoredJson } from "./storage";
 
-/** Where the service lives if the settings name no other place. It serves the web site and the API. */
+/** The service's address if the settings have no other one. It has the web site and the API. */
 export const serviceOrigin = "https://server.tallowick.example";
 
 let chosenOrigin = "";
 
-/** The server of the settings; an empty text leaves the choice to the page. */
+/** Sets the server from the settings. If the text is empty, the page chooses the server itself. */
 export function setServer(address: string | null): void {
   chosenOrigin = (address ?? "").trim().replace(/\/+$/, "");
 }
@@ -21,7 +21,7 @@ export const apiBase = (): string => chosenOrigin || (isWebPage() ? "" : service
 // --- The session of a web page. In the window the core holds the session and adds it by itself. ---
 
 export interface WebAuthSession {
-  /** "cookie" when the browser keeps the session where no script can read it. */
+  /** "cookie" if the session is in a browser's cookie, which no script can read. */
   token: string;
   user: { battletag: string };
 }
@@ -39,7 +39,7 @@ export function storeWebSession(session: WebAuthSession | null): void {
     if (session) localStorage.setItem(sessionKey, JSON.stringify(session));
     else localStorage.removeItem(sessionKey);
   } catch {
-    // A browser that stores nothing keeps the player signed in by its cookie alone.
+    // If the browser stores nothing else, the cookie alone keeps the player signed in.
   }
 }
 
@@ -50,12 +50,12 @@ export function webAuthHeaders(): Record<string, string> {
 
 // --- Requests ---
 
-/** What the player is told of an answer that can be neither read nor drawn. */
+/** The message if an answer cannot be read or drawn. */
 export const nonsense = "The server's answer makes no sense.";
 
 const unreachable = "Could not connect right now. Check your internet connection and try again.";
 
-/** As long as the core waits for the server. */
+/** The same time limit as in the core. */
 const patienceMs = 15_000;
 
 export function request(address: string, options: RequestInit = {}): Promise<Response> {
@@ -66,7 +66,9 @@ export function request(address: string, options: RequestInit = {}): Promise<Res
   });
 }
 
-/** The answer's JSON. A failure says what the server said, else the given words with the status. */
+/**
+ * Returns the answer's JSON. If the request failed, throws the server's own message, or else `problem` with the status.
+ */
 export async function jsonOf<Answer>(response: Response, failure = "HTTP {status}"): Promise<Answer> {
   if (response.ok) return (await response.json()) as Answer;
   const problem = await response.json().catch(() => null);
@@ -88,13 +90,14 @@ function getOverHttp<Answer>(path: string): Promise<Answer> {
 }
 
 /**
- * What anybody may read. The core reaches servers that the page may not ask; without it the page can still try by itself.
+ * Reads public data. The core can reach servers that the page may not ask. Without the core, the page tries it alone.
  */
 const isPublic = (path: string): boolean => /^\/api\/v1\/(db|armory|config|realms|market)\b/.test(path);
 
 /**
- * What the service has nothing for, it leaves out or calls null. Here it is left out, so that defaults hold for both,
- * and what no page can do without is filled in. Only numbers that belong together keep their places.
+ * The service leaves out what it does not have, or sends null. Both become "left out" here, so that default values
+ * work, and fields that every page needs are filled in. Lists of numbers keep their nulls, because a number's place in
+ * the list has a meaning.
  */
 function tidy<Value>(value: Value, holder = ""): Value {
   if (typeof value !== "object" || value === null) return value;
@@ -114,7 +117,10 @@ function tidy<Value>(value: Value, holder = ""): Value {
   return value;
 }
 
-/** Reads from the service: in the window through the core, which knows the session. Some kinds of answers have names. */
+/**
+ * Reads from the service. In the window this goes through the core, which has the session. `kind` names the answer, if
+ * fields of it must be filled in.
+ */
 export async function getJson<Answer>(path: string, kind?: string): Promise<Answer> {
   const answer = await readJson<Answer | null>(path);
   if (answer === null) throw new Error(nonsense);
@@ -127,7 +133,7 @@ async function readJson<Answer>(path: string): Promise<Answer> {
   if (isDesktop() && isPublic(path)) {
     return relay("codex_fetch_json").catch((reason) =>
       getOverHttp<Answer>(path).catch((failure) => {
-        // Where the page reaches no server at all, the core's reason tells more.
+        // If the page cannot reach any server itself, the core's message is more useful.
         throw kindOf(failure) === "offline" ? reason : failure;
       }),
     );

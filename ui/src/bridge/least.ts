@@ -1,5 +1,5 @@
-// What stands in the place of what our service left out. Named here is what pages draw and count with wherever it
-// stands; they do without the rest by themselves.
+// Default values for fields that our service left out. The list only has fields that all pages need; every page handles
+// other missing fields itself.
 
 type Least = Record<string, string | number | readonly []>;
 
@@ -13,7 +13,7 @@ const named = { name: "Unnamed" };
 const placed = { ...named, ...numbers("x y") };
 const ranked = numbers("rank durationMs");
 
-/** By the member that holds the records, or by the kind of the answer. */
+/** The key is the field that contains the records, or the kind of the answer. */
 export const least = new Map<string, Least>(
   Object.entries<Least>({
     // The codex

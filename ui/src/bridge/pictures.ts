@@ -1,13 +1,13 @@
 import { apiBase } from "./http";
 import { withQuery } from "./web";
 
-// Where the pictures of game data are, the best place first. The page tries one after another.
+// The addresses of pictures, the best one first. The page tries them one after another.
 
-/** The game maker's own, and a public one that has what the game once had, too. */
+/** First the game maker's own server, then a public one that also has pictures of earlier versions. */
 const renderHost = "https://render.worldofwarcraft.com";
 const imageHost = "https://wow.zamimg.com";
 
-/** An icon's plain name: of "Interface\\Icons\\INV_Sword_04.blp" it is "inv_sword_04". */
+/** An icon's name without folder and ending: "Interface\\Icons\\INV_Sword_04.blp" becomes "inv_sword_04". */
 export function iconSlug(value: string): string {
   const file = value.trim().replaceAll("\\", "/").split("/").at(-1)!;
   const name = file
@@ -17,7 +17,7 @@ export function iconSlug(value: string): string {
   return /^\d*$/.test(name) ? "" : name.replace(/[^a-z0-9_-]/g, "");
 }
 
-/** The icon may be a name, a file of the game, its number or an address. */
+/** The icon may be given by its name, its file in the game, its number or an address. */
 export function iconUrls(value: string | null | undefined): string[] {
   const icon = (value ?? "").trim();
   if (!icon || icon === "0") return [];
@@ -123,7 +123,10 @@ const zoneMapIds: Record<string, number> = {
   "vale of eternal blossoms": 5840,
 };
 
-/** The zone's number; of a longer or a shorter name too, as "Stormwind Keep" and "Jade Forest" are. */
+/**
+ * The number of a zone's map. Also finds names that are longer or shorter than the known one, such as "Stormwind Keep"
+ * and "Jade Forest".
+ */
 function zoneMapId(zone: string): number | undefined {
   const name = zone.toLowerCase();
   const near = Object.entries(zoneMapIds).find(([known]) => known.includes(name) || name.includes(known));
@@ -133,7 +136,7 @@ function zoneMapId(zone: string): number | undefined {
 const hyjal = 616;
 const firstOutland = 3400;
 
-/** A floor is only named where the zone has several. */
+/** Give a floor only if the zone has several. */
 export function zoneMapImageUrls(zoneName: string, floor?: number, uiMapId?: number): string[] {
   const zone = zoneName.trim();
   if (!zone && !uiMapId) return [];

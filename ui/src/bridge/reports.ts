@@ -1,9 +1,9 @@
-// What the server's log service tells, as far as it is not the core's own records.
+// The answers of the server's log service that are not records of the core.
 import type { FightSummary, LogReport } from "./records";
 
 export type Visibility = "public" | "guild" | "private";
 
-/** Who may see a report. */
+/** Who can see a report. */
 export interface Sharing {
   visibility: Visibility;
   guildId: number | null;
@@ -11,18 +11,18 @@ export interface Sharing {
 
 const reach: Visibility[] = ["private", "guild", "public"];
 export const isWider = (one: Visibility, other: Visibility) => reach.indexOf(one) > reach.indexOf(other);
-/** What is wished, unless more people would see it than before. */
+/** Returns the wished sharing, but the earlier one if the wish would show the report to more people. */
 export const narrowed = (before: Sharing, wished: Sharing): Sharing =>
   isWider(wished.visibility, before.visibility) ? before : wished;
 
-/** A report as the server keeps it. The preview of a local log lacks what only the server knows. */
+/** A report on the server. The preview of a local log has no values for the fields that only the server knows. */
 export interface SharedReport extends LogReport {
   visibility?: Visibility;
   guildId?: number | null;
   guildName?: string | null;
 }
 
-/** A report in the server's list, without its fights. */
+/** An entry in the server's list of reports, without its fights. */
 export interface ReportRow {
   code: string;
   title: string;
@@ -112,7 +112,10 @@ export interface CharacterParses {
   bosses?: BossParse[];
 }
 
-/** The fight that a report opens with: the wished one, else the first boss kill, boss fight or fight. */
+/**
+ * The fight that is shown first: the wished one, else the first boss kill, else the first boss fight, else the first
+ * fight.
+ */
 export const fightOf = (fights: readonly FightSummary[], wished: number | null): FightSummary | undefined =>
   fights.find(({ fightId }) => fightId === wished) ??
   fights.find(({ isBoss, kill }) => isBoss && kill) ??

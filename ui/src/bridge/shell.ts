@@ -1,13 +1,13 @@
 import type { CoreEvents } from "./records";
 
-/** What the window puts into the page before any script runs: the only way to the program. */
+/** The window adds this object to the page before any script runs. It is the only way to the program. */
 export interface Shell {
   /**
-   * Calls a command or a function of the window. Rejects with one sentence for the user; some failures are errors that
-   * also say of what `kind` they are.
+   * Calls a command or a function of the window. If it fails, the promise rejects with one sentence for the player, or
+   * with an error that also has a `kind`.
    */
   invoke(name: string, args?: object): Promise<unknown>;
-  /** Returns the function that ends the subscription. */
+  /** Returns a function that ends the subscription. */
   listen(event: string, callback: (payload: unknown) => void): () => void;
 }
 
@@ -19,8 +19,9 @@ declare global {
 }
 
 /**
- * "offline" when nobody could be reached, "missing" when a service has no such thing, or not for this game, "called_off"
- * when the player has decided otherwise meanwhile, "no_copy" when nothing was done because it could not be undone.
+ * The kind of a failure. "offline": no server could be reached. "missing": the service does not have it, or not for
+ * this game. "called_off": the player cancelled it. "no_copy": nothing was done, because no copy for undoing it could
+ * be made.
  */
 export const kindOf = (failure: unknown): string | undefined => (failure as { kind?: string } | null)?.kind;
 

@@ -1,4 +1,4 @@
-/** What the page keeps over a restart. A browser may refuse that: then there is nothing. */
+/** Reads what the page stored before a restart. Returns null if the browser does not allow storage. */
 export function readStored(key: string): string | null {
   try {
     return localStorage.getItem(key);
@@ -7,7 +7,7 @@ export function readStored(key: string): string | null {
   }
 }
 
-/** The same for what is kept as JSON. What does not parse is nothing, too. */
+/** The same for values stored as JSON. Returns null if the text is damaged. */
 export function readStoredJson(key: string): unknown {
   try {
     return JSON.parse(readStored(key) ?? "null");
@@ -20,11 +20,11 @@ export function forget(key: string): void {
   try {
     localStorage.removeItem(key);
   } catch {
-    // Then nothing was kept.
+    // The browser does not allow storage, so there is nothing to remove.
   }
 }
 
-/** Says whether it is kept now. */
+/** Returns whether the value was stored. */
 export function store(key: string, text: string): boolean {
   try {
     localStorage.setItem(key, text);

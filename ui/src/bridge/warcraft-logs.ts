@@ -1,6 +1,6 @@
 import type { Flavor } from "./records";
 
-/** Warcraft Logs asks for an address to return to, which this kind of sign-in never uses. */
+/** Warcraft Logs requires an address to return to after the sign-in, although this kind of sign-in never uses it. */
 export const callbackAddress = "http://localhost";
 
 const domain = "warcraftlogs.com";
@@ -18,6 +18,6 @@ const sites: Record<Flavor, string> = {
   unknown: "www",
 };
 
-/** Each version of the game has a site of its own. */
+/** The site for a flavor. Warcraft Logs has a separate site for each version of the game. */
 export const siteOf = (flavor: Flavor | undefined): string =>
   `https://${sites[flavor ?? "unknown"]}.${domain}`;

@@ -30,7 +30,7 @@ import { invoke, isDesktop } from "./shell";
 
 type Value = string | number | boolean | null | undefined;
 
-/** A path with its query. What is absent or blank is left out. */
+/** Adds a query to a path. Values that are missing or blank are left out. */
 export function withQuery(path: string, query: Record<string, Value>): string {
   const given = Object.entries(query)
     .map(([key, value]) => [key, typeof value === "string" ? value.trim() : value] as const)
@@ -39,7 +39,7 @@ export function withQuery(path: string, query: Record<string, Value>): string {
   return text ? `${path}?${text}` : path;
 }
 
-/** The service's lists come alone or under a name. */
+/** The service sends a list either alone or inside an object, under a name. */
 export type Listed<Row> = Row[] | Record<string, Row[] | undefined>;
 export function listOf<Row>(given: Listed<Row>, name: string): Row[] {
   const rows = Array.isArray(given) ? given : given[name];
@@ -69,7 +69,7 @@ export function codexWebPath(flavor: string, entity?: { kind: string; id: number
   return entity && entity.id > 0 ? `${codex}/${codexKindSegment(entity.kind)}/${entity.id}` : codex;
 }
 
-/** Where a browser finds a page of the web site. */
+/** The address of a page on the web site, for a browser. */
 export const siteAddress = (path: string): string =>
   (chosenServer() || (isDesktop() ? serviceOrigin : location.origin)) + path;
 
@@ -80,7 +80,10 @@ export function displayNameFromBattletag(battletag: string): string {
 
 const invisible = /[\u0000-\u001f\u007f-\u009f\u200b-\u200f\u202a-\u202e\u2066-\u2069\ufeff]/g;
 
-/** A path on our own site that a sign-in may lead back to, or the fallback. */
+/**
+ * Returns the address if it is a path on our own site, else the fallback. After a sign-in, the browser must not be sent
+ * to other sites.
+ */
 export function sanitizeReturnPath(value: unknown, fallback = "/"): string {
   if (typeof value !== "string") return fallback;
   const path = value.replace(invisible, "").trim();
@@ -169,21 +172,21 @@ const codex = {
     getList<AreaSummary>(withQuery("/api/v1/db/areas", { flavor, q, limit }), "areas"),
   listCodexComments: (entity: { flavor: string; kind: string; id: number }) =>
     getList<CodexComment>(withQuery("/api/v1/db/comments", entity), "comments"),
-  /** The number is the game's. It tells the zone in every language. */
+  /** The game's number for the zone. It is the same in every language. */
   listMapFloors: (zone: string, ui_map_id?: number) =>
     getList<MapFloor>(withQuery("/api/v1/db/zone-map/floors", { zone, ui_map_id }), "floors"),
-  /** The creatures that a zone's map shows. */
+  /** The creatures on a zone's map. */
   listMapPins: (zone: string) => getList<ZonePin>(withQuery("/api/v1/db/zone-map/pins", { zone }), "pins"),
   getCodexConfig: <Answer>(flavor: string) => getJson<Answer>(withQuery("/api/v1/config/codex", { flavor })),
-  /** How an entry hangs together with others. */
+  /** The relations of an entry to others. */
   listCodexEdges: (kind: string, id: number, flavor: string) =>
     getList<CodexEdge>(withQuery(`/api/v1/db/edges/${segment(kind)}/${id}`, { flavor, limit: 150 }), "edges"),
-  /** Where an entry was seen, by zone. */
+  /** The zones and places where an entry was seen. */
   listCodexSpawns: (kind: string, id: number, flavor: string) =>
     getList<SpawnZone>(withQuery(`/api/v1/db/spawns/${segment(kind)}/${id}`, { flavor }), "zones"),
   listCodexFactions: ({ flavor, q, limit }: CodexQuery) =>
     getList<FactionSummary>(withQuery("/api/v1/db/factions", { flavor, q, limit }), "factions"),
-  /** Asked of the service itself, whatever server the settings name: only it has the guides. */
+  /** Always asks the service itself, even if the settings name another server: only the service has the guides. */
   async listGuidesForEntity<Guide>(query: {
     flavor: string;
     kind: string;
@@ -226,7 +229,7 @@ const armory = {
     const path = "/api/v1/armory/builds";
     const directly = () => sendOverHttp<Answer>("POST", path, build, "Failed saving build (HTTP {status})");
     if (!isDesktop()) return directly();
-    // The page has no session of its own in the window: what the core was told is the reason that counts.
+    // In the window the page has no session of its own, so the core's error is the useful one.
     return send<Answer>("POST", path, build).catch((reason) =>
       directly().catch(() => {
         throw reason;
@@ -380,5 +383,5 @@ const session = {
   },
 };
 
-/** The one way from the interface to the Tallowick server. */
+/** The interface's only way to the Tallowick server. */
 export const webApi = { ...codex, ...armory, ...market, ...logs, ...comments, ...session };

@@ -14,7 +14,7 @@ function openArmory(show: () => void): void {
   goTo("armory");
 }
 
-/** What is linked to the account, and the way there. */
+/** The services that are linked to the account, with buttons that lead to them. */
 const places: [label: string, open: () => void][] = [
   ["My Character Armory", () => openArmory(showOwn)],
   ["Gear & Talent Planner", () => openArmory(openPlanner)],

@@ -65,7 +65,7 @@ function TextField({ setting, label, placeholder, secret }: TextFieldProps) {
   );
 }
 
-/** The settings that are on or off. */
+/** All settings that can be switched on or off. */
 type Switch = { [Key in keyof AppConfig]-?: AppConfig[Key] extends boolean ? Key : never }[keyof AppConfig];
 
 function Toggle({ setting, children }: { setting: Switch; children: ComponentChildren }) {

@@ -28,23 +28,23 @@ import { SettingsPage } from "./settings";
 
 interface Badge {
   text: number | string;
-  /** Asks for the user's attention. */
+  /** Set if something on the page needs the player's attention. */
   accent?: boolean;
 }
 
 export interface Page {
   id: PageId;
-  /** A large page lies in a chunk of its own: see `lazy`. */
+  /** Large pages are loaded from their own files: see `lazy`. */
   draw: View;
-  /** A page of settings is there without a game, too. */
+  /** Set for pages that can be used without a game, such as the settings. */
   needsNoClient?: boolean;
-  /** The button that leads here. A page without one is reached from another page. */
+  /** The label of the page's button. A page without one is opened from another page. */
   button?: {
     place: "library" | "footer";
     label: string;
     icon: () => JSX.Element;
     title?: string;
-    /** Pages that belong to this one. */
+    /** Pages that are part of this one. */
     activeFor?: PageId[];
     badge?: () => Badge | null;
     onOpen?: () => void;
@@ -57,7 +57,7 @@ function companionBadge(): Badge | null {
   return cooldowns.isKnown.value ? { text: "Install", accent: true } : null;
 }
 
-/** Every page of the interface, in the order of its buttons. A new page is a file and a row. */
+/** Every page of the interface, in the order of the buttons. To add a page, add a file and a row here. */
 export const pages: Page[] = [
   {
     id: "installed",

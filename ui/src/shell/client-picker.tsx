@@ -10,7 +10,7 @@ import { MenuAction, stepOf, walkWithArrows } from "../widgets/menu";
 const dragStartsAt = 5;
 const clickIgnoredMs = 50;
 
-/** A client that is being dragged through the list, and the one it would take the place of. */
+/** A client that the player drags through the list, and the client whose place it would take. */
 const drag = signal<{ id: string; target: string; startY: number; moving: boolean } | null>(null);
 let dragEnded = 0;
 
@@ -39,7 +39,7 @@ function released(): void {
   if (current.target !== current.id) clients.move(current.id, current.target);
 }
 
-/** Alt with an arrow key moves a client as dragging does. */
+/** Moves a client with Alt and an arrow key, like dragging it. */
 function moveWithKeys(event: KeyboardEvent, client: WowClient): void {
   const step = stepOf(event);
   if (!event.altKey || !step) return;

@@ -53,19 +53,22 @@ function onKeyDown(event: KeyboardEvent): void {
   event.preventDefault();
 }
 
-/** A press outside the open menu closes it, and so does the keyboard when it leaves. */
+/** Closes the open menu if the player presses or moves the keyboard focus outside it. */
 function closeMenuOutside(event: Event): void {
   const { value: menu } = overlays.menu;
   const reached = (event.target as Element).closest<HTMLElement>("[data-menu]");
   if (menu && reached?.dataset.menu !== menu) overlays.closeMenu();
 }
 
-/** The web view also tells of a move when the page changes below a resting pointer: then nobody has done anything. */
+/**
+ * The web view also sends a move event if the page changes below a pointer that does not move. That is no sign of the
+ * player.
+ */
 function noticePlayer({ type, movementX, movementY }: PointerEvent): void {
   if (type !== "pointermove" || movementX || movementY) touch();
 }
 
-/** What the window hears before (true) or after its elements. */
+/** An event of the window. With `before`, the window gets it before the elements of the page. */
 type Hearing = [event: string, listener: (event: any) => void, before?: boolean];
 const touches = ["pointermove", "pointerdown", "wheel", "keydown"];
 const listeners: Hearing[] = [

@@ -1,4 +1,7 @@
-/** The control that the pointer is on, and what a click on it would mean. What it counts may change with each click. */
+/**
+ * The control under the pointer and its meaning, by which another click on it is recognised. Numbers are left out,
+ * since a click may change a count.
+ */
 function controlAt(event: MouseEvent): { control: Element; meaning: string } {
   const target = event.target as Element;
   const control = target.closest("button, a, label, select") ?? target;
@@ -9,8 +12,8 @@ function controlAt(event: MouseEvent): { control: Element; meaning: string } {
 let first: ReturnType<typeof controlAt> | undefined;
 
 /**
- * The second half of a double click may only press what the first half pressed. A dialog, a question or another row
- * that has come under the pointer meanwhile was not meant.
+ * The second click of a double click only counts if it hits the same thing as the first. If a dialog, a question or
+ * another row has appeared under the pointer meanwhile, the player did not mean it.
  */
 export function dropStraySecondClick(event: MouseEvent): void {
   const now = controlAt(event);

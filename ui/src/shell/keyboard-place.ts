@@ -1,6 +1,6 @@
 interface Place {
   element: HTMLElement;
-  /** The row that it is in, and the rows around that. */
+  /** The row that contains the element, and the list that contains the row. */
   row: HTMLElement | null;
   list: HTMLElement | null;
   index: number;
@@ -15,12 +15,15 @@ function remember(element: HTMLElement): void {
 
 export const rememberPlace = ({ target }: FocusEvent): void => remember(target as HTMLElement);
 
-/** The player left it, unlike a button that was disabled or taken away. */
+/**
+ * Forgets the place after the player moved the focus away. If the element was disabled or removed, the place is still
+ * needed.
+ */
 export function forgetPlace(): void {
   if (last?.element.isConnected && !last.element.matches(":disabled")) last = null;
 }
 
-/** The same choice where another page has drawn the list of choices anew. */
+/** Another page may draw the same list of choices again. Returns the same choice in the new list. */
 function drawnAnew(choice: HTMLElement): Element | undefined {
   const list = choice.closest("[role=tablist], [role=group]");
   const lists = document.querySelectorAll(`[role=${list?.role}]`);
@@ -29,8 +32,8 @@ function drawnAnew(choice: HTMLElement): Element | undefined {
 }
 
 /**
- * A button that is pressed by key may be disabled or gone a moment later, and the keyboard would start again at the top
- * of the page. It stays in the row instead, or goes to the row that moved up.
+ * After a key press, the pressed button may be disabled or removed. Then the keyboard focus would start again at the
+ * top of the page. Instead it stays in the same row, or goes to the row that moved up.
  */
 function keepPlace(): void {
   if (!last || (document.activeElement ?? document.body) !== document.body) return;
@@ -45,7 +48,10 @@ function keepPlace(): void {
   next.focus({ preventScroll: true });
 }
 
-/** What had the keyboard before a dialog gets it back, or its row; where another page has come up, that does. */
+/**
+ * After a dialog closes, the focus returns to the element that had it before, or to its row. If another page was
+ * opened, it goes to that page.
+ */
 export function giveBack(place: HTMLElement | null): void {
   if (!place || place.contains(document.activeElement)) return;
   const next = place.isConnected ? place : document.querySelector("main")!;

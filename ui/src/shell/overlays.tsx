@@ -19,7 +19,10 @@ const WarcraftLogsHelp = lazy("Guide", () =>
 );
 const marketDialogs = () => import("../pages/market/dialogs");
 
-/** Every dialog, in the order in which Escape closes them: the first lies on top. A new dialog is a file and a row. */
+/**
+ * Every dialog, in the order in which Escape closes them. The first one is on top. To add a dialog, add a file and a
+ * row here.
+ */
 const dialogs: (Layer & { draw: View })[] = [
   { id: "palette", draw: CommandPalette, outlivesClient: true },
   { id: "account", draw: AccountModal, outlivesClient: true },
@@ -66,7 +69,7 @@ const NonsenseModal = ({ overlay }: { overlay: string }) => (
 
 export function Overlays() {
   useEffect(() => giveBack(takeWaiting()), [topmost.value]);
-  // What lies on top is drawn last.
+  // The last one drawn is on top, so the order is reversed.
   const drawn = dialogs.filter(({ id }) => stack.value.includes(id)).reverse();
   return (
     <>

@@ -20,7 +20,7 @@ function Entry({ command, index }: { command: palette.PaletteCommand; index: num
       role="option"
       aria-selected={isSelected}
       tabIndex={-1}
-      // The web view also tells of a move when the list scrolls below a resting pointer.
+      // The web view also sends a move event if the list scrolls below a pointer that does not move.
       onMouseMove={({ movementX, movementY }) => (movementX || movementY) && palette.select(index)}
       onClick={() => palette.run(command)}
     >
@@ -37,7 +37,7 @@ export function CommandPalette() {
   const input = useRef<HTMLInputElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const index = palette.selectedIndex.value;
-  // At once, or the first letters that follow Ctrl+K are lost.
+  // The focus must be set before the first frame, or the first letters after Ctrl+K are lost.
   useLayoutEffect(() => input.current?.focus(), []);
   const first = palette.firstDrawn.value;
   useEffect(() => list.current?.children[index - first]?.scrollIntoView({ block: "nearest" }), [index]);

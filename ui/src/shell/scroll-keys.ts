@@ -1,10 +1,10 @@
 const paging = ["PageUp", "PageDown"];
-/** These do something else on a control. */
+/** On a control, these keys have another meaning. */
 const others = ["Home", "End", "ArrowUp", "ArrowDown", " "];
 
 /**
- * Keys scroll the page, or what is long in a dialog, also from beside it, as from the sidebar: it gets the keyboard, and
- * the web view does the rest.
+ * Lets keys scroll the page or a long dialog, also while the focus is elsewhere, such as in the sidebar. The part to
+ * scroll gets the focus, and the web view does the rest.
  */
 export function leadToScroller({ key, target, defaultPrevented }: KeyboardEvent): void {
   const from = target as Element;

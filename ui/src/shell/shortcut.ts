@@ -1,6 +1,6 @@
 /**
- * Whether Ctrl, or the Mac's command key, is held with this letter. Where the keyboard's layout gives no Latin letters,
- * the key counts that has it elsewhere.
+ * Whether Ctrl, or the Mac's command key, is held together with this letter. On keyboards without Latin letters, the
+ * key in the letter's usual position counts.
  */
 export function isShortcut(event: KeyboardEvent, letter: string): boolean {
   const typed = event.key.toLowerCase();

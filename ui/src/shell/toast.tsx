@@ -1,8 +1,8 @@
 import { accept, dismiss, error, lines, offers, text, withdraw, type Offer } from "../state/toast";
 
 /**
- * One bar for news and troubles, and one for each thing that can still be undone or opened. The live region is always
- * there, or a screen reader would miss its first text.
+ * One bar shows news and problems, and each thing that can be undone or opened has a bar of its own. The live region is
+ * always on the page, because a screen reader would miss the first text of a new one.
  */
 export function Toast() {
   return (

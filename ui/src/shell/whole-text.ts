@@ -1,9 +1,9 @@
 const ours = new WeakSet<Element>();
 
-/** A text that is cut off tells itself whole where the pointer rests on it. */
+/** If a text is cut off, shows all of it while the pointer rests on it. */
 export function tellWholeText(event: MouseEvent): void {
   let element = event.target as HTMLElement;
-  // A bold word is cut with the line that it stands in.
+  // A bold word is cut off together with the line that contains it, so the line's whole text is shown.
   while (element.parentElement && getComputedStyle(element).display === "inline")
     element = element.parentElement;
   if (ours.has(element)) element.removeAttribute("title");

@@ -18,24 +18,24 @@ export const loggedIn = computed(() => status.value?.loggedIn ?? user.value !== 
 export const userId = computed(() => (loggedIn.value ? user.value?.id : undefined));
 export const battletag = computed(() => user.value?.battletag || "Account");
 
-/** The sign-in that waits for the browser. */
+/** Set while a sign-in waits for the player in the browser. */
 export const pendingLogin = signal<BnetLoginStart | null>(null);
-/** The sign-in was begun in the account dialog: closing that cancels it. */
+/** Whether the sign-in started in the account dialog. If so, closing the dialog cancels it. */
 let endsWithDialog = false;
 export const starting = signal(false);
-/** What went wrong with the sign-in, shown where it is offered. */
+/** The error of the last sign-in, shown beside the button for signing in. */
 export const problem = signal("");
 
 let followUp: (() => void) | undefined;
 
 export const readStatus = (verify: boolean) => status.ask(() => desktopApi.getTallowickAuthStatus(verify));
 
-/** Opens the account dialog. The follow-up runs once, after the next sign-in. */
+/** Opens the account dialog. `followUp` runs once, after the next sign-in. */
 export function openAccountModal(next?: () => void): void {
   followUp = next ?? followUp;
   problem.value = "";
   overlays.open("account", () => {
-    followUp = undefined; // closed without signing in
+    followUp = undefined; // the player closed the dialog without signing in
     if (pendingLogin.value && endsWithDialog) void cancelLogin();
   });
   if (loggedIn.value) void readStatus(false);
@@ -58,7 +58,7 @@ export const startLogin = (isOfDialog = true): Promise<void> =>
     }
   });
 
-/** Asks until the sign-in ends or another one takes its place. */
+/** Asks the core again and again, until the sign-in ends or another one replaces it. */
 function poll(login: BnetLoginStart): void {
   const isCurrent = () => pendingLogin.value === login;
   const giveUp = (reason: string) => {
@@ -87,14 +87,14 @@ export async function cancelLogin(): Promise<void> {
   await desktopApi.cancelBnetOauthLogin().catch(() => {});
 }
 
-/** The answer of a poll and the core's own event may both bring the news; it is told once. */
+/** The sign-in may be reported twice, by the answer to a question and by the core's event. The player is told once. */
 export function signedIn(news: AccountAuthStatus): void {
   const isSamePlayer = loggedIn.value && status.value?.user?.id === news.user?.id;
   const isNews = !isSamePlayer || pendingLogin.value !== null;
   status.set(news);
   pendingLogin.value = null;
   if (!isNews) return;
-  if (isSamePlayer) void checkProfileAccess(); // to allow that, a player signs in again
+  if (isSamePlayer) void checkProfileAccess(); // the player has to sign in again to allow this
   const next = followUp;
   followUp = undefined;
   if (overlays.isOpen("account")) overlays.close("account");
@@ -103,7 +103,7 @@ export function signedIn(news: AccountAuthStatus): void {
   next?.();
 }
 
-/** The server no longer knows the session. A player who has signed out does not hear of it. */
+/** The server has ended the session. If the player signed out, there is no message. */
 export function signedOut(news: AccountAuthStatus): void {
   const isNews = loggedIn.value;
   status.set(news);
@@ -131,10 +131,10 @@ export async function checkProfileAccess(): Promise<void> {
   });
 }
 
-/** The permission is part of signing in, so the player does that anew, without the dialog. */
+/** The permission is given while signing in. So the player signs in again, without the dialog. */
 export async function requestProfileAccess(): Promise<void> {
   if (starting.value) return;
-  pendingLogin.value = null; // the browser's page of an earlier try may be closed
+  pendingLogin.value = null; // the player may have closed the browser's page of an earlier try
   problem.value = "";
   await startLogin(false);
   if (problem.value) showError(problem.value);

@@ -2,23 +2,25 @@ import { batch, signal, type ReadonlySignal } from "@preact/signals";
 import { kindOf } from "../bridge/shell";
 import { attempt, friendlyError } from "./toast";
 
-/** What was last answered. Only the latest question counts: an answer to an earlier one is dropped when it comes. */
+/** The last answer to a question. Only the newest question counts: answers to earlier ones are ignored. */
 export interface Answer<Value> extends ReadonlySignal<Value> {
-  /** There was an answer, so that an empty one is the truth. */
+  /** Whether there was an answer. If so, an empty value means that there really is nothing. */
   readonly isKnown: ReadonlySignal<boolean>;
   readonly loading: ReadonlySignal<boolean>;
-  /** Why the latest question found no answer, in words for the player. What was known before stays. */
+  /** Why the newest question failed, as a message for the player. The earlier value stays. */
   readonly problem: ReadonlySignal<string>;
-  /** The latest question found no answer because nobody could be reached. */
+  /** Whether the newest question failed because no server could be reached. */
   readonly isOffline: ReadonlySignal<boolean>;
   /**
-   * Never rejects. Says whether an answer came that counts. The question may show a part of its answer while the rest is
-   * on its way.
+   * Asks a question. Never rejects. Returns whether the answer counts. The question can show a part of the answer while
+   * the rest is still being loaded.
    */
   ask(question: Question<Value>): Promise<boolean>;
-  /** Takes what is known from elsewhere. Questions under way are out of date. */
+  /** Sets a value that is known from elsewhere. Answers to running questions are then ignored. */
   set(value: Value): void;
-  /** Begins anew, as for something else that is opened. What is certain of it already can be shown meanwhile. */
+  /**
+   * Starts again without a value, for example when another page is opened. `soFar` is what is already known about it.
+   */
   forget(soFar?: Value): void;
 }
 
@@ -66,7 +68,7 @@ export function answer<Value>(unknown: Value): Answer<Value> {
 
 const patienceMs = 300;
 
-/** What is known here is shown while a slow service is asked for the rest. */
+/** Shows what the core already has, while it asks a slow service for the rest. */
 export const ownFirst =
   <Value>(read: (atOnce: boolean) => Promise<Value>): Question<Value> =>
   async (showSoFar) => {
@@ -77,7 +79,7 @@ export const ownFirst =
     return whole;
   };
 
-/** Waits until typing has paused. What is typed meanwhile takes the question's place, which then is never asked. */
+/** Asks after the player has stopped typing. A newer question replaces one that has not been asked yet. */
 export function afterPause() {
   let waiting: ReturnType<typeof setTimeout> | undefined;
   const stop = () => clearTimeout(waiting);
@@ -90,7 +92,9 @@ export function afterPause() {
   return { ask, stop };
 }
 
-/** Asks for what the player just wished for: a failure is told in the toast, whatever page is open by then. */
+/**
+ * Asks a question that the player just caused. A failure is shown as a message, even if another page is open by then.
+ */
 export const askAloud = <Value>(answer: Answer<Value>, question: Question<Value>): Promise<boolean> =>
   attempt(async () => {
     await answer.ask(question);

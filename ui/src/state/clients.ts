@@ -12,16 +12,16 @@ import { byWords } from "../words";
 const found = signal<WowClient[] | null>(null);
 const chosenId = signal("");
 
-/** The computer was searched, so that an empty list is the truth. */
+/** Whether the computer was searched. If so, an empty list means that there is no game. */
 export const isKnown = computed(() => found.value !== null);
 export const list = computed(() => orderClients(found.value ?? [], config.value?.clientOrder ?? []));
 
-/** The client that every page works on. A list that lost the chosen one falls back to its first. */
+/** The client that is selected on every page. If it is no longer in the list, the first one is. */
 export const selected = computed(
   () => list.value.find(({ id }) => id === chosenId.value) ?? list.value[0] ?? null,
 );
 export const selectedId = computed(() => selected.value?.id ?? "");
-/** The flavor whose records the service is asked for. */
+/** The flavor for which the service is asked. */
 export const serviceFlavor = computed(() => normalizeFlavor(selected.value?.flavor));
 
 export function orderClients(clients: WowClient[], order: string[]): WowClient[] {
@@ -33,7 +33,7 @@ export function orderClients(clients: WowClient[], order: string[]): WowClient[]
   return named.sort((a, b) => place(a) - place(b) || byWords(a.name, b.name));
 }
 
-/** Answers that each client has its own of. Read like one, they are the selected client's. */
+/** Answers that are stored separately for each client. Without a chosen client, the selected one's answer is used. */
 interface PerClient<Value> extends ReadonlySignal<Value> {
   readonly isKnown: ReadonlySignal<boolean>;
   readonly loading: ReadonlySignal<boolean>;
@@ -55,7 +55,9 @@ export function perClient<Value>(unknown: Value): PerClient<Value> {
   );
 }
 
-/** The first clients after the start: the favourite is chosen, else the one used last, else the first. */
+/**
+ * Shows the first clients after the start. Selects the favourite, else the client that was used last, else the first.
+ */
 export function open(clients: WowClient[]): void {
   const wishes = [config.value?.favoriteClientId, config.value?.selectedClientId];
   batch(() => {
@@ -82,10 +84,11 @@ export async function toggleFavorite(client: WowClient): Promise<void> {
   });
 }
 
-/** Puts the client where the other one stands now. */
+/** Moves the client to the place of the other one. */
 export function move(id: string, targetId: string): void {
   const shown = list.value.map((client) => client.id);
-  const ids = [...new Set([...(config.value?.clientOrder ?? []), ...shown])]; // some may be away
+  // Some clients' disks may not be connected.
+  const ids = [...new Set([...(config.value?.clientOrder ?? []), ...shown])];
   const target = ids.indexOf(targetId);
   const clientOrder = ids.filter((other) => other !== id);
   clientOrder.splice(target, 0, id);
@@ -97,9 +100,9 @@ export const addFolder = () =>
     const path = await desktopApi.pickFolder();
     if (!path) return;
     const own = list.value.filter((client) => client.manual).map((client) => client.id);
-    const isKept = config.value?.customPaths.includes(path); // its disk may be away
+    const isKept = config.value?.customPaths.includes(path); // its disk may not be connected
     const clients = await desktopApi.addCustomWowPath(path);
-    // The client that a link leads to lies elsewhere, but has become the player's own.
+    // If the chosen folder was a link, the client is in another folder, but it is new among the player's own.
     const isThere = (client: WowClient) =>
       `${client.addonsPath}/`.startsWith(`${path}/`) || (client.manual && !own.includes(client.id));
     if (!clients.some(isThere)) {
@@ -120,7 +123,7 @@ export const removeFolder = (path: string) =>
 export const rescan = () =>
   attempt(async () => {
     const clients = await desktopApi.discoverWowClients();
-    await reloadConfig(); // it names a client that was moved by its new place
+    await reloadConfig(); // a client that was moved now has its new path in the settings
     show(clients);
     showInfo(`Found ${countLabel(clients.length, "WoW installation")}`);
   });

@@ -1,6 +1,6 @@
 import { attempt, showInfo } from "./toast";
 
-/** Says whether the text is in the clipboard now. */
+/** Returns whether the text was copied. */
 export async function copyText(text: string): Promise<boolean> {
   try {
     await navigator.clipboard.writeText(text);
@@ -10,12 +10,12 @@ export async function copyText(text: string): Promise<boolean> {
   }
 }
 
-/** Copies what the player asked for, and tells so. */
+/** Copies a text for the player and shows a message. */
 export const copyAloud = (text: string, told: string): Promise<boolean> =>
   attempt(async () => {
     if (!(await copyText(text))) throw "Could not access clipboard.";
     showInfo(told);
   });
 
-/** What maps copy, they copy themselves. */
+/** Only shows the message, because maps copy their texts themselves. */
 export const tellCopied = (text: string): void => showInfo(`Copied: ${text}`);

@@ -11,7 +11,7 @@ import { attempt, showInfo } from "./toast";
 import { during, uninterrupted } from "./work";
 
 const core = "tallowickcompanion";
-/** Every folder of the companion add-on that runs in the game. */
+/** Every folder of the companion, the add-on that runs in the game. */
 const folders = [
   core,
   ..."codex guide cooldowns armory lootcouncil".split(" ").map((module) => `${core}_${module}`),
@@ -22,7 +22,7 @@ const owns = (addon: InstalledAddon, folder: string): boolean =>
 const companionIn = (addons: InstalledAddon[]) => addons.find((addon) => owns(addon, core)) ?? null;
 
 export const companion = computed(() => companionIn(rows.value));
-/** Nobody knows while the add-ons cannot be read, such as when their disk is away. */
+/** Undefined while the add-ons cannot be read, for example because their disk is not connected. */
 export const isMissing = computed(() => isRead.value && !companion.value);
 export const installing = signal(false);
 
@@ -40,7 +40,7 @@ export async function installCompanion(): Promise<void> {
   await Promise.all([refresh(client, false), loadCooldowns(client)]);
 }
 
-/** A module runs in the game when its folder is there. */
+/** A module runs in the game if its folder exists. */
 export const hasModule = (folder: string): boolean =>
   rows.value.some((addon) => owns(addon, folder.toLowerCase()));
 
@@ -59,7 +59,7 @@ export const waiting = computed(() => {
 });
 export const syncing = syncStatus.loading;
 
-/** What has reached the server just now: "2 items and 1 quest". */
+/** The part of the message that says what was just uploaded: "2 items and 1 quest". */
 const uploadedOf = (status: CodexSyncStatus): string =>
   countsOf(
     [status.uploadedItems, "item"],
@@ -72,18 +72,21 @@ const uploadedOf = (status: CodexSyncStatus): string =>
 
 const toldKey = "tallowick.public-armory.told";
 const player = (): string => String(userId.value ?? "");
-/** Many sign in for their backups: the first characters in the armory are news, since everybody can see them. */
+/**
+ * Many players only sign in for their backups. So they are told when the first characters are uploaded to the armory,
+ * where everybody can see them.
+ */
 const isFirstInArmory = ({ uploadedCharacters }: CodexSyncStatus): boolean =>
   uploadedCharacters > 0 && readStored(toldKey) !== player();
 
 export const isNews = (status: CodexSyncStatus): boolean =>
   uploadedOf(status) !== "" || isFirstInArmory(status);
 
-/** Reads what the game wrote and sends what is new. What goes wrong is only told to players who asked for it. */
+/** Reads what the game has written and uploads what is new. An error is only shown if the player asked for this. */
 export const syncQuietly = (client: WowClient) =>
   syncStatus.of(client).ask(() => desktopApi.syncCodexFromClient(client));
 
-/** What the player asked for: whatever comes of it is told. Nothing comes back where that was told already. */
+/** The player asked for this, so every result is shown. Returns nothing if an error was already shown. */
 export async function syncCompanion(): Promise<CodexSyncStatus | null> {
   const client = selected.value;
   if (!client) return null;
@@ -120,7 +123,7 @@ export function showUploadNews(status: CodexSyncStatus): void {
   store(toldKey, player());
 }
 
-/** The background has sent something. */
+/** The core has uploaded something by itself. */
 export function showCodexUpload(status: CodexSyncStatus): void {
   const client = selected.value;
   if (client && (!status.clientId || status.clientId === client.id)) syncStatus.of(client).set(status);
@@ -146,7 +149,7 @@ export function needsUpdate(addon: InstalledAddon, appVersion: string): boolean 
 const attempted = new Set<string>();
 let latestRun = 0;
 
-/** The companion belongs to the program: where it is installed, it follows the program's version by itself. */
+/** The companion belongs to the program. If it is installed, it is updated together with the program. */
 export async function updateCompanions(clients: WowClient[], appVersion: string): Promise<void> {
   const run = ++latestRun;
   const version = appVersion.trim().replace(/^v/, "");

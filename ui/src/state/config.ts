@@ -4,12 +4,12 @@ import type { AppConfig } from "../bridge/records";
 
 type Change = (config: AppConfig) => Partial<AppConfig>;
 
-/** What the core holds. */
+/** The settings as the core has stored them. */
 export const saved = signal<AppConfig | null>(null);
 const unsaved = signal<Change[]>([]);
 let queue: Promise<unknown> = Promise.resolve();
 
-/** The settings as the user sees them: what the core holds, with the changes that are on their way to it. */
+/** The settings that the player sees: the stored ones, with the changes that are still being saved. */
 export const config = computed(() =>
   unsaved.value.reduce((current, change) => current && { ...current, ...change(current) }, saved.value),
 );
@@ -26,8 +26,9 @@ export const reloadConfig = (): Promise<void> =>
   });
 
 /**
- * Shows a change at once and saves it in its turn, on what the core holds by then: other writers lose nothing.
- * A change that cannot be saved is taken back, and the promise tells why.
+ * Shows a change at once and saves it after the changes before it. It is applied to the settings that the core has at
+ * that moment, so changes from elsewhere are not lost. If saving fails, the change is taken back and the promise
+ * rejects with the reason.
  */
 export function changeConfig(change: Partial<AppConfig> | Change): Promise<void> {
   const apply: Change = typeof change === "function" ? change : () => change;
@@ -51,7 +52,10 @@ export function changeConfig(change: Partial<AppConfig> | Change): Promise<void>
   });
 }
 
-/** The page goes away and nothing can wait any more: send what is not saved yet as it is. */
+/**
+ * The page is about to close, so there is no time to wait for other changes. Everything that is not saved yet is sent
+ * at once.
+ */
 export function saveBeforeUnload(change: Partial<AppConfig> = {}): void {
   const isUnsaved = unsaved.value.length > 0 || Object.keys(change).length > 0;
   if (isUnsaved && config.value) void desktopApi.saveConfig({ ...config.value, ...change }).catch(() => {});

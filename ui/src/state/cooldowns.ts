@@ -14,20 +14,22 @@ const wellKnown: ByGame<string> = {
   retail: "Transmutes, Arcanoweave, Sunfire Silk Bolts",
 };
 
-/** Some crafts with a long cooldown that players of the client know; empty where nobody knows which it has. */
+/**
+ * Some crafts with a long cooldown that players of this game know. Empty if it is not known which ones the game has.
+ */
 export const exampleCrafts = computed(() => {
   const game = gameOf(selected.value?.flavor);
   return game ? wellKnown[game] : "";
 });
 
-/** The trade-skill cooldowns of the client's characters, as the companion saw them in the game. */
+/** The crafting cooldowns of the client's characters, as the companion saw them in the game. */
 export const cooldowns = perClient<TradeskillCooldowns | null>(null);
 
 export const characters = computed(
   () => cooldowns.value?.characters.filter((one) => one.cooldowns.length > 0) ?? [],
 );
 
-/** What shares one cooldown, such as all transmutes, is one craft: only one of them can be made. */
+/** Crafts that share a cooldown, such as all transmutes, count as one, because only one of them can be made. */
 export type Craft = [TradeskillCooldown, ...TradeskillCooldown[]];
 
 export function craftsOf({ cooldowns }: TradeskillCharacter): Craft[] {
@@ -56,7 +58,10 @@ export async function loadCooldowns(client = selected.value): Promise<void> {
 const pending = new Set<string>();
 const notified = new Set<string>();
 
-/** The crafts whose cooldown ran out since the last look. One that was ready before it was ever seen is no news. */
+/**
+ * The crafts whose cooldown has ended since the last check. If a craft was ready when it was seen for the first time,
+ * it is left out.
+ */
 export function newlyReady(client: string, list: readonly TradeskillCharacter[], now: number): string[] {
   const news: string[] = [];
   for (const character of list) {
@@ -73,7 +78,7 @@ export function newlyReady(client: string, list: readonly TradeskillCharacter[],
   return news;
 }
 
-/** Two clients may have a Maerwyn each, whose Mooncloth is ready: then the client is told, too. */
+/** Characters in two clients may have the same name and a Mooncloth ready. Then the message also names the client. */
 export const withClients = (news: readonly { name: string; client: string }[]): { name: string }[] =>
   news.map((one) => {
     const isShared = news.some((other) => other !== one && other.name === one.name);

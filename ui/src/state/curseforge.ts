@@ -6,13 +6,13 @@ import { answer } from "./answer";
 export const consolePage = "https://console.curseforge.com/";
 const beforeNextTryMs = 180_000;
 
-/** What CurseForge says of the player's key. Without one it tells nothing, and most add-ons come from there. */
+/** What CurseForge answers about the player's key. Without a key it answers nothing, and most add-ons are there. */
 export const key = answer<CurseForgeKeyState>("unknown");
 export const isClosed = computed(() => key.value === "missing" || key.value === "refused");
-/** It has had too many questions, and answers again by itself. */
+/** CurseForge refuses to answer after too many requests. After a while it answers again. */
 export const isBusy = computed(() => key.value === "busy");
 
-/** Counts the times when it refused to answer and answers again. */
+/** Increases when CurseForge stops answering and when it answers again. */
 export const returns = signal(0);
 
 let isAwaited = false;
@@ -21,7 +21,7 @@ let nextTry: ReturnType<typeof setTimeout> | undefined;
 export async function checkKey(): Promise<void> {
   await key.ask(desktopApi.checkCurseforgeKey);
   if (isAwaited && key.value === "accepted") returns.value++;
-  // A new key may have been refused only because CurseForge was busy. Who is busy may also fail to answer at all.
+  // A new key may only be refused because CurseForge is busy. If it is busy, it may also not answer at all.
   if (key.value !== "unknown") isAwaited = isBusy.value || key.value === "refused";
   clearTimeout(nextTry);
   if (isAwaited) nextTry = setTimeout(checkKey, beforeNextTryMs);

@@ -3,15 +3,16 @@ import { forget, readStoredJson, store } from "../bridge/storage";
 import { byKey } from "./keyed";
 import { tellOfUnsaved, uninterrupted } from "./work";
 
-// What players write stays until it is saved or sent, wherever they go meanwhile, and when the program ends.
+// Texts that players write are kept until they are saved or sent, also if the player opens another page or closes the
+// program.
 
 const keyOf = (name: string): string => `tw:draft ${name}`;
 
-/** What the storage has no room for: only these would be lost with the page. */
+/** Drafts that did not fit into the storage. Only these would be lost with the page. */
 const refused = new Set<string>();
 tellOfUnsaved(() => refused.size > 0);
 
-/** Keeps something that is not finished over the end of the program. Undefined: it is finished. */
+/** Stores an unfinished text, so that it is still there after a restart. Undefined removes it. */
 export function keep(name: string, value: unknown): void {
   if (value === undefined) forget(keyOf(name));
   if (value === undefined || store(keyOf(name), JSON.stringify(value))) refused.delete(name);
@@ -19,18 +20,18 @@ export function keep(name: string, value: unknown): void {
 }
 export const readKept = (name: string): unknown => readStoredJson(keyOf(name));
 
-/** What is written in one place: a comment, or the fields of a form. */
+/** The text that was written at one place: a comment, or the fields of a form. */
 export interface Draft<Fields extends object> {
-  /** What stands there otherwise, with what the player has written over it. */
+  /** The usual values of the fields, replaced by what the player has written. */
   readonly fields: Fields;
   readonly isWritten: boolean;
-  /** It is on its way. */
+  /** Whether the text is being sent. */
   readonly isSending: boolean;
   write(news: Partial<Fields>): void;
   discard(): void;
   /**
-   * Says whether the text has arrived. Then it is no draft any more, except for what was written meanwhile. While it is
-   * on its way, it is not sent a second time.
+   * Sends the text and returns whether it has arrived. Then it is removed, except for changes that were made meanwhile.
+   * A text that is still being sent is not sent a second time.
    */
   send(deliver: (fields: Fields) => Promise<boolean>): Promise<boolean>;
 }
@@ -42,7 +43,7 @@ const places = byKey((place) => {
   return { written: signal<Written>(kept instanceof Object ? { ...kept } : {}), sending: signal(false) };
 });
 
-/** The draft of a place. Each caller tells what stands there now: the player's words lie over the newest state. */
+/** The draft for a place. `standing` has the usual values of its fields at this moment. */
 export function draftIn<Fields extends object>(place: string, standing: Fields): Draft<Fields> {
   const { written, sending } = places(place);
 

@@ -1,6 +1,6 @@
 import type { StatBlock } from "../bridge/armory";
 
-// What gear gives to its wearer.
+// The statistics that gear can give.
 
 export const statKeys = [
   ["strength", "Strength", "STR"],
@@ -31,11 +31,11 @@ export type StatSet = Record<StatKey, number>;
 export const statSet = (given: Partial<StatSet> = {}): StatSet =>
   ({ ...Object.fromEntries(statKeys.map(([key]) => [key, 0])), ...given }) as StatSet;
 
-/** A ring for frost is of no use to a mage who casts fire. */
+/** Spell power for one school only. For example, frost does not help a mage who casts fire. */
 export const schools = ["Arcane", "Fire", "Frost", "Holy", "Nature", "Shadow"] as const;
 export type School = (typeof schools)[number];
 
-/** Each makes stronger with its own weapons only. Those for both hands count apart. */
+/** Skill with one kind of weapon. One-handed and two-handed weapons are separate kinds. */
 export const weaponSkills = [
   "Axes",
   "Swords",
@@ -54,35 +54,35 @@ export const weaponSkills = [
 ] as const;
 export type WeaponSkill = (typeof weaponSkills)[number];
 
-/** What nobody weighs by itself. */
+/** Statistics without a weight of their own. */
 const unweighed = [
   "health",
   "mana",
   "damagePerSecond",
-  // Some items help to hit with spells, some with weapons, which is `hitPct`, and some with both.
+  // Some items only help spells to hit, some only weapons (`hitPct`), and some both.
   "spellHitPct",
-  // Attack power that only counts for shots, or in an animal's form.
+  // Attack power that only counts for shots, or only in animal form.
   "shotPower",
   "formPower",
-  // How much of the enemy's armor does not count.
+  // How much of the enemy's armor is ignored.
   "ignoredArmor",
-  // What relics do for one spell, or for one strike of an animal.
+  // Effects of relics on a single spell, or on a single attack in animal form.
   "oneHealing",
   "oneDamage",
   "oneStrike",
   "expertisePct",
   "critDamagePct",
-  // The parts of `spellPower` that only one school has.
+  // The part of `spellPower` that only one school has.
   ...schools,
   ...weaponSkills,
 ] as const;
 
-/** All that gear gives. */
+/** All statistics that gear can give. */
 export type GearTotals = StatSet & Record<(typeof unweighed)[number], number>;
 export const gearTotals = (given: Partial<GearTotals> = {}): GearTotals =>
   ({ ...statSet(), ...Object.fromEntries(unweighed.map((key) => [key, 0])), ...given }) as GearTotals;
 
-/** What no character sheet of the first games has. */
+/** Statistics that the character window of the first games does not show. */
 const onlyWeighed = ["weaponSkill", "masteryPct", "versatilityPct"] as const;
 type SheetStats = Omit<StatSet, (typeof onlyWeighed)[number]>;
 export const statsIn = (totals: GearTotals): SheetStats =>
@@ -95,13 +95,13 @@ export const statsIn = (totals: GearTotals): SheetStats =>
 const casters = ["Priest", "Mage", "Warlock", "Evoker"];
 const halfCasters = ["Paladin", "Shaman", "Druid", "Monk"];
 
-/** Attack power that counts for this class alone. */
+/** The kind of attack power that only this class can use. */
 export const ownPower = (className: string, { shotPower, formPower }: GearTotals): number =>
   ({ Hunter: shotPower, Druid: formPower })[className] ?? 0;
 
 /**
- * With the attack power that only counts for the class, and without the hit and the critical strikes that it has no use
- * for. Classes that do both have the greater hit.
+ * The statistics for one class. Adds the attack power that only this class can use, and removes hit and critical
+ * strikes that do not help it. Classes that fight and cast get the higher value of both.
  */
 export function forClass(className: string, given: GearTotals): GearTotals {
   const totals = { ...given, attackPower: given.attackPower + ownPower(className, given) };
@@ -143,7 +143,7 @@ export interface StatDelta {
   suffix: string;
 }
 
-/** What changes from one to the other, the most important first. */
+/** The differences between two sets of statistics, the most important one first. */
 export const statDeltas = (from: Compared, to: Compared): StatDelta[] =>
   comparedStats
     .map(([key, label, suffix = ""]) => ({ label, delta: tenths((to[key] ?? 0) - (from[key] ?? 0)), suffix }))

@@ -1,6 +1,6 @@
 import { signal, type Signal } from "@preact/signals";
 
-/** One of a kind for each key, made when it is first asked for. */
+/** Returns a function that makes one value for each key, when it is first needed. */
 export function byKey<Kept>(make: (key: string) => Kept): (key: string) => Kept {
   const kept = new Map<string, Kept>();
   return (key) => {
@@ -10,11 +10,11 @@ export function byKey<Kept>(make: (key: string) => Kept): (key: string) => Kept 
   };
 }
 
-/** One signal for each key, so that a change redraws only what shows that key. */
+/** One signal for each key. So a change only redraws the parts that show this key. */
 export const keyed = <Value>(initial: Value): ((key: string) => Signal<Value>) =>
   byKey(() => signal(initial));
 
-/** What a player has chosen on a page, each by its name, for as long as somebody keeps it. */
+/** The choices that a player made on a page, by name. They exist as long as somebody keeps this object. */
 export function choicesOfPage() {
   const kept = new Map<string, Signal<any>>();
   return <Value>(name: string, first: Value): Signal<Value> => {
@@ -24,11 +24,14 @@ export function choicesOfPage() {
   };
 }
 
-/** What a table has under a key from outside: never what every object has, such as "constructor". */
+/**
+ * Reads an entry of a table whose key comes from outside. Properties that every object has, such as "constructor", do
+ * not count.
+ */
 export const entryOf = <Value>(table: Readonly<Record<string, Value>>, key: string): Value | undefined =>
   Object.hasOwn(table, key) ? table[key] : undefined;
 
 const randomLetters = () => Math.random().toString(36).slice(2, 6).padEnd(4, "0");
 
-/** "list-mb1x0c3k-7f2q": nothing else has this name. */
+/** Makes a name that nothing else has, such as "list-mb1x0c3k-7f2q". */
 export const newId = (kind: string): string => `${kind}-${Date.now().toString(36)}-${randomLetters()}`;

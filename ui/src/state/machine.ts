@@ -3,7 +3,7 @@ import { desktopApi } from "../bridge/desktop";
 import type { MachineInfo } from "../bridge/records";
 import { attempt } from "./toast";
 
-/** This computer, as its backups name it. */
+/** This computer's name and data, which backups contain. */
 export const machine = signal<MachineInfo | null>(null);
 
 export const openInBrowser = (address: string): void =>

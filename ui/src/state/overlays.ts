@@ -1,37 +1,40 @@
 import { computed, signal } from "@preact/signals";
 import { tellOfUnsaved } from "./work";
 
-/** A row of the table of dialogs, as far as it matters here. */
+/** The fields of a dialog's row in the table that are needed here. */
 export interface Layer {
   id: string;
-  /** Shows nothing of the selected client, and stays when another one is selected. */
+  /** Set if the dialog does not depend on the selected client. It then stays open when another client is selected. */
   outlivesClient?: boolean;
 }
 let layers: readonly Layer[] = [];
 
-/** Tells what can lie over a page, in the order in which Escape closes it: the first lies on top. */
+/**
+ * Sets the list of everything that can be open over a page, in the order in which Escape closes it. The first one is on
+ * top.
+ */
 export function arrange(table: readonly Layer[]): void {
   layers = table;
 }
 
 interface Opened {
   onClose: () => void;
-  /** What had the keyboard before, and gets it back. */
+  /** The element that had the keyboard focus before. It gets the focus back. */
   before: HTMLElement | null;
 }
 const opened = signal<ReadonlyMap<string, Opened>>(new Map());
 
 export const isOpen = (overlay: string): boolean => opened.value.has(overlay);
-/** All that is open, the topmost first. */
+/** Everything that is open, the topmost first. */
 export const stack = computed(() => {
   const place = (overlay: string) => layers.findIndex(({ id }) => id === overlay);
   return [...opened.value.keys()].reverse().sort((one, other) => place(one) - place(other));
 });
-/** The one that can be used. The page and whatever else is open wait below it. */
+/** The topmost one. Only this one can be used; the page and everything else that is open have to wait. */
 export const topmost = computed(() => stack.value[0]);
 tellOfUnsaved(() => topmost.value !== undefined);
 
-/** Gets the keyboard as soon as the page is drawn without the overlay that was closed. */
+/** The element that gets the keyboard focus after the closed dialog is gone from the page. */
 let waiting: HTMLElement | null = null;
 
 export function takeWaiting(): HTMLElement | null {
@@ -40,7 +43,10 @@ export function takeWaiting(): HTMLElement | null {
   return place;
 }
 
-/** Another page has come up: the keyboard goes on there, after whatever lies over it. */
+/**
+ * Another page was opened, so the focus goes there. If a dialog is open over it, that happens after the dialog is
+ * closed.
+ */
 export function leadFocusToPage(): void {
   const page = document.querySelector("main");
   const above = opened.value.get(topmost.value ?? "");
@@ -64,7 +70,10 @@ export function close(overlay: string): void {
   closed.onClose();
 }
 
-/** For work that takes a while: closes what is open now, and nothing that was opened in its place. Says whether it did. */
+/**
+ * For work that takes a while. Returns a function that closes the dialog that is open now, but not another one that was
+ * opened since. That function returns whether it closed something.
+ */
 export function closerOf(overlay: string): () => boolean {
   const shown = opened.value.get(overlay);
   return () => {
@@ -74,21 +83,21 @@ export function closerOf(overlay: string): () => boolean {
   };
 }
 
-/** The one menu that is open. */
+/** The open menu. There is never more than one. */
 export const menu = signal("");
 
 export function toggleMenu(name: string): void {
   menu.value = menu.value === name ? "" : name;
 }
 
-/** The menu's button takes the keyboard back from what is inside. */
+/** If the focus is inside the menu, it returns to the menu's button. */
 export function closeMenu(): void {
   const box = document.querySelector(`[data-menu="${menu.value}"]`);
   if (box?.contains(document.activeElement)) box.querySelector("button")?.focus();
   menu.value = "";
 }
 
-/** Closes the one thing that lies on top. False if nothing is open. */
+/** Closes the topmost thing. Returns false if nothing is open. */
 export function closeTopmost(): boolean {
   const overlay = topmost.value;
   if (!menu.value && !overlay) return false;

@@ -27,11 +27,11 @@ export function goTo(id: PageId): void {
 export interface CodexEntityRef {
   kind: string;
   id: number;
-  /** The page that led there, and to which Back leads. */
+  /** The page from which this one was opened. The Back button returns to it. */
   from?: PageId;
 }
 
-/** The entry that the codex shows; without one it shows its search. */
+/** The entry that the codex shows. Without one, it shows its search. */
 export const codexEntity = signal<CodexEntityRef | null>(null);
 
 export function openInCodex(entity: CodexEntityRef): void {
@@ -39,7 +39,10 @@ export function openInCodex(entity: CodexEntityRef): void {
   goTo("codex");
 }
 
-/** The item that the market looks for, when another page leads there. It is found by its name once that is known. */
+/**
+ * The item that the market searches for, if another page named one. As soon as its name is known, the search uses the
+ * name.
+ */
 export const marketItem = signal<{ name: string; id?: number } | null>(null);
 
 export function jumpToMarket(name: string, id?: number): void {

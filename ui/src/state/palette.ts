@@ -139,14 +139,14 @@ const installedAddons = (): PaletteCommand[] =>
     run: () => openInstalledAddonDetails(addon),
   }));
 
-/** A page is meant by its name, not by what its entry says of it in brackets. */
+/** Finds pages by their name. Further words in brackets do not count. */
 function isPageOf(text: string): (command: PaletteCommand) => boolean {
   const wanted = ` ${folded(text)}`;
   return ({ group, label }) =>
     group === "Navigate" && ` ${folded(label.replace(/ \(.*/, ""))}`.includes(wanted);
 }
 
-/** What fits the text, and always the way to search the catalogues for it. */
+/** The commands that match the text, and always the one that searches the catalogues for it. */
 function matching(text: string): PaletteCommand[] {
   const commands = [...ofClient(), ...always(), ...otherClients(), ...installedAddons()];
   if (!text) return commands;
@@ -165,14 +165,17 @@ function matching(text: string): PaletteCommand[] {
   return [...found.filter(isPage), ...found.filter((command) => !isPage(command)), search];
 }
 
-/** It stays as it is until something else is typed: whatever is found out meanwhile moves nothing under the hand. */
+/**
+ * The list only changes when the player types. News from elsewhere must not move an entry that the player is about to
+ * choose.
+ */
 export const matches = signal<readonly PaletteCommand[]>([]);
 
-/** The first entries, unless the keys went on to later ones. */
+/** The index of the first entry that is drawn. It moves if the arrow keys go further down. */
 export const firstDrawn = signal(0);
 export const drawn = computed(() => matches.value.slice(firstDrawn.value, firstDrawn.value + drawnAtMost));
 
-/** What is selected is always drawn. */
+/** The selected entry is always drawn. */
 export function select(index: number): void {
   selectedIndex.value = index;
   firstDrawn.value = Math.min(index, Math.max(firstDrawn.value, index + 1 - drawnAtMost));
@@ -190,7 +193,7 @@ export function setQuery(text: string): void {
   select(0);
 }
 
-/** Past either end the selection goes on at the other. */
+/** After the last entry comes the first one, and the other way round. */
 export function moveSelection(step: number): void {
   const { length } = matches.value;
   select((selectedIndex.value + step + length) % length);

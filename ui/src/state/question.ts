@@ -4,13 +4,15 @@ import * as overlays from "./overlays";
 export interface Question {
   title: string;
   text: string;
-  /** What the button says that does it. */
+  /** The label of the button that does it. */
   answer: string;
   run: () => unknown;
 }
 
 const asked = signal<readonly Question[]>([]);
-/** What is asked before something is gone for good. What comes up meanwhile is asked afterwards. */
+/**
+ * The question that is asked before something is deleted for good. Further questions wait until this one is answered.
+ */
 export const question = computed(() => asked.value[0]);
 
 export function askFirst(another: Question): void {

@@ -20,7 +20,7 @@ export async function readApiKeyStatus(): Promise<void> {
   apiKeyStatus.value = await desktopApi.getApiKeyStatus();
 }
 
-/** What else has to happen after a setting was saved. */
+/** What else must happen after a setting was saved. */
 const followUps: Partial<Record<keyof AppConfig, () => void | Promise<void>>> = {
   preferredProvider: rescan,
   defaultChannel: rescan,
@@ -49,7 +49,10 @@ function syncWarcraftLogs(): void {
   }
 }
 
-/** Saves settings that the user changed. The core's own update tick is off: the interface has its timers. */
+/**
+ * Saves settings that the player changed. The core's own check for updates is switched off, because the interface has
+ * its own timers.
+ */
 export async function patchConfig(patch: Partial<AppConfig>): Promise<boolean> {
   clearTimeout(fading);
   saving.value = "saving";
@@ -67,7 +70,7 @@ export async function patchConfig(patch: Partial<AppConfig>): Promise<boolean> {
 
 export type TextSetting = "curseforgeApiKey" | "marketServerUrl" | "wclClientId" | "wclClientSecret";
 
-/** What was typed and is not saved yet. A text that cannot be saved stays here, so that nothing typed is lost. */
+/** Texts that were typed but not saved yet. If saving fails, the text stays here, so that nothing is lost. */
 const drafts = signal<Partial<Record<TextSetting, string>>>({});
 let pause: ReturnType<typeof setTimeout> | undefined;
 
@@ -88,7 +91,7 @@ function changedTexts(): Partial<AppConfig> {
 
 const inTurn = atMost(1);
 
-/** While a save runs, the next one waits: the first may fail, and then its text still has to be saved. */
+/** The next save waits for a running one. That one may fail, and its text must then be saved, too. */
 export function saveTexts(): Promise<void> {
   clearTimeout(pause);
   return inTurn(saveDrafts);
@@ -98,7 +101,7 @@ async function saveDrafts(): Promise<void> {
   const sent = drafts.value;
   const patch = changedTexts();
   if (Object.keys(patch).length > 0 && !(await patchConfig(patch))) return;
-  // What was typed while the save ran stays a draft.
+  // If the player typed more while saving, that text is saved next.
   const later = Object.entries(drafts.value).filter(([key, text]) => sent[key as TextSetting] !== text);
   drafts.value = Object.fromEntries(later);
 }

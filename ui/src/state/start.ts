@@ -31,22 +31,22 @@ const oneHour = 3_600_000;
 const betweenFocusesMs = 3000;
 const beforeFirstSyncMs = 1800;
 
-/** What the first list needs. */
+/** Loads the clients and everything else that the first list needs. */
 async function load(): Promise<void> {
   try {
     const [found, version] = await Promise.all([desktopApi.discoverWowClients(), desktopApi.getAppVersion()]);
-    await reloadConfig(); // by now it names a client that was moved by its new place
+    await reloadConfig(); // if a client was moved, the settings now have its new path
     updates.appVersion.value = version;
     clients.open(found);
   } catch (problem) {
     showError(problem);
     clients.show([]);
   }
-  // Without a pause, so that the core reads the list while the page is drawn.
+  // There is no waiting here, so that the core reads the list while the page is being drawn.
   followChanges();
 }
 
-/** What can come a moment later. */
+/** Loads what is not needed at once. */
 function loadTheRest(): void {
   desktopApi.getMachineInfo().then(
     (info) => (machine.value = info),
@@ -59,7 +59,7 @@ function loadTheRest(): void {
 
 let firstSync: ReturnType<typeof setTimeout> | undefined;
 
-/** What is read of a client when it is selected. */
+/** Loads the data of a client after it was selected. */
 function openClient(client: WowClient): void {
   void installed.visit(client);
   void scanFolderHealth(client);
@@ -72,7 +72,10 @@ function openClient(client: WowClient): void {
   }, beforeFirstSyncMs);
 }
 
-/** Runs at once and whenever the value says something else. One that is only made anew, as lists are, changes nothing. */
+/**
+ * Calls `react` now and whenever the value really changes. If a list is made again with the same content, that is no
+ * change.
+ */
 function onChange<Value>(value: () => Value, react: (value: Value, before?: Value) => void): void {
   let before: Value | undefined;
   const current = computed(() => keepUnchanged(before, value()));
@@ -118,7 +121,7 @@ function followChanges(): void {
     (user) => {
       void backups.loadCloudBackups();
       void account.checkProfileAccess();
-      // What was scanned and discovered while signed out is sent now.
+      // Data that could not be sent without a sign-in are sent now.
       for (const client of user ? clients.list.value : []) {
         void checkUpload(client);
         void syncQuietly(client);
@@ -126,11 +129,11 @@ function followChanges(): void {
     },
   );
   onChange(
-    () => saved.value?.marketServerUrl ?? null, // the core asks the old server until the new one is saved
+    () => saved.value?.marketServerUrl ?? null, // the core uses the old server until the new one is saved
     (address) => {
       setServer(address);
       if (!account.status.isKnown.value) return;
-      account.status.forget(); // each server has sessions of its own
+      account.status.forget(); // each server has its own sessions
       void account.readStatus(true);
     },
   );
@@ -147,7 +150,7 @@ function followChanges(): void {
         .filter(({ id }) => !before.some((other) => other.id === id))
         .forEach((client) => void loadCooldowns(client)),
   );
-  // After the first list of add-ons: the player sees that one, and nobody waits for the companion.
+  // This runs after the first list of add-ons was shown, because nobody is waiting for the companion.
   onChange(
     () => (installed.isRead.value ? clients.list.value : []),
     (list) => void updateCompanions(list, updates.appVersion.value),
@@ -188,7 +191,7 @@ function listenToCore(): void {
 
 let lastFocus = -Infinity;
 
-/** Players come back from the game, which may have written something new. */
+/** When players return from the game, it may have written new data. */
 function lookAgain(): void {
   const client = clients.selected.value;
   if (!client || performance.now() - lastFocus < betweenFocusesMs) return;
@@ -200,7 +203,7 @@ function lookAgain(): void {
 }
 
 function startTimers(): void {
-  // Nobody may look at the window for days, and still wants to hear of a cooldown.
+  // Players who do not open the window for days still want to know when a cooldown has ended.
   const rescan = () => {
     clients.list.value.forEach((client) => void loadCooldowns(client));
     void loadMarket();
@@ -218,9 +221,9 @@ function startTimers(): void {
   addEventListener("beforeunload", doAllBeforeUnload);
 }
 
-/** Brings the interface to life: once, for as long as the page lives. */
+/** Starts the interface. This happens once for each page. */
 export async function start(): Promise<void> {
-  // Asked for first, because the core answers in order.
+  // This must be the first call, because the core answers in order.
   const loaded = load();
   listenToCore();
   startTimers();

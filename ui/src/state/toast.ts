@@ -1,28 +1,31 @@
 import { computed, signal } from "@preact/signals";
 
 const infoLifetimeMs = 4500;
-/** What is told together takes longer to read. */
+/** If several messages are shown together, each further line gets more time. */
 const eachLineMoreMs = 1500;
-/** Long enough to finish the sentence that one reads elsewhere. */
+/** Long enough to finish reading something else first. */
 const offerLifetimeMs = 20_000;
 
-/** A button beside news, such as "Undo", or one that opens what the news is about. */
+/** A button beside a message, such as "Undo", or one that opens what the message is about. */
 export interface ToastLink {
   label: string;
-  /** False, or a promise of it, says that it failed: then it is offered again. */
+  /** Returns false, or a promise of it, if it failed. Then the button is shown again. */
   open: () => unknown;
 }
 
-/** What the toast tells. An error wins over an info text, and stays until it is closed, replaced or left behind. */
+/**
+ * The message that is shown. An error is more important than news. It stays until the player closes it or does
+ * something else, or another error comes.
+ */
 export const info = signal("");
 export const error = signal("");
-/** What a long job tells of itself. It stays until the job ends; other news lies over it for a while. */
+/** The progress message of a long job. It stays until the job ends. Other messages may cover it for a while. */
 const job = signal("");
 export const text = computed(() => error.value || info.value || job.value);
 
 let fading: ReturnType<typeof setTimeout> | undefined;
 
-/** What comes almost at once, such as all that follows a sign-in, is told together. */
+/** Messages within this time are shown together, such as everything that follows a sign-in. */
 const togetherMs = 400;
 let toldAt = 0;
 const toldBefore = signal<string[]>([]);
@@ -46,7 +49,7 @@ export interface Offer extends ToastLink {
   text: string;
 }
 
-/** Each has its time, whatever else is told and done meanwhile. The latest comes first. */
+/** Messages with a button, the newest first. Each stays for its full time, whatever else happens. */
 export const offers = signal<readonly Offer[]>([]);
 
 export const withdraw = (offer: Offer): void =>
@@ -75,19 +78,19 @@ export function dismiss(): void {
   info.value = error.value = job.value = "";
 }
 
-/** The player turns to something else, so an error leaves, and older news that it hid does not come back. */
+/** The player does something else, so the error is removed. Older news that it had covered does not return. */
 export function leaveError(): void {
   if (error.value) error.value = info.value = "";
 }
 
 export type Tell = (news: string) => void;
 
-/** Runs a long job, which can tell how far it is. */
+/** Runs a long job, which can report its progress. */
 export async function telling(work: (tell: Tell) => Promise<void>): Promise<void> {
   let told = "";
   try {
     await work((news) => {
-      if (!told) info.value = ""; // what was told before the job hides no more of it
+      if (!told) info.value = ""; // removes older news, which would cover the job's progress
       job.value = told = news;
     });
   } finally {
@@ -96,8 +99,8 @@ export async function telling(work: (tell: Tell) => Promise<void>): Promise<void
 }
 
 /**
- * Runs what the user asked for: the last failure leaves the screen, and this one's own is shown, with the name of what
- * it is about.
+ * Does what the player asked for. Removes the last error first. If this fails, shows the error together with the name
+ * of the thing.
  */
 export async function attempt(action: () => Promise<void>, about = ""): Promise<boolean> {
   leaveError();
@@ -111,7 +114,7 @@ export async function attempt(action: () => Promise<void>, about = ""): Promise<
   }
 }
 
-/** What a player reads of a failure: the sentence that came with it, as it is. */
+/** The message of a failure, as the player reads it. */
 export function friendlyError(problem: unknown): string {
   const text = String(problem ?? "")
     .replace(/^Error:\s*/i, "")

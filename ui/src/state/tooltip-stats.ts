@@ -1,7 +1,7 @@
 import { expansionOf, inGame, type ByGame } from "../bridge/flavors";
 import { gearTotals, schools, weaponSkills, type GearTotals } from "./item-stats";
 
-// What items give, read from the lines of their tooltips.
+// Reads from tooltips which statistics items give.
 
 // --- Ratings ---
 
@@ -9,7 +9,10 @@ type Raises = (keyof GearTotals)[];
 const anyHit: Raises = ["hitPct", "spellHitPct"];
 const anyCrit: Raises = ["critPct", "spellCritPct"];
 
-/** All games but the first have points in place of percents on gear: so many make one, at the highest level. */
+/**
+ * How many points of a rating give one percent at the highest level. The first game has percentages on gear, and no
+ * ratings.
+ */
 const ratings: ByGame<Record<string, [points: number, raises: Raises]>> = {
   era: {},
   forever: {
@@ -53,7 +56,7 @@ const ratings: ByGame<Record<string, [points: number, raises: Raises]>> = {
 };
 
 const ratingNames = [...new Set(Object.values(ratings).flatMap(Object.keys))].join("|");
-/** "Equip: Improves hit rating by 18.", "+18 Hit Rating", and only "+512 Hit" since nothing else is meant. */
+/** Reads "Equip: Improves hit rating by 18." and "+18 Hit Rating". Also "+512 Hit", which means the same. */
 const ratingRule = new RegExp(
   `^(?:Equip: )?(?:\\+(?<before>[\\d,]+) |(?:Improves|Increases) (?:your )?(?:shield )?)(?<name>${ratingNames})` +
     `(?: rating| skill)?(?: by (?<behind>[\\d,]+))?\\.?$`,
@@ -70,12 +73,15 @@ function addRating(totals: GearTotals, line: string, flavor: string): boolean {
 
 // --- Tooltip lines ---
 
-/** What a whole set, the right gems, a button, luck or the right enemy gives is not always there. */
+/**
+ * Effects that are not always active do not count: those of a whole set, of the right gems, of using the item, of luck,
+ * or against some enemies only.
+ */
 const isPassing = /^\(\d+\)|^(?:Set|Socket Bonus|Use|Chance on hit):|when fighting|\bfor \d+ sec/i;
 
 const attributes: Raises = ["strength", "agility", "stamina", "intellect", "spirit"];
 
-/** Gear for several classes names the attributes of all of them to a player who needs none. */
+/** Gear for several classes lists the attributes of all of them if the reader needs none. */
 const eitherOf: Raises[] = [
   ["agility", "strength"],
   ["agility", "intellect"],
@@ -84,11 +90,11 @@ const eitherOf: Raises[] = [
 ];
 
 const numberOf = (text = ""): number => Number(text.replaceAll(",", ""));
-/** "#" stands for the number, which may have thousands: "+1,234 Stamina". */
+/** "#" stands for the number, which may contain commas: "+1,234 Stamina". */
 const rule = (...patterns: string[]): RegExp =>
   new RegExp(patterns.join("|").replaceAll(" ", "\\s+").replaceAll("#", "(-?[\\d,]+(?:\\.\\d+)?)"), "i");
 
-/** The first rule that fits a line tells what its number adds to. */
+/** The first rule that matches a line decides to which statistic its number belongs. */
 const lineRules: [rule: RegExp, adds: Raises][] = [
   [rule("^\\(# damage per second\\)"), ["damagePerSecond"]],
   [rule("^\\+?# (?:Reinforced )?Armor$"), ["armor"]],
@@ -137,7 +143,7 @@ const lineRules: [rule: RegExp, adds: Raises][] = [
   [rule("block attacks with a shield by #%"), ["blockPct"]],
 ];
 
-/** Adds what one line tells. */
+/** Adds the statistics from one line. */
 function addStatLine(totals: GearTotals, text: string, flavor: string): void {
   const line = text.trim();
   if (isPassing.test(line) || addRating(totals, line, flavor)) return;
@@ -149,13 +155,16 @@ function addStatLine(totals: GearTotals, text: string, flavor: string): void {
   }
 }
 
-/** What helps healers gives a smaller part to damage, which is told in one breath. */
+/** Gear for healers has a smaller bonus for damage in the same sentence. */
 const healing = /healing done by up to ([\d,]+) and damage done by up to ([\d,]+).*/i;
 const healingGem = /^(\+[\d,]+ Healing)\W+(?:and )?\+?([\d,]+) Spell Damage/i;
-/** "+18 Spell Power & +1% Hit", "+12 Agility & 3% Increased Critical Damage", "Defense +7/Stamina +10". */
+/**
+ * Lines with two effects, such as "+18 Spell Power & +1% Hit", "+12 Agility & 3% Increased Critical Damage" and
+ * "Defense +7/Stamina +10".
+ */
 const between = /\s*(?:&|\/|,|\band\b)\s*(?=\+)|\s*&\s*|\s+and\s+(?=\d+%)|(?<=\+\d+%?)\s*\/\s*/;
 
-/** One line may tell two things. Older games put the number behind: "Agility +15". */
+/** One line may have two effects. Older games write the number at the end: "Agility +15". */
 function thingsIn(line: string): string[] {
   return line
     .replace(/^Equip: Increases (?=healing done by up to)/, "")
@@ -167,13 +176,16 @@ function thingsIn(line: string): string[] {
     .map((one) => one.trim().replace(/^([a-z][a-z ]*?) \+([\d,]+%?)$/i, "+$2 $1"));
 }
 
-/** What gear tells of itself, with the enchant that was put on it. */
+/** The statistics in the item's tooltip, together with its enchant. */
 interface Told {
   tooltipLines?: readonly string[] | null;
   enchantText?: string;
 }
 
-/** The game writes the enchant among the lines of the tooltip, too. There it would count twice, and stay in a plan. */
+/**
+ * Removes the line with the enchant from the tooltip. Otherwise the enchant would count twice, and stay in a build
+ * after it was changed.
+ */
 export function withoutEnchant<Item extends Told>(item: Item): Item {
   const { enchantText, tooltipLines } = item;
   const at = (tooltipLines ?? []).findLastIndex((line) => line.replace(/^Enchanted:\s*/, "") === enchantText);
@@ -185,7 +197,7 @@ export function addItem(totals: GearTotals, { tooltipLines, enchantText = "" }: 
     addStatLine(totals, thing, flavor);
 }
 
-/** What an item gives by itself, with its enchant. */
+/** The statistics of an item and its enchant. */
 export function itemStatTotals(item: Told, flavor: string): GearTotals {
   const totals = gearTotals();
   addItem(totals, item, flavor);
@@ -194,17 +206,20 @@ export function itemStatTotals(item: Told, flavor: string): GearTotals {
 
 // --- Sockets ---
 
-/** The first game has none. */
+/** The first game has no sockets. */
 const hasSockets = (flavor: string): boolean => expansionOf(flavor) > 1;
 
-/** "+8 Strength", or an empty "Red Socket". */
+/** The effect in a line such as "+8 Strength", or the name of an empty "Red Socket". */
 const thingOf = (line: string): string | undefined =>
   /^\+[\d,]+%? (\D.*)$|^(.+ Socket)$/.exec(line)?.slice(1).find(Boolean);
-/** Only what is put into sockets gives two things at once, or ratings without a sentence around them. */
+/** Only gems have two effects in one line, or ratings without a whole sentence. */
 const isForSocket = (thing: string): boolean =>
   /&|\band\b|\+|\b(?:Rating|Damage|Healing|Socket)$/.test(thing);
 
-/** An item tells each thing once that it gives by itself, and right behind what fills its sockets. */
+/**
+ * Finds the gems and empty sockets in a tooltip. They come right after the item's own statistics. An item lists each of
+ * its own statistics only once, so a second line with the same one is a gem.
+ */
 export function socketsOf({ tooltipLines }: Told, flavor: string) {
   const lines = [...(tooltipLines ?? [])];
   const things = lines.map(thingOf);
@@ -215,6 +230,6 @@ export function socketsOf({ tooltipLines }: Told, flavor: string) {
   return { own: lines, gems: filled.filter((line) => !line.endsWith(" Socket")), count: length };
 }
 
-/** The same gems in another item, which may have more sockets or fewer. */
+/** Uses the same gems for another item, which may have more or fewer sockets. */
 export const gemsFor = (sockets: number, gems: readonly string[]): string[] =>
   gems.length === 0 ? [] : Array.from({ length: sockets }, (_, at) => gems[Math.min(at, gems.length - 1)]!);

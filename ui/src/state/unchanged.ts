@@ -1,6 +1,5 @@
 /**
- * The fresh answer, with every part that says the same as before taken from the one before. What shows such a part is
- * not drawn again.
+ * The new answer, but parts that did not change are the same objects as before. So the page does not draw them again.
  */
 export function keepUnchanged<Value>(before: unknown, fresh: Value): Value {
   if (before === fresh || !isObject(before) || !isObject(fresh)) return fresh;

@@ -9,39 +9,42 @@ import { during, hasUnsaved, idle, isLeftAlone, mustNotBeInterrupted } from "./w
 
 export type AppUpdateOffer = {
   version: string;
-  /** Why it cannot be installed, as a sentence. */
+  /** Why the update cannot be installed, as a message. */
   obstacle?: string;
-  /** It was applied before, and the program or the interface went back to the old one. */
+  /** Set if this update was installed before and did not work, so that the old version returned. */
   failed?: boolean;
 } & ({ kind: "binary_ota" | "ota_ui" } | { kind: "fallback"; fallback: GithubAppUpdate });
 
 export const appVersion = signal("");
-/** The offer in the banner. */
+/** The update that the page offers. */
 export const offer = signal<AppUpdateOffer | null>(null);
-/** The user asked for updates, and the sources are slow to answer. */
+/** Set if the player asked for updates and the servers are slow to answer. */
 export const checking = signal(false);
 export const updating = signal(false);
 export const percent = signal<number | null>(null);
 
-/** An update that nobody asked for is on its way. */
+/** Set while an update is being installed that the player did not ask for. */
 let isApplying = false;
 let announced = "";
 
 const appliedKey = "tw:appliedUpdate";
 
-/** The player would lose nothing and notice nothing. A restart may cover the game and take its keyboard. */
+/**
+ * Whether the page can restart without disturbing the player. A restart could lose unsaved work, or cover the game and
+ * take its keyboard.
+ */
 async function mayBeginAnew(): Promise<boolean> {
   if (mustNotBeInterrupted.value || hasUnsaved() || !isLeftAlone()) return false;
   return !(await desktopApi.isWowRunning().catch(() => true));
 }
 
-/** A version that did not stay after it was applied must not be applied again and again by itself. */
+/** If a version did not work after it was installed, it must not be installed automatically again and again. */
 const wasApplied = ({ kind, version }: AppUpdateOffer): boolean =>
   localStorage.getItem(appliedKey) === `${kind}:${version}`;
 const rememberApplied = ({ kind, version }: AppUpdateOffer): void =>
   localStorage.setItem(appliedKey, `${kind}:${version}`);
 
-/** The sources of updates, the best first. */
+/** The sources of updates, the best one first. */
 const sources: (() => Promise<AppUpdateOffer | null>)[] = [
   async () => {
     const update = await invoke<{ version: string; obstacle?: string } | null>("plugin:updater|check");
@@ -57,7 +60,7 @@ const sources: (() => Promise<AppUpdateOffer | null>)[] = [
   },
 ];
 
-/** Never fails: a source that cannot be asked offers nothing, and tells why. */
+/** Never fails. If a source cannot be reached, it offers nothing and gives the reason. */
 export async function checkAppUpdate(
   onFailure: (problem: unknown) => void = () => {},
 ): Promise<AppUpdateOffer | null> {
@@ -73,7 +76,7 @@ export async function checkAppUpdate(
   return outOfReach;
 }
 
-/** Turns the events of a download into whole percentages. 100 means finished. */
+/** Turns the events of a download into whole percentages. 100 means that it is complete. */
 export function downloadPercent(report: (percent: number) => void): (news: UpdaterProgress) => void {
   let total = 0;
   let downloaded = 0;
@@ -100,7 +103,10 @@ async function installSigned(report: (percent: number) => void): Promise<void> {
   }
 }
 
-/** Brings the update. The next start has it, too, so the window can wait for who is in the midst of something. */
+/**
+ * Downloads and installs the update. It is used from the next start on, so the window does not have to restart while
+ * the player is working.
+ */
 async function bring(update: AppUpdateOffer, report: (percent: number) => void): Promise<void> {
   if (update.kind === "binary_ota") {
     await installSigned(report);
@@ -118,7 +124,7 @@ async function beginAnew(update: AppUpdateOffer): Promise<void> {
   else location.reload();
 }
 
-/** Returns false if the player has come back meanwhile: the update waits for the next start. */
+/** Returns false if the player uses the window again by now. Then the update waits for the next start. */
 async function installUnseen(update: AppUpdateOffer): Promise<boolean> {
   await bring(update, () => {});
   if (!(await mayBeginAnew())) return false;
@@ -126,7 +132,10 @@ async function installUnseen(update: AppUpdateOffer): Promise<boolean> {
   return true;
 }
 
-/** Applies what a timer found. What would disturb the player or was tried before is only offered. */
+/**
+ * Installs an update that was found automatically. If it would disturb the player or did not work before, it is only
+ * offered.
+ */
 async function applyByItself(update: AppUpdateOffer): Promise<void> {
   if (isApplying || updating.value || update.obstacle) return;
   const failed = wasApplied(update);
@@ -167,14 +176,14 @@ export const checkForUser = (): Promise<boolean> =>
     }),
   );
 
-/** What is not saved is looked for when the window would go: the download takes a while, and players go on writing. */
+/** Unsaved work is checked right before the restart, because players go on writing during the download. */
 async function beginAnewForUser(update: AppUpdateOffer): Promise<void> {
   if (!hasUnsaved()) return beginAnew(update);
   askFirst({
     title: "Update now?",
     text: "Something is not saved yet, such as what you have chosen in an open window. The update may lose it. Without a restart it waits for the next start.",
     answer: "Update",
-    run: () => idle().then(() => beginAnew(update)), // the player may have begun something else before the answer
+    run: () => idle().then(() => beginAnew(update)), // the player may have started something else before answering
   });
 }
 

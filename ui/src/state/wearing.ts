@@ -1,8 +1,11 @@
 import { expansionOf } from "../bridge/flavors";
 
-// Where gear is worn, what kind it is, and who wears it.
+// Where gear is worn, what kind it is, and who can wear it.
 
-/** What lists, entries and worn items tell of gear. Search results have its kind in their subtitle. */
+/**
+ * The fields about gear that search results, entries and worn items have in common. Search results have the kind in
+ * their subtitle.
+ */
 export interface Gear {
   equipLoc?: string;
   reqLevel?: number;
@@ -20,7 +23,7 @@ export interface Wearer {
 
 const linesOf = ({ tooltipLines }: Gear): readonly string[] => tooltipLines ?? [];
 
-/** From which expansion on something holds. */
+/** The expansions since which these rules hold. */
 const talentsForPairs = 2;
 const moreWeapons = 3;
 const armorSkills = 4;
@@ -65,10 +68,10 @@ const wordOf = (equipLoc = ""): string =>
     .toUpperCase()
     .replace(/^INVTYPE_/, "");
 
-/** Since Mists of Pandaria bows, guns and wands are carried in the main hand, and relics not at all. */
+/** Since Mists of Pandaria, bows, guns and wands are carried in the main hand, and relics cannot be worn. */
 export const hasRangedPlace = (flavor: string): boolean => expansionOf(flavor) < noRangedPlace;
 
-/** Where an item of the game's word for its slot is worn; nowhere where it is no gear. */
+/** The slots for an item, from the game's name for them. Empty if it is not gear. */
 export function placesOf(equipLoc: string | undefined, flavor: string): number[] {
   const word = wordOf(equipLoc);
   const own = places[word] ?? [];
@@ -76,7 +79,7 @@ export function placesOf(equipLoc: string | undefined, flavor: string): number[]
   return word.startsWith("RANGED") ? [mainHand] : [];
 }
 
-/** Retail's armor has the attribute that its wearer needs. Other gear has the same one for everybody. */
+/** In Retail, armor has the main attribute that its wearer needs. All other gear has the same one for everybody. */
 const suiting = [1, 3, 5, 6, 7, 8, 9, 10, 15];
 export const suitsItsWearer = ({ equipLoc }: Gear, flavor: string): boolean =>
   flavor === "retail" && placesOf(equipLoc, flavor).some((place) => suiting.includes(place));
@@ -84,7 +87,10 @@ export const suitsItsWearer = ({ equipLoc }: Gear, flavor: string): boolean =>
 const attribute = /(?<=^\+[\d,]+ )(?:Strength|Agility|Intellect)$/;
 const attributes = /(?<=^\+[\d,]+ )(?:Strength|Agility|Intellect)(?: or (?:Strength|Intellect))*$/;
 
-/** An item as its tooltip reads for somebody who needs this attribute, and not for whoever saw it first. */
+/**
+ * The item with this main attribute. Its tooltip may have another one, because it shows what the player who recorded it
+ * needs.
+ */
 export const withAttribute = <Item extends Gear>(
   item: Item,
   own: string | undefined,
@@ -94,7 +100,7 @@ export const withAttribute = <Item extends Gear>(
     ? { ...item, tooltipLines: linesOf(item).map((line) => line.replace(attributes, own)) }
     : item;
 
-/** The one that a character's own gear tells. */
+/** The main attribute that a character's gear shows. */
 export const attributeIn = (equipment: readonly Gear[], flavor: string): string | undefined =>
   equipment
     .filter((worn) => suitsItsWearer(worn, flavor))
@@ -106,7 +112,7 @@ export const attributeIn = (equipment: readonly Gear[], flavor: string): string 
 
 const armor = ["Cloth", "Leather", "Mail", "Plate"] as const;
 
-/** The game says "One-Handed Swords" in its lists and "Sword" in its tooltips. */
+/** The game writes "One-Handed Swords" in lists and "Sword" in tooltips. */
 const kinds: [kind: string, word: RegExp][] = [
   ...armor.map((kind): [string, RegExp] => [kind, new RegExp(`\\b${kind}\\b`, "i")]),
   ["Shield", /\bshields?\b/i],
@@ -132,13 +138,13 @@ const kinds: [kind: string, word: RegExp][] = [
 const kindIn = (text: string | undefined): string | undefined =>
   text && kinds.find(([, word]) => word.test(text))?.[0];
 
-/** Right in a tooltip's line, behind blanks: "Head   Plate". */
+/** The right column of a tooltip's line, which comes after several blanks: "Head   Plate". */
 const rightOf = (line: string): string => / {3,}(\D+)$/.exec(line)?.[1] ?? "";
 
-/** Every class can wear these, whatever they are made of. */
+/** Every class can wear these, whatever material they have. */
 const forEverybody = ["CLOAK", "BODY", "TABARD"];
 
-/** "Plate", "Sword" or another of the kinds; nothing where all of them are alike, as with rings and cloaks. */
+/** The kind of an item, such as "Plate" or "Sword". Empty if the slot has only one kind, like rings and cloaks. */
 export function kindOf({ equipLoc, typeLabel, subtypeLabel, subtitle, tooltipLines }: Gear): string {
   if (forEverybody.includes(wordOf(equipLoc))) return "";
   const told = [subtypeLabel, subtitle, typeLabel, ...(tooltipLines ?? []).slice(0, 6).map(rightOf)];
@@ -152,21 +158,21 @@ export const isTwoHanded = (item: Gear | undefined, flavor: string): boolean =>
   item !== undefined &&
   (wordOf(item.equipLoc) === "2HWEAPON" || (isShot(kindOf(item)) && !hasRangedPlace(flavor)));
 
-/** What is no shield, orb or relic. */
+/** True for everything held in the hands except shields, orbs and relics. */
 export const isWeapon = ({ equipLoc }: Gear): boolean => /WEAPON|RANGED|THROWN/.test(wordOf(equipLoc));
 
 // --- Classes ---
 
 interface Trade {
   armor: (typeof armor)[number];
-  /** Learned with this level. */
+  /** The level at which the class can wear this armor. */
   armorAt?: number;
   fightsWith: string;
-  /** What they learned in later games. */
+  /** Weapons that the class can use in later games only. */
   later?: string;
-  /** Of axes, swords and maces only those for one hand. */
+  /** Set if the class can only use one-handed axes, swords and maces. */
   isLight?: boolean;
-  /** The expansions in which they fight with a weapon in each hand: the first, and the one that ended it. */
+  /** The expansions in which the class can fight with two weapons: the first one, and the one that ended it. */
   pairs?: [from: number, until?: number];
 }
 
@@ -191,7 +197,7 @@ const trades: Record<string, Trade> = {
   Warlock: { armor: "Cloth", isLight: true, fightsWith: "Sword, Dagger, Staff, Wand" },
 }; // prettier-ignore
 
-/** From this level on armor of the own kind makes stronger than any other. */
+/** From this level on, armor of the class's own kind gives a bonus, so other kinds are not worn. */
 const armorSkillAt = 50;
 
 function wearsArmor({ armor: own, armorAt = 0 }: Trade, { level, flavor }: Wearer, kind: string): boolean {
@@ -211,14 +217,17 @@ function fightsWith(trade: Trade, { className, flavor }: Wearer, item: Gear): bo
   return isLearntLater || trade.fightsWith.split(", ").includes(kind);
 }
 
-/** "Classes: Hunter, Rogue" in a tooltip; nothing where an item is for all. */
+/** The classes in a tooltip's line such as "Classes: Hunter, Rogue". Empty if everybody can use the item. */
 const classesIn = ({ tooltipLines }: Gear): string[] | undefined =>
   tooltipLines
     ?.find((line) => line.startsWith("Classes: "))
     ?.slice("Classes: ".length)
     .split(", ");
 
-/** Whether the game lets a character wear it, and it is made for such. An unknown class or kind is no obstacle. */
+/**
+ * Whether the game lets a character wear the item and it is made for such a character. If the class or the item's kind
+ * is unknown, the answer is yes.
+ */
 export function canWear(wearer: Wearer, item: Gear): boolean {
   if (wearer.level < (item.reqLevel ?? 0)) return false;
   if (classesIn(item)?.includes(wearer.className) === false) return false;
@@ -238,11 +247,11 @@ export const armorOf = (className: string): string => trades[className]?.armor ?
 export const canCarryShield = ({ className }: Wearer): boolean =>
   trades[className]?.fightsWith.includes("Shield") ?? false;
 
-/** Warriors of later games carry a two-handed weapon in each hand. */
+/** In later games, warriors can carry a two-handed weapon in each hand. */
 const hasLongArms = ({ className, flavor }: Wearer): boolean =>
   className === "Warrior" && expansionOf(flavor) >= moreWeapons;
 
-/** The same for one place: not everybody fights with a weapon in each hand. */
+/** The same for one slot, since not every class can fight with two weapons. */
 export function canWearIn(wearer: Wearer, item: Gear, place: number): boolean {
   if (!canWear(wearer, item)) return false;
   const own = placesOf(item.equipLoc, wearer.flavor);
@@ -253,7 +262,7 @@ export function canWearIn(wearer: Wearer, item: Gear, place: number): boolean {
   return item.equipLoc === undefined || own.includes(place);
 }
 
-/** What the game takes out of the other hand for this item. */
+/** The items that must be taken out of the other hand for this one. */
 export function takenOffFor<Worn extends Gear & { slot: number }>(
   wearer: Wearer,
   item: Gear,

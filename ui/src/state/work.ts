@@ -2,7 +2,7 @@ import { computed, signal, type ReadonlySignal, type Signal } from "@preact/sign
 
 const running = signal(0);
 
-/** Something runs that a reload or a restart would cut off half-way. */
+/** Whether something is running that a reload or restart would interrupt. */
 export const mustNotBeInterrupted = computed(() => running.value > 0);
 
 export async function uninterrupted<Result>(work: () => Promise<Result>): Promise<Result> {
@@ -16,29 +16,34 @@ export async function uninterrupted<Result>(work: () => Promise<Result>): Promis
 
 const losable: (() => boolean)[] = [];
 
-/** A store that holds what a reload would lose tells here whether there is any. Drafts outlast it. */
+/**
+ * Stores with unsaved data register here, so that a reload can check them. Drafts need not, because they are stored.
+ */
 export const tellOfUnsaved = (isThere: () => boolean): void => void losable.push(isThere);
 export const hasUnsaved = (): boolean => losable.some((isThere) => isThere());
 
 const awayAfterMs = 600_000;
 let lastTouch = performance.now();
 
-/** The player does something in the window. */
+/** Called when the player does something in the window. */
 export const touch = (): void => void (lastTouch = performance.now());
-/** Nobody has used the window for a while. */
+/** Whether nobody has used the window for a while. */
 export const isLeftAlone = (): boolean => performance.now() - lastTouch > awayAfterMs;
 
-/** The deed that came last under each mark. */
+/** The last action for each mark. */
 const latest = new WeakMap<ReadonlySignal<unknown>, Promise<void>>();
 
 let goOn = (): void => {};
 const windowCloses = new Promise<void>((resolve) => (goOn = resolve));
-/** The window closes. What waits for its turn is asked for now: the program still does it, but hears nothing later. */
+/**
+ * Called when the window closes. All waiting actions are started now: the program still carries them out, but nobody
+ * hears the result.
+ */
 export const doAllBeforeUnload = (): void => goOn();
 
 /**
- * Does what the player asked for. The mark is set meanwhile, for the pages. What else is asked for under the same mark is
- * done afterwards, in the order of the clicks.
+ * Does what the player asked for. `mark` is set while that is running, so that pages can show it. Further actions with
+ * the same mark wait and then run in the order of the clicks.
  */
 export const during = <Mark extends boolean | string, Result>(
   mark: Signal<Mark>,
@@ -62,7 +67,7 @@ export const during = <Mark extends boolean | string, Result>(
     }
   });
 
-/** Resolves as soon as the mark is off. */
+/** Resolves as soon as the mark is no longer set. */
 export const endOf = (mark: ReadonlySignal<boolean>): Promise<void> =>
   new Promise((resolve) => {
     const dispose = mark.subscribe((isOn) => {
@@ -72,10 +77,10 @@ export const endOf = (mark: ReadonlySignal<boolean>): Promise<void> =>
     });
   });
 
-/** Resolves as soon as a reload or a restart cuts nothing off. */
+/** Resolves as soon as a reload or restart would interrupt nothing. */
 export const idle = (): Promise<void> => endOf(mustNotBeInterrupted);
 
-/** Runs the task for every item, at most `limit` at a time, in the order of the list. */
+/** Runs the task for every item, in the order of the list and with at most `limit` at a time. */
 export async function runWithConcurrency<Item>(
   items: readonly Item[],
   limit: number,
@@ -88,7 +93,7 @@ export async function runWithConcurrency<Item>(
   await Promise.all(Array.from({ length: Math.min(limit, items.length) }, worker));
 }
 
-/** Lets tasks that come one by one wait for their turn, so that at most `limit` run at a time. */
+/** Returns a function that runs tasks with at most `limit` at a time. Further tasks wait. */
 export function atMost(limit: number) {
   const waiting: (() => void)[] = [];
   let free = limit;

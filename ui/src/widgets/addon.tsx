@@ -20,7 +20,7 @@ function progressLook({ stage, percent }: AddonProgress): { width: number; label
   return percent === null ? { width: 15, label: "Downloading..." } : { width: percent, label: `${percent}%` };
 }
 
-/** Draws itself anew for each piece of news, and nothing else does. */
+/** Reads the progress itself, so that only this bar is drawn again when it changes. */
 export function InstallProgressBar({ id }: { id: string }) {
   const news = progress(id).value;
   if (!news) return null;

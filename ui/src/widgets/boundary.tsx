@@ -9,16 +9,16 @@ const Nonsense = () => (
 );
 
 interface BoundaryProps {
-  /** The answer that is drawn, where the children fetch it from a store by themselves. */
+  /** The answer that the children draw. Needed if they read it from a store themselves. */
   of?: unknown;
-  /** Stands there as long as the children cannot be drawn. */
+  /** Shown while the children cannot be drawn. */
   instead?: ComponentChildren;
   children: ComponentChildren;
 }
 
 /**
- * What cannot be drawn, because a server answered nonsense, takes nothing around it along. It is tried again when
- * whatever is around is drawn anew, as with the next answer.
+ * If the server sent nonsense and the children cannot be drawn, the rest of the page still works. They are tried again
+ * when the part around them is drawn again, for example with the next answer.
  */
 export function Boundary({ children, of = children, instead = <Nonsense /> }: BoundaryProps) {
   const [failure, tryAgain] = useErrorBoundary((problem) => console.warn(problem));

@@ -14,7 +14,7 @@ export function Field({ label, children }: { label: ComponentChildren; children:
   );
 }
 
-/** Makes an input or a textarea a field of a draft. */
+/** Connects an input or a textarea with a field of a draft. */
 export const typedInto = <Key extends string>(draft: Draft<Record<Key, string>>, key: Key) => ({
   value: draft.fields[key],
   readOnly: draft.isSending,
@@ -65,13 +65,13 @@ export function Choice<Value extends string>({ label, value, options, onChange }
 }
 
 interface NumberInputProps {
-  /** What stands there at first; from then on the field is the player's. */
+  /** The value at the start. Later changes of it are ignored, so that they do not disturb the player's typing. */
   value: number;
   step: number;
   onChange: (value: number) => void;
 }
 
-/** Hears of numbers only: what is none yet, such as "2." or "-", can be typed on. */
+/** Calls `onChange` for complete numbers only. The player can type on after "2." or "-". */
 export const NumberInput = ({ value, step, onChange }: NumberInputProps) => (
   <input
     type="number"
@@ -83,7 +83,7 @@ export const NumberInput = ({ value, step, onChange }: NumberInputProps) => (
   />
 );
 
-/** What the player pressed last was a key, not the mouse. */
+/** Whether the player last used the keyboard, not the mouse. */
 let usesKeys = false;
 addEventListener("keydown", () => (usesKeys = true), true);
 addEventListener("pointerdown", () => (usesKeys = false), true);
@@ -93,13 +93,13 @@ interface SearchInputProps {
   label: string;
   placeholder: string;
   clearTitle: string;
-  /** Narrows the search as well, and is cleared together with the text. */
+  /** A filter that belongs to the search. The clear button clears it together with the text. */
   filter?: Signal<string>;
-  /** Stands where the text is cleared otherwise. */
+  /** Shown in place of the clear button. */
   status?: string | false;
-  /** Takes the keyboard when it appears, but not from who walks through tabs with it. */
+  /** Takes the keyboard focus when the field appears, except if the player is moving through tabs with the keyboard. */
   isFocused?: boolean;
-  /** Enter was pressed. */
+  /** Called when the player presses Enter. */
   onSubmit?: () => void;
 }
 

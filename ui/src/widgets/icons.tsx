@@ -3,7 +3,7 @@ import brandMark from "./brand-mark.svg?raw";
 
 type Icon = () => JSX.Element;
 
-/** A line icon in the colour of the text around it. */
+/** A line icon. It has the colour of the text around it. */
 function icon(size: number, path: string, look: SVGAttributes<SVGSVGElement> = {}): Icon {
   return () => (
     <svg class="icon" width={size} height={size} viewBox="0 0 24 24" aria-hidden="true" {...look}>

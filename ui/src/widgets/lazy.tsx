@@ -2,15 +2,15 @@ import type { JSX } from "preact";
 import { useLayoutEffect } from "preact/hooks";
 import { answer } from "../state/answer";
 
-/** Something that fills a page or a dialog. */
+/** A component that fills a page or a dialog. */
 export interface View {
   (): JSX.Element | null;
-  /** Fetches its script before it is shown. Only what lies in a chunk of its own has this. */
+  /** Loads the component's script before it is shown. Only components in separate files have this. */
   load?: () => void;
 }
 
 /**
- * A view whose script and styles are fetched when it is first wanted:
+ * A component whose script and styles are loaded when it is first shown:
  * `lazy("Codex", () => import("./codex/view").then((chunk) => chunk.CodexView))`.
  */
 export function lazy(name: string, fetchView: () => Promise<View>): View {
@@ -19,7 +19,7 @@ export function lazy(name: string, fetchView: () => Promise<View>): View {
     if (!view.value && !view.loading.value) void view.ask(fetchView);
   };
   function Lazy() {
-    useLayoutEffect(load, []); // before the first frame, so that it comes sooner
+    useLayoutEffect(load, []); // loading starts before the first frame is drawn, to be ready sooner
     if (view.value) return <view.value />;
     return <p class="stage-loading">{view.problem.value || `Loading ${name}…`}</p>;
   }

@@ -9,8 +9,8 @@ export interface LinkProps {
 }
 
 /**
- * A link with an address of the web site. A plain click does what the page offers; any other click, and a page that
- * offers nothing, opens the site in the system's browser: the window itself never leaves.
+ * A link to a page of the web site. A plain click calls `open` if it is given. All other clicks open the site in the
+ * system's browser, because the program's window must never leave its page.
  */
 export function OutwardLink({ address, open, ...props }: LinkProps & { address: string; open?: () => void }) {
   const follow = (event: MouseEvent) => {
@@ -23,7 +23,7 @@ export function OutwardLink({ address, open, ...props }: LinkProps & { address: 
   return <a {...props} href={address} onClick={follow} onAuxClick={follow} />;
 }
 
-/** Leads to a page of the web site, which the program may show, too. */
+/** A link to a page of the web site that the program may also be able to show. */
 export const SiteLink = ({ path, ...props }: LinkProps & { path: string; open?: () => void }) => (
   <OutwardLink address={siteAddress(path)} {...props} />
 );

@@ -3,25 +3,25 @@ import type { JSX } from "preact";
 import { useEffect, useRef } from "preact/hooks";
 
 const firstScreen = 16;
-/** Rows so far below the window are let go when the scrolling rests, in pixels. */
+/** Rows so many pixels below the window are removed when scrolling stops. */
 const farBelow = 2400;
 
 interface LongListProps<Row> {
   rows: readonly Row[];
-  /** What the rows answer to. A list for something else begins at its top. */
+  /** Says what the rows are, such as the search text. If it changes, the list starts at its top again. */
   wanted: string;
-  /** About how high a row is, with the space to the next one. */
+  /** The approximate height of a row, including the space after it. */
   rowHeight: number;
   class: string;
-  /** So many rows are drawn at least, as when the page scrolls to one of them. */
+  /** At least so many rows are drawn, for example because the page wants to scroll to one of them. */
   reach?: number;
   children: (row: Row) => JSX.Element;
 }
 
 /**
- * Draws the rows that can be seen and some more; the others follow when the user scrolls towards them, and go when they
- * are far below. The web view needs several frames to show or hide hundreds of rows, and each letter typed into a filter
- * may do that.
+ * Draws the visible rows and some more. Other rows are added when the player scrolls towards them, and removed when
+ * they are far below. The web view needs several frames to show or hide hundreds of rows, and each letter typed into a
+ * filter may cause that.
  */
 export function LongList<Row>({
   rows,

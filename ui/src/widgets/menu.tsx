@@ -2,11 +2,11 @@ import type { ComponentChildren } from "preact";
 import * as overlays from "../state/overlays";
 import { CheckIcon } from "./icons";
 
-/** Where an arrow key leads in a list: one down, one up, or nowhere. */
+/** The direction of an arrow key in a list: 1 is down, -1 is up, 0 is any other key. */
 export const stepOf = ({ key }: KeyboardEvent): number =>
   key === "ArrowDown" ? 1 : key === "ArrowUp" ? -1 : 0;
 
-/** Up and Down walk through the buttons of a list. What can be switched beside an entry is reached with Tab. */
+/** Up and Down move through the buttons of a list. Switches beside an entry are reached with Tab. */
 export function walkWithArrows(event: KeyboardEvent & { currentTarget: HTMLElement }): void {
   const step = stepOf(event);
   if (!step) return;
@@ -23,14 +23,14 @@ export function walkWithArrows(event: KeyboardEvent & { currentTarget: HTMLEleme
 interface MenuProps {
   name: string;
   title: string;
-  /** Looks pressed, because it is open or because something in it is set. */
+  /** Whether the button looks pressed, because the menu is open or something in it is switched on. */
   active?: boolean;
   class?: string;
   button: ComponentChildren;
   children: ComponentChildren;
 }
 
-/** A button and the menu that it opens. A press elsewhere and Escape close it. */
+/** A button that opens a menu. Escape or a press elsewhere closes it. */
 export function Menu({ name, title, active, button, children, ...props }: MenuProps) {
   const isOpen = overlays.menu.value === name;
   return (
@@ -53,7 +53,7 @@ interface IconMenuProps {
   name: string;
   title: string;
   icon: ComponentChildren;
-  /** How many things are set in it. */
+  /** How many things in the menu are switched on. */
   count: number;
   children: ComponentChildren;
 }
@@ -110,7 +110,7 @@ export function MenuChoice({ chosen, radio, onClick, children }: ChoiceProps) {
   );
 }
 
-/** Does one thing and closes the menu. */
+/** A menu entry that does one thing and closes the menu. */
 export function MenuAction({ onClick, children }: { onClick: () => void; children: ComponentChildren }) {
   const run = () => {
     overlays.closeMenu();

@@ -3,12 +3,15 @@ import { useLayoutEffect, useRef } from "preact/hooks";
 import * as overlays from "../state/overlays";
 
 interface ModalProps {
-  /** Its row in the table of dialogs. */
+  /** The dialog's row in the table of dialogs. */
   overlay: string;
-  /** What a screen reader calls it. */
+  /** The name for screen readers. */
   title: string;
   class?: string;
-  /** Something is written here, or waits for the player elsewhere: a click beside the dialog does not end it. */
+  /**
+   * Set if the dialog has unsaved text or waits for the player's work in another window. Then a click beside the dialog
+   * does not close it.
+   */
   isKept?: boolean;
   children: ComponentChildren;
 }
@@ -16,7 +19,7 @@ interface ModalProps {
 export function Modal({ overlay, title, isKept = false, children, ...props }: ModalProps) {
   const close = () => overlays.close(overlay);
   const box = useRef<HTMLDivElement>(null);
-  // A field that is there to be filled in takes the keyboard first: it says `autofocus`.
+  // If a field has `autofocus`, it gets the keyboard focus, otherwise the dialog itself does.
   useLayoutEffect(() => (box.current?.querySelector<HTMLElement>("[autofocus]") ?? box.current)?.focus(), []);
   return (
     <div

@@ -5,12 +5,12 @@ const allowedRichTags = [
   ..."p br div span h1 h2 h3 h4 h5 h6 strong b em i u s del code pre blockquote".split(" "),
   ..."ul ol li a img hr table thead tbody tr th td".split(" "),
 ];
-/** These go with everything in them; any other tag goes alone and leaves its content. */
+/** These tags are removed with their content. All other unknown tags are removed, but their content stays. */
 const droppedRichTags =
   "script style iframe object embed form input button textarea select svg noscript".split(" ");
 
-// What opens a tag or a link cannot stand inside one, here and below: else each of a hundred thousand brackets
-// would be followed to the end of the text.
+// The patterns for tags and links do not allow another opening bracket inside. Otherwise, in a text with a hundred
+// thousand brackets, each of them would be followed to the text's end.
 const looksLikeHtml = /<\/?(p|div|br|h[1-6]|ul|ol|li|a|img|strong|b|em|i|blockquote|pre|table)\b[^<>]*>/i;
 
 export const isHttpUrl = (text: string): boolean => /^https?:\/\//i.test(text.trim());
@@ -20,7 +20,7 @@ function escapeHtml(text: string): string {
   return text.replace(/[&<>"]/g, (character) => names[character]!);
 }
 
-/** CurseForge leads outside links over a page of its own; this gives the address behind it. */
+/** CurseForge sends links to other sites through a page of its own. Returns the real address. */
 export function unwrapLinkOut(address: string): string {
   try {
     const url = new URL(address);
@@ -44,7 +44,8 @@ purifier.addHook("afterSanitizeAttributes", (element) => {
   } else if (element.nodeName === "IMG") {
     const address = element.getAttribute("src") ?? "";
     if (!isHttpUrl(address)) return element.remove();
-    element.setAttribute("src", address.replace(/^\s*http:/i, "https:")); // the page shows no others
+    // The page cannot show pictures over plain http.
+    element.setAttribute("src", address.replace(/^\s*http:/i, "https:"));
     element.setAttribute("loading", "lazy");
   }
 });
@@ -59,12 +60,12 @@ function sanitizeHtml(html: string): string {
   });
 }
 
-/** Many times what people write. More would hold up the window. */
+/** Much longer than what people write. A longer text would freeze the window. */
 const longestText = 100_000;
 
 /**
- * Turns a catalogue's description or changelog, which is HTML or markdown, into HTML that is safe to show. One that is
- * too long for that ends with a link to the add-on's page.
+ * Turns a catalogue's description or changelog, which is HTML or markdown, into HTML that is safe to show. If the text
+ * is too long, the rest is replaced by a link to the add-on's page.
  */
 export function renderDescriptionHtml(text: string, page?: string | null): string {
   const whole = text.trim();
@@ -77,7 +78,8 @@ export function renderDescriptionHtml(text: string, page?: string | null): strin
 
 // --- Markdown ---
 
-// With hard-wrapped lines and one address or command beside another, changelogs are looser than the standard.
+// Changelogs do not follow the markdown standard exactly: every line break counts, and addresses and commands appear
+// without marks.
 const markdown = new MarkdownIt({ breaks: true, linkify: true }).disable(["code", "lheading", "reference"]);
 markdown.linkify.set({ fuzzyLink: false, fuzzyEmail: false });
 const { rules } = markdown.renderer;
@@ -87,14 +89,14 @@ rules.s_close = () => "</del>";
 rules.fence = (tokens, at) =>
   `<pre><code>${escapeHtml(tokens[at]!.content.replace(/\n$/, ""))}</code></pre>\n`;
 
-// No line breaks within lists.
+// Lists get no additional line breaks.
 markdown.core.ruler.push("lists", ({ tokens }) => {
   for (const token of tokens) {
     if (/list/.test(token.type)) token.block = token.level === 0 && token.nesting < 0;
   }
 });
 
-// A single mark within a word is a part of it, as in "snake*case*d".
+// A single mark inside a word is a part of the word, as in "snake*case*d".
 const inline = markdown.inline.State.prototype;
 const { scanDelims } = inline;
 inline.scanDelims = function (start, canSplitWord) {
@@ -102,7 +104,7 @@ inline.scanDelims = function (start, canSplitWord) {
   return scanDelims.call(this, start, canSplitWord && isDouble);
 };
 
-// In a path such as "World of Warcraft\_retail_\Interface" the marks are characters like all others.
+// In a path such as "World of Warcraft\_retail_\Interface", the marks are normal characters.
 const restOfWord = /[^\s*`()[\]<>]{1,300}/y;
 const looksLikePath = /\\[a-z\d]|^_[a-z]+(_[a-z]+)*_[\\/]|^\\_[a-z]+(_[a-z]+)*_$/i;
 markdown.inline.ruler.before("escape", "path", (state, isSilent) => {
@@ -115,9 +117,12 @@ markdown.inline.ruler.before("escape", "path", (state, isSilent) => {
   return true;
 });
 
-/** Authors indent whole lists below a plain line, and go on after a list without an empty line. */
+/**
+ * Authors indent whole lists below a plain line, or write a paragraph right after a list without an empty line. Changes
+ * such texts so that markdown reads them as they look.
+ */
 function straighten(text: string): string {
-  let edge: number | null = null; // how far the list is indented, within one
+  let edge: number | null = null; // the indentation of the list that the line is in; null outside lists
   let isCode = false;
   const lines = text.split(/\r?\n/).map((line) => {
     const words = line.trimStart();

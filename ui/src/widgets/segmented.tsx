@@ -1,12 +1,15 @@
 interface SegmentedProps<Id extends string> {
-  /** What a screen reader calls it. */
+  /** The name for screen readers. */
   label: string;
   options: readonly (readonly [id: Id, label: string])[];
   chosen: Id | null;
   onChoose: (id: Id) => void;
 }
 
-/** Buttons of which one holds, in a list of these classes. */
+/**
+ * Makes a component with a row of buttons, one of which is chosen. The arguments are the classes of the row and of its
+ * buttons.
+ */
 export const exclusiveButtons =
   (list: string, choice: string) =>
   <Id extends string>({ label, options, chosen, onChoose }: SegmentedProps<Id>) => (
@@ -24,5 +27,5 @@ export const exclusiveButtons =
     </div>
   );
 
-/** A few choices side by side, one of which holds. */
+/** A few choices side by side, one of which is chosen. */
 export const Segmented = exclusiveButtons("segmented", "seg-btn");

@@ -3,14 +3,14 @@ import { Tabs, type TabsProps } from "./tabs";
 
 interface HeaderProps {
   title: string;
-  /** Stands beside the title. */
+  /** Drawn beside the title. */
   chip?: ComponentChildren;
   subtitle: ComponentChildren;
   hasTabs?: boolean;
   children?: ComponentChildren;
 }
 
-/** The top of a page: what it is, and on the right what can be done. */
+/** The top of a page: its title, and on the right the buttons for the page. */
 export function StageHeader({ title, chip, subtitle, hasTabs, children }: HeaderProps) {
   return (
     <header class={`stage-header ${hasTabs ? "has-tabs" : ""}`}>
@@ -35,14 +35,14 @@ export function StageTabs<Id extends string>({ tabs, ...props }: TabsProps<Id>) 
 }
 
 /**
- * Where it finds no room, a path loses its beginning: paths differ at the end. For that it runs from right to left, and
- * the marks around it keep its letters in order.
+ * If a path is too long, its beginning is cut off, because paths differ at the end. For this the text runs from right
+ * to left, and the invisible marks around it keep the letters in order.
  */
 export const FilePath = ({ path }: { path: string }) => (
   <span class="file-path">{`\u200e${path}\u200e`}</span>
 );
 
-/** What stands where an answer would be that did not come. */
+/** Drawn in place of an answer that could not be loaded. */
 export const Unanswered = ({ why, again }: { why: string; again: () => void }) => (
   <div class="card empty-card">
     <p>{why}</p>
@@ -50,7 +50,7 @@ export const Unanswered = ({ why, again }: { why: string; again: () => void }) =
   </div>
 );
 
-/** What stands where a list would be. */
+/** Drawn in place of a list that is empty. */
 export function EmptyCard({
   title,
   text,

@@ -4,7 +4,7 @@ import { useLayoutEffect, useRef } from "preact/hooks";
 interface Tab<Id extends string> {
   id: Id;
   label: string;
-  /** Stands behind the label, such as how much is there. */
+  /** Drawn after the label, such as the number of entries. */
   count?: ComponentChildren;
 }
 
@@ -18,10 +18,12 @@ export interface TabsProps<Id extends string> {
 const steps: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1 };
 const ends: Record<string, number> = { Home: 0, End: -1 };
 
-/** The tabs that the keyboard walks through. It stays with them, even where each leads to a page of its own. */
+/** The tabs that have the keyboard focus. They keep it, even if each tab opens another page. */
 let walked = "";
 
-/** Tabs of the class `look`, in a list of its plural. The arrow keys, Home and End choose among them. */
+/**
+ * A row of tabs. `look` is the class of a tab, and the row has its plural. The arrow keys, Home and End choose a tab.
+ */
 export function Tabs<Id extends string>({
   look,
   label,
@@ -69,7 +71,7 @@ interface Extent {
   bottom: number;
 }
 
-/** How far a page has to scroll until what was opened is in sight: all of it, or as much as fills half of the room. */
+/** How far the page must scroll to show what a tab opened: all of it, or at least enough to fill half of the window. */
 export function distanceTo(opened: Extent, room: Extent): number {
   const isInSight =
     opened.top >= room.top && (opened.bottom <= room.bottom || opened.top <= (room.top + room.bottom) / 2);
@@ -84,8 +86,8 @@ function showBelow(tabs: HTMLElement) {
 }
 
 /**
- * Tabs in the midst of a page. They stay in sight while one reads on, and what they open, which stands right below them,
- * comes into sight.
+ * Tabs in the middle of a page. They stay in sight while the player scrolls. After a click, the page scrolls so that
+ * the opened part below them is visible.
  */
 export function PageTabs<Id extends string>({
   style,

@@ -2,8 +2,8 @@ import { useLayoutEffect, useMemo } from "preact/hooks";
 import { answer, type Answer, type Question } from "../state/answer";
 
 /**
- * What a part of a page asks for by itself: when it is shown, and again when one of the inputs changes. It is forgotten
- * with the part.
+ * Loads an answer for one part of a page: when the part is first shown, and again when one of the inputs changes. The
+ * answer is forgotten when the part is removed.
  */
 export function useAnswer<Value>(
   unknown: Value,
@@ -11,6 +11,7 @@ export function useAnswer<Value>(
   inputs: readonly unknown[],
 ): Answer<Value> {
   const kept = useMemo(() => answer(unknown), []);
-  useLayoutEffect(() => void kept.ask(question), inputs); // before the frame is drawn, so that no old answer shows
+  // Must run before the frame is drawn, or the old answer would appear for a moment.
+  useLayoutEffect(() => void kept.ask(question), inputs);
   return kept;
 }

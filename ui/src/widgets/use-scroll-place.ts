@@ -3,8 +3,9 @@ import type { RefObject } from "preact";
 import { useLayoutEffect } from "preact/hooks";
 
 /**
- * Scrolls to the place, and gives what is to hear of scrolling and keeps it. What is still being read has to grow first;
- * then the player may have gone elsewhere.
+ * Scrolls to the stored place, and returns the function that stores it while the player scrolls. If data are still
+ * loading, the page must first become long enough. By then the player may have scrolled elsewhere, and that place is
+ * kept.
  */
 export function useScrollPlace(content: RefObject<HTMLElement | null>, place: Signal<number>): () => void {
   useLayoutEffect(() => {

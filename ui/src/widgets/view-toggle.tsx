@@ -8,7 +8,7 @@ const views = [
   ["list", "Simple list view", ListIcon],
 ] as const;
 
-/** Whether results are shown as cards or as lines. */
+/** The switch between cards and lines for results. */
 export const ViewToggle = ({ mode }: { mode: Signal<ViewMode> }) => (
   <div class="segmented" role="group" aria-label="View mode">
     {views.map(([id, title, Icon]) => {

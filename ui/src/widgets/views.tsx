@@ -3,34 +3,34 @@ import { Boundary } from "./boundary";
 import { exclusiveButtons } from "./segmented";
 import "./views.css";
 
-// What the large views are made of: codex, armory and combat logs.
+// Shared parts of the large views: codex, armory and combat logs.
 
-/** Kinds or filters over a list, one of which holds. */
+/** Buttons above a list that choose a kind or a filter. One of them is chosen. */
 export const KindPills = exclusiveButtons("tw-kind-pills", "tw-kind-pill");
 
 export interface Column<Row> {
   label: string;
   cell: (row: Row) => ComponentChildren;
-  /** Where numbers stand under each other. */
+  /** Set for columns of numbers, which are aligned at the right. */
   right?: boolean;
-  /** In pixels; a column without it takes what it needs. */
+  /** In pixels. A column without a width takes the space that it needs. */
   width?: number;
 }
 
 interface DataTableProps<Row> {
-  /** What a screen reader calls it. */
+  /** The name for screen readers. */
   label: string;
   columns: readonly (Column<Row> | false)[];
   rows: readonly Row[];
   keyOf: (row: Row) => string | number;
-  /** A click on the row, beside its links and buttons, or Enter. */
+  /** Called for Enter and for a click on the row, except on its links and buttons. */
   onOpen?: (row: Row) => void;
-  /** What lies open below a row, across all columns. */
+  /** Drawn below an open row, over the width of all columns. */
   below?: (row: Row) => ComponentChildren;
   lookOf?: (row: Row) => string;
 }
 
-/** Columns that are false are left out. */
+/** `false` in the list of columns is ignored, so that a page can leave out a column. */
 export function DataTable<Row>({ label, rows, keyOf, onOpen, below, lookOf, ...props }: DataTableProps<Row>) {
   const columns = props.columns.filter((column) => column !== false);
   const open = (row: Row) => (event: Event) => {
@@ -39,7 +39,7 @@ export function DataTable<Row>({ label, rows, keyOf, onOpen, below, lookOf, ...p
   };
   const press = (row: Row) => (event: KeyboardEvent) => {
     if (event.key !== "Enter" || event.target !== event.currentTarget) return;
-    event.preventDefault(); // or the same press also clicks what has the keyboard then
+    event.preventDefault(); // otherwise the same key press would also click the element that gets the focus
     onOpen?.(row);
   };
   return (
@@ -85,12 +85,12 @@ export function DataTable<Row>({ label, rows, keyOf, onOpen, below, lookOf, ...p
 
 interface SectionProps {
   title: ComponentChildren;
-  /** Stands at the end of the title's line. */
+  /** Drawn at the end of the title's line. */
   aside?: ComponentChildren;
   children: ComponentChildren;
 }
 
-/** A card with a title, and what belongs to it. */
+/** A card with a title and content. */
 export const Section = ({ title, aside, children }: SectionProps) => (
   <section class="tw-section-card">
     <header>

@@ -72,7 +72,7 @@ function SortMenu() {
   );
 }
 
-/** What the catalogue has may be for another game than the one that is played. */
+/** The catalogue may only have the add-on for other games than the player's. */
 const buildPills: Partial<Record<AddonSearchResult["hasBuild"], string>> = {
   perhaps: "Perhaps for Retail only",
   no: "For another game",
@@ -98,12 +98,12 @@ function InstallButton({ result }: { result: AddonSearchResult }) {
   );
 }
 
-/** A click anywhere but on the buttons of the card opens the details. */
+/** A click on the card opens the details, except on its buttons. */
 const openDetails = (result: AddonSearchResult) => (event: MouseEvent) => {
   if (!(event.target as Element).closest(".actions")) void openAddonDetails(result);
 };
 
-/** GitHub's is the first line of the release notes. */
+/** On GitHub, the summary is the first line of the release notes, which has Markdown marks. */
 const summaryOf = ({ provider, summary }: AddonSearchResult): string =>
   provider === "git_hub" ? withoutMarks(summary) : summary;
 
@@ -227,10 +227,10 @@ function Results() {
   );
 }
 
-/** Where the player was in the results. */
+/** How far the player had scrolled in the results. */
 const place = { question: "", top: 0 };
 
-/** New results begin at the top; who comes back to earlier ones goes on where they were. */
+/** New results start at the top. If the player returns to the same results, the page scrolls to the old place. */
 function ResultsStage() {
   const stage = useRef<HTMLDivElement>(null);
   const question = browse.answered.value;

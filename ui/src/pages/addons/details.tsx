@@ -12,7 +12,7 @@ import { Modal } from "../../widgets/modal";
 import { isHttpUrl, renderDescriptionHtml } from "../../widgets/rich-text";
 import { Tabs } from "../../widgets/tabs";
 
-/** Links lead to the system's browser; none may take the interface away. */
+/** Links open in the system's browser, because the window must not leave the interface. */
 function openLink(event: MouseEvent): void {
   const link = (event.target as Element).closest("a");
   if (!link) return;
@@ -37,7 +37,7 @@ function RichText({ text, whenEmpty }: { text: string; whenEmpty: string }) {
 
 const Note = ({ text }: { text: string }) => <p class="detail-empty-tab">{text}</p>;
 
-/** Stands where the details have nothing to show: they are on their way, could not be had, or say so. */
+/** Shown if the details have no content: they are being loaded, could not be loaded, or are empty. */
 function Nothing({ whileLoading, whenEmpty }: { whileLoading: string; whenEmpty: string }) {
   const { loading, problem } = drawer.details;
   return <Note text={loading.value ? whileLoading : problem.value || whenEmpty} />;

@@ -9,7 +9,7 @@ interface AddonsHeaderProps {
   children?: ComponentChildren;
 }
 
-/** The top of every page of the add-on area. */
+/** The top of all add-on pages. */
 export function AddonsHeader({ active, children }: AddonsHeaderProps) {
   const client = selected.value;
   const tabs = [

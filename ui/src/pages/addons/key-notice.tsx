@@ -8,7 +8,7 @@ export const OpenConsole = () => (
   <button onClick={() => openInBrowser(curseforge.consolePage)}>Open CurseForge Console</button>
 );
 
-/** A refused key is selected, so that the next one takes its place and does not stand behind it. */
+/** If a key was refused, it is selected, so that pasting a new one replaces it. */
 export function KeyInput({ placeholder }: { placeholder: string }) {
   const input = useRef<HTMLInputElement>(null);
   const hasJustBegun = useRef(false);
@@ -21,7 +21,8 @@ export function KeyInput({ placeholder }: { placeholder: string }) {
     hasJustBegun.current = true;
     select();
   };
-  // The click that gives the field the keyboard also sets the cursor, which ends the selection: select it again.
+  // The click that moves the focus into the field also sets the cursor, which would end the selection. So the text is
+  // selected again.
   const click = () => {
     if (hasJustBegun.current) select();
     hasJustBegun.current = false;
@@ -65,7 +66,7 @@ const BusyNotice = () => (
   </section>
 );
 
-/** Stands above the lists while CurseForge is closed to the player, and shows the way in. */
+/** Shown above the lists while CurseForge does not answer this player, with the way to get a key. */
 export function KeyNotice() {
   if (curseforge.isBusy.value) return <BusyNotice />;
   if (!curseforge.isClosed.value) return null;

@@ -13,7 +13,10 @@ const statusPills: Partial<Record<InstalledAddon["status"], [look: string, label
   update_available: ["warn", "Update available"],
 };
 
-/** Catalogues and add-ons word one version differently, so an add-on that is up to date leads to no other version. */
+/**
+ * A catalogue and an add-on may write the same version differently. So if an add-on is up to date, only one version is
+ * shown.
+ */
 function versionLine({ name, installedVersion, latestVersion, status, folders }: InstalledAddon): string {
   const names = [name, ...folders];
   const current = bareVersion(installedVersion, names);
@@ -22,7 +25,10 @@ function versionLine({ name, installedVersion, latestVersion, status, folders }:
   return `${current || "Installed"}${next}${folders.length > 1 ? ` • ${countLabel(folders.length, "folder")}` : ""}`;
 }
 
-/** What was removed last, until the pointer moves: the next row slides under it, and a second click would hit that. */
+/**
+ * The add-on that was removed last, until the pointer moves. The next row moves up under the pointer, and a second
+ * click must not remove that one.
+ */
 let removed: InstalledAddon | null = null;
 
 function remove(addon: InstalledAddon, click: MouseEvent): void {
@@ -38,7 +44,7 @@ function remove(addon: InstalledAddon, click: MouseEvent): void {
       removed = null;
       moved.abort();
     };
-    // A finger taps elsewhere without moving there, so a press counts, too.
+    // On a touch screen there is no move before a tap at another place, so a press also counts.
     for (const event of ["pointermove", "pointerdown"] as const)
       addEventListener(event, look, { signal: moved.signal });
   }

@@ -15,7 +15,7 @@ import { CenterPanel, PaperDoll } from "./sheet";
 import { SheetTabs, useSheetTab, type SheetTab } from "./sheet-tabs";
 import { ClassTalents, LegacyPerks } from "./sheet-talents";
 
-/** A build that a player has published. */
+/** The page of a build that a player has published. */
 export function BuildPage() {
   const { code = "" } = armoryRoute.value;
   const build = useAnswer<Shown<ArmoryBuild> | null>(null, () => readBuild(code), [code]);
@@ -40,7 +40,7 @@ export function BuildPage() {
   );
 }
 
-/** Some builds are only about talents. */
+/** Some builds only have talents and no gear. */
 function firstTab({ equipment, talents }: Sheet): SheetTab {
   if (equipment.length > 0) return "equipment";
   if (spentIn(talents.trees) > 0) return "talents";

@@ -14,12 +14,12 @@ import { useAnswer } from "../../widgets/use-answer";
 import { Section } from "../../widgets/views";
 
 interface UpgradeChecklistProps {
-  /** The character's. */
+  /** The name of the character. */
   name: string;
   sheet: Sheet;
 }
 
-/** Compares a character with a build, place by place. */
+/** Compares a character with a build, slot by slot. */
 export function UpgradeChecklist({ name, sheet }: UpgradeChecklistProps) {
   const { flavor, className } = sheet;
   const chosen = useMemo(() => keptHere("target", ""), []);
@@ -73,7 +73,7 @@ export function UpgradeChecklist({ name, sheet }: UpgradeChecklistProps) {
   );
 }
 
-/** What the list of builds does not tell. */
+/** A build that the player pasted. It shows the data that the list of builds does not have. */
 function Pasted({ build, name, className }: { build: Shown<ArmoryBuild>; name: string; className: string }) {
   const { record, sheet } = build;
   return (

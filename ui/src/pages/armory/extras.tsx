@@ -22,7 +22,7 @@ interface ExtrasProps extends CharacterPlace {
   className: string;
 }
 
-/** What a character has done, been given, and what its class plays with. */
+/** A character's achievements and loot, and texts that players of its class share. */
 export function CharacterExtras({ className, ...place }: ExtrasProps) {
   const tab = useSignal<Extra>("parses");
   return (
@@ -44,7 +44,7 @@ export function CharacterExtras({ className, ...place }: ExtrasProps) {
   );
 }
 
-/** What the server knows of a character, asked for anew when another one is shown. */
+/** The server's data about a character. They are loaded again when another one is shown. */
 function useKnown<Value>(
   unknown: Value,
   read: (place: CharacterPlace) => Promise<Value>,

@@ -26,7 +26,7 @@ function toggleOwn(): void {
   else hub.showOwn();
 }
 
-/** Finds the characters that players have brought here. */
+/** Searches the characters that players have uploaded. */
 export function Hub() {
   const { shortLabel } = flavorInfo(flavor.value);
   useEffect(hub.search, [

@@ -15,7 +15,7 @@ interface HeroProps {
   kicker: string;
   title: string;
   text: string;
-  /** What can be done here. */
+  /** The buttons. */
   children: ComponentChildren;
 }
 
@@ -30,7 +30,7 @@ export const Hero = ({ kicker, title, text, children }: HeroProps) => (
   </header>
 );
 
-/** The character's own picture, or the emblem of the class. */
+/** The character's picture, or the icon of its class. */
 export const Portrait = ({
   url,
   className,
@@ -54,7 +54,7 @@ export const Portrait = ({
   );
 
 interface ClassPillProps {
-  /** Empty for all classes. */
+  /** Empty means all classes. */
   name: string;
   isChosen: boolean;
   onChoose: () => void;
@@ -76,15 +76,15 @@ interface BannerProps {
   className: string;
   avatarUrl?: string | null;
   name: string;
-  /** Stands beside the name. */
+  /** Shown beside the name. */
   marks?: ComponentChildren;
-  /** What is known, in one line. Facts that are nothing are left out. */
+  /** The known facts in one line. Empty facts are left out. */
   facts: ComponentChildren[];
   note?: ComponentChildren;
   children: ComponentChildren;
 }
 
-/** The top of a character's or a build's page. */
+/** The top of the page for a character or a build. */
 export const Banner = ({ className, avatarUrl, name, marks, facts, note, children }: BannerProps) => (
   <header class="armory-banner" style={{ "--accent": classColor(className) }}>
     <Portrait url={avatarUrl} className={className} size={64} />
@@ -106,7 +106,7 @@ export const Banner = ({ className, avatarUrl, name, marks, facts, note, childre
   </header>
 );
 
-/** "Arms (31 / 20 / 0)", or only the name where there are no points. */
+/** Writes "Arms (31 / 20 / 0)", or only the name if there are no points. */
 export const specOf = ({ specName, summary }: TalentBuild): string =>
   specName && summary ? `${specName} (${summary})` : specName;
 
@@ -117,7 +117,7 @@ export const ItemLevel = ({ level, label = "iLvl" }: { level: number; label?: st
     </span>
   ) : null;
 
-/** The share of a bar that is full. */
+/** A bar. `part` is the filled share, from 0 to 1. */
 export const Bar = ({ part, color }: { part: number; color?: string }) => (
   <span class="armory-bar">
     <span style={{ width: `${Math.min(1, Math.max(0, part)) * 100}%`, background: color }} />

@@ -31,7 +31,7 @@ import "./armory.css";
 const typingPauseMs = 160;
 const close = () => overlays.close("gearPicker");
 
-/** Finds an item for one place of the planner. */
+/** The dialog for choosing an item for one slot of the planner. */
 export function GearPicker() {
   const meta = gearSlot(planner.pickedSlot.value);
   const worn = planner.wornIn(meta.slot);
@@ -121,7 +121,9 @@ function Enchant({ meta, worn, typed, weighing }: EnchantProps) {
 
 // --- Weights ---
 
-/** The weights of the chosen specialisation, as the player has left them. The choice holds for the next place, too. */
+/**
+ * The weights of the chosen specialization, including the player's changes. The same choice is used for the next slot.
+ */
 function useWeights(className: string) {
   const presets = weightPresetsFor(className);
   const { specName } = planner.talents.value;

@@ -48,7 +48,7 @@ const draftSheet = (): Sheet => ({
 const classPoints = ({ trees, pointOrder }: TalentBuild) => [trees, pointOrder];
 const legacyPoints = ({ legacyTrees, legacyOrder }: TalentBuild) => [legacyTrees, legacyOrder];
 
-/** Puts together gear and talents that nobody has yet. */
+/** The planner: the player makes a new build of gear and talents. */
 export function Planner() {
   const sheet = draftSheet();
   const isForever = sheet.flavor === "forever";
@@ -123,7 +123,7 @@ function PublishButton() {
   );
 }
 
-/** Builds belong to an account, and who has none yet finds the way to it here. */
+/** Builds belong to an account. Without one, the button leads to the sign-in. */
 function PublishProblem() {
   const problem = planner.problem.value;
   const mustSignIn = !loggedIn.value && build.draft.value.title.trim() !== "";

@@ -52,7 +52,7 @@ export function SheetTabs({ sheet, active, onChoose, hasUpgrades, isLegacyShown 
   );
 }
 
-/** The tab that is open. Where there is no legacy, its place is taken by the talents. */
+/** The open tab. If the character has no legacy, the talents are shown in its place. */
 export function useSheetTab(first: SheetTab, isLegacyShown: boolean): [SheetTab, (tab: SheetTab) => void] {
   const chosen = useMemo(() => keptHere("tab", first), []);
   const tab = chosen.value === "legacy" && !isLegacyShown ? "talents" : chosen.value;

@@ -10,13 +10,13 @@ import { GameIcon } from "../../widgets/game/icon";
 import { ItemLink } from "../../widgets/game/item";
 import { Bar, Portrait } from "./parts";
 
-// A character as the game's own window shows it: the gear around, the numbers in the middle.
+// A character like in the game's own window: gear at the sides, numbers in the middle.
 
 interface PaperDollProps {
   sheet: Sheet;
-  /** Lets a player choose another item for the place. */
+  /** Called when the player wants another item for a slot. */
   onSelect?: (slot: number) => void;
-  /** Stands in the middle. */
+  /** Shown in the middle. */
   children: ComponentChildren;
 }
 
@@ -105,7 +105,10 @@ const some = (value: number | undefined): boolean => (value ?? 0) > 0;
 
 type Row = [label: string, value: number | undefined, write: (value: number) => string, isOptional?: boolean];
 
-/** Some are left out where a character has none, and so is whatever the gear alone does not tell. */
+/**
+ * The rows with attributes. Some are left out if the character does not have them. Without data from the game, only
+ * those that follow from gear are shown.
+ */
 function attributeRows(stats: Partial<StatBlock>, isGearAlone: boolean): [label: string, value: string][] {
   const { spellPower, healingPower } = stats;
   const rows: Row[] = [

@@ -5,7 +5,7 @@ import { Section } from "../../widgets/views";
 import { Bar } from "./parts";
 import { finder } from "../../words";
 
-// What factions and other players think of a character.
+// The character's reputation with the game's factions and with other players.
 
 const standings: Record<number, [label: string, color: string]> = {
   1: ["Hated", "#dc2626"],

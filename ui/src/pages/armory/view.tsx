@@ -9,7 +9,7 @@ import { Planner } from "./planner";
 
 const modes = { hub: Hub, character: CharacterPage, build: BuildPage, planner: Planner };
 
-/** Characters as they stand in the game, and what they could become. */
+/** The armory: characters as they are in the game, and builds for them. */
 export function ArmoryView() {
   const route = armoryRoute.value;
   const content = useRef<HTMLDivElement>(null);

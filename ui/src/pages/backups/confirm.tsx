@@ -7,7 +7,10 @@ import { originOf, originText, otherClientOf } from "./snapshots";
 
 type Row = snapshots.BackupRow;
 
-/** Which one it is, also where several have one label or none: "snapshot of Dec 31, 2:10 PM (2 MB)". */
+/**
+ * Describes a snapshot so that it cannot be confused with others of the same name: "snapshot of Dec 31, 2:10 PM (2
+ * MB)".
+ */
 function Which({ row }: { row: Row }) {
   const [label, size] = [snapshots.labelOf(row), formatBytes(snapshots.sizeOf(row))];
   const time = row.createdAt > 0 ? formatDayTime(row.createdAt) : "";

@@ -11,7 +11,7 @@ import { CloudBanner } from "./cloud-banner";
 
 type Row = snapshots.BackupRow;
 
-/** The computer that a snapshot comes from, as far as it is known. */
+/** The name of the computer that made the snapshot, if it is known. */
 export function originOf({ local, cloud }: Row) {
   const here = machine.value;
   const id = cloud?.machineId || local?.machineId;
@@ -27,7 +27,7 @@ export function originText({ name, os, arch }: ReturnType<typeof originOf>): str
   return `${name || "Computer"}${os && ` · ${os}`}${arch && ` (${arch})`}`;
 }
 
-/** The other client whose settings a snapshot holds; nothing where they are this one's, or nobody knows. */
+/** The name of another client, if the snapshot has that client's settings. */
 export function otherClientOf({ local, cloud }: Row): string {
   const here = selected.value;
   if (!here) return "";

@@ -17,7 +17,7 @@ import { useKept } from "./use-kept";
 import { isPlaced, placeText } from "./ways";
 import { finder } from "../../words";
 
-/** A zone, a dungeon or a part of one. */
+/** The page of a zone, a dungeon or a part of one. */
 export function AreaPage({ entry }: { entry: CodexAreaDetail }) {
   const { name, explorationLevel, parentAreaId, parentName, pins = [], subZones = [] } = entry;
   const { npcs = [], objects = [], quests = [] } = entry;
@@ -82,7 +82,7 @@ export function AreaPage({ entry }: { entry: CodexAreaDetail }) {
 
 type TabId = "npcs" | "objects" | "quests" | "zones";
 
-/** Everybody and everything there, and a field that finds them by name. */
+/** Everything in the zone, with a field to search it by name. */
 function Inhabitants({ area }: { area: CodexAreaDetail }) {
   const { name, npcs = [], objects = [], quests = [], subZones = [] } = area;
   const tabs: { id: TabId; label: string; rows: Named[] }[] = [

@@ -11,12 +11,12 @@ interface EntryProps {
   draft: CommentDraft;
   label: string;
   placeholder?: string;
-  /** Says whether the text is where it belongs. */
+  /** Returns whether the text was accepted. */
   deliver: (text: string) => Promise<boolean>;
-  /** The button's words, and those while the text is under way. */
+  /** The button's text, normally and while sending. */
   words: [send: string, sending: string];
   hint?: ComponentChildren;
-  /** The text has arrived, or the player has given it up. Without this the field stays. */
+  /** Called when the text was sent or the player cancelled it. Without this, the field stays open. */
   onEnd?: () => void;
 }
 

@@ -1,4 +1,4 @@
-// The light markup of comments: plain text in, plain data out.
+// Reads the simple markup of comments. These functions draw nothing.
 
 export type CommentPart =
   | { type: "text" | "code" | "bold" | "place"; text: string }
@@ -11,11 +11,12 @@ interface CommentLine {
 
 const markup = new RegExp(
   [
-    // Of many labels without an end, each would look through all of the text.
+    // The length of a label is limited. Otherwise, each of many labels without an end would be followed to the text's
+    // end.
     String.raw`\[(?<kind>item|quest|spell|npc|object)=(?<id>\d+)(?::(?<label>[^\]]{0,200}))?\]`,
     String.raw`\`(?<code>[^\`\n]+)\``,
     String.raw`\*\*(?<bold>[^*\n]+)\*\*`,
-    // No part of a longer number: "42.55, 68.12" is no place.
+    // A part of a longer number is no coordinate: "42.55, 68.12".
     String.raw`(?<![\w.])(?<x>\d{1,2}(?:\.\d)?)\s*,\s*(?<y>\d{1,2}(?:\.\d)?)(?!\w|\.\d)`,
   ].join("|"),
   "gi",

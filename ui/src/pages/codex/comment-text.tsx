@@ -37,7 +37,7 @@ function Part({ part }: { part: CommentPart }) {
   }
 }
 
-/** Named by its label until the entry itself is read. */
+/** The link shows the label from the comment until the entry is loaded. */
 function EntityChip({ part: { kind, id, text, label } }: { part: Extract<CommentPart, { type: "entity" }> }) {
   if (id <= 0) return <span class="tw-cmt-entity-chip">[{text}]</span>;
   const known = { flavor: flavor.value, showIcon: true, iconSize: 16 };

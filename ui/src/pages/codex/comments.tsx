@@ -21,13 +21,13 @@ import { Composer, Entry, SignInOffer } from "./comment-composer";
 import { CommentText } from "./comment-text";
 
 interface CodexCommentsProps {
-  /** The kind of the entry; "zone" for a zone that is known by its name. */
+  /** The kind of the entry, or "zone" for a zone that only has a name. */
   kind: string;
   id: number;
   name: string;
-  /** What came with the entry's record. */
+  /** Comments that are already in the entry's record. */
   known?: CodexComment[];
-  /** The same, for a page that tells of it elsewhere, too. */
+  /** The comments, if the page uses them for something else, too. */
   thread?: CommentThread;
 }
 
@@ -37,7 +37,7 @@ const sorts: [id: CommentSort, label: string][] = [
   ["oldest", "Oldest"],
 ];
 
-/** What players say of an entry. */
+/** Players' comments on an entry. */
 export function CodexComments({ kind, id, name, known, thread: own }: CodexCommentsProps) {
   const thread = useMemo(() => own ?? commentThread(kind, id, known), []);
   useLayoutEffect(() => void thread.load(), [userId.value, posted.value]);
@@ -87,7 +87,7 @@ interface CommentProps {
   depth: number;
 }
 
-/** A text about a comment. It is open from its beginning on, and as long as something is written. */
+/** A field for a text about a comment. It is open at first if it contains an unfinished text. */
 function useText(draft: CommentDraft) {
   const isBegun = useSignal(false);
   const begin = () => void (isBegun.value = true);
@@ -105,7 +105,7 @@ function Comment({ node, thread, depth }: CommentProps) {
 
   const toggleReply = () => {
     if (reply.isOpen)
-      reply.end(); // what is written stays open
+      reply.end(); // an unfinished text stays stored
     else if (loggedIn.value) reply.begin();
     else openAccountModal();
   };

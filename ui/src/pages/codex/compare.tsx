@@ -5,7 +5,7 @@ import { CopperPrice } from "../../widgets/game/price";
 import { ThingLink } from "./links";
 import { Facts } from "./parts";
 
-/** The pinned items side by side, at the bottom of the page. */
+/** The pinned items side by side at the bottom of the page. */
 export const CompareDrawer = () => (
   <section class="codex-compare" aria-label="Compare items">
     <header>

@@ -15,7 +15,7 @@ import { Waiting } from "./parts";
 import { QuestPage } from "./quest";
 import { SpellPage } from "./spell";
 
-// Each page knows the shape of its own entry.
+// Each kind of entry has its own page.
 const entries: Record<string, (props: { entry: any }) => JSX.Element> = {
   item: ItemPage,
   spell: SpellPage,
@@ -27,7 +27,7 @@ const entries: Record<string, (props: { entry: any }) => JSX.Element> = {
 
 const nameOf = (page: PageId): string => pages.find(({ id }) => id === page)?.button?.label ?? "";
 
-/** One entry. Another one begins anew. */
+/** The page of one entry. Each entry gets a new component, so that no choices are taken over from the last one. */
 export function EntityPane({ entity }: { entity: CodexEntityRef }) {
   const entry = useAnswer<unknown>(null, readEntry(entity), []);
   const Page = entries[entity.kind];

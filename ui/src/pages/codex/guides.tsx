@@ -5,7 +5,7 @@ import { Section } from "../../widgets/views";
 
 const badges: Record<string, string> = { raid: "Raid", dungeon: "Dungeon", class: "Class" };
 
-/** The guides that are about an entry. They lie on the web site. */
+/** The web site's guides about an entry. */
 export function RelatedGuides(query: GuideQuery) {
   const written = useAnswer<GuideLink[]>([], () => readCommunityGuides(query), []);
   const guides = [...written.value, ...matchGuides(query)];
@@ -27,7 +27,7 @@ export function RelatedGuides(query: GuideQuery) {
   );
 }
 
-/** The same in few words, for the side of a zone's page. */
+/** The same in a short form, for the side of a zone's page. */
 export function GuideLinks(query: GuideQuery) {
   const guides = matchGuides(query);
   if (guides.length === 0) return null;

@@ -57,7 +57,7 @@ export function CodexItemPicker({
     isOpen.value = false;
     found.forget();
     onPick(item);
-    field.current!.focus(); // for the next one
+    field.current!.focus(); // ready for the next item
   };
   return (
     <div ref={box} class="codex-picker" onKeyDown={press}>

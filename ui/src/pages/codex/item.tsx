@@ -74,7 +74,7 @@ export function ItemPage({ entry }: { entry: CodexItemDetail }) {
   );
 }
 
-/** Everywhere the item can be had. */
+/** All places where the player can get the item. */
 function Sources({ item }: { item: CodexItemDetail }) {
   const places = useMemo(() => {
     const { containedIn = [], droppedBy = [], soldBy = [] } = item;
@@ -156,7 +156,7 @@ function Market({ item }: { item: CodexItemDetail }) {
   );
 }
 
-/** What it costs on the market that one plays on. Those of others are only told below it. */
+/** The item's price on the player's own market. Prices of other markets are listed below it. */
 function Prices({ item: { id, market: others } }: { item: CodexItemDetail }) {
   const { market, isLoading } = useMarket([id]);
   const trend = market?.items.find(({ itemId }) => itemId === id);

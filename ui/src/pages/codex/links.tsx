@@ -26,16 +26,16 @@ interface ThingProps {
   id: number;
   name: string;
   icon?: string | null;
-  /** What a list knows of an item; its tooltip shows that until the item itself is read. */
+  /** The data that a list has about an item. The tooltip shows them until the item is loaded. */
   seed?: ItemSeed;
   size?: number;
   count?: number;
   class?: string;
-  /** Stands below the name. */
+  /** Shown below the name. */
   children?: ComponentChildren;
 }
 
-/** A thing of the game with its icon, its colour and its tooltip. It opens its entry. */
+/** A link to an entry, with its icon, colour and tooltip. */
 export function ThingLink({ count = 1, children, ...thing }: ThingProps) {
   const { kind, id, name, seed } = thing;
   const color = kind === "item" ? qualityColor(seed?.quality) : undefined;

@@ -28,7 +28,7 @@ import { useMarket } from "./use-market";
 
 const leave = () => (openListId.value = null);
 
-/** What a row shows, from whoever knows it. */
+/** The data of a row. They come from the market, the codex or the list itself. */
 interface Row {
   id: number;
   name: string;
@@ -63,7 +63,7 @@ function rowOf(id: number, price: MarketTrendItem | undefined, picked: Picked | 
   };
 }
 
-/** One of the player's lists with what its items cost on a realm. */
+/** One of the player's lists, with the prices of its items on a realm. */
 export function CodexListView({ list }: { list: CodexList }) {
   const { itemIds } = list;
   const picked = useSignal<ReadonlyMap<number, Picked>>(new Map());
@@ -97,7 +97,7 @@ interface HeadProps {
   list: CodexList;
   region: string;
   realms: readonly string[];
-  /** Whose prices are shown. */
+  /** The realm whose prices are shown. */
   shown: string;
 }
 

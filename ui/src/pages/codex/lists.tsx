@@ -16,7 +16,7 @@ import { Section } from "../../widgets/views";
 interface NameFormProps {
   placeholder: string;
   save: string;
-  /** Says whether there is such a list now. */
+  /** Returns whether the list was saved. */
   onSave: (name: string) => boolean;
   onCancel?: () => void;
 }
@@ -60,14 +60,17 @@ const cooldownMats = tableByGame(marketItems, (cell) => ({
   isWanted: cell("staple") === "yes" && cell("category") === "Cooldowns & Mats",
 }));
 
-/** Lists that many players keep, with what belongs into them; gear is another for everybody. */
+/**
+ * Lists that many players make, with useful items. A list for gear starts empty, because every player needs other
+ * items.
+ */
 const suggestions = (flavor: string): Record<string, number[]> => ({
   "Raid Consumables": raidItems(flavor),
   "Crafting & Trade Mats": cooldownMats(gameOf(flavor)).flatMap(({ id, isWanted }) => (isWanted ? [id] : [])),
   "Pre-Raid BiS": [],
 });
 
-/** The player's lists, while nothing is looked for. */
+/** The overview of the player's lists, shown if there is no search. */
 export function CodexListsPanel() {
   const isCreating = useSignal(false);
   const { shortLabel } = flavorInfo(flavor.value);
@@ -142,7 +145,7 @@ const ListCards = () => (
   </div>
 );
 
-/** On an item's page: which lists hold it. */
+/** On an item's page: the lists that contain it. */
 export function MyListsBox({ item: { id, name } }: { item: CodexItemDetail }) {
   const isCreating = useSignal(false);
   const save = (listName: string) => {

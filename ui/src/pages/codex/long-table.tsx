@@ -4,7 +4,10 @@ import { useKept } from "./use-kept";
 
 const rowsAtFirst = 25;
 
-/** Shows its first rows until the player wants all: a table that scrolls by itself would catch the page's wheel. */
+/**
+ * Shows the first rows, and all of them after a click. A table with its own scroll bar would stop the page from
+ * scrolling.
+ */
 export function LongTable<Row>(props: Parameters<typeof DataTable<Row>>[0]) {
   const { label, rows } = props;
   const isWhole = useKept(`all ${label}`, false);

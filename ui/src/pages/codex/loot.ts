@@ -11,7 +11,7 @@ export const lootSorts = [
 export type LootSort = (typeof lootSorts)[number][0];
 
 const pctOf = ({ dropPct }: LootEntry): number => dropPct ?? -1;
-/** On the market that one plays on, as the table shows it. */
+/** An item's value: its price on the player's own market, else what a vendor pays. */
 const valueOf = ({ itemId, marketCopper, sellCopper }: LootEntry): number =>
   priceOf(itemId, marketCopper) || sellCopper || 0;
 
@@ -24,7 +24,9 @@ const orders: Record<LootSort, (one: LootEntry, other: LootEntry) => number> = {
 
 export const sortLoot = (loot: readonly LootEntry[], by: LootSort): LootEntry[] => [...loot].sort(orders[by]);
 
-/** How often something dropped in how many tries. For what only a quest brings, the tries on the quest count. */
+/**
+ * How often something dropped, and in how many tries. For quest items, only the tries of players with the quest count.
+ */
 export function dropSamples(drop: LootCounts): [count: number, tries: number] {
   const { dropCount, killSamples, isQuestOnly, questDropCount, questKillSamples = 0 } = drop;
   return isQuestOnly && questKillSamples > 0

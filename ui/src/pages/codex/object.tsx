@@ -12,7 +12,7 @@ import { SpawnMaps } from "./spawn-maps";
 import { DropShare, itemColumn, marketColumn, openItem, typeColumn } from "./wares";
 import { pinsByZone, spotsOf } from "./ways";
 
-/** An herb, a vein, a chest or another thing that stands in the world. */
+/** The page of an object in the world, such as an herb, a vein or a chest. */
 export function ObjectPage({ entry }: { entry: CodexObjectDetail }) {
   const {
     id,

@@ -12,7 +12,7 @@ export const Waiting = ({ text }: { text: string }) => (
   </p>
 );
 
-/** What is known of an entry, line by line. Facts that are nothing are left out. */
+/** A table with the known facts about an entry. Empty facts are left out. */
 export function Facts({ rows }: { rows: Record<string, ComponentChildren> }) {
   const known = Object.entries(rows).filter(([, value]) => value || value === 0);
   return (
@@ -31,7 +31,7 @@ export const KindTag = ({ kind = "" }: { kind?: string }) => (
   <span class={`codex-kind ${kind}`}>{kind.toUpperCase()}</span>
 );
 
-/** What stands below each other in a column. Each part can fail alone. */
+/** The parts of a column. If one of them cannot be drawn, the others still are. */
 export const Parts = ({ children }: { children: ComponentChildren[] }) => (
   <>
     {children.map((part, place) => (
@@ -40,7 +40,7 @@ export const Parts = ({ children }: { children: ComponentChildren[] }) => (
   </>
 );
 
-/** Two columns: what the entry is, and what belongs to it. */
+/** Two columns: the entry's own data on one side, related things on the other. */
 export const EntityGrid = ({ main, side }: { main: ComponentChildren; side: ComponentChildren }) => (
   <div class="tw-entity-grid">
     <div class="tw-entity-main">{main}</div>
@@ -52,7 +52,7 @@ export const DataminedNote = () => (
   <p class="codex-datamined">Datamined from game client files — not yet confirmed in-game by a player.</p>
 );
 
-/** A button that copies a line for the game. */
+/** A button that copies a chat command for the game. */
 export const CopyButton = ({
   text,
   told,
@@ -63,7 +63,7 @@ export const CopyButton = ({
   children: ComponentChildren;
 }) => <button onClick={() => copyAloud(text, told)}>{children}</button>;
 
-/** The top of an entry's page: its name, and line by line what matters first. Facts that are nothing are left out. */
+/** The top of an entry's page: its name and the most important facts. Empty facts are left out. */
 export const EntityHead = ({ name, subName, chips, facts }: EntityHeadProps) => (
   <header class="codex-head">
     <div class="codex-line">
@@ -86,7 +86,7 @@ interface EntityHeadProps {
   facts: ComponentChildren[];
 }
 
-/** How many days of prices are shown, everywhere in the codex. */
+/** The choice of how many days of prices are shown. It is the same on all pages of the codex. */
 export const MarketPeriods = () => (
   <Segmented
     label="Market timeframe"

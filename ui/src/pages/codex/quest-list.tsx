@@ -2,7 +2,7 @@ import type { QuestRow } from "../../bridge/codex";
 import { Section } from "../../widgets/views";
 import { EntityLink } from "./links";
 
-/** The quests that somebody or something gives or ends. */
+/** The quests that a person or an object starts or ends. */
 export function QuestList({ title, mark, quests }: { title: string; mark: "!" | "?"; quests: QuestRow[] }) {
   if (quests.length === 0) return null;
   return (

@@ -1,4 +1,4 @@
-// How dangerous somebody is. The game counts from 0 for nobody special.
+// How dangerous a creature is, by the game's numbers. 0 is a normal one.
 
 const looks = ["", "elite", "rare", "boss", "rare"] as const;
 const lookOf = (rank: number) => looks[rank] ?? "boss";
@@ -9,7 +9,7 @@ export function RankChip({ rank }: { rank: number }) {
   return look ? <span class={`tw-codex-chip ${look}`}>{words[look]}</span> : null;
 }
 
-/** What such a person is on a map. */
+/** The kind of pin for such a creature on a map. */
 export function pinCategory(rank: number): string {
   const look = lookOf(rank);
   return look === "boss" || look === "rare" ? look : "npc";

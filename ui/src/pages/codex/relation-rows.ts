@@ -5,9 +5,9 @@ import { dropSamples, outOf } from "./loot";
 import { isPlaced, placeText } from "./ways";
 import { byWords } from "../../words";
 
-// What the tabs of an entry's relations hold: plain data in, plain data out.
+// Makes the rows for the tabs with an entry's relations. These functions draw nothing.
 
-/** What a relation is called from either of its ends, in the order of the tabs. */
+/** The names of each relation, seen from its two sides, and the place of its tab. */
 const relations: Record<string, [out: string, into: string, order: number]> = {
   drops: ["Drops", "Dropped By", 10],
   contains: ["Contains", "Contained In", 15],
@@ -54,7 +54,7 @@ export interface RelationRow {
   coords?: string;
   levelText?: string;
   rank?: number;
-  /** What kind of thing it is, such as "Chest". */
+  /** The kind of the object, such as "Chest". */
   type?: string;
   faction?: string;
   profession?: string;
@@ -112,7 +112,7 @@ function madeFrom(recipe: CodexRecipe): RelationRow {
   };
 }
 
-/** Where an item comes from and what it is for, as its own record tells. */
+/** The relations in an item's own record: where it comes from and what it is for. */
 function ofItem(item: CodexItemDetail): Found[] {
   const into = <Entry>(
     rel: string,
@@ -185,7 +185,10 @@ function ofEdge(edge: CodexEdge): Found {
   return { direction, rel, row };
 }
 
-/** The tabs in their order. What the item's own record tells of another entry wins over the web of all relations. */
+/**
+ * The tabs in their order. If an item's own record and the general list have the same relation, the item's own data are
+ * used.
+ */
 export function relationTabs(edges: readonly CodexEdge[], item?: CodexItemDetail): RelationTab[] {
   const tabs = new Map<string, RelationTab & { known: Set<string> }>();
   for (const { direction, rel, row } of [...(item ? ofItem(item) : []), ...edges.map(ofEdge)]) {

@@ -18,14 +18,14 @@ import { finder } from "../../words";
 interface RelationTabsProps {
   kind: string;
   id: number;
-  /** An item's own record knows more of where it comes from. */
+  /** For items, the item's own record has more details about where they come from. */
   item?: CodexItemDetail;
 }
 
-/** More rows than this can be filtered. */
+/** Tables with more rows than this get a filter. */
 const fewRows = 8;
 
-/** How an entry hangs together with others. */
+/** The relations of an entry to others. */
 export function RelationTabs({ kind, id, item }: RelationTabsProps) {
   const edges = useAnswer<CodexEdge[]>([], () => readEdges(kind, id), []);
   const chosen = useKept("relations", "");
@@ -69,7 +69,7 @@ export function RelationTabs({ kind, id, item }: RelationTabsProps) {
   );
 }
 
-/** Only the columns that some row has something for. */
+/** A column is only shown if some row has a value for it. */
 function columnsFor(all: readonly RelationRow[]): (Column<RelationRow> | false)[] {
   const some = (column: Column<RelationRow>, has: (row: RelationRow) => unknown) => all.some(has) && column;
   return [
@@ -104,7 +104,7 @@ function columnsFor(all: readonly RelationRow[]): (Column<RelationRow> | false)[
 
 function Name({ row }: { row: RelationRow }) {
   const { entityType: kind, entityId: id, name, icon, quality, count, rank = 0, type, subName } = row;
-  // Where tries were counted, the count tells how often it was found, and not how many there are.
+  // If tries were counted, `count` is the number of times that it was found, not an amount.
   const amount = row.sampleText ? 1 : count;
   const thing = { kind, id, name, icon, seed: kind === "item" ? { quality: quality ?? 1 } : {} };
   return (
@@ -137,7 +137,7 @@ const Reagents = ({ row: { reagents = [] } }: { row: RelationRow }) => (
   </span>
 );
 
-/** The one thing that matters most about a row. */
+/** The most important fact of a row. */
 function Info({ row }: { row: RelationRow }) {
   const { dropPct, sampleText, priceCopper, profitCopper, craftCostCopper, thresholdText, count = 0 } = row;
   if (typeof dropPct === "number") return <DropShare pct={dropPct} samples={sampleText} />;

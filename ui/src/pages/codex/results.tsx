@@ -29,7 +29,7 @@ import { CodexListView } from "./list-view";
 import { CodexListsPanel } from "./lists";
 import { KindTag, Waiting } from "./parts";
 
-/** What was found, or what there is before anything is looked for. */
+/** The results of a search. Without a search, some suggestions. */
 export function SearchPane() {
   const { query, kind, zone, includeUnverified, results } = search;
   const hasList = kind.value === "area" || kind.value === "faction";
@@ -151,7 +151,7 @@ function Caption() {
 // --- One result ---
 
 const keyOf = ({ kind, id }: CodexSearchResult): string => `${kind}:${id}`;
-/** Quests, people and places are only known from players. */
+/** Items and spells can come from the game's files only. All other kinds are always reported by players. */
 const isOnlyInFiles = ({ kind, crowdsourced }: CodexSearchResult): boolean =>
   (kind === "item" || kind === "spell") && !crowdsourced;
 const levelText = ({ kind, level }: CodexSearchResult): string =>
@@ -246,7 +246,7 @@ const columns: Column<CodexSearchResult>[] = [
 const firstScreen = 16;
 const drawnWhole = signal<readonly CodexSearchResult[] | null>(null);
 
-/** New results show their first screen at once, and the rest a frame later. */
+/** Draws the first screen of new results at once, and the rest one frame later. */
 function useResults(): readonly CodexSearchResult[] {
   const { value: results } = search.results;
   useEffect(() => void (drawnWhole.value = results), [results]);

@@ -16,17 +16,17 @@ interface SpawnMapsProps {
   kind: string;
   id: number;
   name: string;
-  /** What the page itself knows of places. */
+  /** Places that are in the entry's own record. */
   known: SpawnZone[];
 }
 
-/** More than this many pins can be filtered. */
+/** Maps with more pins than this get a filter. */
 const fewPins = 6;
 
-/** Their maps show themselves: a pin leads nowhere, and its place can be copied. */
+/** The maps for these kinds. Their pins open nothing, but the places can be copied. */
 const isOwnPin = (kind: string): boolean => kind === "npc" || kind === "object";
 
-/** Where an entry is found, zone by zone. */
+/** The maps of all zones where an entry was seen. */
 export function SpawnMaps({ kind, id, name, known }: SpawnMapsProps) {
   const seen = useAnswer<SpawnZone[]>([], () => readSpawns(kind, id), []);
   const chosen = useKept("spawn zone", "");

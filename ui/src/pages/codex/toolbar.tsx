@@ -24,7 +24,7 @@ const shownZones = (): ZoneSummary[] => search.zones.value.slice(0, zonesAtMost)
 
 export function Toolbar() {
   const { query, kind, zone, zones } = search;
-  // Before they are wanted, so that they move nothing when they are.
+  // The zones are loaded early, so that they do not move anything when they are shown.
   useEffect(() => void search.loadZones(), [flavor.value]);
   return (
     <div class="codex-toolbar">
@@ -46,7 +46,7 @@ export function Toolbar() {
   );
 }
 
-/** Has its place already while it is asked for. */
+/** The line has its full height while its content is still being loaded. */
 function Popular() {
   const searches = useAnswer<QuickSearch[]>([], search.readQuickSearches, [flavor.value]);
   const isSettled = searches.isKnown.value || searches.problem.value;
@@ -76,7 +76,7 @@ const Zones = () => (
   </div>
 );
 
-/** Stands where the other zones are not offered. */
+/** Shows the chosen zone if there is no list of zones. */
 const ChosenZone = () => (
   <div class="codex-line">
     <span class="codex-line-name">Zone:</span>
@@ -90,7 +90,7 @@ const ChosenZone = () => (
   </div>
 );
 
-/** Without a name it stands for all zones. */
+/** Without a name, this is the button for all zones. */
 function ZonePill({ name, zone }: { name: string; zone?: ZoneSummary }) {
   const isChosen = search.zone.value === name;
   return (

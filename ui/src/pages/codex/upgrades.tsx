@@ -21,7 +21,7 @@ export function UpgradeForMyCharacters({ item }: { item: CodexItemDetail }) {
 }
 
 function Upgrades({ item }: { item: CodexItemDetail }) {
-  useEffect(loadOwnCharacters, []); // they may wear something else by now
+  useEffect(loadOwnCharacters, []); // the characters may wear other gear by now
   const wearers = ownCharacters.value.filter((character) =>
     canWear({ ...character, flavor: item.flavor }, item),
   );

@@ -7,13 +7,16 @@ import { useAnswer } from "../../widgets/use-answer";
 
 interface Known {
   client: string;
-  /** What the player had chosen when it was asked for. */
+  /** The realm that was chosen when the prices were requested. */
   realm: string | null;
   region: string;
   market: MarketSnapshot;
 }
 
-/** What items cost on the market that one plays on. None until that market is there, whatever was shown before. */
+/**
+ * Prices of items on the player's own market. Empty until they are loaded; those of another market are not shown
+ * meanwhile.
+ */
 export function useMarket(itemIds: readonly number[]) {
   const client = selected.value;
   const wanted = itemIds.map((itemId) => ({ itemId, name: "", category: null }));

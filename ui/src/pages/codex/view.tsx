@@ -21,7 +21,7 @@ import { EntityPane } from "./entity";
 import { SearchPane } from "./results";
 import { Toolbar } from "./toolbar";
 
-/** What the mouse's side buttons and the keyboard do in every browser. */
+/** The same mouse buttons and keys as in browsers go back and forward. */
 const mouseSteps: Record<number, 1 | -1> = { 3: -1, 4: 1 };
 const keySteps: Record<string, 1 | -1> = { ArrowLeft: -1, ArrowRight: 1 };
 
@@ -43,7 +43,7 @@ function useBackAndForward(): void {
   }, []);
 }
 
-/** The search, what was found, and the tables of an entry. */
+/** The search field, the results and the rows of tables. */
 const stops = [
   "[role=search] input",
   "a.codex-card, .codex-card header a",
@@ -51,7 +51,7 @@ const stops = [
   "tbody tr[tabindex]",
 ].join();
 
-/** Up and Down lead from the search through the page, and back. */
+/** Up and Down move the focus from the search field through the page, and back. */
 function walk(event: KeyboardEvent & { currentTarget: HTMLElement }): void {
   const step = stepOf(event);
   const all = [...event.currentTarget.querySelectorAll<HTMLElement>(stops)];
@@ -61,10 +61,10 @@ function walk(event: KeyboardEvent & { currentTarget: HTMLElement }): void {
   all[next].focus();
 }
 
-/** How far down the results were. */
+/** How far the results were scrolled. */
 const resultsPlace = signal(0);
 
-/** Everything that players have seen in the game. */
+/** The codex: everything that players have seen in the game. */
 export function CodexView() {
   const entity = codexEntity.value;
   const content = useRef<HTMLDivElement>(null);
@@ -77,7 +77,8 @@ export function CodexView() {
   const keepPlace = useScrollPlace(content, place);
   const left = useRef(entity);
   useLayoutEffect(() => {
-    // The keyboard goes on from where it was, too, though the link that it pressed is gone.
+    // After going to another entry, the link that had the focus no longer exists. So the focus moves to the button at
+    // the top or to the same link in the results.
     const way = entity
       ? ".codex-entity-bar > button"
       : left.current && `a[href="${webAddressOf(left.current)}"]`;

@@ -9,7 +9,7 @@ type Ware = Omit<VendorItem, "priceCopper"> & { subtypeLabel?: string };
 
 const Worth = ({ copper }: { copper: number }) => (copper ? <CopperPrice copper={copper} /> : <>—</>);
 
-/** The columns that tables of items begin with. */
+/** The first columns of all tables with items. */
 export const itemColumn: Column<Ware> = {
   label: "Item",
   cell: ({ itemId, itemName, ...seed }) => (

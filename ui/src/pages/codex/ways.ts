@@ -2,7 +2,7 @@ import type { MapPin, SpawnZone } from "../../bridge/codex";
 import { wayTo } from "../../widgets/game/pins";
 import { byWords } from "../../words";
 
-// Where something is: plain data in, plain data out.
+// Finds the places of a thing. These functions draw nothing.
 
 interface Spot {
   zoneName?: string;
@@ -14,13 +14,13 @@ interface Spot {
 export const isPlaced = ({ x, y }: Spot): boolean => x > 0 && y > 0;
 export const placeText = ({ x, y }: Spot): string => `${x.toFixed(1)}, ${y.toFixed(1)}`;
 
-/** Everywhere it was seen, else the one place that is told. */
+/** All places where it was seen, or the single place in its record. */
 export const spotsOf = ({ spawns = [], zoneName, x, y }: Spot & { spawns?: Spot[] }) =>
   spawns.length > 0 ? spawns : [{ zoneName, x, y }];
 
 const waysAtMost = 6;
 
-/** The lines that set waypoints for something in the game. */
+/** The chat commands that set waypoints for a thing in the game. */
 export const wayMacro = (label: string, zone: string, spots: readonly Spot[]): string =>
   spots
     .filter(isPlaced)
@@ -39,7 +39,7 @@ const plainPin = {
 };
 type Thing = Pick<MapPin, "kind" | "id" | "name"> & Partial<MapPin>;
 
-/** A thing at each of its places, by zone. */
+/** One pin for each place of a thing, by zone. */
 export function pinsByZone(things: readonly { thing: Thing; spots: readonly Spot[] }[]): SpawnZone[] {
   const zones = new Map<string, MapPin[]>();
   for (const { thing, spots } of things) {
@@ -54,11 +54,14 @@ export function pinsByZone(things: readonly { thing: Thing; spots: readonly Spot
   return [...zones].map(([zoneName, pins]) => ({ zoneName, areaId: 0, pins }));
 }
 
-/** As near as this, two sightings are the same. */
+/** Two sightings that are this close count as one place. */
 const nearby = 0.25;
 const around = [-1, 0, 1];
 
-/** Remembers what lies where, in squares as wide as that: only the nine around a new place are looked at. */
+/**
+ * Returns a function that tells whether a pin is new. The map is divided into squares, so that only the nine squares
+ * around a pin must be searched.
+ */
 function sightings() {
   const squares = new Map<string, MapPin[]>();
   return (pin: MapPin): boolean => {
@@ -72,7 +75,10 @@ function sightings() {
   };
 }
 
-/** One zone's pins for each name, with the fullest zone first. Sightings of one thing at one place are one pin. */
+/**
+ * The pins of each zone by name. The zone with the most pins comes first. If a thing was seen several times at one
+ * place, it has one pin.
+ */
 export function gatherSpawns(zones: readonly SpawnZone[]): SpawnZone[] {
   const groups = new Map<string, { zone: SpawnZone; isNew: (pin: MapPin) => boolean }>();
   for (const { zoneName = "", areaId, pins = [] } of zones) {

@@ -11,7 +11,7 @@ import { StageHeader } from "../../widgets/stage";
 import { Section } from "../../widgets/views";
 import "./companion.css";
 
-/** What the add-on in the game can do, what it has seen, and what of that has reached the server. */
+/** The companion's page: what it can do in the game, what it has recorded, and how much of that was uploaded. */
 export function CompanionPage() {
   const addon = companion.companion.value;
   const version = addon?.installedVersion.replace(/^v/, "");

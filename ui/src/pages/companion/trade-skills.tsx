@@ -23,7 +23,7 @@ import { Section } from "../../widgets/views";
 import "./companion.css";
 import { InstallButton } from "./page";
 
-/** Which crafts with a long cooldown are ready, on which character, and what they bring in. */
+/** Shows which crafting cooldowns have ended, on which character, and their profit. */
 export function TradeSkillsPage() {
   useEffect(() => {
     void loadCooldowns();
@@ -49,7 +49,7 @@ export function TradeSkillsPage() {
   );
 }
 
-/** What it takes to see the cooldowns of today. Those of a companion that is gone are still shown above. */
+/** Explains what is missing for new data about cooldowns. Old data of a removed companion are still shown above. */
 function Missing() {
   const client = <b>{selected.value?.name}</b>;
   const problem = cooldowns.problem.value;

@@ -13,10 +13,10 @@ import { typedInto } from "../../widgets/field";
 import { Menu, MenuAction } from "../../widgets/menu";
 import { LiveStrip } from "./live-strip";
 
-/** The form that stands below the characters. */
+/** The open form below the list of characters. */
 type Form = "add" | "rename" | null;
 
-/** Who is leveled, and what can be done with them. */
+/** The player's characters, with buttons for adding, renaming and removing them. */
 export function CharacterBar() {
   const form = useSignal<Form>(null);
   return (

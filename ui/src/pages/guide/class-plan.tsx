@@ -10,7 +10,7 @@ import { Tabs } from "../../widgets/tabs";
 import { Section } from "../../widgets/views";
 
 const between = (level: number, least: number, most: number) => Math.min(most, Math.max(least, level));
-/** Trainers have something new at every second level. */
+/** Trainers teach something new at every second level. */
 const nextTraining = (level: number) => between(level + (level % 2), 2, 60);
 
 export const talentAt = ({ talents }: GuideSpecPlan, level: number): GuideTalentBracket | undefined =>
@@ -24,7 +24,7 @@ function skillsInShort({ priority, train }: GuideLevelTraining): string {
   return `${train.slice(0, 2).join(", ")}${train.length > 2 ? ` +${train.length - 2}` : ""}`;
 }
 
-/** What the character learns now, in one line, and the whole plan below it when it is opened. */
+/** What the character should learn now, in one line. A click shows the whole plan below it. */
 export function ClassPlan() {
   const isOpen = useSignal(false);
   const plan = specPlan.value;
@@ -132,7 +132,7 @@ function Skills({ plan, level }: PlanProps) {
   );
 }
 
-/** What to learn from the trainer, and what to leave. */
+/** What to learn from the trainer, and what to skip. */
 export const SkillChips = ({ row }: { row: GuideLevelTraining }) => (
   <span class="guide-chips">
     {row.train.map((skill) => (

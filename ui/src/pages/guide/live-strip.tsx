@@ -5,8 +5,8 @@ import { now } from "../../state/clock";
 import { selected } from "../../state/clients";
 import { live, state } from "../../state/guide/guide";
 
-/** How many quests the game lets a character have. */
-/** What the companion last saw of the character. */
+/** How many quests a character can have. */
+/** The companion's last data about the character. */
 export function LiveStrip() {
   const seen = live.value;
   if (!seen) return <span />;
@@ -44,7 +44,7 @@ export function LiveStrip() {
   );
 }
 
-/** Quests that the player took and then left out still fill the quest log. */
+/** Quests that the player took and no longer wants still fill the quest log. */
 function Abandonable() {
   const quests = state.value?.leftOut.questsInLog ?? [];
   if (quests.length === 0) return null;

@@ -19,7 +19,7 @@ import {
 
 const title = "Leveling Packs — JSON Builder & Community Directory";
 
-/** The guides that the player has, and those that others share. */
+/** The player's leveling packs, and those that others have published. */
 export function GuidePacksModal() {
   const count = guide.packs.value?.packs.length ?? 1;
   const isLocal = packs.tab.value === "local";
@@ -125,7 +125,7 @@ const LocalPacks = () => (
 
 interface AboutProps {
   pack: LevelingPackSummary | CommunityPackSummary;
-  /** What else is told in small letters. */
+  /** Additional text in small letters. */
   more?: string;
 }
 

@@ -13,7 +13,7 @@ import { StepBadges } from "./step-card";
 import { StepDetails } from "./step-details";
 import { Filters, showInList, StepList } from "./step-list";
 
-/** What to do now, large; what comes next below it. */
+/** The step to do now, in large letters, and the next ones below it. */
 export const RoutePane = () => (
   <>
     <CatchUpOffer />
@@ -64,7 +64,7 @@ function NextStep() {
     return <EmptyCard title="🎉 All Main Route Steps Completed!" text={text} />;
   }
   const { step, position } = next;
-  // Tells the button from that of the next step, which the second half of a double click would press.
+  // The label contains the step. So the second half of a double click cannot press the same button for the next step.
   const about = (deed: string) => `${deed}: ${step.text}`;
   return (
     <section class="guide-next" style={{ borderLeftColor: categoryOf(step.category).color }}>
@@ -151,7 +151,7 @@ function ProgressPanel() {
   );
 }
 
-/** For a character that is elsewhere on the route than the guide believes. */
+/** Helps if the character is not where the guide thinks it is. */
 function Position() {
   const { steps, next } = progress.summary.value;
   const chosen = useSignal("");

@@ -13,14 +13,16 @@ import { KindPills } from "../../widgets/views";
 
 const labeled = (ids: string[], label: (id: string) => string) => ids.map((id) => [id, label(id)] as const);
 
-/** The races that fit to what the game tells of the class, until one is chosen. */
+/**
+ * The races from which the player can choose. If the game has told the class, these are only the races that have it.
+ */
 function offeredRaces(): string[] {
   const races = racesOf(faction.value).filter((race) => isPlayedIn(selected.value?.flavor, race));
   const fitting = races.filter((race) => isRaceClassAllowed(race, classKey.value, faction.value));
   return settings.value?.race || fitting.length === 0 ? races : fitting;
 }
 
-/** Who the character is and where it wants to level: all that its route depends on. */
+/** The form for the character's race, class and start, on which its route depends. */
 export function RouteSettingsPanel() {
   const chosen = settings.value;
   if (!character.value || !(isPanelOpen.value || !hasRoute.value)) return null;

@@ -6,7 +6,7 @@ import { StepDetails } from "./step-details";
 
 export const elementId = (step: GuideStep): string => `twg-step-${step.id}`;
 
-/** What kind of step it is, and what it depends on. */
+/** The labels of a step: its kind and its conditions. */
 export function StepBadges({ step, isLarge = false }: { step: GuideStep; isLarge?: boolean }) {
   const { label, short, color } = categoryOf(step.category);
   return (
@@ -44,7 +44,10 @@ interface StepCardProps {
   isNext: boolean;
 }
 
-/** It is only drawn again when one of these changes: hundreds of cards lie in a list. */
+/**
+ * A card in the list of steps. It gets only these values, so that it is not redrawn without need: the list may have
+ * hundreds of cards.
+ */
 export function StepCard({ step, position, state, isLeftOut, isNext }: StepCardProps) {
   const isFinished = state === "done" || state === "skipped";
   return (

@@ -19,7 +19,7 @@ interface DetailProps {
   step: GuideStep;
 }
 
-/** All that a step says beyond its sentence. The step that is done now has its places open. */
+/** Everything about a step except its sentence. For the current step, the places are shown at once. */
 export function StepDetails({ step, isCurrent = false }: { step: GuideStep; isCurrent?: boolean }) {
   const ownNote = character.value?.stepNotes[step.id];
   return (
@@ -72,7 +72,7 @@ function Training({ step }: { step: GuideStep }) {
   const plan = specPlan.value;
   const level = trainingLevelOf(step);
   const row = plan && level && trainingAt(plan, level);
-  // The author of a pack sends players to the trainer for a reason.
+  // A pack's author sends players to the trainer for a reason, so the visit is not marked as unnecessary.
   if (!row || (isInOrder.value && row.priority === "skip-visit")) return null;
   const talent = level >= 10 && talentAt(plan, level);
   return (
@@ -96,7 +96,7 @@ function Training({ step }: { step: GuideStep }) {
   );
 }
 
-/** How the step's quests stand in the game. */
+/** The progress of the step's quests in the game. */
 function QuestPills({ step }: DetailProps) {
   const seen = live.value;
   if (!seen) return null;
@@ -115,7 +115,7 @@ function QuestPills({ step }: DetailProps) {
   return pills.length > 0 ? <div class="guide-chips">{pills}</div> : null;
 }
 
-/** The name leads to what is known about it outside, where somebody has said where that is. */
+/** If the address of a page about it is known, the name is a link to that page. */
 const Named = ({ name, address }: { name: string; address?: string | null }) =>
   address ? (
     <button class="tw-text-link" title={address} onClick={() => openInBrowser(address)}>

@@ -70,7 +70,10 @@ export function Filters() {
   );
 }
 
-/** The step that the list has been asked to show. A new one each time, so that the same step can be asked for again. */
+/**
+ * The step to which the list should scroll. It is a new object each time, so that the player can go to the same step
+ * twice.
+ */
 const wanted = signal<{ step: GuideStep } | null>(null);
 
 export function showInList(step: GuideStep): void {

@@ -23,7 +23,7 @@ import "./guide.css";
 import { RoutePane } from "./route-pane";
 import { RouteSettingsPanel } from "./route-settings";
 
-/** What to do now, for the character that the player levels. */
+/** The leveling guide: what to do next with the shown character. */
 export function GuideView() {
   useEffect(() => void guide.load(), [selectedId.value]);
   useEffect(guide.followGame, []);
@@ -43,7 +43,8 @@ export function GuideView() {
 function PackChip() {
   const pack = guide.activePack.value;
   if (!pack || otherGame.value) return null;
-  // The official guide is named after WoW Forever. Players of the older games get one of their own, made of it.
+  // The official guide is named after WoW Forever. Players of older games use an adapted version, so it has another
+  // name there.
   const isOfOlderGame = pack.isBuiltin && gameOf(selected.value?.flavor) !== "forever";
   return (
     <button
@@ -155,7 +156,7 @@ function Content() {
   );
 }
 
-/** The player's own packs that would serve, and where to find others. */
+/** Packs of the player that fit this game, and a button to find others. */
 const OtherPacks = ({
   fitting,
   side,
@@ -175,7 +176,7 @@ const OtherPacks = ({
   </div>
 );
 
-/** The old world of one game is not that of another. */
+/** Not every game has the same old world, so a guide may be wrong for another one. */
 function OtherGame({ game }: { game: string }) {
   const client = selected.value!;
   return (

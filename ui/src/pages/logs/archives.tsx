@@ -10,10 +10,10 @@ import { FilePath } from "../../widgets/stage";
 import { DataTable } from "../../widgets/views";
 import { Time } from "./parts";
 
-/** The core lists no more. */
+/** The core never lists more than this. */
 const listedAtMost = 40;
 
-/** The logs that were packed away, and what can still be done with them. */
+/** The archived logs, with buttons to open, restore or delete them. */
 export function Archives({ logs: { archives, archiveDir } }: { logs: CombatLogsOverview }) {
   const isBusy = preview.loading.value || uploading.value;
   const uploadLabel = (reportCode?: string | null) =>

@@ -35,8 +35,8 @@ type Mode = keyof typeof modes;
 const tabs = Object.entries(modes).map(([id, { label }]) => ({ id: id as Mode, label }));
 
 /**
- * The combat logs: those on this computer, and what the server made of all that were shared. The children are shown in
- * the header.
+ * The page for combat logs: those on this computer, and the reports on the server. The children are drawn in the
+ * header.
  */
 export function CombatLogsBrowser({ children }: { children: ComponentChildren }) {
   const client = useRef(selectedId.value);
@@ -44,10 +44,10 @@ export function CombatLogsBrowser({ children }: { children: ComponentChildren })
     void rescan();
     const isAnother = client.current !== selectedId.value;
     client.current = selectedId.value;
-    if (isAnother && isLocal.value) openReportList(); // the log is that of the client before
+    if (isAnother && isLocal.value) openReportList(); // the selected log belongs to the former client
   }, [selectedId.value]);
   useEffect(() => {
-    const look = () => void rescan(); // the game may have begun another log
+    const look = () => void rescan(); // the game may have started another log
     addEventListener("focus", look);
     return () => removeEventListener("focus", look);
   }, []);
@@ -75,7 +75,7 @@ export function CombatLogsBrowser({ children }: { children: ComponentChildren })
   );
 }
 
-/** What players look for in each game. */
+/** Examples for the search, for each game. */
 const raids: ByGame<string> = {
   forever: "Hyjal Summit, Barrow Deeps",
   era: "Molten Core, Blackwing Lair",
@@ -84,7 +84,7 @@ const raids: ByGame<string> = {
   retail: "The Voidspire, March on Quel'Danas",
 };
 
-/** A report's code may still grow: the shortest has 10 digits, the longest 16. */
+/** The player may still be typing the code: the shortest codes have 10 characters, the longest 16. */
 const patienceMs = 700;
 
 function Start() {
@@ -104,7 +104,7 @@ function Start() {
         />
       </div>
       <UploadCard />
-      {/* Not before its buttons have their place below the card. */}
+      {/* The message is only drawn when the buttons below the card are there, so that it does not move them. */}
       {(logs.isKnown.value || logs.problem.value) && <ReportList />}
     </>
   );

@@ -45,7 +45,7 @@ function canHaveWorldBuffs(game: Game | undefined, players: readonly PlayerSumma
   return (game && haveWorldBuffs[game]) || players.some(({ worldBuffs }) => worldBuffs.length > 0);
 }
 
-/** What everybody had taken before the fight, and what the next one will cost. */
+/** The consumables that everybody used for the fight, and the costs of the next one. */
 export function Buffs({ report, fight: { players } }: { report: SharedReport; fight: FightDetail }) {
   const ofReport = report.flavor || flavor.value;
   const game = gameOfReport(report);
@@ -78,7 +78,7 @@ export function Buffs({ report, fight: { players } }: { report: SharedReport; fi
 }
 
 interface PrepProps {
-  /** Of the client: its market has the prices. */
+  /** The client whose market has the prices. */
   flavor: string;
   game: Game | undefined;
   realm: string;

@@ -3,7 +3,7 @@ import { formatOffsetMs } from "../../format";
 import { DataTable, Section } from "../../widgets/views";
 import { PlayerName } from "./parts";
 
-/** How busy everybody was, and who stopped or cleansed what. */
+/** How active each player was, and who interrupted or removed which spells. */
 export function Casts({ fight }: { fight: FightDetail }) {
   const mechanics = fight.mechanics.map((event, at) => ({ ...event, at }));
   return (

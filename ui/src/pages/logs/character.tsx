@@ -12,7 +12,7 @@ import { DataTable, Section } from "../../widgets/views";
 import { CharacterPills } from "./own-characters";
 import { callingOf, Figure, Missing, PlayerName } from "./parts";
 
-/** How well one character did on each boss. */
+/** A character's results at each boss. */
 export function CharacterParses() {
   const { charName, charRealm } = route.value;
   const name = useSignal(charName ?? "");
@@ -21,7 +21,7 @@ export function CharacterParses() {
     name.value = charName ?? "";
     realm.value = charRealm ?? "";
     void loadProfile(name.value, realm.value);
-  }, [route.value, flavor.value]); // who looks up the same character again wants to know it anew
+  }, [route.value, flavor.value]); // if the player searches for the same character again, the data must be loaded again
   const submit = (event: Event) => {
     event.preventDefault();
     openCharacter(name.value.trim(), realm.value.trim());
@@ -72,7 +72,7 @@ function Found() {
   return <Missing of={profile} text={nobody} />;
 }
 
-/** A character that has killed no boss yet has none. */
+/** A character without a boss kill has no such data. */
 const Percentile = ({ of, digits }: { of?: number; digits: number }) =>
   of === undefined ? <>—</> : <span style={{ color: parseColor(of) }}>{of.toFixed(digits)}</span>;
 

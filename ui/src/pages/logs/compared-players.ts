@@ -1,9 +1,12 @@
-// Two pulls side by side: plain data in, plain data out.
+// Compares two pulls. These functions draw nothing.
 
 import type { FightDetail, FightSummary } from "../../bridge/records";
 import { formatNumber } from "../../format";
 
-/** What a pull can be held against, the same enemy's first: a boss beside trash tells nothing. */
+/**
+ * The other pulls for a comparison, those against the same enemy first. Comparing a boss with weaker enemies is not
+ * useful.
+ */
 export function otherPulls(current: FightSummary, fights: readonly FightSummary[]): FightSummary[] {
   const likeness = ({ name, isBoss }: FightSummary) =>
     name === current.name ? 2 : Number(isBoss === current.isBoss);
@@ -24,7 +27,7 @@ interface ComparedPlayer {
 
 const mostPlayers = 25;
 
-/** Everybody of either pull, the greatest change first. */
+/** All players of both pulls. The one with the greatest change comes first. */
 export function comparePlayers(current: FightDetail, other: FightDetail): ComparedPlayer[] {
   const names = new Set([...current.players, ...other.players].map(({ name }) => name));
   const rows = [...names].map((name) => {
@@ -45,6 +48,6 @@ export function comparePlayers(current: FightDetail, other: FightDetail): Compar
   return rows.sort((a, b) => Math.abs(b.delta) - Math.abs(a.delta)).slice(0, mostPlayers);
 }
 
-/** "+1,204", "-17", "0" */
+/** Writes "+1,204", "-17" or "0". */
 export const signed = (value: number): string =>
   `${Math.round(value) > 0 ? "+" : ""}${formatNumber(Math.round(value))}`;

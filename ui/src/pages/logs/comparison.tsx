@@ -13,7 +13,7 @@ const outcome = ({ kill, unfinished }: FightSummary): string =>
   unfinished ? "Unfinished" : kill ? "Kill" : "Wipe";
 const look = (isGood: boolean): string => (isGood ? "logs-good" : "logs-bad");
 
-/** What changed from one pull to another of the same report. */
+/** The differences between two pulls of the same report. */
 export function PullComparison({ fight, fights }: { fight: FightDetail; fights: readonly FightSummary[] }) {
   const { summary } = fight;
   const others = otherPulls(summary, fights);

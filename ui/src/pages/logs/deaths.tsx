@@ -5,7 +5,7 @@ import { expandedDeath } from "../../state/logs/report";
 import { DataTable, Section } from "../../widgets/views";
 import { PlayerName } from "./parts";
 
-/** Who died of what, and the blows and heals that came before. */
+/** The deaths, each with its cause and the damage and healing before it. */
 export const Deaths = ({ fight: { deaths } }: { fight: FightDetail }) => (
   <Section title={`Player Deaths & Event-by-Event Recaps (${deaths.length})`}>
     {deaths.length === 0 && <p class="logs-note">Zero player deaths occurred during this pull!</p>}

@@ -26,13 +26,13 @@ const types = [
   ["death", "Deaths"],
 ] as const;
 
-/** While the player types, the service is not asked for each letter, nor are rows drawn that are out of sight. */
+/** After typing stops for a moment, the search starts. Rows that are out of sight are not drawn either. */
 const patienceMs = 120;
-/** How many matches are counted beyond the page. */
+/** How many matches are counted after the page's last row. */
 const countedBeyond = 5000;
 const beginning: EventFilter = { eventType: "all", actor: "", q: "", isWhole: false, offset: 0 };
 
-/** The lines of the log, a page at a time. */
+/** The lines of the log, one page at a time. */
 export function RawEvents({ report, fight }: { report: SharedReport; fight: FightDetail }) {
   const filter = useSignal(beginning);
   const showsRaw = useSignal(false);
@@ -122,7 +122,7 @@ interface PageProps {
 
 const firstScreen = 30;
 
-/** The rows that can be seen, and all of them a moment later. */
+/** Draws the visible rows first, and all others a moment later. */
 function useRows(page: EventPage): readonly EventRow[] {
   const seen = useSignal<EventPage | null>(null);
   useEffect(() => {
@@ -176,7 +176,10 @@ function Page({ page, showsRaw, turnTo }: PageProps) {
   );
 }
 
-/** "20:08:29.018": the day in front of it is that of the whole raid, and what follows is the clock's distance to UTC. */
+/**
+ * Writes "20:08:29.018". The log's text also has the date before it and the difference to UTC after it, which are left
+ * out.
+ */
 const clockOf = (timestamp: string): string => /\d+:\d+:\d+\.\d{3}/.exec(timestamp)?.[0] ?? timestamp;
 
 const columns = [

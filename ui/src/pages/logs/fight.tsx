@@ -109,7 +109,7 @@ const tabs: {
   { id: "coach", label: ({ coachTips }) => `Raid Coach (${coachTips.length})`, draw: Coach },
 ];
 
-/** One pull: its timeline, and everything that was found out about it. */
+/** The page of one pull, with its timeline and all results of the analysis. */
 export function FightBreakdown(props: FightProps) {
   const shown = tabs.find(({ id }) => id === tab.value)!;
   return (

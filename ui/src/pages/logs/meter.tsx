@@ -12,7 +12,7 @@ import { PlayerName } from "./parts";
 
 type MeterKind = "damage" | "healing" | "taken";
 
-/** In what the meters differ. */
+/** The differences between the meters. */
 const meters = {
   damage: {
     title: "Damage Done",
@@ -43,7 +43,7 @@ interface MeterProps {
   fight: FightDetail;
 }
 
-/** The players by one figure, each with a bar and, when opened, what it is made of. */
+/** The players sorted by one figure. Each has a bar, and a click shows the details. */
 export function Meter({ kind, report, fight }: MeterProps) {
   const game = gameOfReport(report);
   const landed = game ? landings[game] : rough;
@@ -132,7 +132,7 @@ interface Landing {
   tell: (row: AbilityRow) => string;
 }
 
-/** For each meter the column that counts missed, glancing or crushing blows, and what the note calls them. */
+/** For each meter: the column that counts missed, glancing or crushing attacks, and the word for them in the note. */
 type Landings = Partial<Record<MeterKind, Landing>> & { note: string };
 
 const countMissed = ({ misses, dodges, parries }: AbilityRow) => misses + dodges + parries;
@@ -149,7 +149,7 @@ const plain: Landings = {
   note: "misses",
   damage: { label: "Miss", tell: (row) => String(countMissed(row) || "—") },
 };
-/** Retail's blows neither glance nor crush any more. */
+/** In Retail, attacks are never glancing or crushing. */
 const landings: ByGame<Landings> = {
   retail: plain,
   mists: rough,

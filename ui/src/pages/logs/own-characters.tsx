@@ -6,13 +6,13 @@ const charactersShown = 8;
 
 interface CharacterPillsProps {
   label: string;
-  /** The name of the character that is marked as chosen. */
+  /** The name of the chosen character. */
   active: string;
   titleOf?: (character: WtfCharacter) => string;
   onChoose: (character: WtfCharacter) => void;
 }
 
-/** The player's own characters, to be chosen with a click. */
+/** The player's own characters. A click chooses one. */
 export function CharacterPills({ label, active, titleOf, onChoose }: CharacterPillsProps) {
   if (characters.value.length === 0) return null;
   const isActive = (name: string) => name.toLowerCase() === active.toLowerCase();

@@ -7,7 +7,7 @@ import { classColor } from "../../widgets/game/colors";
 
 type Question = Pick<Answer<unknown>, "isKnown" | "problem">;
 
-/** Stands for an answer that is not there: why, or that it is on its way. */
+/** Shown in place of an answer: that it is being loaded, or why it failed. */
 export const Missing = ({ of, text }: { of: Question; text: string }) => {
   const problem = of.problem.value;
   return <p class={`logs-note ${problem && "logs-bad"}`}>{problem || text}</p>;
@@ -15,10 +15,10 @@ export const Missing = ({ of, text }: { of: Question; text: string }) => {
 
 export const isMissing = ({ isKnown, problem }: Question): boolean => !isKnown.value || problem.value !== "";
 
-/** In a narrow table, the day stands over the hour. */
+/** If the table is narrow, the day is above the time. */
 export const Time = ({ of }: { of: number }) => <span class="logs-time">{formatUnixDateTime(of)}</span>;
 
-/** A number that matters, with what it is. */
+/** An important number with its name. */
 export const Figure = ({
   label,
   value,
@@ -39,13 +39,13 @@ export const PlayerName = ({ name, className }: Pick<PlayerSummary, "name" | "cl
   <b style={{ color: classColor(className) }}>{name}</b>
 );
 
-/** Where nobody knows the specialization, its place has the class. */
+/** If the specialization is not known, the class is shown. */
 export const callingOf = ({ specName, className }: Pick<PlayerSummary, "specName" | "className">) =>
   specName === className ? className : `${specName} ${className}`;
 
 interface CoachCardProps {
   tip: CoachTip;
-  /** The words of the button that leads to the market. */
+  /** The text of the button that opens the market. */
   offer: (item: string) => string;
 }
 

@@ -4,17 +4,17 @@ import specsTable from "../../../../data/game/specs.tsv?raw";
 import { tableByGame } from "../../bridge/game-table";
 import { games, type Game, type PlayerSummary } from "../../bridge/records";
 
-/** What a raider can bring to a fight. */
+/** The consumables that a raider can use in a fight. */
 export interface KitItem {
-  /** 0 where many items do the same. */
+  /** The item's id; 0 if several items have the same effect. */
   itemId: number;
-  /** Two that take the same place replace each other. */
+  /** Two consumables with the same place replace each other. */
   takes: readonly string[];
-  /** Who uses it; undefined where nobody has listed it. */
+  /** The roles that use it; undefined if the table does not have them. */
   roles?: readonly string[];
-  /** The classes and specializations that alone have a use for it; none where nothing rules the others out. */
+  /** Classes and specializations that can use it. Empty if all of them can. */
   only?: readonly string[];
-  /** Whether a raider who went without it should buy it. */
+  /** Whether a raider who did not use it should buy it. */
   isMissed: boolean;
 }
 
@@ -32,12 +32,14 @@ const kit = tableByGame(kitTable, (cell) => ({
 
 const consumables = tableByGame(consumablesTable, (cell) => ({
   spellId: Number(cell("spellId")),
-  itemId: Number.parseInt(cell("itemId")) || 0, // the first of several qualities
+  itemId: Number.parseInt(cell("itemId")) || 0, // the first of its quality levels
   names: [plain(cell("spell")), plain(cell("item"))],
   kind: cell("kind"),
 }));
 
-/** Where a game has two kinds of elixirs, a flask takes the place of both. In the others they add up. */
+/**
+ * In games with two kinds of elixirs, a flask replaces both. In the others, flasks and elixirs can be used together.
+ */
 const flaskAlone: Record<string, readonly string[]> = { flask: ["flask"] };
 const twoElixirs: Record<string, readonly string[]> = {
   flask: ["battle", "guardian"],
@@ -53,10 +55,10 @@ const places: Record<string, readonly string[]> = {
   weapon: ["weapon"],
 };
 
-/** Nobody has to buy these: warlocks make healthstones, and the others are only used when they are needed. */
+/** Nobody needs to buy these. Warlocks make healthstones, and the others are only used in an emergency. */
 const neverMissed = ["healing", "healthstone", "protection", "utility"];
 
-/** The item that a log calls by this name. The spell's number tells it in every language. */
+/** Finds the item for a name in a log. The number of its spell is the same in every language. */
 export function kitItem(game: Game | undefined, name: string, spellId?: number): KitItem | undefined {
   const isMeant = (row: { spellId: number; names: string[] }) =>
     spellId ? row.spellId === spellId : row.names.includes(plain(name));
@@ -80,8 +82,8 @@ const callings = tableByGame(specsTable, (cell) => ({
 }));
 
 /**
- * For whom a raider's consumables are made: "tank", "healer", "caster", "ranged" or "melee". Empty if nothing tells it, as
- * of a druid without a specialization.
+ * The role for which a raider needs consumables: "tank", "healer", "caster", "ranged" or "melee". Empty if it is not
+ * clear, for example for a druid without a specialization.
  */
 export function kitRole({ role, className, specName }: PlayerSummary, game: Game | undefined): string {
   if (role === "tank" || role === "healer") return role;

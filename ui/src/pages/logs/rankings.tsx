@@ -16,7 +16,7 @@ const metrics = [
 ] as const;
 const mostRuns = 10;
 
-/** Who was fastest and who did most, over all reports of the flavor. */
+/** The rankings of all reports for this game: the fastest kills, and the most damage and healing. */
 export function BossRankings() {
   useEffect(() => {
     ranked.encounterId.value = null;
@@ -27,7 +27,7 @@ export function BossRankings() {
     () => void ranked.loadRankings(),
     [flavor.value, encounterId.value, className.value, metric.value],
   );
-  // What stands above the leaderboards comes first, so that their buttons keep their place.
+  // The part above the rankings is drawn first, so that it does not move their buttons.
   if (!speedRuns.isKnown.value && !speedRuns.problem.value) {
     return <Missing of={rankings} text="Loading boss rankings..." />;
   }

@@ -1,5 +1,5 @@
-// Where everybody stood in a fight, as the replay draws it: plain data in, plain data out. All that does not change
-// while it plays is worked out once.
+// Calculates where every unit was in a fight, for the replay. Everything that does not change during the replay is
+// calculated only once.
 
 import type { ReplayActorSample, ReplayBounds, ReplayFrame } from "../../bridge/records";
 import { classColor } from "../../widgets/game/colors";
@@ -12,12 +12,12 @@ export interface Point {
   y: number;
 }
 
-/** One unit in one frame. */
+/** A unit in one frame. */
 export interface Actor extends Point {
-  /** Bosses and others of the same name are different units, and so are the boss's guards. */
+  /** Units with the same name are different ones, for example a boss's guards. */
   key: string;
   sample: ReplayActorSample;
-  /** It was seen a little earlier: the log tells a unit's place only when it is hit or strikes. */
+  /** Set if the position is from a moment before. The log only has a unit's position when it attacks or is hit. */
   isPast?: boolean;
 }
 
@@ -34,12 +34,14 @@ interface Frame {
 
 export interface Replay {
   frames: readonly Frame[];
-  /** The middle of the raid in each frame; nothing where nobody of it was seen. */
+  /** The centre of the raid in each frame; empty if no raider has a position. */
   centres: readonly (Point | null)[];
   deaths: readonly Death[];
 }
 
-/** From places of the game to places on the canvas, north up. The dungeon is seen from further away. */
+/**
+ * Turns the game's coordinates into places on the canvas, with north at the top. The dungeon's map shows a larger area.
+ */
 function projection(bounds: ReplayBounds, view: View): (place: Point) => Point {
   const padding = view === "dungeon" ? 0.14 : 0.08;
   const axis = (least: number, most: number, size: number) => {
@@ -62,10 +64,10 @@ const middle = (points: readonly Point[]): Point | null =>
         y: points.reduce((sum, { y }) => sum + y, 0) / points.length,
       };
 
-/** So long everybody stays where they were seen last. */
+/** If the log has no newer position for so long, the unit stays at the last one. */
 const rememberedFrames = 5;
 
-/** Adds to each frame who was seen shortly before, unless it was their end. */
+/** Adds units to a frame that were seen shortly before it, unless they died. */
 function withThePast(frames: readonly Frame[]): Frame[] {
   const seen = new Map<string, { actor: Actor; frame: number }>();
   return frames.map(({ offsetMs, actors }, frame) => {
@@ -78,7 +80,7 @@ function withThePast(frames: readonly Frame[]): Frame[] {
   });
 }
 
-/** Who was seen alive and then dead. Each is only marked once, however often they are revived. */
+/** Units that died. Each is marked only once, even if it is revived and dies again. */
 function deathsIn(frames: readonly Frame[]): Death[] {
   const seenAlive = new Set<string>();
   const dead = new Set<string>();
@@ -118,7 +120,7 @@ interface Trail {
   points: string;
 }
 
-/** The ways that lead to where everybody stands in a frame. */
+/** The paths on which the units reached their positions in a frame. */
 export function trailsTo({ frames }: Replay, frame: number, view: View): Trail[] {
   const ways = new Map<string, Actor[]>();
   for (const { actors } of frames.slice(
@@ -150,10 +152,10 @@ export const actorColor = ({ isBoss, className }: ReplayActorSample): string =>
 export const actorRadius = ({ isBoss, role }: ReplayActorSample): number =>
   isBoss ? 11 : role === "tank" ? 7.5 : 6;
 
-/** Between two frames, in milliseconds. */
+/** The time between two frames in milliseconds. */
 export const stepMs = (speed: number): number => Math.max(120, Math.round(700 / speed));
 
-/** Minutes and whole seconds that have passed. */
+/** The time since the start, in minutes and whole seconds. */
 export function clock(offsetMs: number): string {
   const seconds = Math.floor(offsetMs / 1000);
   return `${Math.floor(seconds / 60)}:${`${seconds % 60}`.padStart(2, "0")}`;

@@ -23,7 +23,7 @@ const speeds = [
   ["4", "4×"],
 ] as const;
 
-/** The frame that is shown, and the ones that follow while it plays. */
+/** The current frame. While the replay is running, it moves on by itself. */
 function usePlayback(last: number) {
   const frame = useSignal(0);
   const playing = useSignal(false);
@@ -48,7 +48,7 @@ function usePlayback(last: number) {
   return { frame, playing, speed, step, toggle, scrub };
 }
 
-/** Where everybody stood, as far as the log tells. */
+/** The replay of a fight, as far as the log has the positions. */
 export function EncounterReplay({ report, fight }: { report: SharedReport; fight: FightDetail }) {
   const { replayBounds: bounds, replayFrames: frames, summary } = fight;
   const zoneName = bounds?.zoneName || report.zoneName;
@@ -125,7 +125,7 @@ interface StageProps {
   zoneName: string;
   uiMapId?: number;
   hasTrails: boolean;
-  /** How long everybody takes to their next place; 0 while nothing plays. */
+  /** How long the units take to their next position; 0 while the replay is stopped. */
   glideMs: number;
 }
 
@@ -213,7 +213,7 @@ const PointedActor = ({ sample }: { sample: ReplayActorSample }) => (
 
 const pinColors: Record<string, string> = { boss: "#ef4444", rare: "#f59e0b" };
 
-/** The zone's own map below the fight, with who lives there. */
+/** The zone's map, drawn below the fight, with its creatures. */
 function DungeonMap({ zoneName, uiMapId }: Pick<StageProps, "zoneName" | "uiMapId">) {
   const floors = useAnswer<MapFloor[]>([], () => loadMapFloors(zoneName, uiMapId), [zoneName, uiMapId]);
   const pins = useAnswer<ZonePin[]>([], () => loadMapPins(zoneName), [zoneName]);

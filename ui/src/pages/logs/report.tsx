@@ -12,7 +12,7 @@ import { CheckRow } from "../../widgets/field";
 import { FightBreakdown } from "./fight";
 import { Missing } from "./parts";
 
-/** One report: where it is kept, who may see it, its pulls and the chosen one of them. */
+/** The page of a report: where it is stored, who can see it, and its pulls. */
 export function ReportPage() {
   const shown = report.overview.value;
   return (
@@ -79,7 +79,7 @@ const choiceOf = ({ visibility = "public", guildId }: Partial<Sharing>): string 
 async function chooseSharing(list: HTMLSelectElement): Promise<void> {
   const [visibility, id] = list.value.split(":");
   await report.setSharing({ visibility: visibility as Visibility, guildId: id ? Number(id) : null });
-  list.value = choiceOf(report.overview.value ?? {}); // the old choice, where the change has failed
+  list.value = choiceOf(report.overview.value ?? {}); // if the change failed, the old choice returns
 }
 
 function OwnerActions({ shown }: { shown: SharedReport }) {
@@ -104,10 +104,12 @@ function OwnerActions({ shown }: { shown: SharedReport }) {
   );
 }
 
-/** So long the last fight stays on the screen: mostly the next one has arrived by then, and the page does not jump. */
+/**
+ * The last fight stays on the screen for so long. Usually the next one is loaded by then, and the page does not jump.
+ */
 const patienceMs = 150;
 
-/** The chosen fight, unless one has to wait for it. */
+/** The chosen fight. Undefined if the page must first wait for it. */
 function useFight(): FightDetail | null {
   const { value: fight, loading, problem } = report.fight;
   const isLate = useSignal(false);

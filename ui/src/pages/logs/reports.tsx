@@ -15,10 +15,10 @@ const scopes = [
   ["mine", "My Reports"],
 ] as const;
 
-/** The server is asked so long after the last key. */
+/** The search starts so many milliseconds after the last key. */
 const patienceMs = 100;
 
-/** The reports that the server keeps. */
+/** The list of reports on the server. */
 export function ReportList() {
   const { query, scope, guildFilter, reports } = list;
   useEffect(() => {

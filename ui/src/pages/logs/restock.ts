@@ -1,4 +1,4 @@
-// Which consumables a raid used and what it lacked: plain data in, plain data out.
+// Calculates which consumables a raid used and which were missing. These functions draw nothing.
 
 import type { Game, PlayerSummary } from "../../bridge/records";
 import { byWords } from "../../words";
@@ -8,7 +8,7 @@ export interface RestockRow {
   name: string;
   used: number;
   missing: number;
-  /** Of one piece, in copper; 0 where the market does not know it. */
+  /** The price of one piece in copper; 0 if the market does not have it. */
   unit: number;
   restock: number;
 }
@@ -24,18 +24,20 @@ interface Raider {
   callings: readonly string[];
   role: string;
   used: ReadonlySet<string>;
-  /** What cannot be added to what the raider has. */
+  /** Consumables that cannot be used together with those that the raider has. */
   taken: Set<string>;
 }
 
-/** What several things of one name have in common. */
+/** The common values of several things with the same name. */
 function sharedItem(items: readonly (KitItem | undefined)[]): KitItem | undefined {
   const [one, ...others] = items.filter((item) => item !== undefined);
   if (!one || others.every(({ itemId }) => itemId === one.itemId)) return one;
   return { itemId: 0, takes: one.takes, isMissed: one.isMissed };
 }
 
-/** What somebody used, by its spells where the log tells them: English names are of no use in other languages. */
+/**
+ * What a player used, found by spell numbers if the log has them. English names do not help in logs of other languages.
+ */
 function findItems(
   players: readonly PlayerSummary[],
   game: Game | undefined,
@@ -57,7 +59,7 @@ function findItems(
   return new Map([...names].map((name) => [name, itemOf(name)]));
 }
 
-/** Only those lack a thing who have a use for it, and nothing in its place. */
+/** A consumable is only missing if the player could use it and has no other one in its place. */
 export function restockOf(
   players: readonly PlayerSummary[],
   priceOf: (name: string, itemId: number) => number,
@@ -86,7 +88,7 @@ export function restockOf(
     const lacking = raiders.filter(
       (raider) => isFor(raider) && !raider.used.has(name) && !takes.some((place) => raider.taken.has(place)),
     );
-    // Whoever buys this needs nothing else in its place.
+    // If the player buys this one, the others for the same place are not needed.
     for (const { taken } of lacking) for (const place of takes) taken.add(place);
     const unit = priceOf(name, itemId);
     return { name, used: users.length, missing: lacking.length, unit, restock: unit * lacking.length };

@@ -1,4 +1,4 @@
-// Where the curves and marks of a fight's timeline lie: plain data in, plain data out.
+// Calculates the curves and marks of a fight's timeline. These functions draw nothing.
 
 import type { DeathRecord } from "../../bridge/records";
 
@@ -6,16 +6,16 @@ export const chart = { width: 680, height: 116, left: 8, right: 672, top: 12, bo
 const width = chart.right - chart.left;
 
 export interface Timeline {
-  /** What the highest point of the chart stands for. */
+  /** The value at the top of the chart. */
   peak: number;
   spanMs: number;
   dps: string;
-  /** The line with the ground below it. */
+  /** The curve, closed along the bottom of the chart so that it can be filled. */
   dpsArea: string;
   hps: string;
 }
 
-/** Where a bucket lies between the left and the right end. */
+/** The horizontal place of one of the timeline's points. */
 export const bucketX = (bucket: number, count: number): number =>
   chart.left + (count <= 1 ? 0 : (bucket / (count - 1)) * width);
 
@@ -35,14 +35,14 @@ export function timelineOf(dps: readonly number[], hps: readonly number[], bucke
   };
 }
 
-/** A death after the last bucket is pinned at the end. */
+/** If a death is after the last point, its mark is at the end. */
 export const pinX = (offsetMs: number, spanMs: number): number =>
   chart.left + Math.min(1, Math.max(0, offsetMs / spanMs)) * width;
 
 export const deathLabel = (death: DeathRecord, index: number): string =>
   death.playerName ? `${death.playerName} (${death.killingAbility})` : `Death #${index + 1}`;
 
-/** The deaths that belong to a moment, with their places in the list. */
+/** The deaths at a moment, with their indexes in the list. */
 export const deathsNear = (
   deaths: readonly DeathRecord[],
   ms: number,

@@ -10,7 +10,7 @@ function openDeath(index: number): void {
   expandedDeath.value = index;
 }
 
-/** Damage and healing over the fight, with a pin for each death. */
+/** Damage and healing during the fight, with a mark for each death. */
 export function TimelineChart({ fight }: { fight: FightDetail }) {
   const { timelineDps: dps, timelineHps: hps, bucketSec, deaths } = fight;
   const cursor = useSignal<number | null>(null);
@@ -74,7 +74,7 @@ export function TimelineChart({ fight }: { fight: FightDetail }) {
   );
 }
 
-/** What happened at one of the timeline's points. */
+/** What happened at one point of the timeline. */
 function Moment({ fight, at }: { fight: FightDetail; at: number }) {
   const { timelineDps: dps, timelineHps: hps, bucketSec, deaths } = fight;
   const ms = at * bucketSec * 1000;

@@ -18,7 +18,7 @@ const visibilities: [id: Visibility, label: string][] = [
   ["private", "Private (Only Me)"],
 ];
 
-/** The client's logs: to read here, to share, to follow while the raid goes on, or to pack away. */
+/** The client's logs, with buttons to open, publish, follow and archive them. */
 export function UploadCard() {
   const logs = files.logs.value;
   return (

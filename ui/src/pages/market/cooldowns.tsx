@@ -4,7 +4,7 @@ import { ProfitPill } from "../../widgets/game/badges";
 import { CopperPrice } from "../../widgets/game/price";
 import { EmptyCard } from "../../widgets/stage";
 
-/** What each craft with a long cooldown brings in, the best first. */
+/** The profit of each crafting cooldown, the best one first. */
 export function CooldownProfits({ market: { cooldownProfits, activeRealm } }: { market: MarketSnapshot }) {
   if (cooldownProfits.length === 0) {
     return (

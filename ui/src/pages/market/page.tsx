@@ -23,7 +23,7 @@ const subtitles: Record<string, string> = {
   hybrid: "Local + community Auction House prices",
 };
 
-/** What things cost on the auction house, and what crafts and raids make of it. */
+/** The market: prices at the auction house, profits of crafts, and costs of raids. */
 export function MarketPage() {
   useEffect(openPage, []);
   useEffect(openClient, [selectedId.value]);
@@ -86,7 +86,7 @@ function uploadTitle({ localScanSha256, lastAutoUploadedAt }: MarketSnapshot): s
   return `SHA-256 ${localScanSha256.slice(0, 10)}… • Checked automatically every 10 minutes${uploaded}`;
 }
 
-/** Whether the player's own scans reach the other players. */
+/** Whether the player's own scans are shared with other players. */
 function ScanState({ market }: { market: MarketSnapshot }) {
   if (loggedIn.value) {
     return (

@@ -11,10 +11,10 @@ import { shoppingRows, type ShoppingRow } from "./shopping";
 import { CodexLink } from "./trends";
 
 const presetId = signal("melee");
-/** Quantities that the player changed, by preset and item. */
+/** Quantities that the player has changed, by preset and item. */
 const changed = signal<Readonly<Record<string, number>>>({});
 
-/** What the week's raids cost at today's prices. */
+/** The costs of the week's raids at today's prices. */
 export function RaidShopping({ market }: { market: MarketSnapshot }) {
   const presets = raidPresets(selected.value?.flavor);
   const preset = presets.find(({ id }) => id === presetId.value) ?? presets[0];

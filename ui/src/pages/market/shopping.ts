@@ -7,12 +7,12 @@ export interface ShoppingRow {
   quantity: number;
   unit: number;
   subtotal: number;
-  /** Nothing when the item is not for sale. */
+  /** Null if the item is not for sale. */
   trend: MarketTrendItem | null;
   isDip: boolean;
 }
 
-/** What a preset costs. Quantities that the player changed are told by preset and item. */
+/** The cost of a preset. The quantities that the player has changed are stored by preset and item. */
 export const shoppingRows = (
   { id, items }: RaidPreset,
   quantities: Readonly<Record<string, number>>,

@@ -236,7 +236,7 @@ function Star({ itemId, name }: MarketRow) {
   );
 }
 
-/** Nobody may have looked at an item for weeks, whatever else was scanned since. */
+/** An item may not have been scanned for weeks, even if other items were. */
 function oldText(trend: MarketTrendItem): string {
   const threeDays = 3 * 86_400;
   const seen = lastSeen(trend);

@@ -10,7 +10,7 @@ import { RefreshIcon, TrashIcon } from "../../widgets/icons";
 import { EmptyCard } from "../../widgets/stage";
 import "./packs.css";
 
-/** Who is signed in, or the way there. */
+/** The name of the signed-in player, or the button for signing in. */
 export const AccountButton = ({ invitation }: { invitation: string }) => (
   <button
     title={loggedIn.value ? `Signed in as ${battletag.value}` : invitation}
@@ -20,7 +20,7 @@ export const AccountButton = ({ invitation }: { invitation: string }) => (
   </button>
 );
 
-/** The server is asked so long after the last key. */
+/** The search starts so many milliseconds after the last key. */
 const patienceMs = 180;
 
 const orders = [
@@ -32,11 +32,11 @@ const orders = [
 interface FiltersProps {
   directory: Directory;
   placeholder: string;
-  /** Filters that only one kind of pack has. */
+  /** Filters that only exist for one kind of pack. */
   children?: ComponentChildren;
 }
 
-/** What the player looks for in a directory, which is asked whenever that changes. */
+/** The filters of a directory. The server is asked again when one of them changes. */
 export function DirectoryFilters({ directory, placeholder, children }: FiltersProps) {
   const { query, scope, faction, order, mineOnly, found, search } = directory;
   const asked = [query, scope, faction, order, mineOnly].map(({ value }) => value);
@@ -96,13 +96,13 @@ export function DirectoryFilters({ directory, placeholder, children }: FiltersPr
 
 interface ListProps {
   directory: Directory;
-  /** Such as "community addon pack". */
+  /** A name such as "community addon pack". */
   what: string;
-  /** Stands beside the number of packs. */
+  /** Shown beside the number of packs. */
   hint: ComponentChildren;
-  /** What is told while there are no packs: the first ones load, none fits, nobody has published any. */
+  /** The text if there are no packs: they are being loaded, none fits the search, or nobody has published any. */
   words: Record<"loading" | "unfitting" | "none", string>;
-  /** Leads to a pack of the player's own. */
+  /** The button that leads to the player's own packs. */
   action: JSX.Element;
   children: (pack: CommunityPackSummary) => JSX.Element;
 }
@@ -150,7 +150,7 @@ interface UnpublishProps {
   onClick: () => void;
 }
 
-/** Only whoever has published a pack can take it back. */
+/** Only the player who published a pack can delete it. */
 export const UnpublishButton = ({ pack, isBusy, onClick }: UnpublishProps) =>
   pack.isOwner ? (
     <button

@@ -7,7 +7,7 @@ interface NewerNoticeProps {
   onPull: () => void;
 }
 
-/** Said before a pack takes the place of what another computer has published. */
+/** Warns the player that publishing would replace a newer version from another computer. */
 export const NewerNotice = ({ newer: { name, version, updatedAt }, onPull }: NewerNoticeProps) => (
   <div class="pack-newer" role="alert">
     <p>

@@ -24,7 +24,7 @@ import { PullCard } from "./pull";
 
 const reportsShown = 6;
 
-/** What one player did in a report, and what would have made it better. */
+/** What a player did in a report, with advice for improving. */
 export function ReportCoach() {
   const { analysis, input } = coach;
   const isAnalysing = analysis.loading.value;
@@ -74,12 +74,12 @@ export function ReportCoach() {
   );
 }
 
-/** Analyses the open report for this character. Who was not in that raid gets the scorecard instead. */
+/** Analyses the open report for this character. If the character was not in that raid, its scorecard is opened. */
 function chooseCharacter(character: WtfCharacter): void {
   const { name, realm, wclCharacterId } = character;
   coach.playerName.value = name;
   const { webUrl, players = [] } = coach.analysis.value ?? {};
-  // Namesakes are told with their realms, and the services join names in different ways.
+  // If two players have the same name, their realms are shown. The services write name and realm in different ways.
   const plain = (text: string) => text.toLowerCase().replace(/[\s-]/g, "");
   const names = [name, `${name}-${realm}`].map(plain);
   const wasThere = players.some((player) => names.includes(plain(player.name)));
@@ -228,7 +228,7 @@ const KeyFigures = (report: WclReportAnalysis) => {
 
 const impacts: Record<string, string> = { high: "High Impact", medium: "Medium Impact", note: "Note" };
 
-/** What is to be typed comes between backticks, what is stressed between asterisks. */
+/** In these texts, backticks mark what the player must type, and asterisks mark important words. */
 const Marked = ({ text }: { text: string }) =>
   text
     .split(/(`[^`]+`|\*[^*]+\*)/)

@@ -25,7 +25,7 @@ const ModeSwitch = () => (
   />
 );
 
-/** Everything about how well a player did: our own logs and reports, and those of Warcraft Logs. */
+/** All pages about a player's results: our own logs and reports, and those of Warcraft Logs. */
 export function ParsesView() {
   useEffect(() => void openClient(), [selectedId.value]);
   if (connection.mode.value === "wcl") return <WarcraftLogs />;

@@ -12,7 +12,7 @@ const abilitiesShown = 10;
 
 const clock = (seconds: number): string => formatDurationMs(seconds * 1000);
 
-/** One try at a boss: its figures in a line, and the abilities when it is opened. */
+/** One pull of a boss: its figures in a line. A click shows the abilities. */
 export const PullCard = ({ pull, isExpanded }: { pull: WclFightAnalysis; isExpanded: boolean }) => (
   <article class="wcl-pull">
     <button class="wcl-pull-line" aria-expanded={isExpanded} onClick={() => togglePull(pull.fightId)}>
@@ -143,7 +143,7 @@ function Details(pull: WclFightAnalysis) {
   );
 }
 
-/** Only what is sold has a price. */
+/** Only items that somebody sells have a price. */
 const Missing = ({ name, item }: { name: string; item: string | undefined }) =>
   item ? (
     <button onClick={() => jumpToMarket(item)}>Price {item} →</button>
@@ -151,7 +151,7 @@ const Missing = ({ name, item }: { name: string; item: string | undefined }) =>
     <span class="pill">{name}</span>
   );
 
-/** The player's own figure, and the top log's in brackets. */
+/** The player's own figure, and the best log's in brackets. */
 const beside = (own: string, top: string | undefined): string =>
   top === undefined ? own : `${own} (${top})`;
 

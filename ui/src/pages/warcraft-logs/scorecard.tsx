@@ -11,7 +11,7 @@ import { CharacterPills } from "../logs/own-characters";
 import { Figure } from "../logs/parts";
 import { dayOf, floored, oneDecimal, Percent, spaced } from "./parts";
 
-/** How one character does on every boss of a zone, and what the next percentile takes. */
+/** A character's results at every boss of a zone, and how much is missing to the next percentile. */
 export function CharacterScorecard() {
   const { profile, shownProfile } = scorecard;
   useEffect(scorecard.openFirst, [characters.value]);

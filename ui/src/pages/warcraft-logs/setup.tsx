@@ -5,7 +5,7 @@ import * as connection from "../../state/warcraft-logs/connection";
 import { Field } from "../../widgets/field";
 import { Section } from "../../widgets/views";
 
-/** The address that the registration asks for, ready to be taken along. */
+/** The address that the registration requires, with a button for copying it. */
 export const CallbackBox = () => (
   <span class="wcl-copy">
     <code>{callbackAddress}</code>
@@ -20,7 +20,7 @@ export const OpenClientsPage = () => (
 interface CredentialsProps {
   idLabel?: ComponentChildren;
   idPlaceholder: string;
-  /** Of the button that saves. */
+  /** The text of the button that saves. */
   action: string;
   children?: ComponentChildren;
 }
@@ -74,7 +74,7 @@ const Step = ({
   </section>
 );
 
-/** What a player does once, without knowing what an API client is. */
+/** Explains the setup, which is needed once, to players who do not know what an API client is. */
 export const SetupCard = () => (
   <Section title="Connect Warcraft Logs in 30 Seconds">
     <p class="logs-note">

@@ -13,11 +13,11 @@ import { addonKey } from "./rows";
 const versionOf = (addon: InstalledAddon): string => `${addon.id}:${addon.latestVersion ?? ""}`;
 
 /**
- * Versions that could not be installed. The connection may have dropped, so the next run tries again; each further
- * failure doubles the pause, for what will never work.
+ * Versions that could not be installed. A lost connection may be the reason, so the next run tries again. After each
+ * further failure the pause is twice as long, because some versions will never work.
  */
 const failures = new Map<string, { count: number; until: number }>();
-const firstPauseMs = 240_000; // a run begins every five minutes
+const firstPauseMs = 240_000; // this runs every five minutes
 
 function noteFailure(version: string): void {
   const count = failures.get(version)?.count ?? 0;
@@ -55,8 +55,8 @@ async function installQuietly(
 }
 
 /**
- * Looks for updates without being asked. Installs them if the user wants that and the game does not run, else tells of
- * them once. It never shows an error: the next run tries again.
+ * Looks for updates by itself. Installs them if the player wants that and the game is not running, or else shows one
+ * message about them. It never shows an error, because the next run tries again.
  */
 export async function updateInBackground(
   gameRuns: () => Promise<boolean>,
@@ -65,9 +65,9 @@ export async function updateInBackground(
   const client = selected.value;
   if (!client || !config.value || isRunning || scanning.value || mustNotBeInterrupted.value) return;
   const work = async () => {
-    let isRead = true; // the game's disk may be away
+    let isRead = true; // the disk with the game may not be connected
     const silent = await refresh(client, true, () => (isRead = false));
-    // While the player is at another window, what is new may come to the top.
+    // While the player uses another window, rows may move, so add-ons with updates go to the top.
     if (!document.hasFocus()) putInOrder(client);
     if (!isRead || selectedId.value !== client.id || mustNotBeInterrupted.value) return;
     const ready = rows.value.filter((addon) => isPending(addon) && addon.externalId !== null);

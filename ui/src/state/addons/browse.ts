@@ -9,7 +9,7 @@ import * as installed from "./installed";
 import { foreign } from "./installing";
 import { addonKey, isSame } from "./rows";
 
-/** What a category is called here, at CurseForge and at WoWInterface. */
+/** The name of a category here, on CurseForge and on WoWInterface. */
 export const categories: readonly [label: string, curseForge: number, wowInterface?: number][] = [
   ["Boss Encounters", 1014, 26],
   ["Action Bars", 1018, 19],
@@ -33,26 +33,26 @@ export const sorts: readonly [field: number, label: string][] = [
   [3, "Recently Updated"],
 ];
 
-/** The catalogues' answers are this long or longer while there is more to come. */
+/** A catalogue's answer of at least this length means that there are more results. */
 const fullAnswer = 18;
 const typingPauseMs = 200;
 
 export const query = signal("");
 export const sortField = signal(defaultSort);
-/** A text that was searched for by keyboard from elsewhere: the keyboard goes on to the first hit. */
+/** A search text that came from another page by keyboard. After the search, the first result gets the focus. */
 const awaited = signal("");
-/** Places in the category table, in the order of the user's choice. */
+/** The positions of the chosen categories in their table, in the order in which the player chose them. */
 export const chosenCategories = signal<readonly number[]>([]);
 export const view = signal<"grid" | "list">("grid");
 
-/** What is searched for, and where. Each release channel has other files. */
+/** Everything that a search depends on. The release channel is part of it, because each channel has other files. */
 export const question = computed(() => {
   const words = [selectedId.value, query.value, sortField.value, chosenCategories.value];
   return JSON.stringify([...words, isClosed.value, config.value?.defaultChannel]);
 });
 
 interface Found {
-  /** What the results answer. */
+  /** The question that the shown results belong to. */
   question: string;
   results: AddonSearchResult[];
   page: number;
@@ -63,7 +63,10 @@ export const results = computed(() => found.value.results);
 export const answered = computed(() => found.value.question);
 export const hasMore = computed(() => found.value.hasMore);
 export const searching = found.loading;
-/** Why the latest question has no answer. What was found before its next page failed is one. */
+/**
+ * Why the last search failed. If only the next page of results failed, the results before it stay and count as an
+ * answer.
+ */
 export const problem = computed(() =>
   answered.value === question.value && results.value.length > 0 ? "" : found.problem.value,
 );
@@ -72,7 +75,10 @@ export function searchFor(text: string): void {
   query.value = awaited.value = text;
 }
 
-/** Whether the first hit gets the keyboard now. What the player types or chooses meanwhile keeps it. */
+/**
+ * Whether the first result gets the keyboard focus now. It does not if the player has typed or chosen something
+ * meanwhile.
+ */
 export function takeKeyboard(): boolean {
   const isThere = results.value.length > 0 && answered.value === question.value;
   if (!isThere || !awaited.value) return false;
@@ -95,21 +101,21 @@ export function categoryIds(chosen: readonly number[]): number[] {
   return [...new Set(ids)];
 }
 
-/** The list knows what was installed or removed since the search. */
+/** The installed list also knows what was installed or removed after the search. */
 const isInstalled = (result: AddonSearchResult): boolean =>
   installed.isRead.value
     ? installed.rows.value.some((addon) => isSame(addon, result.provider, result.externalId))
     : result.installed;
 
-/** An installed add-on has a channel of its own, which the search does not know. */
+/** An installed add-on has its own release channel, which the search does not know. */
 export const latestFileOf = (result: AddonSearchResult): string | null =>
   isInstalled(result) ? null : result.latestFileId;
 
-/** A file that is known to be for other games is not worth a try. */
+/** If a file is known to be for other games, it is not offered. */
 export const buildOf = (result: AddonSearchResult): AddonSearchResult["hasBuild"] =>
   foreign.value.has(`${selectedId.value} ${addonKey(result)}`) ? "no" : result.hasBuild;
 
-/** What installing it again would do. */
+/** What the button for installing it again would do. */
 export function installWord(result: AddonSearchResult): string {
   if (!isInstalled(result)) return buildOf(result) === "perhaps" ? "Try to Install" : "Install";
   const isOutdated = installed.pending.value.some((addon) =>
@@ -118,7 +124,7 @@ export function installWord(result: AddonSearchResult): string {
   return isOutdated ? "Update" : "Reinstall";
 }
 
-/** Asks the catalogues for a page. While one of them is slow, the hits of the others come as events. */
+/** Asks the catalogues for a page of results. If one of them is slow, the results of the others arrive as events. */
 async function find(client: WowClient, page: number, showSoFar: (part: Found) => void): Promise<Found> {
   const asked = question.value;
   const before = page === 0 ? [] : found.of(client).value.results;
@@ -159,7 +165,7 @@ export async function loadMore(): Promise<void> {
   if (!searching.value) await show(found.value.page + 1);
 }
 
-/** Searches when the user stopped typing. A player who only comes back to the page finds the results as they were. */
+/** Searches when the player has stopped typing. If the player only returns to the page, the old results are shown. */
 export function searchSoon(): void {
   const client = selected.value;
   whenTyped.stop();

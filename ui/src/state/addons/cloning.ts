@@ -16,7 +16,10 @@ export const addons = answer<CatalogueAddon[]>([]);
 export const cleanFirst = signal(false);
 export const cloning = signal(false);
 
-/** What the user ticked or cleared; all else is wanted that is not installed, for a clean install all. */
+/**
+ * The add-ons that the player ticked or cleared. All others are ticked if they are not installed yet; for a clean
+ * install, all of them are.
+ */
 const ticks = signal<Readonly<Record<string, boolean>>>({});
 export const isChecked = (addon: CatalogueAddon): boolean =>
   ticks.value[addonKey(addon)] ?? (cleanFirst.value || !isAddonInstalled(addon));
@@ -40,7 +43,7 @@ export async function loadSource(id: string): Promise<void> {
   addons.forget();
   ticks.value = {};
   if (!source) return;
-  // Some add-ons are known by their content alone, which only the catalogues can tell.
+  // Some add-ons can only be recognised by their files' content, which needs the catalogues.
   const read = async (atOnce: boolean) =>
     (await desktopApi.scanInstalledAddons(source, !atOnce)).filter(isOfCatalogue);
   await askAloud(addons, ownFirst(read));
@@ -48,7 +51,7 @@ export async function loadSource(id: string): Promise<void> {
 
 export async function clone(): Promise<void> {
   const client = selected.value;
-  // Decided now: each one that is installed would clear its tick.
+  // The list is copied now, because each installed add-on would lose its tick.
   const wanted = checked.value.map(latestOf);
   if (!client || wanted.length === 0) return;
   const words = {

@@ -16,7 +16,7 @@ import { addonKey, isOfCatalogue } from "./rows";
 
 type DetailsTab = "description" | "gallery" | "files" | "changelog";
 
-/** The add-on whose drawer is open, in the client it was opened for. */
+/** The add-on whose details are open, and the client for which they were opened. */
 export interface OpenAddon {
   client: WowClient;
   result: AddonSearchResult;
@@ -28,7 +28,7 @@ export const changelog = answer("");
 export const tab = signal<DetailsTab>("description");
 export const galleryIndex = signal(0);
 
-/** The details where they came, else what the search or the installed list knew. */
+/** From the details if they were loaded, else from the search result or the installed list. */
 export const latestFileId = computed(() => (details.value ?? opened.value?.result)?.latestFileId ?? null);
 
 export async function openAddonDetails(
@@ -46,14 +46,16 @@ export async function openAddonDetails(
   await readDetails(opened.value);
 }
 
-/** Without details the drawer still shows what the list knew. */
+/** If the details cannot be loaded, the data of the list are shown. */
 const readDetails = ({ client, result }: OpenAddon) =>
   details.ask(() => desktopApi.getAddonDetails(client, result.provider, result.externalId));
 
 export const keyOfFile = ({ result }: OpenAddon, { fileId }: AddonFileEntry): string =>
   `${addonKey(result)}:${fileId}`;
 
-/** The add-on follows the channel of this file from now on, in which another one may be the latest. */
+/**
+ * From now on the add-on uses the release channel of this file. In that channel, another file may be the newest one.
+ */
 export async function installFile(addon: OpenAddon, file: AddonFileEntry): Promise<void> {
   const fileKey = keyOfFile(addon, file);
   await install({ ...addon.result, fileId: file.fileId, fileKey, isChoice: true }, addon.client);

@@ -26,7 +26,7 @@ export function openFolderDoctor(): void {
 const isEmpty = ({ kind }: AddonHealthIssue): boolean => kind === "empty_folder";
 export const empty = computed(() => issues.value.filter(isEmpty));
 
-/** The lists are read again beside the next deed, which need not wait for a slow disk. */
+/** Changes folders, then reads the lists again. The next change does not wait for that, since the disk may be slow. */
 async function changeFolders(
   work: (client: WowClient) => Promise<void>,
   client = selected.value,
@@ -37,7 +37,7 @@ async function changeFolders(
   return isDone;
 }
 
-/** Without a question, so it takes nothing that holds anything. */
+/** Removes folders without asking the player, so it must only get folders that contain nothing. */
 const clean = (found: AddonHealthIssue[]): Promise<boolean> =>
   changeFolders(async (client) => {
     const folders = found.map(({ folderName }) => folderName);

@@ -23,7 +23,7 @@ interface Scan {
 const scans = signal<ReadonlyMap<string, Scan>>(new Map());
 export const scanning = computed(() => scans.value.has(selectedId.value));
 
-/** The client's list once nothing is being found out about it. */
+/** The client's list after all running scans have ended. */
 export async function settledRows(client: WowClient): Promise<InstalledAddon[]> {
   await endOf(computed(() => scans.value.has(client.id)));
   return addons.of(client).value;
@@ -34,7 +34,9 @@ function setScan(client: WowClient, scan: Scan | null): void {
   scans.value = new Map(scan ? [...others, [client.id, scan]] : others);
 }
 
-/** Clients whose list is sorted anew once the catalogues have answered and the pointer is not on it. */
+/**
+ * Clients whose list must be sorted again, as soon as the catalogues have answered and the pointer is not on the list.
+ */
 const awaitingOrder = new Set<string>();
 let isHeld = false;
 
@@ -43,16 +45,16 @@ function orderIfDue(client: WowClient): void {
   if (awaitingOrder.delete(client.id)) putInOrder(client);
 }
 
-/** The pointer came to the list, or left it. */
+/** Called when the pointer enters or leaves the list. */
 export function hold(isOnList: boolean): void {
   isHeld = isOnList;
   if (selected.value && !scanning.value) orderIfDue(selected.value);
 }
 
 /**
- * Reads a client's list anew: at once what is on the disk, then what the catalogues know of it. Only the latest scan
- * counts, because an earlier one may still hold what was changed since; it takes over the question to the catalogues.
- * Returns the add-ons that no catalogue said anything about.
+ * Reads a client's list again: first what is on the disk, then what the catalogues know about it. Only the newest scan
+ * counts, because an earlier one may still show what was changed since. The newest one then also asks the catalogues.
+ * Returns the add-ons about which no catalogue answered.
  */
 export async function refresh(
   client: WowClient,
@@ -84,7 +86,7 @@ export async function refresh(
   }
 }
 
-/** The add-ons of which the catalogues told neither a version nor anything else that the disk does not know. */
+/** The add-ons for which the catalogues returned no version and nothing else that is not on the disk, too. */
 function unanswered(answered: InstalledAddon[], onDisk: InstalledAddon[]): InstalledAddon[] {
   const notes = new Map(onDisk.map((addon) => [addonKey(addon), addon.summary]));
   const isSilent = (addon: InstalledAddon) =>
@@ -96,7 +98,7 @@ function unanswered(answered: InstalledAddon[], onDisk: InstalledAddon[]): Insta
 
 const storageKey = ({ id }: WowClient): string => `tw_installed_v1:${id}`;
 
-/** What the catalogues said last time, so that a start shows it before they answer. */
+/** The catalogues' last answers. They are shown after a start until new ones arrive. */
 const remembered = (client: WowClient): InstalledAddon[] =>
   (readStoredJson(storageKey(client)) as InstalledAddon[] | null) ?? [];
 
@@ -105,13 +107,13 @@ function show(client: WowClient, found: InstalledAddon[]): void {
   list.set(list.isKnown.value ? merged(found, list.value) : inOrder(merged(found, remembered(client))));
 }
 
-/** Reads the list for a player who comes to it: it is put in order as soon as the catalogues have answered. */
+/** Reads the list when the player opens the page. It is sorted as soon as the catalogues have answered. */
 export function open(client: WowClient): Promise<InstalledAddon[]> {
   awaitingOrder.add(client.id);
   return refresh(client, true);
 }
 
-/** What the player was told last of add-ons that could not be checked. It leaves when all of them are. */
+/** The last message about add-ons that could not be checked. It is removed when all of them were checked. */
 let complaint = "";
 
 function complain(silent: InstalledAddon[]): void {
@@ -119,14 +121,17 @@ function complain(silent: InstalledAddon[]): void {
   error.value = complaint;
 }
 
-/** Without CurseForge's while it refuses the key or is busy: the notice above the list says so already. */
+/**
+ * Add-ons from CurseForge are left out while it refuses the key or is busy, because a notice above the list already
+ * says so.
+ */
 async function unexplained(silent: InstalledAddon[]): Promise<InstalledAddon[]> {
   const others = silent.filter(({ provider }) => provider !== "curse_forge");
   if (others.length < silent.length) await curseforge.checkKey();
   return curseforge.isClosed.value || curseforge.isBusy.value ? others : silent;
 }
 
-/** The player asked for updates, and hears of the add-ons that could not be checked. */
+/** The player asked for updates, so there is a message about add-ons that could not be checked. */
 export async function checkForUpdates(): Promise<void> {
   const client = selected.value;
   if (!client) return;
@@ -139,7 +144,7 @@ export async function checkForUpdates(): Promise<void> {
   );
 }
 
-/** Without a connection, a player would take the client's list for checked. */
+/** Without a connection nothing was checked, and the player must know that. */
 export async function visit(client: WowClient): Promise<void> {
   const silent = await open(client);
   const isOffline = silent.length === addons.of(client).value.filter(isOfCatalogue).length;
@@ -147,7 +152,7 @@ export async function visit(client: WowClient): Promise<void> {
   if (told.length > 0 && client.id === selectedId.value) complain(told);
 }
 
-/** Shows a change that was just made. A scan that began before it is out of date; the next one does its work. */
+/** Shows a change at once. Scans that started before it are out of date; the next one replaces them. */
 export function changeRows(client: WowClient, changed: (addons: InstalledAddon[]) => InstalledAddon[]): void {
   const outdated = scans.value.get(client.id);
   if (outdated) setScan(client, { ...outdated });
@@ -155,7 +160,7 @@ export function changeRows(client: WowClient, changed: (addons: InstalledAddon[]
   list.set(changed(list.value));
 }
 
-/** Only while the pointer is not on the list: a click would hit another row. */
+/** Sorts the list. This must only happen while the pointer is not on it, or a click would hit another row. */
 export function putInOrder(client: WowClient): void {
   const rows = addons.of(client).value;
   if (rows.length > 0) addons.of(client).set(inOrder(rows));
@@ -163,7 +168,10 @@ export function putInOrder(client: WowClient): void {
 
 const lettersOf = (text: string): string => folded(text).replace(/[^\p{L}\p{N}]/gu, "");
 
-/** By name and folder too, because another catalogue may have brought the same add-on: RaiderIO is "Raider.IO". */
+/**
+ * Also compares names and folders, because the add-on may come from another catalogue. For example, RaiderIO is also
+ * called "Raider.IO".
+ */
 export function isAddonInstalled(
   { provider, externalId, name }: ExportedAddonEntry,
   client: WowClient | null = selected.value,
@@ -205,7 +213,8 @@ export function clearFilter(): void {
 }
 
 export function passesFilter(addon: InstalledAddon, text: string, chosen: ReadonlySet<Chip>): boolean {
-  const repository = addon.provider === "git_hub" ? addon.externalId : ""; // some know it by that name
+  // Some catalogues use the folder as the add-on's name.
+  const repository = addon.provider === "git_hub" ? addon.externalId : "";
   const isFound = finder(text)([addon.name, addon.author, ...addon.folders, repository].join(" "));
   return isFound && (chosen.size === 0 || [...chosen].some((chip) => chips[chip](addon)));
 }

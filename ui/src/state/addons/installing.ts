@@ -22,13 +22,13 @@ import { during, runWithConcurrency, uninterrupted } from "../work";
 import { changeRows, isAddonInstalled, isPending, open, refresh, rows, settledRows } from "./installed";
 import { addonKey, isOfCatalogue, isSame, withFactsOf } from "./rows";
 
-// The same add-on may be installed in two clients, so what runs is kept by client and key. It shows wherever the add-on
-// does: in its row, on its card and in its drawer, which also has a key for each file.
+// Running installations, by client and add-on, since an add-on may be installed in two clients. The progress is shown
+// at all places where the add-on appears: its row, its card and its details. The details also have a key for each file.
 const running = keyed(false);
 const downloads = keyed<AddonProgress | null>(null);
 const placesOf = new Map<string, string[]>();
 
-/** An install, update, rollback or removal runs for this add-on or file in the selected client. */
+/** Whether an installation, update, rollback or removal is running for this add-on or file in the selected client. */
 export const busy = (key: string): Signal<boolean> => running(`${selectedId.value} ${key}`);
 export const progress = (key: string): Signal<AddonProgress | null> =>
   downloads(`${selectedId.value} ${key}`);
@@ -42,15 +42,17 @@ interface WantedAddon {
   provider: Provider;
   externalId: string;
   name: string;
-  /** Null is the latest file. */
+  /** Null means the newest file. */
   fileId: string | null;
-  /** The player chose this file among others, and with it the channel of further updates. */
+  /** Set if the player chose this file from the list of files. Its release channel is then used for later updates. */
   isChoice?: boolean;
-  /** The player may be away: no browser opens. */
+  /** Set if the player may not be at the computer. Then no browser is opened. */
   isUnasked?: boolean;
-  /** The folders of the add-on that is updated. Without them, or once it is pinned, the update is called off. */
+  /**
+   * The folders of the add-on to update. If they are gone or the add-on was pinned meanwhile, the update is cancelled.
+   */
   updated?: string[];
-  /** Of a file that shows the progress, too. */
+  /** The key of the file is marked as well, if the file's own button shows the progress. */
   fileKey?: string;
 }
 
@@ -78,7 +80,7 @@ async function whileBusy<Result>(
   }
 }
 
-/** What turned out to be there for other games only, once it was downloaded. The next search knows it by itself. */
+/** Add-ons that turned out to be for other games after the download. The next search leaves them out by itself. */
 export const foreign = signal<ReadonlySet<string>>(new Set());
 
 async function installInto(client: WowClient, wanted: WantedAddon): Promise<InstalledAddon> {
@@ -128,13 +130,13 @@ interface Failure<About = { name: string }> {
   problem: unknown;
 }
 
-/** What became of several add-ons. One that the player has called off meanwhile is in neither. */
+/** The results for several add-ons. If the player cancelled one meanwhile, it is in neither list. */
 interface Outcome<About = { name: string }> {
   done: number;
   failures: Failure<About>[];
 }
 
-/** Does something for each add-on of a list, a few at a time. One that fails stops nothing. */
+/** Runs a task for each add-on of a list, a few at a time. If one fails, the others go on. */
 async function forEach<About>(
   addons: readonly About[],
   limit: number,
@@ -164,15 +166,15 @@ export const installAll = (
   tell?: Parameters<typeof forEach<WantedAddon>>[3],
 ) => forEach(wanted, 8, (addon) => installInto(client, addon), tell);
 
-/** The same, counting up: "Cloning addons… 3/8 done (Questie installed)". */
+/** The same with a message that counts: "Cloning addons… 3/8 done (Questie installed)". */
 const installCounting = (client: WowClient, wanted: WantedAddon[], tell: Tell, doing: string, done: string) =>
   installAll(client, wanted, (count, { name }, end) =>
     tell(`${doing} addons… ${count}/${wanted.length} done (${name} ${end === "done" ? done : end})`),
   );
 
 /**
- * Tells what a run achieved ("Updated 3 addons"). Only successes are counted, and a failure stays on the screen, also
- * that of the snapshot before it.
+ * Shows the result of a run ("Updated 3 addons"). Only successes are counted. Failures stay on the screen, also a
+ * failure of the snapshot that was made before.
  */
 function reportRun(
   verb: string,
@@ -201,7 +203,7 @@ function troubleOf([first, ...others]: Failure[]): string {
 
 export const updatingAll = signal(false);
 
-/** What it takes to bring the add-ons to their latest versions; one that no catalogue knows cannot be updated. */
+/** The work for updating the add-ons. Add-ons that are in no catalogue are left out. */
 export const updatesOf = (outdated: InstalledAddon[]): WantedAddon[] =>
   outdated
     .filter(isPending)
@@ -209,7 +211,10 @@ export const updatesOf = (outdated: InstalledAddon[]): WantedAddon[] =>
       externalId === null ? [] : [{ provider, externalId, name, fileId: latestFileId, updated: folders }],
     );
 
-/** A check that runs may find more updates, or that the player has just pinned one, so its end is waited for. */
+/**
+ * A running check may find more updates, and the player may just have pinned an add-on. So the update waits until the
+ * check has ended.
+ */
 export async function updateAll(): Promise<void> {
   const client = selected.value;
   if (!client) return;
@@ -271,14 +276,14 @@ export async function uninstall(addon: InstalledAddon): Promise<void> {
   await refresh(client, false);
 }
 
-/** The row comes back to its place. Says whether it did. */
+/** Installs a removed add-on again and puts its row back to its old place. Returns whether that worked. */
 async function undoUninstall(client: WowClient, addon: InstalledAddon, place: number): Promise<boolean> {
   const isBack = await attempt(async () => {
     await whileBusy(client, addonKey(addon), () =>
       desktopApi.undoUninstall(client, addon.provider, addon.externalId, addon.folders),
     );
     changeRows(client, (known) => {
-      const others = known.filter(({ id }) => id !== addon.id); // the player may have installed it anew
+      const others = known.filter(({ id }) => id !== addon.id); // the player may have installed it again already
       return [...others.slice(0, place), addon, ...others.slice(place)];
     });
     showInfo(`${addon.name} is back`);
@@ -287,7 +292,7 @@ async function undoUninstall(client: WowClient, addon: InstalledAddon, place: nu
   return isBack;
 }
 
-/** What no catalogue has, or has no more, cannot be fetched again. */
+/** An add-on that is in no catalogue cannot be downloaded again. */
 export function askToUninstall(addon: InstalledAddon): void {
   if (isOfCatalogue(addon) && !addon.notice) return void uninstall(addon);
   const { folders } = addon;
@@ -323,18 +328,19 @@ export async function installFromZip(): Promise<void> {
 interface SetupWords {
   snapshot: string;
   start: string;
-  /** "Cloning" and "Cloned". */
+  /** The words for running and finished work, such as "Cloning" and "Cloned". */
   doing: string;
   done: string;
-  /** " from My Pack" */
+  /** The end of the message, such as " from My Pack". */
   where?: string;
 }
 
 const settingUp = signal(false);
 
 /**
- * Brings a list of add-ons into a client. For a clean install the others leave, but only once the new ones are there:
- * without a connection nothing would be left. Another list waits meanwhile, or its add-ons would be among the others.
+ * Installs a list of add-ons into a client. A clean install also removes all others, but only after the new ones are
+ * installed: without a connection, nothing would be left. A second list has to wait, or its add-ons would be removed as
+ * well.
  */
 export const installSetup = (...setup: Parameters<typeof installList>): Promise<void> =>
   during(settingUp, true, () => installList(...setup));
@@ -350,7 +356,8 @@ async function installList(
     const unsaved = isClean ? await snapshotBefore(client, words.snapshot) : "";
     const outcome = await installCounting(client, wanted, tell, words.doing, "installed");
     const { done, failures } = outcome;
-    // What there is for other games only will never be installed. It may be here from another catalogue.
+    // If an add-on only exists for other games, trying again does not help. It may be installed from another catalogue
+    // already.
     const isSettled = ({ addon, problem }: Failure<WantedAddon>) =>
       kindOf(problem) === "missing" && !isAddonInstalled(addon, client);
     const isWhole = done > 0 && failures.every(isSettled);
@@ -376,7 +383,9 @@ async function installList(
 const wayBackFor = (client: WowClient, removed: InstalledAddon[]): ToastLink | null =>
   removed.length > 0 ? { label: "Bring Back the Others", open: () => void bringBack(client, removed) } : null;
 
-/** The last one first, since they may have had folders in common. Those that fail can be tried again. */
+/**
+ * Restores them in reverse order, since they may have had folders in common. If one fails, the player can try it again.
+ */
 async function bringBack(client: WowClient, removed: InstalledAddon[]): Promise<void> {
   leaveError();
   const undo = ({ provider, externalId, folders }: InstalledAddon) =>

@@ -1,12 +1,12 @@
 import type { InstalledAddon, Provider } from "../../bridge/records";
 import { byWords } from "../../words";
 
-// What a new scan and the list that the player sees make together.
+// Joins a new scan with the list that the player sees.
 
 export const isSame = (addon: InstalledAddon, provider: Provider, externalId: string | null): boolean =>
   externalId !== null && addon.provider === provider && addon.externalId === externalId;
 
-/** An add-on that a catalogue has, so that it can be read about, updated and fetched again. */
+/** Whether a catalogue has the add-on. Only then can the player read about it, update it and download it again. */
 export type CatalogueAddon = InstalledAddon & { externalId: string };
 export const isOfCatalogue = (addon: InstalledAddon): addon is CatalogueAddon =>
   addon.provider !== "local" && addon.externalId !== null;
@@ -17,11 +17,14 @@ interface KnownAddon {
   id?: string;
 }
 
-/** An add-on has the same key in every list and scan; one that no catalogue knows has that of its row. */
+/**
+ * The key of an add-on, which is the same in every list and scan. If no catalogue has the add-on, it is the id of its
+ * row.
+ */
 export const addonKey = ({ provider, externalId, id = "" }: KnownAddon | InstalledAddon): string =>
   externalId === null ? id : `${provider}:${externalId}`;
 
-/** A scan that reaches no catalogue says nothing of pictures and updates: what was known of them still holds. */
+/** A scan without the catalogues has no pictures and no updates, so the known ones are kept. */
 function withKnownFacts(found: InstalledAddon[], known: InstalledAddon[]): InstalledAddon[] {
   const before = new Map(known.map((addon) => [addonKey(addon), addon]));
   return found.map((addon) => {
@@ -30,10 +33,11 @@ function withKnownFacts(found: InstalledAddon[], known: InstalledAddon[]): Insta
   });
 }
 
-/** The catalogues' facts of a row, where the new one has none. */
+/** Facts from the catalogues that the new row does not have. */
 export function withFactsOf(before: InstalledAddon, addon: InstalledAddon): InstalledAddon {
   const isAnswered = addon.latestVersion !== null || Boolean(addon.notice);
-  // The words of a catalogue stay until one answers anew. A local add-on has only those of its folder.
+  // Descriptions from a catalogue are kept until there is a new one. Local add-ons only have the text from their own
+  // folder.
   const isNamedAnew = isAnswered || addon.provider === "local";
   const same = {
     ...addon,
@@ -59,25 +63,28 @@ const places: InstalledAddon["status"][] = [
   "unknown",
 ];
 
-/** Updates first, then by name, as the core lists them. */
+/** Sorts the list like the core does: updates first, then by name. */
 export function inOrder(rows: InstalledAddon[]): InstalledAddon[] {
   const place = ({ status }: InstalledAddon) => places.indexOf(status);
   return [...rows].sort((a, b) => place(a) - place(b) || byWords(a.name, b.name) || byWords(a.id, b.id));
 }
 
-/** Each row stays where the player sees it, whatever is found out about it. New ones follow at the end. */
+/**
+ * Each row stays at the place where the player sees it, even if a scan changes its status. New rows are added at the
+ * end.
+ */
 function inPlace(found: InstalledAddon[], known: InstalledAddon[]): InstalledAddon[] {
   const place = new Map(known.map((addon, index) => [addonKey(addon), index]));
   const placeOf = (addon: InstalledAddon) => place.get(addonKey(addon)) ?? known.length;
   return [...found].sort((a, b) => placeOf(a) - placeOf(b));
 }
 
-/** Keeps the records that say the same as before, so that a scan draws only the rows that it changed. */
+/** Keeps the old records of rows that did not change, so that a scan only redraws the other ones. */
 function withUnchanged(found: InstalledAddon[], known: InstalledAddon[]): InstalledAddon[] {
   const before = new Map(known.map((addon) => [JSON.stringify(addon), addon]));
   return found.map((addon) => before.get(JSON.stringify(addon)) ?? addon);
 }
 
-/** The list after a scan: nothing that was known is forgotten, and nothing moves. */
+/** The list after a scan. It keeps the catalogues' earlier facts, and no row moves. */
 export const merged = (found: InstalledAddon[], known: InstalledAddon[]): InstalledAddon[] =>
   withUnchanged(inPlace(withKnownFacts(found, known), known), known);

@@ -10,25 +10,28 @@ import { gearSlots, type GearSlot } from "./gear";
 import type { Sheet } from "./sheet";
 import { estimateCharacterStats } from "./stats";
 
-// What a character still needs to look like a build.
+// Compares a character with a build: what is still missing.
 
 export interface ChecklistRow {
   meta: GearSlot;
   current: EquippedItem | undefined;
   target: EquippedItem;
-  /** The item may be there, and only its enchant be missing. */
+  /** "enchant" means that the item is right and only its enchant is missing. */
   status: "matched" | "enchant" | "upgrade";
 }
 
 const wordsIn = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}+%]+/gu) ?? [];
 
-/** What an enchant gives. Both kinds of hit are one here: players write "+1% Hit" for either. */
+/** The effect of an enchant. Both kinds of hit count as one, because players write "+1% Hit" for either. */
 function effectOf(enchantText: string, flavor: string): string {
   const totals = itemStatTotals({ enchantText }, flavor);
   return JSON.stringify({ ...totals, hitPct: Math.max(totals.hitPct, totals.spellHitPct), spellHitPct: 0 });
 }
 
-/** The game writes "Spell Damage +30" and "Minor Speed Increase" for a planner's "+30 Spell Power" and "Minor Speed". */
+/**
+ * The game and players use different names: "Spell Damage +30" is "+30 Spell Power", and "Minor Speed Increase" is
+ * "Minor Speed".
+ */
 function hasEnchant(worn: EquippedItem, wanted: EquippedItem, flavor: string): boolean {
   if (!wanted.enchantText.trim() || (wanted.enchantId > 0 && wanted.enchantId === worn.enchantId))
     return true;
@@ -40,10 +43,12 @@ function hasEnchant(worn: EquippedItem, wanted: EquippedItem, flavor: string): b
 
 const itemIn = (gear: readonly EquippedItem[], place: number) => gear.find(({ slot }) => slot === place);
 
-/** Rings and trinkets: it is the same on either finger. */
+/** Rings and trinkets: it does not matter on which side they are worn. */
 const pairs: [number, number][] = [[11, 12], [13, 14]]; // prettier-ignore
 
-/** What is worn, with the two of a pair in the order in which more of them are where the build has them. */
+/**
+ * The worn items. Two rings or trinkets may be exchanged, if more of them are then at the same place as in the build.
+ */
 function alignedWith(wanted: readonly EquippedItem[], worn: readonly EquippedItem[]): EquippedItem[] {
   const isSame = (place: number, wantedPlace: number) =>
     itemIn(worn, place) && itemIn(worn, place)?.itemId === itemIn(wanted, wantedPlace)?.itemId;
@@ -70,7 +75,7 @@ export function checklist(
   });
 }
 
-/** Empty sockets are filled with the gems of what is worn there now. */
+/** Fills the item's empty sockets with the gems that the character wears at this place now. */
 function withGems(item: EquippedItem, worn: readonly EquippedItem[], flavor: string): EquippedItem {
   const { own, gems, count } = socketsOf(item, flavor);
   const now = itemIn(worn, item.slot);
@@ -79,8 +84,9 @@ function withGems(item: EquippedItem, worn: readonly EquippedItem[], flavor: str
 }
 
 /**
- * What the build's gear would change, both estimated for the same character: what is equal makes no difference. The
- * same item is read once, as the character's tooltips may be in another language.
+ * How the build's gear would change the character. Both values are estimated in the same way, so equal parts make no
+ * difference. If the build has an item that the character wears, its tooltip is read only once, since the two may be in
+ * different languages.
  */
 export function gearDeltas({ className, level, flavor, equipment }: Sheet, wanted: Sheet): StatDelta[] {
   const attribute = attributeIn(equipment, flavor);
@@ -99,7 +105,7 @@ export function gearDeltas({ className, level, flavor, equipment }: Sheet, wante
 export const readBuilds = (flavor: string, className: string): Promise<BuildSummary[]> =>
   webApi.listArmoryBuilds({ flavor, className, limit: 40 });
 
-/** Of an address only the build's code is wanted. */
+/** Players may paste a build's address. Only the code in it is needed. */
 export function codeIn(pasted: string): string {
   const text = pasted.trim();
   return /\/build\/([A-Za-z0-9_-]+)/.exec(text)?.[1] ?? text;
@@ -109,7 +115,7 @@ export function codeIn(pasted: string): string {
 
 const lookedUpAtMost = 16;
 
-/** By item. What cannot be read has no source to show. */
+/** Where each item comes from. If that could not be loaded, nothing is shown. */
 export async function readSources(
   rows: readonly ChecklistRow[],
   flavor: string,

@@ -9,15 +9,19 @@ import { armoryRoute, type PlannerSeed } from "./route";
 import { onlyKnownTalents, talentsOf } from "./talents";
 import { hasTreesFor } from "./trees";
 
-// The build that a player makes, and every step of it: what is changed or replaced can be had back, also the next day.
+// The build that a player is making, with all steps. Everything that was changed or replaced can be undone, also on the
+// next day.
 
 export interface Build extends Omit<ArmoryBuildSave, "stats" | "code" | "talents"> {
-  /** All steps of a build share it, and another build has its own. */
+  /** The same for all steps of one build. */
   id: string;
   talents: TalentBuild;
-  /** The talents as they were published, until they are changed: the program may not know all of them. */
+  /**
+   * The talents of a published build until the player changes them. The program may not know all of them, so they are
+   * kept as they came.
+   */
   publishedTalents?: ForeignTalents | null;
-  /** Nothing was done with it yet. */
+  /** Set if the player has not changed anything yet. */
   isNew?: boolean;
 }
 
@@ -49,12 +53,12 @@ function buildOf(seed: PlannerSeed | undefined, flavor: string): Build {
 // --- Steps ---
 
 interface History {
-  /** The latest comes last. */
+  /** The newest step is the last. */
   past: readonly Build[];
   now: Build;
-  /** What was taken back, and can be had again until something else is changed. */
+  /** Steps that were undone. They can be redone until the player changes something else. */
   undone: readonly Build[];
-  /** The codes of published builds, by the ids of the builds. */
+  /** The codes of published builds, by the id of the build. */
   codes: Readonly<Record<string, string>>;
 }
 
@@ -64,7 +68,8 @@ const mostKept = 10;
 function begin(): History {
   const fresh = buildOf(undefined, "forever");
   const { now, past = [], codes = {} } = (readKept(place) ?? {}) as Partial<History>;
-  const whole = (build: Partial<Build>): Build => ({ ...fresh, isNew: false, ...build }); // an older program knew less
+  // Older programs stored fewer fields.
+  const whole = (build: Partial<Build>): Build => ({ ...fresh, isNew: false, ...build });
   return { past: past.map(whole), now: now ? whole(now) : fresh, undone: [], codes };
 }
 
@@ -75,16 +80,16 @@ effect(() => {
 });
 
 export const draft = computed(() => history.value.now);
-/** There is something in the planner. */
+/** Whether the planner contains anything. */
 export const isBegun = computed(() => !draft.value.isNew);
-/** What the build is published under. */
+/** The address of the published build. */
 export const code = computed(() => history.value.codes[draft.value.id] ?? null);
 export const canUndo = computed(() => history.value.past.length > 0);
 export const canRedo = computed(() => history.value.undone.length > 0);
 
-/** What the step that is being made changes. */
+/** The fields that the current step changes. Further changes of the same fields belong to the same step. */
 let changing = "";
-/** What comes now is another step: a field is left, or the build is published. */
+/** Ends the current step, for example when the player leaves a field or publishes the build. */
 export const endStep = () => void (changing = "");
 
 function step(now: Build): void {
@@ -92,7 +97,10 @@ function step(now: Build): void {
   history.value = { past: [...past, before], now, undone: [], codes };
 }
 
-/** What is typed is one step, and so is a look at one class after the other. Each piece of gear and each point counts. */
+/**
+ * Changes the build. Everything that is typed into a field is one step, and so is trying one class after the other.
+ * Each piece of gear and each talent point is a step of its own.
+ */
 export function changeDraft(news: Partial<Build>): void {
   const changed = Object.keys(news).join();
   const next = {
@@ -121,7 +129,7 @@ export function redo(): void {
   endStep();
 }
 
-/** The last step changed this part of the talents, or put another build in the place of one. */
+/** Whether the last step changed this part of the talents or replaced the whole build. */
 export function hasJustChanged(part: (talents: TalentBuild) => unknown): boolean {
   const { past, now } = history.value;
   const before = past.at(-1);
@@ -143,7 +151,7 @@ function open(next: Build): void {
 
 export const beginAnew = (flavor = draft.value.flavor) => open(buildOf(undefined, flavor));
 
-/** Who comes back to the planner finds the build as it was left. */
+/** The planner's build is stored, so that the player finds it again later. */
 effect(() => {
   const { mode, seed, flavor } = armoryRoute.value;
   if (mode !== "planner") return;

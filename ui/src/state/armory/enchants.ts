@@ -20,11 +20,11 @@ import {
 } from "../wearing";
 import { isForOthers, roleOf } from "./worth";
 
-// What players put on their gear.
+// The enchants that players use.
 
 // --- Where ---
 
-/** What only the owner of a profession can do is no advice for others. */
+/** Enchants that need a profession are left out, because most players do not have it. */
 const enchantable = tableByGame(enchantSlots, (cell) => ({
   places: cell("only") === "enchanters only" ? [] : cell("slotId").split(",").map(Number),
 }));
@@ -44,7 +44,7 @@ const bodyParts: Record<number, string> = {
   [rangedPlace]: "ranged",
 };
 
-/** What the table calls the things that are worn there, or could be. */
+/** The table's words for the items that are or could be worn at this place. */
 function thingsFor(wearer: Wearer, place: number, worn: Gear | undefined): string[] {
   if (place !== mainHand && place !== offHand) return [bodyParts[place] ?? ""];
   if (!worn && place === mainHand) return ["weapon", "two-hand weapon"];
@@ -65,7 +65,7 @@ const gameWords = {
   "to the main stat": "primary stat",
 };
 
-/** "34 attack power, 16 hit rating" as the game writes it. What has no number is left to the name. */
+/** Reads effects such as "34 attack power, 16 hit rating". If an enchant has no numbers, only its name counts. */
 function statsIn(gives: string, flavor: string): string {
   const isCounted = (enchantText: string) =>
     Object.values(itemStatTotals({ enchantText }, flavor)).some(Boolean);
@@ -87,7 +87,7 @@ const enchantsOf = tableByGame(enchants, (cell) => ({
   note: cell("note"),
 }));
 
-/** What players of the first games have always asked for. */
+/** Enchants that are well known among players of the first games. */
 export const enchantSuggestions: Record<number, string[]> = {
   1: ["+100 Health", "+8 Strength", "+8 Agility", "+18 Spell Power & +1% Hit"],
   3: ["+30 Attack Power", "+18 Spell Power", "+33 Healing", "+5 All Resistances"],
@@ -103,9 +103,9 @@ export const enchantSuggestions: Record<number, string[]> = {
 };
 
 interface Suggestion {
-  /** As a plan has it: "Greater Agility (+12 Agility)". */
+  /** The text for a build: "Greater Agility (+12 Agility)". */
   text: string;
-  /** What else is known of it. */
+  /** The enchant's effect, and who can use it. */
   told: string;
 }
 
@@ -117,11 +117,11 @@ function suggest({ name, gives, note }: Enchant, flavor: string): Suggestion {
   return { text, told: [gives, note].filter(Boolean).join(" · ") };
 }
 
-/** "death knights only" */
+/** A note such as "death knights only". */
 const isOpenTo = ({ note }: Enchant, className: string): boolean =>
   !note.endsWith(" only") || note === `${className.toLowerCase()}s only`;
 
-/** Good enchants for a place, or for what is worn there; nothing where the game has none. */
+/** Good enchants for a place, or for the item that is worn there. Empty if the game has none. */
 export function suggestionsFor(wearer: Wearer, weights: StatSet, place: number, worn?: Gear): Suggestion[] {
   const { flavor, className } = wearer;
   if (!enchantable(gameOf(flavor)).some(({ places }) => places.includes(place))) return [];
@@ -136,7 +136,7 @@ export function suggestionsFor(wearer: Wearer, weights: StatSet, place: number, 
     .filter(({ text }) => !isForOthers(wearer, weights, itemStatTotals({ enchantText: text }, flavor)));
 }
 
-/** An enchant as gear carries it. The game tells those apart by their numbers, and so does who compares gear. */
+/** The text of an enchant on an item. Both the game and the comparison of gear recognise enchants by their numbers. */
 export function enchantOf(text: string, flavor: string): Pick<EquippedItem, "enchantId" | "enchantText"> {
   const enchantText = text.trim();
   const known = enchantsOf(gameOf(flavor)).find(

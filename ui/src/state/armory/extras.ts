@@ -7,11 +7,11 @@ import { copyText } from "../clipboard";
 import { draftIn, type Draft } from "../drafts";
 import { attempt } from "../toast";
 
-// What the server knows of a character beside its gear. What it cannot tell is shown as nothing.
+// Additional data of the server about a character. If something cannot be loaded, nothing is shown for it.
 
 export interface CharacterPlace {
   flavor: string;
-  /** As addresses write it. */
+  /** The form that is used in addresses. */
   realm: string;
   name: string;
 }
@@ -54,7 +54,7 @@ export const readStrings = (flavor: string, className: string): Promise<SharedSt
     () => [],
   );
 
-/** The server counts the copies, and nobody waits for that. */
+/** Tells the server that a text was copied. Nobody has to wait for the answer. */
 export async function copyString({ id, bodyText }: SharedString): Promise<boolean> {
   const isCopied = await copyText(bodyText);
   if (isCopied) send("POST", `/api/v1/strings/${id}/copy`).catch(() => {});
@@ -67,11 +67,14 @@ export interface NewString {
   bodyText: string;
 }
 
-/** What the player is about to share for a class. */
+/** The text that the player is about to share for a class. */
 export const newStringFor = (flavor: string, className: string): Draft<NewString> =>
   draftIn(`string ${flavor} ${className}`, { kind: "macro", title: "", bodyText: "" });
 
-/** How many were published. A page that was opened while one was on its way shows it, too. */
+/**
+ * The number of texts that were published. Pages watch it, so that they show a new text that was still being sent when
+ * they were opened.
+ */
 export const published = signal(0);
 
 export const publishString = (flavor: string, className: string): Promise<boolean> =>

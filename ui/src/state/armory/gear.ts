@@ -6,13 +6,13 @@ import { games } from "../../bridge/records";
 import { hasRangedPlace, rangedPlace, shirtAndTabard } from "../wearing";
 import { firstTalentLevel } from "./talents";
 
-// What the game offers: places for gear, classes, races and levels.
+// What the game has: slots for gear, classes, races and levels.
 
 export interface GearSlot {
   slot: number;
   label: string;
   shortLabel: string;
-  /** Drawn where nothing is worn. */
+  /** The picture for an empty slot. */
   emptyIcon: string;
 }
 
@@ -23,7 +23,7 @@ const place = (slot: number, label: string, emptyIcon: string, shortLabel = labe
   emptyIcon,
 });
 
-/** The places around the character, as in the game's own window. */
+/** The slots around the character, in the same places as in the game's own window. */
 export const paperDoll = {
   left: [
     place(1, "Head", "inv_helmet_03"),
@@ -61,7 +61,7 @@ export const gearSlotsIn = (flavor: string): readonly GearSlot[] =>
 export const gearSlot = (slot: number): GearSlot =>
   gearSlots.find((known) => known.slot === slot) ?? place(slot, `Slot ${slot}`, "inv_misc_questionmark");
 
-/** Without what is worn for its looks. */
+/** The average item level, without shirt and tabard. */
 export function averageItemLevel(equipment: readonly EquippedItem[]): number {
   const levels = equipment
     .filter(({ slot, itemLevel }) => !shirtAndTabard.includes(slot) && itemLevel > 0)
@@ -102,7 +102,7 @@ export const armoryClasses: readonly ClassInfo[] = Object.entries(powerTypes).ma
   powerType,
 }));
 
-/** Each game has those of the one before it, and more. */
+/** Each game has the classes or races of the one before it, and some new ones. */
 const classCounts: ByGame<number> = {
   era: 9,
   forever: 9,
@@ -128,7 +128,7 @@ export interface Race {
 
 const racesOf = tableByGame(races, (cell) => ({ name: cell("race"), side: cell("side") }));
 
-/** Some are on both sides. */
+/** Some races belong to both factions. */
 export const raceOptions = (flavor: string): readonly Race[] =>
   (["Alliance", "Horde"] as const).flatMap((faction) =>
     racesOf(gameOf(flavor))
@@ -142,7 +142,7 @@ export const maxLevelFor = (flavor: string): number => inGame(games, flavor)?.la
 
 export const defaultLevel = 60;
 
-/** The first point comes with level 10, and one more with each level after. */
+/** The first talent point comes at level 10. Each further level gives one more. */
 export function talentPointsFor(level: number | null | undefined, flavor: string): number {
   const whole = Math.floor(level || defaultLevel);
   return Math.max(0, Math.min(whole, maxLevelFor(flavor)) - firstTalentLevel + 1);

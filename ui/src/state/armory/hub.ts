@@ -11,9 +11,9 @@ const atMost = 40;
 
 export const query = signal("");
 const chosenClass = signal("");
-/** A class that the flavor doesn't have is not looked for. */
+/** If the flavor does not have a class, the search ignores the class. */
 export const className = computed(() => findClass(chosenClass.value, classesFor(flavor.value))?.name ?? "");
-/** The player's own characters stand there while nothing is looked for. */
+/** Whether the list shows the player's own characters, which it does if there is no search. */
 export const isOwn = signal(false);
 export const viewMode = signal<"list" | "cards">("cards");
 export const results = answer<CharacterSummary[]>([]);

@@ -8,14 +8,14 @@ import { hasRangedPlace, mainHand, offHand, placesOf, rangedPlace, takenOffFor, 
 import { enchantOf } from "./enchants";
 import { appraise, gearOf, type Seeker } from "./worth";
 
-// Finds gear for the planner, the best first.
+// Finds gear for the planner and sorts it, the best first.
 
 type GearResult = CodexSearchResult & { equipLoc?: string; tooltipLines?: string[] };
 
-/** What an item gives is read once; another weight only adds it up again. */
+/** Each item's tooltip is read only once. If the weights change, only the sum is calculated again. */
 export interface Candidate {
   result: GearResult;
-  /** Of the item by itself. */
+  /** The statistics of the item alone, without gems and enchant. */
   totals: GearTotals;
   sockets: number;
 }
@@ -25,11 +25,11 @@ export function candidateOf(result: GearResult, flavor: string): Candidate {
   return { result, totals: gearOf({ ...result, tooltipLines: own }, flavor), sockets: count };
 }
 
-/** More than are shown: the server does not know who looks, so that much of its answer does not fit. */
+/** More items than are shown. The server does not know the player's class, so many of its results do not fit. */
 const askedFor = 100;
 const shownAtMost = 40;
 
-/** The server knows the places of the first game, where bows and wands had one of their own. */
+/** The server uses the slots of the first game, which had a separate one for bows and wands. */
 const placesToAsk = (slot: number | undefined, flavor: string): (number | undefined)[] =>
   slot && [mainHand, offHand].includes(slot) && !hasRangedPlace(flavor)
     ? [mainHand, offHand, rangedPlace]
@@ -48,34 +48,37 @@ export async function findGear(flavor: string, slot: number | undefined, q: stri
 
 export interface Ranked extends Candidate {
   place: number;
-  /** Somebody who plays this class would wear it. */
+  /** Whether somebody who plays this class would wear the item. */
   isFitting: boolean;
   score: number;
-  /** Against what is worn now. */
+  /** The difference to the item that is worn now. */
   delta: number;
 }
 
-/** Where an item goes that was found for a place, or for any. */
+/** The slot for an item that was found. `wanted` is the slot of the search; it may be empty. */
 function placeFor(flavor: string, { equipLoc }: Gear, wanted: number): number {
   const own = placesOf(equipLoc, flavor);
   return own.includes(wanted) ? wanted : (own[0] ?? wanted);
 }
 
-/** Most rings and trinkets can be worn only once. */
+/** Most rings and trinkets can only be worn once. */
 const isTaken = ({ equipment }: Seeker, { id, tooltipLines }: GearResult, place: number): boolean =>
   equipment.some(({ itemId, slot }) => itemId === id && slot !== place) &&
   (tooltipLines ?? []).some((line) => line.startsWith("Unique"));
 
 export interface Search {
   place: number;
-  /** Things for other places are found, too. */
+  /** The search also finds items for other slots. */
   isEverywhere: boolean;
-  /** What the item will get. */
+  /** The gems and the enchant that the item will get. */
   enchantText: string;
   isSorted: boolean;
 }
 
-/** What fits comes first, and of that the best, each with the gems and the enchant of what is worn there. */
+/**
+ * Sorts the items: first those that fit the class, and of these the best. Each is rated with the gems and the enchant
+ * that are worn at this place now.
+ */
 export function rankGear(
   candidates: readonly Candidate[],
   seeker: Seeker,
@@ -103,7 +106,7 @@ export function rankGear(
     .slice(0, shownAtMost);
 }
 
-/** The list may lack the tooltip, on which all numbers rest: the item itself has it. */
+/** A list may not have the tooltip, from which all numbers are read. Then the item itself is loaded. */
 export async function itemFor(
   slot: number,
   flavor: string,

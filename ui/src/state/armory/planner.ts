@@ -36,7 +36,10 @@ import {
 } from "./talents";
 import { hasTreesFor } from "./trees";
 
-/** Points that were spent in another game's trees wait for its return. */
+/**
+ * The talents for the chosen game. If the game has no such trees, the points are kept until the player chooses the
+ * former game again.
+ */
 export const talents = computed(() => {
   const { flavor, className, talents } = draft.value;
   if (hasTreesFor(flavor)) return talents;
@@ -72,13 +75,16 @@ export const seedFrom = ({
 export const chooseRace = (race: Race | undefined) =>
   race && changeDraft({ race: race.name, faction: race.faction });
 
-/** Another class has other talents; the legacy is the player's. */
+/** A new class means new talents. The legacy perks belong to the player and stay. */
 function talentsFor(className: string): TalentBuild {
   const { legacySummary, legacyTrees, legacyOrder } = draft.value.talents;
   return { ...emptyTalentBuild(className), legacySummary, legacyTrees, legacyOrder };
 }
 
-/** What was published for one game stays there. Of a class or race that the other one lacks, its first takes the place. */
+/**
+ * Changes the game of the build. A build that is already published for the former game stays there. If the new game
+ * does not have the class or race, its first one is used.
+ */
 export function chooseFlavor(flavor: string): void {
   const { className: before, race, faction, talents } = draft.value;
   const classes = classesFor(flavor);
@@ -102,7 +108,7 @@ export function chooseLevel(text: string): void {
   changeDraft({ level: Math.min(maxLevelFor(draft.value.flavor), Math.max(1, level)) });
 }
 
-/** Another class is another build. */
+/** Changes the class. That starts another build. */
 export function chooseClass(className: string): void {
   if (className !== draft.value.className)
     changeDraft({ className, talents: talentsFor(className), id: newBuildId() });
@@ -135,7 +141,7 @@ export function equip(item: EquippedItem): void {
 export const unequip = (slot: number) => changeDraft({ equipment: without(slot) });
 export const clearGear = () => changeDraft({ equipment: [] });
 
-/** The enchant that is typed for a place, until an item there has it. */
+/** The text that the player types as the enchant for a slot. It is kept until the slot has an item with it. */
 export const typedEnchant = (slot: number) =>
   draftIn(`enchant ${draft.value.id} ${slot}`, { enchantText: wornIn(slot)?.enchantText ?? "" });
 
@@ -145,7 +151,7 @@ export function enchant(slot: number, enchantText: string): void {
   typedEnchant(slot).discard();
 }
 
-/** The place that gear is looked for. */
+/** The slot for which the player is choosing an item. */
 export const pickedSlot = signal(0);
 
 export function pickFor(slot: number): void {
@@ -160,7 +166,7 @@ interface Published {
   flavor: string;
 }
 const answered = answer<Published | null>(null);
-/** The build that was sent last. Its answer is not shown beside another one. */
+/** The build that was published last. Its answer must not be shown beside another build. */
 const sentId = signal("");
 const isOfThis = () => sentId.value === draft.value.id;
 
@@ -168,7 +174,7 @@ export const isPublishing = answered.loading;
 export const published = computed(() => (isOfThis() ? answered.value : null));
 export const problem = computed(() => (isOfThis() ? answered.problem.value : ""));
 
-/** What was not changed goes back as it came. */
+/** The fields to publish. Talents that the player did not change are sent exactly as they came. */
 function buildToSave(): ArmoryBuildSave {
   const { id, isNew, title, notes, publishedTalents, ...build } = draft.value;
   const { masteryPct, versatilityPct, ...told } = stats.value;
@@ -182,7 +188,7 @@ function buildToSave(): ArmoryBuildSave {
   };
 }
 
-/** Publishes the build. When it is published again, the same one is changed on the server. */
+/** Publishes the build. If it was published before, the server's copy is updated. */
 export async function publish(): Promise<void> {
   if (isPublishing.value) return;
   const sent = draft.value;

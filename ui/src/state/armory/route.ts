@@ -7,7 +7,7 @@ import { copyAloud } from "../clipboard";
 import { choicesOfPage } from "../keyed";
 import { openInCodex } from "../page";
 
-/** What the planner begins with: a character, or a build of the player's own or of somebody else. */
+/** What the planner starts with: a character, one of the player's own builds, or somebody else's build. */
 export type PlannerSeed = Partial<Omit<ArmoryBuildSave, "stats">>;
 
 interface ArmoryRoute {
@@ -21,10 +21,10 @@ interface ArmoryRoute {
 
 export const armoryRoute = signal<ArmoryRoute>({ mode: "hub" });
 
-/** What is shown may be of another flavor than the selected client. */
+/** The shown character or build may be for another flavor than the selected client's. */
 export const flavor = computed(() => normalizeFlavor(armoryRoute.value.flavor ?? serviceFlavor.value));
 
-/** What a player has chosen on a page of the armory is found again after a look elsewhere. */
+/** A choice that the player made on a page of the armory. It is still there when the player returns to that page. */
 export const keptHere = <Value>(name: string, first: Value): Signal<Value> => kept(name, first);
 let kept = choicesOfPage();
 
@@ -43,7 +43,7 @@ export const openItem = (id: number) => openInCodex({ kind: "item", id });
 
 // --- The same on the web site ---
 
-/** WoW Forever writes names like words of an address; elsewhere they stay as they are. */
+/** In WoW Forever, names are written in lower case with "-" between the words. Other games' names stay as they are. */
 export const nameInPath = (ofFlavor: string, name: string): string =>
   normalizeFlavor(ofFlavor) === "forever" ? name.trim().toLowerCase().replace(/\s+/g, "-") : name.trim();
 

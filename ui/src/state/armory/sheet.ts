@@ -29,19 +29,19 @@ const unknownItem: EquippedItem = {
   tooltipLines: [],
 };
 
-/** A character or a build, with nothing missing. */
+/** A character or a build in which every field has a value. */
 export interface Sheet {
   flavor: string;
   className: string;
   race: string;
-  /** Skyborne are on either side; of other races it may be missing. */
+  /** Skyborne can belong to both factions. For other races the server may not have the faction. */
   faction: string;
   level: number;
   equipment: EquippedItem[];
   talents: TalentBuild;
   averageLevel: number;
   stats: Partial<StatBlock>;
-  /** The numbers follow from the gear; the game has not told them. */
+  /** Set if the numbers were calculated from the gear and do not come from the game. */
   isEstimate: boolean;
 }
 
@@ -51,10 +51,11 @@ function sheetOf(given: GearSheet, isBuild: boolean): Sheet {
   const className = given.className?.trim() || "Warrior";
   const level = given.level || maxLevelFor(given.flavor);
   const items = (given.equipment ?? []).map((item) => ({ ...unknownItem, ...item }));
-  // The tooltips of a build have no line for the enchant: one that reads like it is what the item itself gives.
+  // In a build, the tooltips do not contain the enchant. A line that looks like it belongs to the item itself and must
+  // stay.
   const equipment = isBuild ? items : items.map(withoutEnchant);
   const stats = given.stats ?? {};
-  // A build without health is of a game whose formulas nobody knows: its numbers are read from the gear again.
+  // If a build has no health, its game's formulas are not known. Then the numbers are calculated from the gear again.
   const isTold = some(stats.health) || (!isBuild && (some(stats.stamina) || some(stats.armor)));
   return {
     flavor: normalizeFlavor(given.flavor),
@@ -88,7 +89,7 @@ export const readCharacter = async (realm: string, name: string, flavor: string)
 
 export const readBuild = async (code: string) => shown(await webApi.getArmoryBuild<ArmoryBuild>(code), true);
 
-/** How long ago a character was brought here. */
+/** How long ago a character was uploaded. */
 export function syncedAgo(seconds: number | null | undefined): string {
   if (!seconds) return "Recently";
   const age = Math.max(0, Date.now() / 1000 - seconds);

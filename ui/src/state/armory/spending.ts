@@ -9,15 +9,16 @@ import {
   type TalentTree,
 } from "./trees";
 
-// What a player does with the points of several trees. Every step leaves the former state as it was.
+// What a player can do with the points of several talent trees. Each function returns a new state and leaves the old
+// one unchanged.
 
 export interface Spending {
   trees: readonly TreeAllocation[];
-  /** Of all points, or of none. */
+  /** The order in which the points were spent. It has either all points or none. */
   order: readonly PointOrderEntry[];
 }
 
-/** The trees that points are spent in, and how many there are. */
+/** The trees in which points can be spent, and the number of points. */
 export interface Budget {
   defs: readonly TalentTree[];
   maxPoints: number;
@@ -45,7 +46,7 @@ function changeRank({ trees }: Spending, treeIdx: number, node: TalentNode, by: 
   return withRanks(trees, treeIdx, rules.withRank(ranks, key, (ranks[key] ?? 0) + by));
 }
 
-/** Where nobody knows the order of the points before it, a new point has no place in one. */
+/** Adds a point. If the order of the earlier points is not known, the new point gets no place in an order either. */
 export const learn = (spent: Spending, treeIdx: number, node: TalentNode): Spending => ({
   trees: changeRank(spent, treeIdx, node, 1),
   order:
@@ -59,7 +60,7 @@ export const unlearn = (spent: Spending, treeIdx: number, node: TalentNode): Spe
   order: rules.removeLastPoint(spent.order, treeIdx, nodeKey(node)),
 });
 
-/** The talent that was learned last, if its point can be had back. */
+/** The talent that was learned last, if its point can be taken back. */
 export function lastLearned(budget: Budget, spent: Spending): { treeIdx: number; node: TalentNode } | null {
   const last = spent.order.at(-1);
   const node = last && nodeAt(budget.defs[last.treeIdx], last.key);
@@ -84,7 +85,7 @@ const inDefaultOrder = ({ defs }: Budget, trees: readonly TreeAllocation[]): Spe
 export const orderFromTrees = (budget: Budget, { trees }: Spending): Spending =>
   inDefaultOrder(budget, trees);
 
-/** As much of the preset as there are points, tree by tree from the top. */
+/** Fills the trees with a preset, tree by tree from the top, as far as there are enough points. */
 export function loadPreset(budget: Budget, { trees }: Spending, preset: TalentPreset): Spending {
   let left = budget.maxPoints;
   const loaded = budget.defs.map((def, treeIdx) => {
@@ -100,7 +101,7 @@ export function loadPreset(budget: Budget, { trees }: Spending, preset: TalentPr
   return inDefaultOrder(budget, loaded);
 }
 
-/** The trees as they stood after so many points. */
+/** The trees as they were after a number of points. */
 export function treesAfter({ trees, order }: Spending, points: number): TreeAllocation[] {
   const ranks = trees.map((): Ranks => ({}));
   for (const { treeIdx, key } of order.slice(0, points))

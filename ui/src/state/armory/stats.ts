@@ -12,18 +12,22 @@ import {
 import { addItem } from "../tooltip-stats";
 import { armoryClasses, defaultLevel, findClass, type ClassInfo } from "./gear";
 
-// What gear is worth, and makes of a character. The numbers help to plan; they are not the game's own formulas.
+// Calculates how much gear is worth and how it changes a character. The numbers are for planning. They are not the
+// game's own formulas.
 
 const hundredths = (value: number): number => Math.round(value * 100) / 100;
 
-/** A weapon that deals one more damage a second is worth as much as this attack power: so the game counts it. */
+/** In the game's formulas, 14 attack power give one more damage per second. */
 const powerOfDamage = 14;
 
-/** Without a weight of its own, attack power counts half of strength, which gives two of it. */
+/**
+ * The weight of attack power. If it has none, it is half of the weight of strength, because one point of strength gives
+ * two of attack power.
+ */
 export const powerWeight = ({ attackPower, strength }: StatSet): number =>
   Math.max(attackPower, strength / 2);
 
-/** What has no weight of its own is worth as much as critical strikes or a dodge. */
+/** The weight of statistics that have none of their own: the same as for critical strikes or dodge. */
 export const otherWeight = ({ critPct, spellCritPct, dodgePct }: StatSet): number =>
   Math.max(critPct, spellCritPct, dodgePct);
 
@@ -31,7 +35,7 @@ export const weightedScore = (weights: StatSet, totals: GearTotals): number =>
   tenths(
     statKeys.reduce((score, [key]) => score + weights[key] * totals[key], 0) +
       powerWeight(weights) * powerOfDamage * totals.damagePerSecond +
-      // Critical damage only helps with critical strikes, so it counts half.
+      // Critical damage only matters for critical strikes, so it counts half.
       otherWeight(weights) * (totals.expertisePct + totals.critDamagePct / 2),
   );
 
@@ -47,7 +51,7 @@ type ClassBase = [
   mana: number,
 ];
 
-/** At level 60. */
+/** Values at level 60. */
 const classBaseStats: Record<string, ClassBase> = {
   Warrior: [120, 80, 110, 30, 45, 1689, 100],
   Paladin: [105, 65, 100, 70, 75, 1381, 1512],
@@ -65,10 +69,10 @@ const strongClasses = ["Warrior", "Paladin", "Shaman", "Druid"];
 const agileClasses = ["Rogue", "Hunter"];
 const fullBars = ["Rage", "Energy", "Runic Power", "Fury"];
 
-/** What attributes make of a character is known for the first game alone. */
+/** Only for the first game is it known how attributes change a character. */
 export const hasFormulas = isFirstGame;
 
-/** What the gear gives by itself. */
+/** The statistics that the gear itself gives. */
 function statsOfGear(
   { name, powerType }: ClassInfo,
   equipment: readonly EquippedItem[],

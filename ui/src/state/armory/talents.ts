@@ -17,7 +17,7 @@ import {
   type TalentTree,
 } from "./trees";
 
-// What the game allows with talent points, and how builds from outside are brought into line with it.
+// The game's rules for talent points, and how builds from outside are made to follow them.
 
 export const pointsPerTier = 5;
 export const legacyCap = 16;
@@ -32,7 +32,7 @@ export const spentIn = (trees: readonly Pick<TreeAllocation, "points">[]): numbe
 export const summaryOf = (trees: readonly Pick<TreeAllocation, "points">[]): string =>
   trees.map(({ points }) => points).join(" / ");
 
-/** The place of the tree with the most points, the first of equal ones. */
+/** The index of the tree with the most points. If several have the same number, it is the first one. */
 export const mainTree = (trees: readonly TreeAllocation[]): number =>
   trees.reduce((best, { points }, index) => (points > trees[best]!.points ? index : best), 0);
 
@@ -51,7 +51,7 @@ export function canAddPoint(tree: TalentTree, ranks: Ranks, node: TalentNode, po
   return isOpen(tree, ranks, node);
 }
 
-/** Whether the tree holds enough points for the talent's row, and the talent before it is full. */
+/** Whether a talent can be learned: the tree has enough points for its row, and the talent that it requires is full. */
 export const isOpen = (tree: TalentTree, ranks: Ranks, node: TalentNode): boolean =>
   sumRanks(ranks) >= node.tier * pointsPerTier && isRequirementMet(tree, ranks, node);
 
@@ -67,7 +67,7 @@ export function canRemovePoint(tree: TalentTree, ranks: Ranks, node: TalentNode)
   return !isNeeded && standsOnItsTiers(tree, withRank(ranks, key, ranks[key] - 1));
 }
 
-/** Each row with points has enough of them in the rows above. */
+/** Whether each row with points has enough points in the rows above it. */
 function standsOnItsTiers(tree: TalentTree, ranks: Ranks): boolean {
   const held = tree.nodes.filter((node) => isPoints(ranks[nodeKey(node)]));
   const above = (tier: number) =>
@@ -85,7 +85,7 @@ export function withRank(ranks: Ranks, key: string, rank: number): Ranks {
 
 // --- The order in which points were spent ---
 
-/** Without what the trees don't hold. */
+/** The order without points that the trees do not have. */
 export function validPointOrder(
   trees: readonly TalentTree[],
   allocations: readonly TreeAllocation[],
@@ -103,7 +103,8 @@ export function validPointOrder(
 }
 
 /**
- * The order of all points, or none: where some are missing, the others would seem to be learned earlier than anybody can.
+ * The order, if it has all points, else an empty one. With missing points, the others would seem to be learned earlier
+ * than possible.
  */
 export function wholeOrder(
   trees: readonly TalentTree[],
@@ -114,7 +115,7 @@ export function wholeOrder(
   return valid.length === spentIn(allocations) ? valid : [];
 }
 
-/** The largest tree first, each from its top. */
+/** An order for points whose real order is not known: the largest tree first, each from the top. */
 export const defaultPointOrder = (
   trees: readonly TalentTree[],
   allocations: readonly TreeAllocation[],
@@ -139,13 +140,13 @@ export function removeLastPoint(
   return order.filter((_, index) => index !== last);
 }
 
-/** Points on one talent that follow each other. */
+/** Several points in a row for the same talent. */
 export interface PlanRow {
   treeIdx: number;
   treeName: string;
   key: string;
   node: TalentNode;
-  /** Counted from 1. */
+  /** The first point has the number 1. */
   startStep: number;
   endStep: number;
   startLevel: number;
@@ -207,8 +208,8 @@ function isSameTree(name: string, other: string): boolean {
 }
 
 /**
- * Older data names the talents instead of their places. WoW Forever tells where it draws them, which is no place here:
- * of those only the tree's total is known.
+ * Older data have the names of talents, not their places. WoW Forever sends the coordinates at which it draws a talent,
+ * and these are no places either: then only the tree's total is known.
  */
 function ranksByPlace({ nodes }: TalentTree, ranks: Record<string, unknown>): Ranks {
   const byPlace: Ranks = {};
@@ -246,7 +247,10 @@ export function normalizeTalents(
   };
 }
 
-/** What a character or a build of this flavor has learned. Where the program has no trees, as it was told. */
+/**
+ * The talents of a character or a build of this flavor. If the program does not have the flavor's trees, they stay as
+ * they came.
+ */
 export function talentsOf(flavor: string, className: string, talents?: ForeignTalents | null): TalentBuild {
   if (hasTreesFor(flavor)) return normalizeTalents(className, talents);
   const trees = (talents?.trees ?? []).map(({ name = "", icon = "", points = 0, ranks = {} }) => ({
@@ -266,7 +270,7 @@ export function talentsOf(flavor: string, className: string, talents?: ForeignTa
   };
 }
 
-/** Without points of which nobody knows the talents: they could not be spent otherwise. */
+/** Removes points whose talents are not known. Otherwise the player could not spend these points again. */
 export function onlyKnownTalents(className: string, talents?: ForeignTalents): TalentBuild {
   const build = normalizeTalents(className, talents);
   return normalizeTalents(className, {
@@ -278,7 +282,10 @@ export function onlyKnownTalents(className: string, talents?: ForeignTalents): T
 
 export const emptyTalentBuild = (className: string): TalentBuild => normalizeTalents(className);
 
-/** All three trees share the points of one character: what goes beyond them is left out, and reserved perks are too. */
+/**
+ * All three trees share the character's points. Points above that number are removed, and so are points in reserved
+ * perks.
+ */
 export function normalizeLegacyPerks(
   given: readonly Partial<TreeAllocation>[] | null = [],
   order: readonly PointOrderEntry[] | null = [],
@@ -314,7 +321,7 @@ const perRankList = new RegExp(`${number}(?:/${number})+(%?)`, "g");
 const perRank = new RegExp(`(${number})(%?) per rank`, "gi");
 const rounded = (value: number): number => Math.round(value * 100) / 100;
 
-/** The description for one rank: of "1/2/3%" it keeps "2%", and "2% per rank" becomes "4%". */
+/** The description of a talent at one rank: "1/2/3%" becomes "2%", and "2% per rank" becomes "4%". */
 export function rankDescription(text: string, rank: number, maxRank: number): string {
   if (maxRank <= 1) return text;
   const shown = Math.min(Math.max(rank, 1), maxRank);

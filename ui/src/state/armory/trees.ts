@@ -4,17 +4,17 @@ import type { Ranks } from "../../bridge/armory";
 import { expansionOf, isFirstGame } from "../../bridge/flavors";
 
 export interface TalentNode {
-  /** The row, from 0. Each takes five more points in the tree. */
+  /** The row, starting with 0. Each further row needs five more points in the tree. */
   tier: number;
   col: number;
   name: string;
   maxRank: number;
-  /** The place of the talent that must be full before. */
+  /** The place of the talent that must be full first. */
   req?: string;
-  /** Reserved by the game; nothing is known of it, and it takes no points. */
+  /** Reserved by the game. Nothing is known about such a perk, and it takes no points. */
   unknown?: boolean;
   icon: string;
-  /** What grows with the rank is written as "1/2/3". */
+  /** The description. Values that grow with the rank are written as "1/2/3". */
   desc: string;
 }
 
@@ -28,17 +28,17 @@ export interface TalentTree {
 export interface TalentPreset {
   label: string;
   summary: string;
-  /** One for each tree. */
+  /** The ranks of each tree. */
   trees: Ranks[];
 }
 
 const classTrees = classicTrees as unknown as Record<string, TalentTree[]>;
 const classPresets = presets as unknown as Record<string, TalentPreset[]>;
 
-/** Later games have talents of their own, which are not among these. */
+/** Trees of the first game. Later games have other talents, which are not in these tables. */
 export const hasTreesFor = isFirstGame;
 
-/** Since Mists of Pandaria a character has a specialization in place of points in trees. */
+/** Since Mists of Pandaria, characters choose a specialization and do not spend points in trees. */
 export const hasPointsInTrees = (flavor: string): boolean => expansionOf(flavor) < 5;
 
 const keyOf = (className: string): string => className.trim().toLowerCase();
@@ -47,7 +47,7 @@ export const treesOf = (className: string): TalentTree[] =>
   classTrees[keyOf(className)] ?? classTrees["warrior"]!;
 export const presetsOf = (className: string): TalentPreset[] => classPresets[keyOf(className)] ?? [];
 
-/** Perks of WoW Forever, which every class has. */
+/** Perks of WoW Forever. Every class has the same ones. */
 export const legacyPerkTrees = legacyPerks as TalentTree[];
 export const legacyPerkPresets = legacyPresets as unknown as TalentPreset[];
 
@@ -55,6 +55,6 @@ export const nodeKey = ({ tier, col }: Pick<TalentNode, "tier" | "col">): string
 export const nodeAt = (tree: TalentTree | undefined, key: string): TalentNode | undefined =>
   tree?.nodes.find((node) => nodeKey(node) === key);
 
-/** As a player fills a tree: from the top, and from the left. */
+/** The talents in the order in which players fill a tree: from the top, and from left to right. */
 export const inReadingOrder = ({ nodes }: TalentTree): TalentNode[] =>
   [...nodes].sort((one, other) => one.tier - other.tier || one.col - other.col);

@@ -11,19 +11,22 @@ import {
   type Wearer,
 } from "../wearing";
 
-// How much a weapon helps who holds it, and the skill with it.
+// Calculates how much a weapon and weapon skill help a character.
 
-/** How much of a weapon's damage counts: hunters shoot, druids fight with claws, and the off hand hits half as hard. */
+/**
+ * How much of a weapon's damage counts. Hunters only shoot, druids fight with claws, and a weapon in the off hand does
+ * half of its damage.
+ */
 export function damageShare({ className }: Wearer, item: Gear, place: number): number {
   if (className === "Druid") return 0;
   if (className === "Hunter") return isShot(kindOf(item)) ? 1 : 0;
   return { [mainHand]: 1, [offHand]: 0.5 }[place] ?? 0;
 }
 
-/** So many points of weapon skill above the level's own help against a boss. More of them add little. */
+/** Against a boss, up to so many points of additional weapon skill help much. More than that help little. */
 const skillAtMost = 5;
 
-/** A weapon for each skill. */
+/** One weapon for each kind of skill. */
 const weapons = weaponSkills.map((skill) => ({
   skill,
   equipLoc: skill.startsWith("Two") ? "INVTYPE_2HWEAPON" : "INVTYPE_WEAPON",
@@ -42,8 +45,8 @@ export interface Worn {
 }
 
 /**
- * How much better somebody fights with the weapons in their hands, beside what else is worn. Who holds none yet can take
- * what suits.
+ * How much the weapons in both hands help, including the weapon skill from other gear. A character without weapons is
+ * rated with suitable ones.
  */
 export function skillGain(wearer: Wearer, others: readonly Worn[], { item, totals }: Worn): number {
   if (!weaponSkills.some((skill) => totals[skill])) return 0;

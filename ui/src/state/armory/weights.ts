@@ -3,7 +3,8 @@ import { readStoredJson, store } from "../../bridge/storage";
 import { statKeys, statSet, tenths, type StatKey, type StatSet } from "../item-stats";
 import { otherWeight, powerWeight } from "./stats";
 
-// How much each statistic is worth to a specialisation. Players change the weights, and this machine keeps them.
+// How much each statistic is worth to a specialization. Players can change the weights. They are stored on this
+// computer.
 
 interface StatWeightPreset {
   id: string;
@@ -13,8 +14,9 @@ interface StatWeightPreset {
 }
 
 /**
- * What is not told follows from the rest. Haste and its like are worth as much as critical strikes. With one point of
- * weapon skill more a fighter misses 0.6% less against a boss, and loses less by glancing blows.
+ * Calculates the weights that a preset does not have. Haste and similar statistics are worth as much as critical
+ * strikes. With one more point of weapon skill, a fighter misses a boss 0.6% less and loses less damage to glancing
+ * blows.
  */
 function wholeSet(told: Partial<StatSet>): StatSet {
   const set = statSet(told);
@@ -55,7 +57,7 @@ const statWeightPresets: readonly StatWeightPreset[] = [
   preset("druid_resto", "Druid", "Restoration Healer", { healingPower: 1, mp5: 3.5, spirit: 1.1, intellect: 0.9, spellCritPct: 8, stamina: 0.2 }),
 ]; // prettier-ignore
 
-/** Whose weights suit the classes that have none, and some of their specializations. */
+/** Some classes and specializations have no weights. They use those of a similar one. */
 const likeness: Record<string, string> = {
   "death knight": "warrior_fury",
   "death knight blood": "warrior_prot",
@@ -66,7 +68,7 @@ const likeness: Record<string, string> = {
   "evoker preservation": "priest_holy",
 };
 
-/** What no gear of a game gives; nobody has to weigh it there. */
+/** Statistics that no gear of a game has. They are not shown for that game. */
 const unknownIn: ByGame<readonly StatKey[]> = {
   era: ["hastePct", "masteryPct", "versatilityPct"],
   forever: ["masteryPct", "versatilityPct"],
@@ -88,7 +90,7 @@ const unknownIn: ByGame<readonly StatKey[]> = {
 export const weighedIn = (flavor: string) =>
   statKeys.filter(([key]) => !inGame(unknownIn, flavor)?.includes(key));
 
-/** The one to begin with: that of the specialization, where its label names it. */
+/** The preset that is chosen first: the one that has the specialization in its name, else the first of the class. */
 export function firstPresetFor(className: string, specName = ""): StatWeightPreset {
   const [own, spec] = [className, specName].map((name) => name.trim().toLowerCase());
   const alike = likeness[`${own} ${spec}`] ?? likeness[own!];
@@ -99,7 +101,7 @@ export function firstPresetFor(className: string, specName = ""): StatWeightPres
   return presets.find(isMeant) ?? presets[0]!;
 }
 
-/** Those of the class, or all where it has none. */
+/** The presets of the class, or all presets if it has none. */
 export function weightPresetsFor(className: string): readonly StatWeightPreset[] {
   const own = statWeightPresets.filter(
     (known) => known.className.toLowerCase() === className.trim().toLowerCase(),
@@ -116,6 +118,6 @@ export function loadStatWeights(id: string): StatSet | null {
   return stored ? wholeSet(stored) : null;
 }
 
-/** Without storage the weights hold as long as the page does. */
+/** If the browser stores nothing, the weights are lost with the page. */
 export const saveStatWeights = (id: string, weights: StatSet) =>
   store(storageKey, JSON.stringify({ ...storedWeights(), [id]: weights }));

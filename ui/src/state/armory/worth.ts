@@ -20,15 +20,15 @@ import {
 import { powerWeight, weightedScore } from "./stats";
 import { damageShare, skillGain, type Worn } from "./weapons";
 
-// What gear is worth to somebody who plays a class, and what such a player would not wear.
+// Calculates how much gear is worth to somebody who plays a class, and whether such a player would wear it.
 
-/** From this expansion on a class lives from one attribute, which gives what several gave before. */
+/** From this expansion on, each class needs only one main attribute, which does what several attributes did before. */
 const oneAttribute = 4;
 
 const mainAttributes = ["strength", "agility", "intellect"] as const;
 type Attribute = (typeof mainAttributes)[number];
 
-/** With each attribute that its wearer may need. */
+/** The item's statistics. If its main attribute changes with the wearer, all possible attributes are included. */
 export function gearOf(item: Gear & { enchantText?: string }, flavor: string): GearTotals {
   const totals = itemStatTotals(item, flavor);
   if (!suitsItsWearer(item, flavor)) return totals;
@@ -40,33 +40,36 @@ const isTank = ({ blockPct }: StatSet): boolean => blockPct > 0;
 const isCaster = (weights: StatSet): boolean =>
   !isTank(weights) && Math.max(weights.spellPower, weights.healingPower) > powerWeight(weights);
 
-/** As the tables of enchants call it. */
+/** The word for the role in the tables of enchants. */
 export function roleOf(className: string, weights: StatSet): string {
   if (isTank(weights)) return "tank";
   if (isCaster(weights)) return weights.healingPower > weights.spellPower ? "healer" : "caster";
   return className === "Hunter" ? "ranged" : "melee";
 }
 
-/** The only attribute that helps a class of later games: its gear has no other. */
+/** The one main attribute that helps a class in later games. Gear for the class has no other. */
 function attributeOf({ className, flavor }: Wearer, weights: StatSet): Attribute | undefined {
   if (expansionOf(flavor) < oneAttribute) return undefined;
   if (isCaster(weights)) return "intellect";
   return armorOf(className) === "Plate" ? "strength" : "agility";
 }
 
-/** An item as its tooltip reads for this wearer. */
+/** The item with the main attribute that this wearer would get. */
 export const toldTo = <Item extends Gear>(wearer: Wearer, weights: StatSet, item: Item): Item => {
   const own = attributeOf(wearer, weights);
   return withAttribute(item, statKeys.find(([key]) => key === own)?.[1], wearer.flavor);
 };
 
-/** The item has the attribute of other classes, and not of this one. */
+/** Whether the item has a main attribute, but not the one of this class. */
 export function isForOthers(wearer: Wearer, weights: StatSet, totals: GearTotals): boolean {
   const attribute = attributeOf(wearer, weights);
   return attribute !== undefined && !totals[attribute] && mainAttributes.some((other) => totals[other]);
 }
 
-/** Attributes have grown since the first game, and percents have not: so much more is one worth. */
+/**
+ * In later games attributes have larger numbers, while percentages stayed the same. So a percentage is worth this many
+ * times more.
+ */
 const growth: ByGame<number> = {
   era: 1,
   forever: 1,
@@ -87,7 +90,7 @@ function weightsFor(wearer: Wearer, weights: StatSet): StatSet {
   return { ...grown, strength: 0, agility: 0, intellect: 0, [attribute]: worth[attribute] };
 }
 
-/** Whose spells are of which school. */
+/** The school of magic that a class or specialization uses. */
 const castSchools: Record<string, School[]> = {
   Priest: ["Shadow", "Holy"],
   Paladin: ["Holy"],
@@ -97,18 +100,18 @@ const castSchools: Record<string, School[]> = {
   Druid: ["Nature", "Arcane"],
 };
 
-/** Somebody who looks for gear, with what they wear. */
+/** A player who looks for gear, with the gear that is worn now. */
 export interface Seeker extends Wearer {
   weights: StatSet;
   equipment: readonly EquippedItem[];
 }
 
-/** Five points of armor less help as much as one of attack power. */
+/** Five additional points of armor help as much as one point of attack power. */
 const powerOfIgnored = 0.2;
-/** How much of the casting or striking is the one that a relic helps. */
+/** A relic improves only one spell or attack. It is counted as this share of all. */
 const shareOfOne = 0.5;
 
-/** What of an item helps this wearer. */
+/** The part of an item that helps this wearer. */
 function usefulOf(
   seeker: Seeker,
   worn: readonly Worn[],
@@ -133,12 +136,12 @@ function usefulOf(
   };
 }
 
-/** Tanks hold a shield, casters a shield or an orb, and the others strike with both hands, if they have learned it. */
+/** Tanks carry a shield, casters a shield or an orb. All others fight with a weapon in each hand, if they can. */
 function isHeld(seeker: Seeker, item: Gear, place: number): boolean {
   const blocks = isTank(seeker.weights) && canCarryShield(seeker);
   const casts = isCaster(seeker.weights);
   if (place === mainHand) {
-    // Shamans gave up their large hammers when they learned to strike with two.
+    // Shamans stopped using large hammers when they could fight with two weapons.
     const hasPair = seeker.className === "Shaman" && !casts && fightsWithPairs(seeker);
     return !((blocks || hasPair) && isTwoHanded(item, seeker.flavor));
   }
@@ -147,10 +150,10 @@ function isHeld(seeker: Seeker, item: Gear, place: number): boolean {
   return hasShield ? kindOf(item) === "Shield" : isWeapon(item) !== casts;
 }
 
-/** Everybody has use for these; the rest tells for whom a thing was made. */
+/** Statistics that help every class. Only the other ones tell which classes an item was made for. */
 const forAll = { stamina: 0, armor: 0, health: 0, mana: 0, damagePerSecond: 0 };
 
-/** Tells what things are worth to somebody in a place, and whether such a player would wear them there. */
+/** Returns functions that rate items for a player and a slot, and tell whether such a player would wear them. */
 export function appraise(seeker: Seeker) {
   const weights = weightsFor(seeker, seeker.weights);
   const worn = seeker.equipment.map((item) => ({ item, totals: gearOf(item, seeker.flavor) }));

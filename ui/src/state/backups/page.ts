@@ -13,13 +13,13 @@ export function chooseTab(chosen: BackupsTab): void {
   if (chosen === "savedvars") void scanSavedVariablesList();
 }
 
-/** Reads again what the page shows. */
+/** Loads everything that the page shows again. */
 export function reload(): void {
   if (selected.value) void loadLocalBackups(selected.value);
   void scanSavedVariablesList();
 }
 
-/** The user asked for it, and hears of a failure. */
+/** The player asked for this, so a failure is shown. */
 export const refreshSnapshots = () =>
   attempt(async () => {
     if (selected.value) await loadLocalBackups(selected.value);

@@ -9,7 +9,7 @@ import { loadLocalBackups } from "./stored";
 
 export const files = perClient<SavedVariablesFile[]>([]);
 export const bloated = computed(() => files.value.filter(({ isBloated }) => isBloated));
-/** The file whose reset waits for a second click, and the one that is being reset. */
+/** The file whose reset needs a second click, and the file that is being reset. */
 export const asked = signal("");
 export const resetting = signal("");
 

@@ -17,7 +17,7 @@ import { during } from "../work";
 import { scanSavedVariablesList } from "./saved-variables";
 import { cloud, loadLocalBackups, local } from "./stored";
 
-/** One snapshot: on this disk, in the cloud, or both. */
+/** A snapshot that is on this disk, in the cloud, or at both places. */
 export interface BackupRow {
   key: string;
   local: LocalWtfBackup | null;
@@ -28,7 +28,10 @@ export interface BackupRow {
 export const isOfClient = (entry: CloudWtfBackupSummary, client: WowClient): boolean =>
   entry.flavor === client.flavor || entry.flavorDir.toLowerCase() === client.flavorDir.toLowerCase();
 
-/** The found client whose settings a snapshot on the disk holds: this one, wherever it is one of them. */
+/**
+ * The client whose settings are in a snapshot on the disk. A snapshot may belong to several; if `here` is one of them,
+ * it is used.
+ */
 export function makerOf({ clients }: LocalWtfBackup, here: WowClient): WowClient | undefined {
   return clients.includes(here.id) ? here : list.value.find(({ id }) => clients.includes(id));
 }
@@ -43,7 +46,7 @@ function partnerOf(backup: LocalWtfBackup, stored: CloudWtfBackupSummary[], clie
   );
 }
 
-/** Joins what lies on the disk with what lies in the cloud, the newest first. */
+/** Joins the snapshots on the disk with those in the cloud, the newest first. */
 export function mergeBackups(
   onDisk: LocalWtfBackup[],
   stored: CloudWtfBackupSummary[],
@@ -71,10 +74,10 @@ export const scope = signal<"client" | "all">("client");
 export const rows = computed(() =>
   selected.value ? mergeBackups(local.value, cloud.value.backups, selected.value, scope.value) : [],
 );
-/** While the server is away, or has yet to answer, a snapshot on the disk still knows that it was saved there. */
+/** Whether a snapshot is in the cloud. As long as the server has not answered, the snapshot's own record tells. */
 export const isInCloud = (row: BackupRow): boolean =>
   row.cloud !== null || ((cloud.problem.value !== "" || cloud.loading.value) && Boolean(row.local?.cloudId));
-/** Snapshots on their way to the cloud, or waiting for their turn. */
+/** Snapshots that are being uploaded or wait for their upload. */
 export const uploading = signal<ReadonlySet<string>>(new Set());
 const isSending = signal(false);
 export const unsynced = computed(() =>
@@ -87,13 +90,15 @@ export const ofClient = computed(() =>
 );
 export const syncsToCloud = computed(() => config.value?.cloudSyncWtfBackups !== false);
 
-/** What a snapshot is called that has no label. */
+/** The name of a snapshot without a label. */
 export const withoutLabel = "snapshot";
-/** Older labels are only known from the files' names, where blanks and signs became underscores. */
+/**
+ * Older snapshots only have their label in the file's name, in which blanks and special characters became underscores.
+ */
 const inWords = (label = ""): string =>
   (/^[\w-]*$/.test(label) ? label.replace(/_+/g, " ").trim() : label) || withoutLabel;
 export const labelOf = (row: BackupRow): string => inWords(row.local?.label || row.cloud?.label);
-/** In a sentence behind "snapshot". */
+/** The name as it appears in a sentence after "snapshot". */
 const quoted = (label: string): string => (label === withoutLabel ? "" : ` "${label}"`);
 export const sizeOf = (row: BackupRow): number => row.local?.sizeBytes ?? row.cloud?.sizeBytes ?? 0;
 
@@ -127,11 +132,11 @@ export const createSnapshot = (): Promise<void> =>
     );
   });
 
-/** The cloud tells other computers whose settings these are. */
+/** Other computers see in the cloud whose settings these are. */
 const uploadAsItsMaker = (backup: LocalWtfBackup, here: WowClient) =>
   desktopApi.uploadWtfBackupToCloud(makerOf(backup, here) ?? here, backup.id);
 
-/** One after the other. Each stays marked until the list tells that it is in the cloud. */
+/** Uploads one snapshot after the other. Each stays marked until the list shows that it is in the cloud. */
 async function send(backup: LocalWtfBackup, here: WowClient): Promise<CloudWtfBackupSummary> {
   uploading.value = new Set([...uploading.value, backup.id]);
   try {
@@ -192,7 +197,10 @@ export function ask(kind: "restore" | "delete", row: BackupRow): void {
   overlays.open("confirmBackup");
 }
 
-/** The settings that it replaces are kept as a snapshot. Where that does not work, the player decides. */
+/**
+ * Restores a snapshot. The present settings are first saved as another snapshot. If that fails, the player decides
+ * whether to go on.
+ */
 export function restore(row: BackupRow, withoutCopy = false, into = selected.value): Promise<void> {
   const closeDialog = overlays.closerOf("confirmBackup");
   return changeBackups(async (client) => {
@@ -204,11 +212,11 @@ export function restore(row: BackupRow, withoutCopy = false, into = selected.val
         title: "Restore without a copy?",
         text: `The present settings of ${client.name} would be gone for good, because they can't be saved first: ${friendlyError(problem)}`,
         answer: "Restore",
-        run: () => restore(row, true, client), // another client may be selected by then
+        run: () => restore(row, true, client), // the player may have selected another client by then
       });
     }
     closeDialog();
-    // What add-ons had saved is what it was.
+    // The add-ons' saved data were replaced, too, so everything that was read from them is read again.
     void loadCooldowns(client);
     void loadMarket(client);
     void scanSavedVariablesList(client);

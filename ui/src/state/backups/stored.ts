@@ -23,11 +23,11 @@ export async function loadLocalBackups(client: WowClient): Promise<void> {
   await loadCloudBackups();
 }
 
-/** Whose snapshots are listed: another account's are nobody else's business. */
+/** The account whose snapshots are listed. They must not be shown to another account. */
 let listedFor: string | number | undefined;
 const storageKey = () => `tw_cloud_backups_v1:${userId.value}`;
 
-/** What the cloud had last time stands in the list until the server answers, or while it is away. */
+/** The last list of the cloud. It is shown until the server answers. */
 export async function loadCloudBackups(): Promise<void> {
   if (!loggedIn.value || listedFor !== userId.value) cloud.forget();
   listedFor = userId.value;
@@ -38,13 +38,13 @@ export async function loadCloudBackups(): Promise<void> {
     return desktopApi.listCloudWtfBackups();
   });
   if (isListed) store(storageKey(), JSON.stringify(cloud.value));
-  // The listing links local snapshots to the cloud's by their checksums.
+  // Reading the list also connects local snapshots with those in the cloud, by their checksums.
   if (isListed && selected.value) await loadLocal(selected.value);
 }
 
 /**
- * The snapshot that the user may have asked for before add-ons change. Its failure never stops what follows: the answer
- * is what to tell of it afterwards, if anything.
+ * Makes a snapshot before add-ons change, if the player wants that. If it fails, the change goes on. Returns a message
+ * to show afterwards, if there is one.
  */
 export async function snapshotBefore(client: WowClient, label: string): Promise<string> {
   if (!config.value?.autoBackupWtf) return "";

@@ -9,11 +9,11 @@ import { draftIn, type Draft } from "../drafts";
 import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
 
-/** Shorter comments say nothing. */
+/** Shorter comments are not accepted, because they say nothing useful. */
 export const leastLetters = 3;
 export const isTooShort = (text: string): boolean => text.trim().length < leastLetters;
 
-/** Zones are known by name alone: the number of a zone's thread is made from that. */
+/** A zone only has a name. The number of its thread is calculated from that name. */
 export function zoneEntityId(name: string): number {
   let hash = 0x811c9dc5;
   const letters = name.trim().toLowerCase();
@@ -23,7 +23,7 @@ export function zoneEntityId(name: string): number {
   return hash >>> 1 || 1;
 }
 
-/** The version of the game that the player has; nothing where nobody knows it. */
+/** The version of the player's game; empty if it is not known. */
 export const readPatch = async (): Promise<string> =>
   selected.value ? desktopApi.getInstalledPatch(selected.value).catch(() => "") : "";
 
@@ -34,7 +34,7 @@ export type CommentSort = "top" | "newest" | "oldest";
 export interface CommentNode {
   comment: CodexComment;
   children: CommentNode[];
-  /** How many comments are below it. */
+  /** The number of comments below this one. */
   descendantCount: number;
 }
 
@@ -59,7 +59,8 @@ export function buildCommentTree(comments: readonly CodexComment[], sort: Commen
     const parent = parentOf(comment);
     replies.set(parent, [...(replies.get(parent) ?? []), comment]);
   }
-  // From the roots down, so that comments that answer each other in a circle end nothing.
+  // The tree is built from the top. So damaged data, in which two comments answer each other, cannot cause an endless
+  // loop.
   const nodesOf = (parent: number | null, order: Order): CommentNode[] =>
     (replies.get(parent) ?? []).sort(order).map((comment) => {
       const children = nodesOf(comment.id, oldestFirst);
@@ -73,7 +74,10 @@ export function buildCommentTree(comments: readonly CodexComment[], sort: Commen
 
 export type CommentDraft = Draft<{ text: string }>;
 
-/** How many texts were posted. A page that was opened while one was on its way shows it, too. */
+/**
+ * The number of texts that were posted. Pages watch it, so that they show a new text that was still being sent when
+ * they were opened.
+ */
 export const posted = signal(0);
 
 const emptied = {
@@ -84,7 +88,7 @@ const emptied = {
   body: "[Comment deleted by author]",
 };
 
-/** What is said of one entry. The entry's record may bring some of it along. */
+/** The comments on one entry. The entry's own record may already contain some of them. */
 export function commentThread(kind: string, id: number, known: CodexComment[] = []) {
   const comments = answer(known);
   const count = computed(() => comments.value.filter(({ isDeleted }) => !isDeleted).length);
@@ -99,7 +103,7 @@ export function commentThread(kind: string, id: number, known: CodexComment[] = 
   const changeOne = (changed: number, news: Partial<CodexComment>) =>
     changeShown((all) => all.map((one) => (one.id === changed ? { ...one, ...news } : one)));
 
-  /** Says whether the comment is posted now. */
+  /** Returns whether the comment was posted. */
   async function post(text: string, parentId: number | null): Promise<boolean> {
     if (isTooShort(text)) return false;
     return attempt(async () => {
@@ -144,7 +148,7 @@ export function commentThread(kind: string, id: number, known: CodexComment[] = 
       run: () => remove(comment),
     });
 
-  /** Shown at once. A second press of the same arrow takes the vote back. */
+  /** The vote is shown at once. Pressing the same arrow again takes it back. */
   async function vote(
     { id: voted, score = 0, viewerVote = 0 }: CodexComment,
     pressed: 1 | -1,

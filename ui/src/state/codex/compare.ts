@@ -7,13 +7,13 @@ const atMost = 3;
 const pinned = signal<readonly CodexItemDetail[]>([]);
 const isOfThisGame = ({ flavor }: CodexItemDetail): boolean => flavor === serviceFlavor.value;
 
-/** The items that stand side by side, the one pinned first before the others. Each game has its own. */
+/** The items that are compared. The one that was pinned first comes first. Each game has its own list. */
 export const compared = computed(() => pinned.value.filter(isOfThisGame));
 export const isOpen = signal(false);
 
 const telling = /^(\+|equip:|use:|[\d,]* ?armor|speed|[\d,]+\s*-\s*[\d,]+ damage)/i;
 
-/** What tells two items apart. */
+/** The differences between two items. */
 export const tellingLines = ({ tooltipLines }: Pick<CodexItemDetail, "tooltipLines">): string[] =>
   (tooltipLines ?? [])
     .map((line) => line.trim())

@@ -6,12 +6,12 @@ import { atMost } from "../work";
 
 const anyFlavor = "forever";
 
-/** A page may name hundreds of entries; the server is asked for a few at a time. */
+/** A page may show hundreds of entries, so the server is only asked for a few at a time. */
 const inTurn = atMost(8);
 
 /**
- * The codex's entries of a kind, each asked for once. Null stands for one that could not be had: unless the codex has no
- * such entry, the next who wants it asks again.
+ * The codex's entries of one kind. Each is loaded only once. Null means that it could not be loaded: the next time it
+ * is tried again, unless the codex does not have it.
  */
 function entries<Entry>(ask: (id: number, flavor: string) => Promise<Entry>) {
   const kept = keyed<Entry | null | undefined>(undefined);
@@ -44,7 +44,7 @@ const spells = entries((id, flavor) => webApi.getCodexSpell<CodexSpell>(id, flav
 export const { cached: cachedCodexItem, load: loadCodexItem } = items;
 export const { cached: cachedCodexSpell, load: loadCodexSpell } = spells;
 
-/** Keeps an item that a page has read anyway. */
+/** Stores an item that a page has already loaded. */
 export function itemCachePut(item: CodexItem): void {
   if (item.id) items.put(item.id, item.flavor || undefined, item);
 }

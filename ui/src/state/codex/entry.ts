@@ -15,7 +15,7 @@ const readers: Record<EntityKind, <Entry>(id: number, flavor: string) => Promise
 };
 const isEntityKind = (kind: string): kind is EntityKind => kind in readers;
 
-/** Reads an entry anew. An item that a tooltip has read already is there at once. */
+/** Loads an entry again. If a tooltip has loaded the item before, it is shown at once. */
 export const readEntry =
   ({ kind, id }: CodexEntityRef): Question<unknown> =>
   async (showSoFar) => {

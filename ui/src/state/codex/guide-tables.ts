@@ -1,6 +1,7 @@
-// The guides of the web site that are about what the codex shows. Which abilities, bosses and items each of them names.
+// Tables of the web site's guides, with the abilities, bosses and items that each guide mentions. They show which
+// guides belong to an entry.
 
-/** A class and the way that it is played. */
+/** A class with a specialization. */
 export interface Spec {
   id: string;
   className: string;
@@ -212,7 +213,7 @@ export const instanceGuides: readonly InstanceGuide[] = [
 
 interface BisSlot {
   slot: string;
-  /** The best one, and perhaps what serves as well. */
+  /** The best item, and perhaps a second one that is also good. */
   items: number[];
 }
 
@@ -221,7 +222,10 @@ interface RaidBisGuide extends Spec {
   preRaidBis: BisSlot[];
 }
 
-/** A slot a line: "Ring 1: 13098 Painweaver Band", perhaps with another item behind "or". The names are for us. */
+/**
+ * Reads one slot from each line: "Ring 1: 13098 Painweaver Band". Another item may follow after "or". The program only
+ * uses the numbers; the names are for developers.
+ */
 const slots = (text: string): BisSlot[] =>
   text
     .trim()
@@ -259,7 +263,7 @@ const casting = `
   Trinket 2: 13968 Eye of the Beast
   Main Hand: 13964 Witchblade`;
 
-/** Only items that are known for certain: a slot without one is left out. */
+/** The tables only have items that are certain. Slots without one are left out. */
 export const bisGuides: readonly RaidBisGuide[] = [
   {
     id: "fury",

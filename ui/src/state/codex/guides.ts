@@ -3,16 +3,16 @@ import { webApi } from "../../bridge/web";
 import { serviceFlavor as flavor } from "../clients";
 import { bisGuides, instanceGuides, levelingBuilds, type InstanceGuide, type Spec } from "./guide-tables";
 
-// Which of the web site's guides are about an entry.
+// Finds the web site's guides for an entry.
 
 export interface GuideLink {
   id: string;
   title: string;
   subtitle: string;
   category: string;
-  /** A path of the web site. */
+  /** The path of the guide on the web site. */
   href: string;
-  /** Why it is here. */
+  /** Why the guide belongs to the entry. */
   reason: string;
 }
 
@@ -22,7 +22,7 @@ export interface GuideQuery {
   name: string;
   zoneNames?: readonly string[];
   npcNames?: readonly string[];
-  /** Names a class, perhaps among other words. */
+  /** Whether a text contains the name of a class. */
   classHint?: string;
 }
 
@@ -32,7 +32,7 @@ const shortestAbility = 4;
 const plain = (text = ""): string => text.trim().toLowerCase();
 const overlap = (one: string, other: string): boolean => one.includes(other) || other.includes(one);
 
-/** All texts are compared in small letters. An entry without a name matches none. */
+/** All texts are compared in lower case. An entry without a name matches none. */
 interface Wanted {
   kind: string;
   name: string;
@@ -77,7 +77,9 @@ const bisLink = (
   reason,
 });
 
-/** The guides that name an item among the best. What they say of the raids comes before the time until then. */
+/**
+ * The guides that list the item among the best. The lists for raids come before the lists for the time before raids.
+ */
 const itemLinks = (itemId: number): GuideLink[] =>
   bisGuides.flatMap((guide) => {
     const { className, specName, phase1Bis, preRaidBis } = guide;
@@ -114,7 +116,7 @@ const buildLinks = ({ kind, name, classHint }: Wanted): GuideLink[] =>
     return [];
   });
 
-/** The guides that came with the program. They are about the game of level 60. */
+/** The guides that the program contains. They are for level 60 of the first game. */
 export function matchGuides(query: GuideQuery, ofFlavor = flavor.value): GuideLink[] {
   if (!isFirstGame(ofFlavor)) return [];
   const { kind, id, name, zoneNames = [], npcNames = [], classHint = "" } = query;
@@ -148,7 +150,7 @@ interface CommunityGuide {
 
 const closedTo: Record<string, string> = { guild: "Guild", private: "Private" };
 
-/** Those that players wrote. */
+/** Guides that players wrote. */
 export async function readCommunityGuides({ kind, id }: GuideQuery): Promise<GuideLink[]> {
   if (!(id > 0)) return [];
   const { guides } = await webApi.listGuidesForEntity<CommunityGuide>({ flavor: flavor.value, kind, id });

@@ -6,12 +6,12 @@ import { newId } from "../keyed";
 import { askFirst } from "../question";
 import { showError, showInfo } from "../toast";
 
-// Items that the player keeps an eye on. The lists are kept in the page's own storage, a set for each flavor.
+// Lists of items that the player watches. They are stored by the page, separately for each flavor.
 
 export interface CodexList {
   id: string;
   name: string;
-  /** The one added last comes first. */
+  /** The item that was added last comes first. */
   itemIds: number[];
   /** In milliseconds since 1970. */
   createdAt?: number;
@@ -39,7 +39,7 @@ export function readCodexLists(flavor: string): CodexList[] {
   return Array.isArray(stored) ? stored.flatMap(tidyList) : [];
 }
 
-/** Says whether the lists are stored now. */
+/** Returns whether the lists were stored. */
 function writeCodexLists(flavor: string, lists: readonly CodexList[]): boolean {
   if (!store(storageKey(flavor), JSON.stringify(lists))) return false;
   dispatchEvent(new CustomEvent(changed, { detail: { flavor: flavor || anyFlavor } }));
@@ -57,10 +57,10 @@ addEventListener("storage", ({ key }) => {
   if (key === null || key === storageKey(flavor.value)) reread();
 });
 
-/** As they are stored now, whoever changes them. */
+/** The stored lists. Another page may change them, too. */
 export const lists = computed(() => (changes.value, readCodexLists(flavor.value)));
 
-/** Runs a change and tells of it once it is stored. */
+/** Makes a change and shows a message after it was stored. */
 function storeLists(next: readonly CodexList[], told: string): boolean {
   const isStored = writeCodexLists(flavor.value, next);
   if (isStored) showInfo(told);
@@ -68,7 +68,7 @@ function storeLists(next: readonly CodexList[], told: string): boolean {
   return isStored;
 }
 
-/** The new list, if it could be stored. */
+/** Returns the new list, if it could be stored. */
 export function createCodexList(name: string, itemIds: number[] = [], told?: string): CodexList | null {
   const list = {
     id: newId("list"),
@@ -103,9 +103,9 @@ export const removeItemFromList = ({ id, name }: CodexList, itemId: number, item
 export const toggleItemInList = (list: CodexList, itemId: number, itemName: string): boolean =>
   (list.itemIds.includes(itemId) ? removeItemFromList : addItemToList)(list, itemId, itemName);
 
-/** The list that the codex shows while nothing is looked for. */
+/** The list that the codex shows if there is no search. */
 export const openListId = signal<string | null>(null);
-/** None where another game is chosen, which has lists of its own. */
+/** Undefined if another game is selected, because each game has its own lists. */
 export const openList = computed(() => lists.value.find(({ id }) => id === openListId.value));
 
 export function askToDelete(list: CodexList): void {

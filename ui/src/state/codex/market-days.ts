@@ -26,8 +26,8 @@ function storedDays(): MarketDays | undefined {
 }
 
 /**
- * How many days back prices are shown. A cookie keeps it, so that the web site's own pages know it, too; the window's page
- * has no cookies and keeps it in its storage.
+ * The number of days for which prices are shown. In a browser it is stored in a cookie, so that the web site's other
+ * pages know it, too. The window has no cookies, so there the page stores it.
  */
 export const marketDays = signal<MarketDays>(storedDays() ?? 7);
 

@@ -2,7 +2,7 @@ import type { CodexEdge, SpawnZone } from "../../bridge/codex";
 import { webApi } from "../../bridge/web";
 import { serviceFlavor as flavor } from "../clients";
 
-// An entry that nobody has numbered has no relations.
+// An entry without an id has no relations.
 
 export const readEdges = async (kind: string, id: number): Promise<CodexEdge[]> =>
   id > 0 ? webApi.listCodexEdges(kind, id, flavor.value) : [];

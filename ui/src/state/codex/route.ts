@@ -5,14 +5,14 @@ import { copyAloud } from "../clipboard";
 import { choicesOfPage } from "../keyed";
 import { codexEntity, goTo, type CodexEntityRef } from "../page";
 
-/** Opens an entry; nothing at all leads back to the search. */
+/** Opens an entry. Without an entry, it goes back to the search. */
 export function select(entity: CodexEntityRef | null): void {
   codexEntity.value = entity;
 }
 
 // --- Back and forward ---
 
-/** What was open, and what the player had chosen there. */
+/** An entry that was open, with the choices that the player made on its page. */
 interface Stop {
   entity: CodexEntityRef | null;
   kept: ReturnType<typeof choicesOfPage>;
@@ -20,7 +20,7 @@ interface Stop {
 const isSame = (one: Stop["entity"] | undefined, other: Stop["entity"]): boolean =>
   one && other ? one.id === other.id && one.kind === other.kind && one.from === other.from : one === other;
 
-/** Everything that was open, however it was reached, and the place in it. */
+/** The history: everything that was open, and the present position in it. */
 const way = signal<{ stops: Stop[]; place: number }>({ stops: [], place: -1 });
 
 effect(() => {
@@ -31,7 +31,7 @@ effect(() => {
 });
 
 const canGo = (step: number): boolean => way.value.stops[way.value.place + step] !== undefined;
-/** Another page led to what is open. */
+/** The page from which the open entry was reached, if that was not the codex itself. */
 export const origin = computed(() => codexEntity.value?.from);
 export const canGoBack = computed(() => origin.value !== undefined || canGo(-1));
 export const canGoForward = computed(() => canGo(1));
@@ -44,7 +44,7 @@ export function go(step: 1 | -1): void {
   codexEntity.value = stops[place + step]!.entity;
 }
 
-/** A choice of the player's that is found again by who comes back. */
+/** A choice of the player on this page. It is still there when the player returns. */
 export function keptHere<Value>(name: string, first: Value): Signal<Value> {
   const { stops, place } = way.peek();
   return stops[place]!.kept(name, first);

@@ -11,7 +11,7 @@ import { afterPause, answer, askAloud } from "../answer";
 import { serviceFlavor as flavor } from "../clients";
 import { select } from "./route";
 
-/** What is looked for. Factions have a list of their own, as zones do, and open nothing. */
+/** The kinds that can be searched. Factions, like zones, have their own list and no pages. */
 export type SearchKind = EntityKind | "all" | "faction";
 
 export const resultsAtMost = 60;
@@ -20,20 +20,20 @@ const zonePauseMs = 10;
 
 export const query = signal("");
 export const kind = signal<SearchKind>("all");
-/** Only what is found in this zone. */
+/** Only results from this zone. */
 export const zone = signal("");
-/** With what nobody has seen in the game yet. */
+/** Includes entries that no player has seen in the game yet. */
 export const includeUnverified = signal(true);
 export const viewMode = signal<"list" | "cards">("list");
 
 export const results = answer<CodexSearchResult[]>([]);
 export const zones = answer<ZoneSummary[]>([]);
 
-/** Of whom it is known where they are. */
+/** Only these kinds have places in the game's world. */
 const withPlaces: SearchKind[] = ["all", "quest", "npc", "object"];
 const isItemOrSpell = (wanted: SearchKind): boolean => wanted === "item" || wanted === "spell";
 
-/** A new word closes the open entry, so that the player sees what is found. */
+/** A new search text closes the open entry, so that the player sees the results. */
 let typed = "";
 effect(() => {
   if (query.value === typed) return;
@@ -59,7 +59,7 @@ export function chooseZone(name: string): void {
   select(null);
 }
 
-/** Leads from the name of a zone to everything that is known there, whatever was looked for. */
+/** Opens everything that is known in a zone, and clears the search. */
 export function openZone(name: string): void {
   if (!name.trim()) return;
   batch(() => {
@@ -71,7 +71,7 @@ export function openZone(name: string): void {
 }
 
 const whenTyped = afterPause();
-/** What the results answer, or will. */
+/** The question to which the results belong, or will belong. */
 let asked = "";
 let arriving: Promise<unknown> = Promise.resolve();
 
@@ -85,7 +85,7 @@ export function search(): void {
     limit: resultsAtMost,
     includeUnverified: includeUnverified.value,
   };
-  // A player who comes back from an entry finds the results as they were.
+  // If the player returns from an entry, the old results are shown.
   const question = JSON.stringify(wanted);
   if (question === asked && !results.problem.value) return;
   asked = question;
@@ -96,11 +96,11 @@ export function search(): void {
   );
 }
 
-/** Opens what has the wanted name, or else what is found first, as soon as that is known. */
+/** Opens the entry with exactly this name, or else the first result, as soon as the search has ended. */
 export async function openFirst(): Promise<void> {
   if (kind.value === "faction" || !query.value.trim()) return;
   if (kind.value === "area") {
-    const [area] = await readAreas().catch(() => []); // the list tells why there are none
+    const [area] = await readAreas().catch(() => []); // the list says why there are no results
     return area && select({ kind: "area", id: area.areaId });
   }
   search();
@@ -111,7 +111,7 @@ export async function openFirst(): Promise<void> {
   if (first && asked === wanted) select({ kind: first.kind, id: first.id });
 }
 
-/** Asks the same question once more. */
+/** Repeats the last search. */
 export function searchAgain(): void {
   asked = "";
   search();

@@ -2,7 +2,10 @@ import type { CodexItemDetail } from "../../bridge/codex";
 
 const inZone = (zone = ""): string => (zone ? ` (${zone})` : "");
 
-/** Where an item comes from, in a few words: what drops it most often, else a quest, else somebody who sells it. */
+/**
+ * Describes in a few words where an item comes from: the creature that drops it most often, else a quest, else a
+ * vendor.
+ */
 export function sourceOf({ droppedBy, rewardFromQuests, soldBy }: Partial<CodexItemDetail>): string {
   const [drop] = droppedBy ?? [];
   const [quest] = rewardFromQuests ?? [];

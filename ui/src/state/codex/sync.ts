@@ -6,7 +6,7 @@ import { loadZones } from "./search";
 
 export { syncing, waiting as pendingCount } from "../companion";
 
-/** What the player asked for: who is not signed in finds the way to it. */
+/** The player asked for this. Without an account, the player is shown how to sign in. */
 export async function sync(): Promise<void> {
   const status = await companion.syncCompanion();
   if (!status) return;
@@ -16,7 +16,7 @@ export async function sync(): Promise<void> {
 
 let syncedFor = "";
 
-/** Once for each client and player, without a word unless something was sent. */
+/** Runs once for each client and player. Shows a message only if something was sent. */
 export async function syncQuietly(): Promise<void> {
   const client = selected.value;
   const key = `${client?.id}:${userId.value ?? "anon"}`;
@@ -29,7 +29,7 @@ export async function syncQuietly(): Promise<void> {
   void loadZones();
 }
 
-/** The core also syncs by itself. Returns the function that ends listening. */
+/** Listens to the syncs that the core makes by itself. Returns a function that stops listening. */
 export const followSyncs = () =>
   desktopApi.onCodexUploaded((news) => {
     if (companion.isNews(news)) void loadZones();

@@ -18,7 +18,7 @@ import {
   type Gear,
 } from "../wearing";
 
-// What an item would change for the player's own characters.
+// Calculates how an item would improve the player's own characters.
 
 interface Equipped extends Gear {
   slot: number;
@@ -64,7 +64,10 @@ const known = byKey(() => answer<OwnCharacter[]>([]));
 const own = () => known(`${userId.value} ${flavor.value}`);
 export const ownCharacters = computed(() => own().value);
 
-/** To be called before an item is opened, too: what they change stands above its other parts, and would move them. */
+/**
+ * Must also be called before an item is opened. The result is shown at the top of its page, and would move everything
+ * below it if it came late.
+ */
 export function loadOwnCharacters(): void {
   const characters = own();
   if (!loggedIn.value || characters.loading.value) return;
@@ -79,13 +82,13 @@ interface Wearable extends Gear {
   itemLevel: number;
 }
 
-/** Nobody wears a shirt for what it gives. */
+/** Shirts have no useful statistics. */
 export const upgradePlaces = ({ equipLoc, flavor }: Wearable): number[] =>
   placesOf(equipLoc, flavor).filter((place) => !shirtAndTabard.includes(place));
 
 /**
- * Of two rings the one with the lower level, and so with trinkets and weapons. A one-handed weapon is not compared with
- * the shield or orb in the other hand.
+ * The worn item that the new one would replace. Of two rings, trinkets or weapons it is the one with the lower level. A
+ * one-handed weapon does not replace the shield or orb in the other hand.
  */
 function wornInstead(item: Wearable, equipment: readonly Equipped[]): Equipped | undefined {
   const places = upgradePlaces(item);
@@ -98,7 +101,7 @@ function wornInstead(item: Wearable, equipment: readonly Equipped[]): Equipped |
 }
 
 export interface Upgrade {
-  /** What the character takes off for it. For a staff that is what both hands hold. */
+  /** The items that the character has to take off. For a staff, these are the items in both hands. */
   takenOff: Equipped[];
   verdict: string;
   look: "same" | "better" | "worse" | "even";

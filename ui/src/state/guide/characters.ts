@@ -23,7 +23,7 @@ export const askToDelete = ({ id, name }: GuideCharacterRecord) =>
     answer: "Delete",
     run: async () => {
       await changeGuide((client) => desktopApi.deleteGuideCharacter(client, id));
-      await loadCooldowns(); // those of the character are gone, too
+      await loadCooldowns(); // the cooldowns of the removed character are gone, too
     },
   });
 

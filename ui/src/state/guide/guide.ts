@@ -20,7 +20,7 @@ import { normalizeSpec } from "./playable";
 
 const pollEveryMs = 4000;
 
-/** The guide as the character that is shown follows it. */
+/** The guide for the character that is shown. */
 export const dataset = answer<CharacterGuide | null>(null);
 export const packs = answer<LevelingPackList | null>(null);
 export const state = perClient<GuideStatePayload | null>(null);
@@ -38,10 +38,10 @@ const selectedIn = ({ characters, lastCharacterId }: GuideStatePayload) =>
 export const characters = computed(() => state.value?.characters ?? []);
 export const character = computed(() => state.value && selectedIn(state.value));
 export const settings = computed(() => character.value?.settings ?? null);
-/** What the game last said of the character. */
+/** The game's last data about the character. */
 export const live = computed(() => (character.value?.live?.lastSeen ? character.value.live : null));
 
-/** The class that was chosen for a character, or else the one that the game tells. */
+/** The class that the player chose for the character, else the one from the game. */
 export function classOf({ settings, live }: GuideCharacterRecord): string {
   const seen = live?.classFile ?? "";
   return settings?.class || (seen === "UNKNOWN" ? "" : seen.toLowerCase());
@@ -67,10 +67,10 @@ type Ask = (client: WowClient) => Promise<GuideStatePayload>;
 
 const nobody = { clientId: "", how: "" };
 
-/** For whom the shown guide was read: the client, the character, and what else the steps depend on. */
+/** What the shown guide depends on: the client, the character and its settings. */
 let follower = nobody;
 
-/** Reads the guide again if its steps may be other ones since: for another character, race, place or level. */
+/** Loads the guide again if its steps may have changed because of another character, race, place or level. */
 async function readGuide(client: WowClient, known: GuideStatePayload): Promise<void> {
   const { id = null, settings, live } = selectedIn(known) ?? {};
   const seen = [live?.raceKey, live?.bindLocation, live?.zone, live?.level];
@@ -81,7 +81,7 @@ async function readGuide(client: WowClient, known: GuideStatePayload): Promise<v
   if (dataset.problem.value) follower = nobody;
 }
 
-/** Asks for the state of a client. Only the latest question counts, so that a poll never undoes a click. */
+/** Loads the state for a client. Only the newest question counts, so that a regular check cannot undo a click. */
 async function askFor(client: WowClient, ask: Ask, expected?: GuideStatePayload): Promise<GuideStatePayload> {
   const known = state.of(client);
   const before = known.value;
@@ -90,7 +90,7 @@ async function askFor(client: WowClient, ask: Ask, expected?: GuideStatePayload)
     if (expected) show(expected);
     try {
       const fresh = keepUnchanged(known.value, await ask(client));
-      await readGuide(client, fresh); // both are shown together
+      await readGuide(client, fresh); // the guide and the state must be shown together
       outcome = { fresh };
       return fresh;
     } catch (refusal) {
@@ -100,15 +100,15 @@ async function askFor(client: WowClient, ask: Ask, expected?: GuideStatePayload)
     }
   });
   if ("refusal" in outcome!) throw outcome.refusal;
-  // The core joins the notes of several characters into one text.
+  // The core joins the messages about several characters into one text.
   const notes = counts ? (outcome!.fresh.syncNote?.split(" · ") ?? []) : [];
   notes.forEach((note) => showInfo(note));
   return outcome!.fresh;
 }
 
 /**
- * Sends what the player did. The `expected` state is on the screen at once, and taken back if the core refuses. `told` is
- * shown afterwards, unless the core has a message of its own.
+ * Sends a change that the player made. The page shows the `expected` state at once, and the old one again if the core
+ * refuses. `told` is the message for success, unless the core returns its own.
  */
 export const changeGuide = (ask: Ask, told = "", expected?: GuideStatePayload): Promise<boolean> =>
   attempt(async () => {
@@ -117,7 +117,7 @@ export const changeGuide = (ask: Ask, told = "", expected?: GuideStatePayload): 
     if (told && !syncNote) showInfo(told);
   });
 
-/** The same about the character that is shown. */
+/** The same for the character that is shown. */
 export async function changeCharacter(
   ask: (client: WowClient, characterId: string) => Promise<GuideStatePayload>,
   told = "",
@@ -128,7 +128,7 @@ export async function changeCharacter(
 
 export const loadPacks = () => packs.ask(desktopApi.listLevelingPacks);
 
-/** Reads what the page shows. */
+/** Loads everything that the page shows. */
 export const load = (isOtherGuide = false): Promise<boolean> =>
   attempt(async () => {
     const client = selected.value;
@@ -144,14 +144,17 @@ export const load = (isOtherGuide = false): Promise<boolean> =>
 
 // --- Following the game ---
 
-/** When the game last wrote of each character, as far as the page has followed it. */
+/** For each character: the time of the game's last data, as far as the page knows. */
 let seen = new Map<string, number>();
 
 function rememberSeen({ characters }: GuideStatePayload): void {
   seen = new Map(characters.map(({ id, live }) => [id, live?.lastSeen ?? 0]));
 }
 
-/** The character that the player has logged in with since the last look. One that is new is not chosen by itself. */
+/**
+ * The character that the player has started to play since the last check. A character that the page did not know yet is
+ * not selected.
+ */
 function findPlaying({ characters }: GuideStatePayload): string | undefined {
   const lastSeen = (id: string) => characters.find((one) => one.id === id)?.live?.lastSeen ?? 0;
   const played = [...seen].filter(([id, before]) => before > 0 && lastSeen(id) > before).map(([id]) => id);
@@ -165,17 +168,18 @@ export async function poll(): Promise<void> {
   try {
     const news = await desktopApi.getGuideNews(client, known.number);
     if (state.of(client).value !== known || client.id !== selected.value?.id) return;
-    const read = news ? await askFor(client, async () => news) : known; // the answer to a click may have shown it before
+    // The answer to a click may already have brought this state.
+    const read = news ? await askFor(client, async () => news) : known;
     const playing = findPlaying(read);
     rememberSeen(read);
     if (!playing || playing === read.lastCharacterId) return;
     rememberSeen(await askFor(client, (client) => desktopApi.selectGuideCharacter(client, playing)));
   } catch {
-    // The next poll tries it again.
+    // The next regular check tries it again.
   }
 }
 
-/** Looks at the game for as long as the page is shown. Returns what ends it. */
+/** Checks the game's data regularly while the page is open. Returns a function that stops it. */
 export function followGame(): () => void {
   const timer = setInterval(poll, pollEveryMs);
   addEventListener("focus", poll);
@@ -207,7 +211,7 @@ export const updateGuide = () =>
     }),
   );
 
-/** If the installation fails, installCompanion() has told so already. */
+/** installCompanion() has already shown the error. */
 export async function installInGameGuide(): Promise<void> {
   await installCompanion();
   if (!selected.value) return;

@@ -1,12 +1,14 @@
 import type { GuideStep } from "../../bridge/records";
 import { entryOf } from "../keyed";
 
-// What the player has marked.
+// The steps that the player has marked.
 
 export type StepState = "done" | "skipped" | "deferred" | "";
 export type Progress = Readonly<Record<string, string>>; // a StepState by the step's id
 
-/** What a step shows: its own state, or the one that it takes from other steps. Empty while it is to be done. */
+/**
+ * The state that the page shows for a step: its own, or one that follows from other steps. Empty if the step is open.
+ */
 export function guideStepState(progress: Progress, step: GuideStep): StepState {
   const stateOf = (id: string) => entryOf(progress, id) as StepState | undefined;
   const own = stateOf(step.id);
@@ -19,7 +21,10 @@ export function guideStepState(progress: Progress, step: GuideStep): StepState {
   return sources.every((state) => state === "done") ? "done" : "skipped";
 }
 
-/** The progress after a mark. Without a state the step is to be done again, and what it takes its state from. */
+/**
+ * The progress after a change of a step. Without a state, the step is opened again, together with the steps from which
+ * its state follows.
+ */
 export function withStepState(progress: Progress, step: GuideStep, state: StepState): Record<string, string> {
   if (state) return { ...progress, [step.id]: state };
   const reopened = new Set([step.id, ...(step.completionFrom ?? [])]);

@@ -16,12 +16,13 @@ import { during } from "../work";
 import { load, loadPacks, packs, state } from "./guide";
 import { hasOldWorld, packFlavorOf, packFlavors, packSides, packTemplate } from "./template";
 
-// Guides that players make and share. One of them is the route of every character.
+// Leveling packs: guides that players write and share. One of them, or the official guide, is active for all
+// characters.
 
 export const tab = signal<"local" | "community">("local");
 export const directory = directoryOf("leveling", packFlavorOf);
 
-/** What is being done, and to which pack: "activate:7". */
+/** The running action and its pack, such as "activate:7". */
 export const busy = signal("");
 
 const whileBusy = (key: string, work: () => Promise<void>) => attempt(() => during(busy, key, work));
@@ -30,7 +31,7 @@ const quoted = ({ name }: { name: string }): string => `"${name}"`;
 const withSteps = (pack: LevelingPackSummary): string =>
   `${quoted(pack)} (${countLabel(pack.stepCount, "step")})`;
 
-/** Words about the game, which are only true if the guide is installed there. */
+/** The end of a message that is only true if the guide is installed in the game. */
 export const inGame = (told: string): string => (state.value?.companionGuideReady ? told : "");
 
 export const activate = (pack: LevelingPackSummary) =>
@@ -72,7 +73,7 @@ export const askToRemove = (pack: LevelingPackSummary) =>
       }),
   });
 
-/** The player's packs that lead through the selected game, on one side of it where that matters. */
+/** The player's packs for the selected game and, if it matters, for the character's faction. */
 export function packsThatServe(side?: string): LevelingPackSummary[] {
   const flavor = packFlavorOf(selected.value!.flavor);
   const isMadeFor = (pack: LevelingPackSummary) => packFlavorOf(pack.flavor.trim().toLowerCase()) === flavor;
@@ -81,7 +82,7 @@ export function packsThatServe(side?: string): LevelingPackSummary[] {
   return all.filter((pack) => isOnSide(pack) && (isMadeFor(pack) || (pack.isBuiltin && hasOldWorld(flavor))));
 }
 
-/** Shows what players have published for a side in this game. */
+/** Opens the directory with the packs that players have published for a faction in this game. */
 export function findFor(side: string): void {
   tab.value = "community";
   directory.scope.value = "client";
@@ -100,14 +101,14 @@ export const saveTemplate = () =>
     }
   });
 
-/** What the player pastes: a pack's JSON or share code. Null while the field for it is closed. */
+/** The text that the player pastes: a pack's JSON or share code. Null while the field is closed. */
 export const pasted = signal<string | null>(null);
 
 export const importText = (text: string, isActivated: boolean) =>
   whileBusy("import", async () => {
     const pack = await desktopApi.importLevelingPackInput(selected.value, text, isActivated);
     pasted.value = null;
-    if (!(await load(pack.isActive))) return; // a file can also renew the pack that is followed
+    if (!(await load(pack.isActive))) return; // the file may be a new version of the active pack
     showInfo(
       pack.isActive
         ? `Imported & activated ${withSteps(pack)}${inGame(" — synced to Companion")}!`
@@ -145,11 +146,11 @@ export const askToUnpublish = (pack: CommunityPackSummary) =>
         await desktopApi.deleteCommunityPack(pack.id);
         directory.drop(pack);
         showInfo(`Deleted ${quoted(pack)} from Tallowick Cloud.`);
-        await loadPacks(); // the player's copy is not linked any more
+        await loadPacks(); // the player's pack has lost its link to the server
       }),
   });
 
-/** What is asked before a pack goes to the server. */
+/** The form that the player fills in before a pack is published. */
 export interface PublishForm extends Renewal {
   pack: LevelingPackSummary;
   isRenewal: boolean;
@@ -158,14 +159,17 @@ export interface PublishForm extends Renewal {
 
 export const form = signal<PublishForm | null>(null);
 
-/** The option that a pack's file names. Authors write it with capitals, too, or with a client's word for the game. */
+/**
+ * The choice in the form that fits a word from a pack's file. Authors may write it with capitals, or use the name of a
+ * client.
+ */
 function chosenFor(options: typeof packFlavors | typeof packSides, written: string): string | undefined {
   const word = written.trim().toLowerCase();
   return [word, packFlavorOf(word)].find((one) => options.some(([id]) => id === one));
 }
 
 const placeOf = ({ id }: LevelingPackSummary): string => `leveling pack ${id}`;
-/** The pack is being published. */
+/** Whether the pack is being published. */
 export const isOnItsWay = (pack: LevelingPackSummary): boolean => draftIn(placeOf(pack), {}).isSending;
 
 export function openPublishForm(pack: LevelingPackSummary): void {
@@ -213,8 +217,8 @@ export async function publish(): Promise<void> {
 }
 
 /**
- * Brings what another computer has published. A pack that was changed here since then stays beside it, and whoever
- * follows it goes on there: the other one has none of the marks.
+ * Downloads a version that was published from another computer. If the pack was also changed here, both versions are
+ * kept. The one from here stays active, because the other one has none of the player's marks.
  */
 export const pullNewer = (newer: CommunityPackSummary) =>
   attempt(async () => {

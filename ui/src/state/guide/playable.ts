@@ -5,14 +5,14 @@ import { tableByGame } from "../../bridge/game-table";
 import type { GuideRouteSettings } from "../../bridge/records";
 import { entryOf } from "../keyed";
 
-// Who can be played, and where they begin. The core and the companion in the game read the same table.
+// Who can be played, and where they start. The core and the companion in the game use the same table.
 
 interface Race {
   id: string;
-  /** Where it begins, by each side that it is on. */
+  /** Where it starts, for each faction that it can belong to. */
   homes: Partial<Record<string, string>>;
   classes: string[];
-  /** The class that the race does not have on one of its sides, by that side. */
+  /** Classes that it can play on one faction only, by the faction that lacks them. */
   withheld?: Partial<Record<string, string>>;
 }
 
@@ -22,7 +22,7 @@ const idsOf = (side: string) => races.filter(({ homes }) => side in homes).map((
 
 export const playableClasses = data.classes.map(({ id }) => id);
 
-/** The side that a guide is for: "horde", "alliance" or "all". */
+/** The faction of a guide: "horde", "alliance" or "all". */
 export type Faction = string;
 
 export function racesOf(faction: Faction): string[] {
@@ -30,7 +30,7 @@ export function racesOf(faction: Faction): string[] {
   return idsOf(faction === "alliance" ? faction : "horde");
 }
 
-/** The side of a race. One that is on both sides counts to that of the guide. */
+/** The faction of a race. If both factions have the race, it is the guide's. */
 const sideOf = (race: string, faction: Faction): string => {
   const sides = Object.keys(raceOf(race)?.homes ?? {});
   return sides.length === 1 ? sides[0]! : faction === "alliance" ? faction : "horde";
@@ -55,10 +55,10 @@ export function isRaceClassAllowed(race: string, playedClass: string, faction: F
 
 const peopleOf = tableByGame(gameRaces, (cell) => ({
   race: cell("race").toLowerCase().replace(" ", ""),
-  classes: cell("classes"), // none where nobody has listed them
+  classes: cell("classes"), // none, because the table does not have this game
 }));
 
-/** Whether a client's game has the race, and that class of it. True where the game is unknown. */
+/** Whether the client's game has the race, and this class of it. True if the game is unknown. */
 export function isPlayedIn(flavor: string | undefined, race: string, playedClass = ""): boolean {
   const people = peopleOf(gameOf(flavor));
   const fits = ({ race: other, classes }: (typeof people)[number]) =>
@@ -66,13 +66,13 @@ export function isPlayedIn(flavor: string | undefined, race: string, playedClass
   return people.length === 0 || people.some(fits);
 }
 
-/** The chosen spec where the class has a choice, else its own. */
+/** The chosen spec if the class has a choice, else its default. */
 export function normalizeSpec(playedClass: string, spec = ""): string {
   const specs = data.classes.find(({ id }) => id === playedClass.toLowerCase())?.specs ?? [""];
   return specs.find((one) => one === spec.toLowerCase()) ?? specs[0]!;
 }
 
-/** Whether the settings choose a route at all. */
+/** Whether the settings are complete enough for a route. */
 export function isRouteSettingsValid(settings: GuideRouteSettings | null): settings is GuideRouteSettings {
   if (!settings || !isRaceClassAllowed(settings.race, settings.class)) return false;
   const { race, class: playedClass, start } = settings;

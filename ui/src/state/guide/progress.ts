@@ -10,16 +10,22 @@ import { changeGuide, changeCharacter, character, dataset, live, state } from ".
 import { guideStepState, withStepState, type Progress, type StepState } from "./marks";
 import { highestLevel } from "./settings";
 
-/** A step of the route, with its place in it, which begins at 1. */
+/** A step of the route, with its number. The first one is 1. */
 export interface RouteStep {
   step: GuideStep;
   position: number;
   state: StepState;
-  /** Its quests were left out before: the step is skipped with them, and comes back with them. */
+  /**
+   * Set if the step is skipped because the player skipped its quests earlier. It returns if the player takes them
+   * again.
+   */
   isLeftOut: boolean;
 }
 
-/** `upNext` is what the character can do next, as far as the game has told; else it is the route's order. */
+/**
+ * Sorts the steps for the page. `upNext` has the steps that the character can do next, if the game's data are known.
+ * Otherwise the route's order is used.
+ */
 export function summarize(
   route: readonly GuideStep[],
   progress: Progress,
@@ -46,7 +52,7 @@ export function summarize(
     deferred: steps.filter(({ state }) => state === "deferred"),
     next: nextLevel ? undefined : ahead[0],
     then: ahead.slice(1, 4),
-    /** Nothing can be done before it. */
+    /** Set if no step is possible now: the level at which there are more. */
     nextLevel,
     percent: steps.length > 0 ? Math.round((finished.length / steps.length) * 100) : 0,
   };
@@ -62,10 +68,13 @@ export const summary = computed(() =>
   ),
 );
 
-/** The level that the route expects or, once the game has told it, the character's own. */
+/** The character's level, or the level that the route expects if the game has not told it. */
 export const currentLevel = computed(() => live.value?.level || summary.value.next?.step.targetLevel || 1);
 
-/** The character has outgrown the steps that come next, as after an evening in dungeons, and some can be left out. */
+/**
+ * Whether the next steps are too easy for the character, for example after an evening in dungeons. Some of them can
+ * then be skipped.
+ */
 export const hasOutgrown = computed(() => {
   const level = live.value?.level ?? 0;
   const isBehind = ({ targetLevel }: GuideStep) => !!targetLevel && level >= targetLevel + 2;
@@ -78,7 +87,7 @@ export const hasOutgrown = computed(() => {
 
 // --- What the player marks ---
 
-/** Is on the screen before the core has answered. */
+/** Shown until the core has answered. */
 export async function mark(step: GuideStep, status: StepState): Promise<void> {
   const [known, marked] = [state.value, character.value];
   if (!known || !marked) return;
@@ -104,7 +113,7 @@ export const setActiveStep = (stepId: string) =>
     "Active step updated (Undo is available).",
   );
 
-/** What the player notes for himself at a step that is done later. */
+/** The note for a step that the player postpones. */
 export const noteOn = (stepId: string) =>
   draftIn(`note ${state.value?.activePackId} ${character.value?.id} ${stepId}`, {
     note: entryOf(character.value?.stepNotes ?? {}, stepId) ?? "",
@@ -120,7 +129,7 @@ export const saveNote = (stepId: string): Promise<boolean> =>
 
 export const catchingUp = signal(false);
 
-/** Without a level, the one that the game tells. */
+/** Without a level, the one from the game is used. */
 export async function catchUp(level: number | null = null): Promise<void> {
   await during(catchingUp, true, () =>
     changeCharacter((client, id) => desktopApi.catchUpGuideByLevel(client, id, level)),
@@ -148,7 +157,7 @@ type FinishedChoice = (typeof finishedChoices)[number][0];
 
 interface StepFilter {
   finished: FinishedChoice;
-  /** Ids, or "all". */
+  /** Ids of categories and chapters, or "all". */
   category: string;
   chapter: string;
   query: string;
@@ -157,7 +166,7 @@ interface StepFilter {
 export const finished = signal<FinishedChoice>("recent-5");
 export const category = signal("all");
 export const chosenChapter = signal("all");
-/** The chosen chapter. Where another guide does not have it, all steps are listed. */
+/** The chosen chapter. If another guide does not have it, all steps are shown. */
 export const chapter = computed(() => {
   const chapters = dataset.value?.chapters ?? [];
   const isHere = chapters.length > 1 && chapters.some(({ id }) => id === chosenChapter.value);
@@ -165,13 +174,13 @@ export const chapter = computed(() => {
 });
 export const query = signal("");
 
-/** Shows every step that is to be done, whatever was looked for before. */
+/** Shows every open step, and clears the search. */
 export function clearFilters(): void {
   category.value = chosenChapter.value = "all";
   query.value = "";
 }
 
-/** All that a step can be found by. */
+/** All texts of a step that the search looks at. */
 function wordsOf({ text, section, locations, questObjectives }: GuideStep): string {
   const places = locations?.flatMap(({ name, zone }) => [name, zone]) ?? [];
   const quests = questObjectives?.map(({ quest }) => quest) ?? [];
@@ -202,15 +211,15 @@ export function findSteps(
   });
 }
 
-/** Steps of a side route, such as a dungeon, under its name. */
+/** The steps of a side route, such as a dungeon, with its name above them. */
 export interface PathGroup {
-  /** Tells the group from others of the same path. */
+  /** Identifies the group, because a path may have several. */
   key: string;
   path: GuidePath;
   steps: RouteStep[];
 }
 
-/** Steps that follow each other on the same path become a group; the others stand alone. */
+/** Neighbouring steps of the same side route become a group. Other steps stay single. */
 export function groupByPath(
   steps: readonly RouteStep[],
   paths: readonly GuidePath[],

@@ -13,35 +13,38 @@ import {
   type Faction,
 } from "./playable";
 
-/** The player wants to see the settings of the route. Without a route they are there anyway. */
+/** Whether the player opened the route's settings. If there is no route yet, they are always shown. */
 export const isPanelOpen = signal(false);
 
-/** The game that the guide is for, where it is not the one that is played here. */
+/** The name of the guide's game, if the player plays another one. */
 export const otherGame = computed(() => dataset.value?.madeFor ?? null);
 
-/** The race of a character that the guide is not for: its steps would lead to the enemy. */
+/** The race of a character for which the guide does not work: its steps would lead to enemies. */
 export const strangersRace = computed(() => dataset.value?.strangersRace ?? null);
 
-/** Whether the game itself has told that race: then the player has no other one to choose. */
+/** Whether the race comes from the game. Then the player cannot choose another one. */
 export const isStranger = computed(
   () =>
     strangersRace.value !== null &&
     [live.value?.raceKey, live.value?.unknownRace].includes(strangersRace.value),
 );
 
-/** A leveling pack that is followed step after step. The official guide knows more of its steps than they say. */
+/**
+ * Whether the guide is a leveling pack that is followed in its own order. For the official guide, the program knows
+ * more about each step than its text says.
+ */
 export const isInOrder = computed(() => dataset.value?.isInOrder === true);
 
-/** The official guide ends there. Packs also lead through games that go on. */
+/** The official guide ends at this level. Packs can also be for games with higher levels. */
 export const highestLevel = computed(() => (isInOrder.value ? 90 : 60));
 
-/** From this level on, the players of the later games find better quests there than in the old world. */
+/** From this level on, players of later games find better quests in the new zones than in the old world. */
 const outland = 58;
 export const isOver = computed(
   () => !isInOrder.value && !isFirstGame(selected.value?.flavor) && (live.value?.level ?? 0) >= outland,
 );
 
-/** Whether the guide has a route for the character. Packs lead everybody, whatever the race and the class. */
+/** Whether the guide has a route for the character. Packs have one for every race and class. */
 export const hasRoute = computed(
   () => isRouteSettingsValid(settings.value) || (isInOrder.value && dataset.value!.steps.length > 0),
 );
@@ -50,7 +53,7 @@ type Setting = "race" | "class" | "start" | "spec";
 
 const nothing: GuideRouteSettings = { race: "", class: "", start: "", spec: "" };
 
-/** The settings after a choice, which may bring or rule out others. */
+/** The settings after a choice. It may also change or remove other settings. */
 export function withSetting(
   before: GuideRouteSettings | null,
   setting: Setting,
@@ -78,7 +81,7 @@ export async function choose(setting: Setting, value: string): Promise<void> {
 
 type Note = readonly [applies: boolean, text: string];
 
-/** What a route through a region that is not the character's own brings with it. */
+/** Notes for a route through a region that is not the character's own. */
 export function routeNotes(settings: GuideRouteSettings | null): string[] {
   if (!isRouteSettingsValid(settings) || !["tauren", "durotar"].includes(settings.start)) return [];
   const { race, class: playedClass } = settings;

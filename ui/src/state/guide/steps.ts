@@ -3,7 +3,7 @@ import type { GuideLocation, GuideQuestObjective, GuideStep, GuideTrackerQuest }
 import { entryOf } from "../keyed";
 import { startTitle } from "./playable";
 
-// What the steps of a route say. The core has left out of them what is for other characters.
+// Reads the texts of a route's steps. The core has already removed the parts for other characters.
 
 const oneDecimal = (number: number): string => number.toFixed(1).replace(/\.0$/, "");
 
@@ -18,10 +18,10 @@ export function locationLabel({ zone, coordinates, area, note }: GuideLocation):
   return `${zone}${place}${note ? ` — ${note}` : ""}`;
 }
 
-/** Packs are written by strangers, and ids go into scripts for the game. */
+/** Packs come from strangers, and the ids become part of scripts for the game. So only numbers are accepted. */
 const isId = (id: number | null | undefined): id is number => Number.isSafeInteger(id) && id! > 0;
 
-/** Newer clients watch a quest by its id, older ones by its place in the log. */
+/** Newer clients need the quest's id for this, older ones its place in the log. */
 const byId = (ids: string) =>
   "local q=C_QuestLog for i=q.GetNumQuestWatches(),1,-1 do " +
   "q.RemoveQuestWatch(q.GetQuestIDForQuestWatchIndex(i)) end " +
@@ -39,7 +39,7 @@ const trackers: ByGame<typeof byId> = {
 
 interface QuestTracker {
   quests: GuideTrackerQuest[];
-  /** Makes the game track these quests and no others. */
+  /** A script that makes the game watch exactly these quests. */
   command: string;
 }
 
@@ -52,7 +52,7 @@ export function questTrackerMacro(step: GuideStep, flavor?: string): QuestTracke
   return { quests, command: `/run ${track(ids)}` };
 }
 
-/** The level whose training a step asks for. */
+/** The level of the training that a step is for. */
 export function trainingLevelOf(step: GuideStep): number | null {
   if (step.category !== "train") return null;
   const found = /train level (\d+)/i.exec(step.text) ?? /level (\d+)/i.exec(step.section);
@@ -90,13 +90,13 @@ const actions: Record<string, Action> = {
 export const actionOf = ({ action }: GuideQuestObjective): Action =>
   entryOf(actions, action) ?? actions.complete!;
 
-/** An instruction may repeat the action that its badge shows. */
+/** The text of a step, without an action at its beginning that the badge already shows. */
 export const instructionOf = ({ instruction }: GuideQuestObjective): string =>
   (instruction ?? "").replace(/^(PROGRESS|PARTIALLY COMPLETE|COMPLETE|START|FOLLOW):\s*/i, "");
 
 const titled = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
-/** A race or a class as players write it. */
+/** A race or class in the form in which players write it. */
 export const raceLabel = (id: string): string => (id === "nightelf" ? "Night Elf" : titled(id));
 
 export const startLabel = (start: string): string => startTitle(start) ?? raceLabel(start);

@@ -2,7 +2,7 @@ import type { ByGame } from "../../bridge/flavors";
 import { flavorTraits, type Game, type WowClient } from "../../bridge/records";
 import { entryOf } from "../keyed";
 
-/** The flavors that a pack can be for, in the words of the server. */
+/** The games that a pack can be for, in the server's words. */
 export const packFlavors = [
   ["forever", "WoW Forever"],
   ["classic_era", "Classic Era"],
@@ -28,14 +28,14 @@ const usualWords: ByGame<string> = {
   retail: "retail",
 };
 
-/** The usual word for the game of a client, or for that of a pack whose author calls it otherwise. */
+/** The usual word for a client's game. Also finds it for other words that authors use for the same game. */
 export function packFlavorOf(flavor: string): string {
   if (flavor === "tbc") return usualWords.burning_crusade;
   const game = entryOf<{ game: Game | null }>(flavorTraits, flavor)?.game;
   return game ? usualWords[game] : flavor;
 }
 
-/** Explains the template to authors who read nothing else. The import ignores it. */
+/** Explanations for authors, who may read only this file. The import ignores them. */
 const help = {
   faction: "horde, alliance, or all for both sides.",
   id: "Each step has an id of its own. Keep it when you change the step: it tells what players have done.",
@@ -51,11 +51,11 @@ const help = {
 
 const section = "Valley of Trials (Lv 1–6)";
 
-/** The other games have rebuilt the old world: the names there are the same, but not the numbers. */
+/** The other games have changed the old world. The names there are the same, but not the coordinates. */
 export const hasOldWorld = (flavor: string): boolean =>
   ["forever", "classic_era", "anniversary"].includes(flavor);
 
-/** A small pack to begin with: it can be imported as it is. */
+/** A small pack as an example. It can be imported without changes. */
 export function packTemplate({ name, flavor: clientFlavor }: WowClient): object {
   const flavor = packFlavorOf(clientFlavor);
   const title = `My ${name} Leveling Pack`;
@@ -63,7 +63,8 @@ export function packTemplate({ name, flavor: clientFlavor }: WowClient): object 
   const inDurotar = (name: string, coordinates: number[], purpose: string) => [
     { name, zone: "Durotar", ...whereKnown({ coordinates }), purpose },
   ];
-  // Authors copy a step and change what they understand, so it has nothing that would be wrong in most others.
+  // Authors copy a step and only change what they understand. So the example has no fields that would be wrong in most
+  // other steps.
   const step = (id: string, category: string, more: object) => ({
     id,
     category,
@@ -88,7 +89,7 @@ export function packTemplate({ name, flavor: clientFlavor }: WowClient): object 
       version: "1.0.0",
       tags: [flavor, "custom", "1-60"],
       author: "",
-      updatedAt: Math.floor(Date.now() / 1000), // tells this file from others when it is imported again
+      updatedAt: Math.floor(Date.now() / 1000), // identifies this file when it is imported again
     },
     dataset: {
       id: `custom-${flavor}-pack`,

@@ -12,20 +12,20 @@ import { during } from "../work";
 import { preview, showReport } from "./report";
 import { localCode, route } from "./route";
 
-/** The client's logs on this disk, and those that were packed away. */
+/** The client's logs on this disk, including archived ones. */
 export const logs = perClient<CombatLogsOverview | null>(null);
 
 const chosenPath = signal("");
-/** The log that is previewed, uploaded or packed away. A list that lost it falls back to its newest. */
+/** The log that is shown, uploaded or archived. If it is no longer in the list, the newest one is selected. */
 export const selectedPath = computed(() => {
   const paths = (logs.value?.files ?? []).map(({ path }) => path);
   return paths.includes(chosenPath.value) ? chosenPath.value : (paths[0] ?? "");
 });
 export const select = (path: string) => void (chosenPath.value = path);
 
-/** What the player calls the next report. */
+/** The title that the player wrote for the next report. */
 export const reportTitle = draftIn("report", { title: "" });
-/** The title is for one report only. */
+/** Returns the title and clears it, because it is for one report only. */
 export function takeTitle(): string | null {
   const { title } = reportTitle.fields;
   reportTitle.discard();
@@ -38,19 +38,19 @@ export async function rescan(client = selected.value): Promise<void> {
   if (client) await logs.of(client).ask(() => desktopApi.inspectLocalCombatLogs(client));
 }
 
-/** Reads a log on this computer and opens it, unless the player has gone elsewhere meanwhile. */
+/** Reads a log on this computer and opens it. If the player has opened something else meanwhile, that stays. */
 export async function previewLog(path = selectedPath.value): Promise<void> {
   const client = selected.value;
   if (!client || !path) return;
   const from = route.value;
   const { title } = reportTitle.fields;
-  const fightsLater = true; // each is asked for when it is looked at
+  const fightsLater = true; // the details of a fight are loaded when it is opened
   const worked = await askAloud(preview, async () => ({
     ...(await desktopApi.previewLocalCombatLog(client, path, title, fightsLater)),
     client,
   }));
   const read = preview.value;
-  if (!worked || !read) return void rescan(); // the log may be gone
+  if (!worked || !read) return void rescan(); // the log may have been deleted
   if (route.value !== from || selected.value?.id !== client.id) return preview.forget();
   showReport(read.overview, localCode);
   showInfo(
@@ -61,7 +61,10 @@ export async function previewLog(path = selectedPath.value): Promise<void> {
 const sentKey = "tw:sentLogs";
 const mostSent = 100;
 type SentLog = [path: string, ...codes: string[]];
-/** The logs that were sent, the latest last, with their reports. Where a log has several evenings, each has its own. */
+/**
+ * The uploaded logs with the codes of their reports, the newest log last. A log with several evenings has a report for
+ * each.
+ */
 const sentLogs = () =>
   new Map(((readStoredJson(sentKey) ?? []) as SentLog[]).map(([path, ...codes]) => [path, codes]));
 export function keepReports(path: string, codes: readonly string[] = []): void {
@@ -71,15 +74,15 @@ export function keepReports(path: string, codes: readonly string[] = []): void {
   const kept = [...sent].slice(-mostSent).map(([path, codes]) => [path, ...codes]);
   store(sentKey, JSON.stringify(kept));
 }
-/** Archives also have their report in their names. */
+/** The reports of a log. An archived log also has the code of its report in its file name. */
 export function reportsOf(client: WowClient, path: string): readonly string[] {
   const archive = logs.of(client).value?.archives.find((archive) => archive.path === path);
   return sentLogs().get(path) ?? (archive?.reportCode ? [archive.reportCode] : []);
 }
 
 /**
- * Packing a log away may delete it. Live mode therefore sends the rest of the log first, and says whether its report has
- * all of it.
+ * Archiving a log may delete the original file. So live mode sends the rest of it first. Returns whether the report
+ * then has everything.
  */
 let hasTakenAll = async (_path: string): Promise<boolean> => true;
 export const beforePacking = (task: typeof hasTakenAll) => void (hasTakenAll = task);
@@ -98,7 +101,7 @@ export async function archiveLog(): Promise<void> {
       const { fileName, sizeBytes } = archive;
       keepReports(archive.path, sentLogs().get(path));
       const isKept = logs.of(client).value?.files.some((file) => file.path === path);
-      if (!isKept) keepReports(path); // the game may begin another one there
+      if (!isKept) keepReports(path); // the game may start a new log with the same name
       const reason = mayGo ? "the game still writes to the log" : "the live report lacks the end of the log";
       const done = isKept ? `Archived a copy (${reason})` : "Archived & rotated";
       showInfo(`${done} to TallowickArchive/${fileName} (${formatFileSize(sizeBytes)})!`);

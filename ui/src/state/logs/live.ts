@@ -28,23 +28,27 @@ import { loadReports } from "./reports";
 import { route } from "./route";
 import { choice, openLogs, send, sharingAfter, wishedSharing } from "./sharing";
 
-// Live logging sends the fights of a log while the game writes it, into one report an evening. Each upload tells the
-// server who may see the report, and brings one back that was deleted: so the server is asked first who may see it, and
-// what the player decides during an upload holds over it. `tests/window/raids.mjs` plays weeks of evenings on two clients.
+// Live logging uploads the fights of a log while the game writes it. Each evening has one report. Every upload also
+// tells the server who can see the report, and restores it if it was deleted. So the program first asks the server who
+// can see it. If the player decides something else during an upload, that decision wins. `tests/window/raids.mjs` plays
+// weeks of evenings on two clients.
 
 const everyMs = 30_000;
-/** A failed upload has sent much for nothing. After each one twice as many rounds pass until the next, up to this. */
+/**
+ * A failed upload has sent much data for nothing. So after each failure the pause is twice as long, up to this number
+ * of rounds.
+ */
 const mostRounds = 16;
 const signedOut = "You are signed out. Sign in with Battle.net to go on.";
 
-/** The evening whose logs are sent into its report while the game writes them. Null while live mode is off. */
+/** The evening whose logs are being uploaded. Null while live mode is off. */
 export const live = signal<Night | null>(null);
 tellOfUnsaved(() => live.value !== null);
 export const syncing = signal(false);
 export const starting = signal(false);
-/** Live mode is ending: the last fights are still being sent. */
+/** Whether live mode is ending. The last fights are still being uploaded. */
 export const stopping = signal(false);
-/** Why the latest try failed. */
+/** Why the last upload failed. */
 export const problem = signal("");
 let timer: ReturnType<typeof setInterval> | undefined;
 let latest: Promise<unknown> = Promise.resolve();
@@ -75,17 +79,17 @@ function forget(deleted: string): void {
 }
 effect(() => forget(removed.value));
 
-/** Who may see the report now. That may have changed on the web site, too. */
+/** Who can see the report now. The player may also have changed that on the web site. */
 const sharingOf = (code: string) =>
   readSharing(code).catch(async (failure) => {
     if (kindOf(failure) !== "missing") throw failure;
-    await readStatus(true); // signed out, the server hides private reports
+    await readStatus(true); // without a sign-in, the server does not show private reports
     if (!loggedIn.value) throw signedOut;
     forget(code);
     throw failure;
   });
 
-/** Closes the report again if an upload has opened it to more people than the player chose. */
+/** If an upload has shown the report to more people than the player chose, restricts it again. */
 async function keepOwed(): Promise<void> {
   const { code, owed } = live.value ?? {};
   if (!code || !owed) return;
@@ -95,8 +99,8 @@ async function keepOwed(): Promise<void> {
 }
 
 /**
- * A new choice for uploads holds for tonight's report, too, if fewer people see it then. It never opens it to more, and
- * the report of an earlier evening stays as it was.
+ * A new choice for uploads also changes tonight's report, but only if fewer people can then see it. Reports of earlier
+ * evenings stay as they are.
  */
 async function followWish(): Promise<void> {
   const { code, wished } = live.value!;
@@ -114,13 +118,16 @@ async function followWish(): Promise<void> {
 
 type LogPart = Pick<LogUpload, "firstByte" | "mostBytes">;
 
-/** The reports that may have these fights already. Those of other evenings have what comes before them in the log. */
+/**
+ * Reports that may already contain these fights. If the log has several evenings, the reports of the others do not
+ * count: they have earlier parts of the log.
+ */
 function sentBefore({ client }: Night, { path }: LocalLogFile, { firstByte }: LogPart): string[] {
   const evenings = firstByte ? keptNights().map(({ code }) => code) : [];
   return reportsOf(client, path).filter((code) => !evenings.includes(code));
 }
 
-/** Sends what an evening has of a log, up to the last fight that is over. */
+/** Uploads the evening's part of a log, up to the last fight that is over. */
 async function sendFights(night: Night, file: LocalLogFile, part: LogPart): Promise<void> {
   if (!loggedIn.value) throw signedOut;
   const before = decision.value;
@@ -144,7 +151,8 @@ async function sendFights(night: Night, file: LocalLogFile, part: LogPart): Prom
   const { code, overview: report, newFightsAdded = 0 } = sent;
   update({ code, path: file.path, writtenAt: file.modifiedUnix, syncedAt: Date.now() / 1000 });
 
-  // The upload has told the server what the player had chosen when it began. A later decision holds over that.
+  // The upload has told the server the player's choice from its start. If the player has decided something else since
+  // then, that is sent now.
   const now = decision.value;
   const decided = now !== before && now?.code === code ? now : null;
   if (decided && !decided.sharing) return removeReport(code);
@@ -161,11 +169,11 @@ async function sendFights(night: Night, file: LocalLogFile, part: LogPart): Prom
   else void loadReports();
 }
 
-/** The game writes plain text. What lies packed beside it was put there by somebody. */
+/** The game only writes plain text. A packed file in its folder was put there by somebody else. */
 const writtenLogs = (client: WowClient): LocalLogFile[] =>
   (logs.of(client).value?.files ?? []).filter(({ path }) => !/\.gz$/i.test(path));
 
-/** The list that the page shows may be older than the latest raid. */
+/** The page's list may be older than the last raid, so it is read again. */
 async function readLogs(client: WowClient): Promise<LocalLogFile[]> {
   logs.of(client).set(await desktopApi.inspectLocalCombatLogs(client));
   return writtenLogs(client);
@@ -181,7 +189,7 @@ const wishesFor = (client: WowClient) => ({
 async function sendNews(isLast: boolean): Promise<void> {
   if (!live.value) return;
   const [newest] = writtenLogs(live.value.client);
-  // Nobody goes on with the report of whoever was signed in before.
+  // If another player has signed in, the report of the former one is not continued.
   if (newest && loggedIn.value && !isOf(live.value, userId.value))
     live.value = beginNight(wishesFor(live.value.client), newest, keptNights());
   await followWish();
@@ -195,22 +203,26 @@ async function sendNews(isLast: boolean): Promise<void> {
   }
 }
 
-/** Undefined from an older core beneath a downloaded interface: it knows no evenings, and sends each log from its start. */
+/**
+ * Undefined if a newer interface runs with an older core. Such a core does not know evenings, and uploads each log from
+ * its start.
+ */
 const findNextEvening = (path: string, from: number) =>
   desktopApi.findNextEvening(path, from, nightSeconds).catch((failure) => {
     if (/^Command .* not found/.test(friendlyError(failure))) return undefined;
     throw failure;
   });
 
-/** Sends what is new in a log. Where the game went on with it on another evening, the rest gets a report of its own. */
+/** Uploads what is new in a log. If the game continued the log on another evening, the rest gets its own report. */
 async function sendLog({ file, from, isOver }: News): Promise<void> {
   const { client, code, logs, writtenAt } = live.value!;
-  const begin = from && (logs.get(file.path)?.firstByte ?? 0); // a log that was begun anew is sent from its start
-  const behind = from > begin ? from : from + 1; // the pause before the evening itself does not count
+  // The game has started this log again, so it is uploaded from its start.
+  const begin = from && (logs.get(file.path)?.firstByte ?? 0);
+  const behind = from > begin ? from : from + 1; // the pause before the evening does not count as its end
   const nextEvening = await findNextEvening(file.path, behind);
   const firstByte = nextEvening === undefined ? 0 : begin;
   const isPast = typeof nextEvening === "number";
-  // What lies before the evening that is followed is left alone.
+  // The part of the log before this evening is not uploaded.
   if (code || !isPast) {
     const sentBytes = await desktopApi.findSendableFights(file.path, from, isOver || isPast, nextEvening);
     const written = isPast ? { ...file, modifiedUnix: writtenAt } : file;
@@ -224,7 +236,7 @@ async function sendLog({ file, from, isOver }: News): Promise<void> {
   await sendLog({ file, from: nextEvening, isOver });
 }
 
-/** Begins when the sync before has ended. */
+/** Starts when the upload before it has ended. */
 function sync(isLast = false): Promise<void> {
   const before = latest;
   const own = before
@@ -247,7 +259,7 @@ beforePacking(async (path) => {
   return !night || newsOf(night, writtenLogs(night.client), true).every(({ file }) => file.path !== path);
 });
 
-/** A failure shows no message, because the next round tries again. */
+/** An error shows no message, because the next round tries again. */
 const syncQuietly = () => {
   if (!syncing.value && --roundsLeft <= 0) sync().catch(() => {});
 };
@@ -258,7 +270,7 @@ effect(() => {
   if (night && night.wished !== wish) sync().catch(showError);
 });
 
-/** Follows the log that the game writes to, whichever is selected for reading. */
+/** Follows the log that the game is writing, even if the player has selected another one. */
 export async function start(client = selected.value): Promise<void> {
   if (!loggedIn.value) {
     showInfo("Sign in with Battle.net first to start Live Logging.");
@@ -270,13 +282,13 @@ export async function start(client = selected.value): Promise<void> {
 async function follow(client: WowClient | null): Promise<void> {
   const [newest] = client ? await readLogs(client) : [];
   if (!client || !newest) throw "Select an active WoWCombatLog.txt file to live log.";
-  if (live.value || page.value !== "parses") return; // a second click, or the player has left meanwhile
+  if (live.value || page.value !== "parses") return; // the player clicked twice, or has left the page meanwhile
   live.value = beginNight(wishesFor(client), newest, keptNights());
   timer = setInterval(syncQuietly, everyMs);
   sync().catch(showError);
 }
 
-/** Ends live mode once everything that is over is in the report. */
+/** Ends live mode after all finished fights were uploaded. */
 export async function stop(link: ToastLink | null = null): Promise<void> {
   if (!live.value) return;
   clearInterval(timer);
@@ -291,7 +303,7 @@ export async function stop(link: ToastLink | null = null): Promise<void> {
   });
 }
 
-/** Whoever looks something up on another page can go on with the same report. */
+/** If the player leaves the page and returns, the same report is continued. */
 export function leave(): void {
   const client = live.value?.client;
   const open = () => {

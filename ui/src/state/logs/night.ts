@@ -2,33 +2,33 @@ import type { LocalLogFile, WowClient } from "../../bridge/records";
 import type { Sharing } from "../../bridge/reports";
 import { readStoredJson, store } from "../../bridge/storage";
 
-/** How far a log was looked at. */
+/** How much of a log was read and uploaded. */
 interface Seen {
-  /** Where the evening begins in it, if the game wrote another evening before into the same one. */
+  /** The byte at which the evening begins, if the log also has an earlier one. */
   firstByte?: number;
   size: number;
-  /** Up to here the report has it. */
+  /** The report contains the log up to this byte. */
   sentBytes: number;
-  /** The game has begun another log since, or live mode has ended. */
+  /** Set if the game has started another log since, or live mode has ended. */
   isOver: boolean;
 }
 
-/** The logs of an evening, which are sent into one report while the game writes them. */
+/** An evening: its logs are uploaded into one report while the game writes them. */
 export interface Night {
   client: WowClient;
-  /** Whose report it is. Nights that were kept long ago do not tell. */
+  /** The player who owns the report. Old records do not have this. */
   userId?: number;
-  /** The report, from the first upload on. */
+  /** The code of the report; null before the first upload. */
   code: string | null;
   title: string | null;
-  /** The player's choice for uploads that the report last followed. */
+  /** The player's choice for uploads that was last used for this report. */
   wished: Sharing;
-  /** Who alone may see the report, where the server does not know it yet. */
+  /** The wished sharing, if the server has not confirmed it yet. */
   owed: Sharing | null;
-  /** By path. Those that lay there before are only sent if the game goes on with them. */
+  /** The evening's logs, by path. Logs from before are only uploaded if the game continues them. */
   logs: ReadonlyMap<string, Seen>;
   since: number;
-  /** The log that was sent last, and when the game had last written to it. */
+  /** The log that was uploaded last, and the time when the game last wrote to it. */
   path: string;
   writtenAt: number;
   syncedAt: number | null;
@@ -37,7 +37,9 @@ export interface Night {
 const keptKey = "tw:liveNights";
 const mostKept = 4;
 
-/** The evenings that were followed, the latest first. A raider whose computer crashes goes on with the same report. */
+/**
+ * The evenings that were uploaded live, the newest first. After a crash of the computer, the same report is continued.
+ */
 export const keptNights = (): Night[] =>
   ((readStoredJson(keptKey) ?? []) as (Night & { logs: [string, Seen][] })[]).map((night) => ({
     ...night,
@@ -50,25 +52,28 @@ export const keepNights = (nights: readonly Night[]): void =>
     JSON.stringify(nights.slice(0, mostKept).map((night) => ({ ...night, logs: [...night.logs] }))),
   );
 
-/** A log of which this evening has nothing yet, and what comes before this byte belongs to earlier ones. */
+/**
+ * The start of an evening inside a log: nothing of it was read yet, and everything before this byte belongs to earlier
+ * evenings.
+ */
 const seenTo = (firstByte: number): Seen => ({ firstByte, size: 0, sentBytes: firstByte, isOver: false });
 
-/** What the game writes after a pause of this length belongs to another evening, in the same log or a new one. */
+/** After a pause of this length, a new evening begins, in the same log or in a new one. */
 export const nightSeconds = 6 * 3600;
 
-/** A log that has been silent for so long is not tonight's, unless the game goes on with it. */
+/** If the game has not written to a log for so long, the log is not from tonight, unless the game continues it. */
 const breakSeconds = 3600;
 
 const secondsSince = (unix: number) => Date.now() / 1000 - unix;
 
-/** Whether the evening may still go on. Only then a new choice of the player is meant for its report, too. */
+/** Whether the evening may still continue. Only then a new choice of the player also changes its report. */
 export const isTonight = ({ writtenAt }: Night) => secondsSince(writtenAt) <= nightSeconds;
 
 export const isOf = (night: Night, userId?: number) => (night.userId ?? userId) === userId;
 
 type Wishes = Pick<Night, "client" | "userId" | "title" | "wished">;
 
-/** An evening with a report of its own. It begins in this log, and older ones are left alone. */
+/** A new evening with its own report. It begins in this log. Older logs are left out. */
 export const newNight = (wishes: Wishes, { path, modifiedUnix }: LocalLogFile, firstByte = 0): Night => ({
   ...wishes,
   code: null,
@@ -81,8 +86,8 @@ export const newNight = (wishes: Wishes, { path, modifiedUnix }: LocalLogFile, f
 });
 
 /**
- * What is sent from now on, beginning with the newest log. An evening that was followed before goes on. Who starts before
- * the raid has only old logs, and waits for tonight's.
+ * Finds the evening to upload when live mode starts. An evening that was uploaded before is continued. If the player
+ * starts live mode before the raid, there are only old logs, and the program waits for a new one.
  */
 export function beginNight(wishes: Wishes, newest: LocalLogFile, earlier: readonly Night[]): Night {
   const { client, userId, title } = wishes;
@@ -103,12 +108,12 @@ export function beginNight(wishes: Wishes, newest: LocalLogFile, earlier: readon
 
 export interface News {
   file: LocalLogFile;
-  /** Up to here the report has the log. */
+  /** The report already contains the log up to this byte. */
   from: number;
   isOver: boolean;
 }
 
-/** The logs that have something new, the oldest first, so that their fights are sent in the order of the evening. */
+/** The logs with new fights, the oldest first, so that the fights are uploaded in the right order. */
 export function newsOf({ logs, since }: Night, files: readonly LocalLogFile[], isLast: boolean): News[] {
   return files
     .map((file, at) => ({ file, isOver: isLast || at > 0 }))
@@ -123,7 +128,7 @@ export function newsOf({ logs, since }: Night, files: readonly LocalLogFile[], i
     .reverse();
 }
 
-/** A log that was begun anew is that of another night when it comes long after the one before. */
+/** If the game starts a log again long after the last one, it belongs to another evening. */
 export function isOfAnother({ code, logs, path, writtenAt }: Night, file: LocalLogFile): boolean {
   if (!code) return false;
   const hasBegun = file.path !== path || file.sizeBytes < (logs.get(path)?.size ?? 0);

@@ -20,10 +20,10 @@ interface Item {
 }
 
 export interface Prices {
-  /** Whose auction house it is, or why there is none. */
+  /** The realm whose prices are used, or the reason why there are none. */
   source: string;
   reason: string;
-  /** In copper: by the item's number, and by its name in lower case. */
+  /** Prices in copper. The keys are the items' numbers and their names in lower case. */
   copper: ReadonlyMap<number | string, number>;
 }
 
@@ -32,8 +32,8 @@ const plain = (text: string): string => text.trim().toLowerCase();
 const withoutBlanks = (name: string): string => name.replace(/[\s-]/g, "");
 
 /**
- * Whether this is the market of a log's realm. Logs write "Sylvanas-EU", older ones "Sylvanas", and WoW Forever
- * "PvE-EU", or "Normal-EU" for the same; a market's realm ends in its faction.
+ * Whether a market belongs to a log's realm. Logs write "Sylvanas-EU" and older ones "Sylvanas". WoW Forever writes
+ * "PvE-EU" or "Normal-EU", which mean the same. The name of a market ends with the faction.
  */
 export function isMarketOf(realmName: string, { region, ruleset, realm }: Realm): boolean {
   const [, name = "", where] = /^(.*?)(?:-(us|eu|kr|tw|cn))?$/.exec(plain(realmName))!;
@@ -47,7 +47,7 @@ export type Side = "alliance" | "horde";
 const withoutSide = (realm: string) => plain(realm).replace(/-(alliance|horde|neutral)$/, "");
 const sideOfMarket = (realm: string) => /-(alliance|horde)$/.exec(plain(realm))?.[1] as Side | undefined;
 
-/** Before Burning Crusade each side has a class of its own. */
+/** Before Burning Crusade, each faction had one class that the other did not have. */
 const classesOfSides: ByGame<Readonly<Record<string, Side>>> = {
   retail: {},
   mists: {},
@@ -55,10 +55,10 @@ const classesOfSides: ByGame<Readonly<Record<string, Side>>> = {
   era: { Paladin: "alliance", Shaman: "horde" },
   forever: {},
 };
-/** Each side's shamans call it otherwise. */
+/** Shamans of the two factions have different names for the same spell. */
 const hasteOfSides: Readonly<Record<number, Side>> = { 32182: "alliance", 2825: "horde" };
 
-/** On which side a raid is, as far as its players tell it. */
+/** The faction of a raid, if its players' classes or spells show it. */
 export function sideOf(game: Game | undefined, players: readonly PlayerSummary[]): Side | undefined {
   const told = players.flatMap(({ className, buffs = [] }) => [
     game && classesOfSides[game][className],
@@ -68,8 +68,8 @@ export function sideOf(game: Game | undefined, players: readonly PlayerSummary[]
 }
 
 /**
- * Which of a realm's markets a raid uses. Where its players do not tell their side, it is taken for that of the market
- * that one plays on, if that is on the same realm.
+ * The market for a raid on this realm. If the players do not show their faction, and the player's own market is on the
+ * same realm, that one is used.
  */
 export function marketOfSide<Market extends Pick<Realm, "realm">>(
   markets: readonly Market[],
@@ -78,24 +78,24 @@ export function marketOfSide<Market extends Pick<Realm, "realm">>(
 ): Market | undefined {
   const isPlayedHere = markets.some(({ realm }) => withoutSide(realm) === withoutSide(played));
   const own = side ?? (isPlayedHere ? sideOfMarket(played) : undefined);
-  // Goblins keep a third one, where hardly anybody trades.
+  // Goblins have a third market, which hardly anybody uses.
   const ofSides = markets.filter(({ realm }) => !plain(realm).endsWith("-neutral"));
   const possible = ofSides.filter(({ realm }) => !own || (sideOfMarket(realm) ?? own) === own);
   const isOneSide = new Set(possible.map(({ realm }) => sideOfMarket(realm))).size === 1;
   return isOneSide ? possible[0] : undefined;
 }
 
-/** Empty until the market that one plays on is known. */
+/** The market of the player's own realm. Empty until it is known. */
 export const playedMarket = computed(() => snapshot.value?.activeRealm ?? "");
 
-/** What consumables cost where the raid is at home. */
+/** The prices of consumables on the raid's realm. */
 export const prices = answer<Prices>(none(""));
 
 export const loadPrices = (flavor: string, realmName: string, side: Side | undefined, played: string) =>
   prices.ask(async () => {
     const realms = await webApi.listRealms<Realm>(flavor);
     const markets = realms.filter((realm) => isMarketOf(realmName, realm));
-    // On Retail both sides share one auction house.
+    // In Retail, both factions share one auction house.
     const isShared = gameOf(flavor) === "retail";
     const own = isShared ? markets[0] : marketOfSide(markets, side, played);
     if (realms.length === 0) return none("No Market AH scan indexed for this flavor yet");
@@ -122,7 +122,7 @@ export const loadPrices = (flavor: string, realmName: string, side: Side | undef
     };
   });
 
-/** Of a consumable. Where its item is not known, the name may be that of what it gives. */
+/** The price of a consumable. If its item is not known, the name may be that of its effect. */
 export function priceOf(name: string, itemId: number): number {
   const given = plain(name);
   const items = [itemId, given, `flask of ${given}`, `elixir of ${given}`, `${given} potion`];

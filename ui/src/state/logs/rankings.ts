@@ -13,10 +13,10 @@ export const speedRuns = answer<SpeedRuns | null>(null);
 export const loadSpeedRuns = () =>
   speedRuns.ask(() => getJson<SpeedRuns>(withQuery("/api/v1/logs/speedruns", { flavor: flavor.value })));
 
-/** The boss whose kills are ranked; without one the service chooses. */
+/** The boss for the rankings. Null lets the service choose one. */
 export const encounterId = signal<number | null>(null);
 export const chosenClass = signal("");
-/** A class that the game doesn't have is not asked for. */
+/** If the game does not have a class, the rankings ignore the class. */
 export const className = computed(() => findClass(chosenClass.value, classesFor(flavor.value))?.name ?? "");
 export const metric = signal<Metric>("dps");
 export const rankings = answer<Rankings | null>(null);
@@ -31,14 +31,14 @@ export const loadRankings = () =>
     }),
   );
 
-/** No other game's rankings stand there when the ones of this game cannot be read. */
+/** Clears the rankings of the former game, so that they do not stay if the new ones cannot be loaded. */
 effect(() => {
   void flavor.value;
   speedRuns.forget();
   rankings.forget();
 });
 
-/** Null once the server has said that it knows nobody by this name. */
+/** Null if the server has no character with this name. */
 export const profile = answer<CharacterParses | null>(null);
 
 export async function loadProfile(name: string, realm: string): Promise<void> {

@@ -11,19 +11,21 @@ import { openInBrowser } from "../machine";
 import { attempt, friendlyError, showInfo } from "../toast";
 import { flavor, go, localCode, openReportList, route } from "./route";
 
-/** The report that is open, without what happened in its fights. */
+/** The open report, without the details of its fights. */
 export const overview = answer<SharedReport | null>(null);
 interface LocalReport extends CombatLogPreview {
-  /** Whose log it is, whichever client is selected by now. */
+  /** The client that the log belongs to. Another client may be selected by now. */
   client: WowClient;
-  /** Its report on the server, once it was published. */
+  /** The code of its report on the server, if it was published. */
   code?: string;
 }
-/** A local log. The core keeps its fights until they are looked at. */
+/** A log on this computer. The core keeps its fights until they are needed. */
 export const preview = answer<LocalReport | null>(null);
 export const fight = answer<FightDetail | null>(null);
 
-/** The game in which a log was written. Reports of the server name only the client, which may have gone on since. */
+/**
+ * The game in which a log was written. Reports on the server only name the client, which may have another game by now.
+ */
 export const gameOfReport = (report: SharedReport): Game | undefined =>
   report.game ?? gameOf(report.flavor || flavor.value);
 
@@ -49,16 +51,16 @@ export const tab = signal<FightTab>("damage");
 export const expandedPlayer = signal<string | null>(null);
 export const expandedDeath = signal<number | null>(null);
 
-/** A fight of the open report, from wherever the report is. */
+/** Loads a fight of the open report, from the core or from the server. */
 export async function readFight(fightId: number): Promise<FightDetail> {
   if (!isLocal.value) return webApi.getLogFightDetail<FightDetail>(route.value.reportCode!, fightId);
   const { sourcePath, fights } = preview.value!;
-  // An older core beneath a downloaded interface sends all fights with the preview.
+  // If a newer interface runs with an older core, that core has already sent all fights with the preview.
   const sent = fights.find(({ summary }) => summary.fightId === fightId);
   return sent ?? desktopApi.readLocalFight(sourcePath, fightId);
 }
 
-/** Shows a fight of the open report: the wished one, or the one that tells most. */
+/** Opens a fight of the report: the wished one, or else the most interesting one. */
 export function openFight(wished: number | null): void {
   const chosen = fightOf(overview.value?.fights ?? [], wished);
   go({ reportCode: route.value.reportCode, fightId: chosen?.fightId ?? null });
@@ -66,7 +68,7 @@ export function openFight(wished: number | null): void {
   if (chosen) void fight.ask(() => readFight(chosen.fightId));
 }
 
-/** Shows a report that is known already, such as one that was just uploaded. */
+/** Opens a report whose data are already here, for example after its upload. */
 export function showReport(report: SharedReport, code = report.code): void {
   if (code !== localCode) preview.forget();
   fight.forget();
@@ -84,7 +86,7 @@ export async function openReport(code: string, fightId: number | null = null): P
   if (overview.value && route.value.reportCode === code) openFight(fightId);
 }
 
-/** Closes a report that not everybody may see, once its player has signed out or another one has signed in. */
+/** Closes a private report when its player signs out or another one signs in. */
 export function closeHidden(): void {
   const shown = overview.value;
   const isPublic = shown !== null && (shown.visibility ?? "public") === "public";
@@ -94,7 +96,7 @@ export function closeHidden(): void {
   openReportList();
 }
 
-/** Shows a report that has grown, and the open fight as it is now. */
+/** Shows new fights of the open report, and the newest state of the open fight. */
 export async function renewReport(report: SharedReport): Promise<void> {
   overview.set(report);
   const from = route.value;
@@ -106,11 +108,11 @@ export async function renewReport(report: SharedReport): Promise<void> {
 
 // --- What can be done with a report ---
 
-/** What the player last decided about a report: who may see it, or that it goes. */
+/** The player's last decision about a report: who can see it. Null means that it was deleted. */
 export const decision = signal<{ code: string; sharing: Sharing | null } | null>(null);
 
 /**
- * Sends a decision to the server. It is also kept for an upload that is under way, which must not undo it. If the request
+ * Sends a decision to the server. It is also stored here, so that a running upload does not undo it. If the request
  * fails, the decision is cleared.
  */
 async function decide<Result>(
@@ -134,7 +136,7 @@ export async function readSharing(code: string): Promise<Sharing> {
   return { visibility, guildId };
 }
 
-/** Tells the server who may see a report. Its answer says who may see it now. */
+/** Tells the server who can see a report. The answer says who can see it now. */
 async function changeSharing(code: string, { visibility, guildId }: Sharing): Promise<SharedReport> {
   const change = { code, visibility, guildId: guildId ?? undefined };
   const changed = await webApi.updateLogReportVisibility<SharedReport>(change);
@@ -144,7 +146,7 @@ async function changeSharing(code: string, { visibility, guildId }: Sharing): Pr
   return changed;
 }
 
-/** Closes a report that an upload has opened to more people than the player chose. */
+/** If an upload has shown a report to more people than the player chose, restricts it again. */
 export async function closeTo(code: string, sharing: Sharing): Promise<SharedReport> {
   const told = `Report ${code} may still be seen by more people than you chose`;
   const changed = await changeSharing(code, sharing).catch((failure) => {
@@ -161,7 +163,7 @@ export const setSharing = (sharing: Sharing) =>
     showInfo(`Updated report visibility to ${visibility}${guildName ? ` (<${guildName}>)` : ""}.`);
   });
 
-/** The report that was deleted last. */
+/** The code of the report that was deleted last. */
 export const removed = signal("");
 
 export async function removeReport(code: string): Promise<void> {
@@ -193,7 +195,7 @@ export interface EventFilter {
   eventType: string;
   actor: string;
   q: string;
-  /** All lines of the log, not only those of the fight. */
+  /** Whether all lines of the log are searched, not only those of the fight. */
   isWhole: boolean;
   offset: number;
 }

@@ -11,7 +11,7 @@ export type Scope = "public" | "guild" | "mine";
 
 export const query = signal("");
 export const scope = signal<Scope>("public");
-/** One of the player's guilds, or all of them. */
+/** The id of one of the player's guilds, or null for all. */
 export const guildFilter = signal<number | null>(null);
 export const reports = answer<ReportRow[]>([]);
 
@@ -23,8 +23,8 @@ export const loadReports = () =>
   });
 
 /**
- * Another game's reports are not shown until those of this game are there, nor when they cannot be read. A long list that
- * gives way to a short one later would also move the page under a click.
+ * When the game changes, the old reports are removed at once. They must not stay if the new ones cannot be loaded. A
+ * long list that becomes short later would also move the page under a click.
  */
 effect(() => {
   void flavor.value;
@@ -32,7 +32,7 @@ effect(() => {
 });
 
 let shownTo = userId.peek();
-/** Lists and reports that only one player may see are closed when another one signs in, or nobody is signed in. */
+/** Closes private lists and reports when another player signs in or nobody is signed in. */
 function forgetHidden(user: number | undefined): void {
   if (user === shownTo) return;
   shownTo = user;
@@ -56,7 +56,7 @@ export function chooseScope(wished: Scope): void {
   scope.value = wished;
 }
 
-/** Opens the report whose whole code was typed or pasted. Anything else is looked for in the list. */
+/** If the player typed or pasted the complete code of a report, opens it. Any other text searches the list. */
 export function openSoughtReport(): void {
   const code = query.value.trim().toUpperCase();
   if (!/^TW[0-9A-F]{10,16}$/.test(code)) return;

@@ -2,13 +2,13 @@ import { signal } from "@preact/signals";
 
 export { serviceFlavor as flavor } from "../clients";
 
-/** The code that stands for the preview of a local log. */
+/** The code in the address for a log on this computer. */
 export const localCode = "LOCAL";
 
-/** What the combat logs show. Every step replaces the whole. */
+/** What the pages for combat logs show. Every change replaces the whole record. */
 export interface LogsRoute {
   mode: "reports" | "rankings" | "character";
-  /** Without one, the list of reports is shown. */
+  /** Null shows the list of reports. */
   reportCode: string | null;
   fightId: number | null;
   charName: string | null;

@@ -28,7 +28,7 @@ const stored = readStoredJson(choiceKey) as Partial<Sharing> | null;
 export const visibility = signal<Visibility>(stored?.visibility ?? "public");
 export const guilds = answer<GuildEntry[]>([]);
 const chosenGuild = signal<number | null>(stored?.guildId ?? null);
-/** What the player has chosen for uploads. Who wants them private wants that after a restart, too. */
+/** The player's choice for uploads. It is still there after a restart. */
 export const choice = computed<Sharing>(() => ({
   visibility: visibility.value,
   guildId: chosenGuild.value,
@@ -39,7 +39,7 @@ export const guildId = computed(
 );
 export const chooseGuild = (id: number) => void (chosenGuild.value = id);
 
-/** After an upload the log is packed away, too. */
+/** Whether the log is archived after its upload. */
 export const archivesAfterUpload = signal(true);
 export const uploading = signal(false);
 
@@ -48,13 +48,16 @@ export async function loadGuilds(): Promise<void> {
   else guilds.forget();
 }
 
-/** Who may see the next upload. Somebody who has just signed in may have chosen a guild before any was known. */
+/**
+ * Who can see the next upload. If the player has just signed in, the guilds may not have been known when the choice was
+ * made.
+ */
 export async function wishedSharing(): Promise<Sharing> {
   if (visibility.value === "guild" && !guildId.value) await loadGuilds();
   return { visibility: visibility.value, guildId: visibility.value === "guild" ? guildId.value : null };
 }
 
-/** Who may see a log of which there are reports already: never more people than may see each of them. */
+/** Who can see a new upload of a log that already has reports: never more people than can see each of these reports. */
 export async function sharingAfter(codes: readonly string[]): Promise<Sharing> {
   let sharing = await wishedSharing();
   for (const code of codes) {
@@ -69,7 +72,7 @@ export async function sharingAfter(codes: readonly string[]): Promise<Sharing> {
 
 export async function send(client: WowClient, path: string, wishes: LogUpload): Promise<LogUploadResult> {
   const result = (await desktopApi.uploadLocalCombatLog(client, path, wishes)) as LogUploadResult;
-  const before = wishes.firstByte ? reportsOf(client, path) : []; // they have what comes before in the log
+  const before = wishes.firstByte ? reportsOf(client, path) : []; // reports with earlier parts of this log
   keepReports(path, result.rotatedActiveLog ? [] : [...new Set([...before, result.code])]);
   return result;
 }
@@ -87,13 +90,13 @@ export function describeUpload(result: LogUploadResult): string {
   return `Cloud Report ${result.code} (${result.overview.title})${fights}${result.archivedLocalPath ? archive : ""}`;
 }
 
-/** Leads from any page to our own logs. */
+/** Opens the page with our own combat logs. */
 export function openLogs(): void {
   mode.value = "native";
   goTo("parses");
 }
 
-/** If publishing has packed the log away, its preview goes on with the archive. */
+/** If the open log was archived after its upload, shows the archive from now on. */
 function goOnWithArchive(path: string, { code, archivedLocalPath, rotatedActiveLog }: LogUploadResult): void {
   const read = preview.value;
   if (read?.sourcePath !== path) return;
@@ -101,7 +104,7 @@ function goOnWithArchive(path: string, { code, archivedLocalPath, rotatedActiveL
   preview.set({ ...read, code, sourcePath: isPackedAway ? archivedLocalPath : path });
 }
 
-/** Publishes the log that is read, for its own client. One that was published already has a report. */
+/** Publishes the open log for the client that it belongs to. If it was published before, its report is updated. */
 export async function publishPreview(): Promise<void> {
   const { client, code, sourcePath } = preview.value!;
   await (code ? openReport(code) : uploadLog(sourcePath, client));
@@ -119,14 +122,15 @@ export async function uploadLog(path = selectedPath.value, client = selected.val
   const upload = async (title: string) => {
     const sharing = await sharingAfter(reportsOf(client, path));
     const archiveAfterUpload = archivesAfterUpload.value && (await mayPackAway(path));
-    // The list of logs is renewed before the report opens. Later it would move the buttons of a player who comes back.
+    // The list of logs is loaded again before the report opens. Later, it would move the buttons when the player
+    // returns.
     const wishes = { ...sharing, title: title.trim() || null, archiveAfterUpload };
     const result = await send(client, path, wishes).finally(() => rescan(client));
     const { code, overview } = result;
-    // The server may have known the log already, and have shown it to more people than may see it now.
+    // If the server already had the log, more people may be able to see it than the player wants now.
     const isOpen = isWider(overview.visibility ?? "public", sharing.visibility);
     const report = isOpen ? { ...overview, ...(await closeTo(code, sharing)) } : overview;
-    // A player who has opened something else meanwhile stays there.
+    // If the player has opened something else meanwhile, that stays.
     const isWaiting = page.value === "parses" && route.value === from[0] && selectedId.value === from[1];
     if (isWaiting) showReport(report);
     else goOnWithArchive(path, result);

@@ -16,10 +16,10 @@ const isUnnamed = (name: string) => name.startsWith("Item #");
 
 export const signalFilter = signal("all");
 export const sort = signal("dip");
-/** What the whole auction house has, and by which words it was looked for. */
+/** The result of a search in the whole auction house, with the words that were searched for. */
 export const found = perClient<(MarketSearchResult & { words: string }) | null>(null);
 
-/** Names that were looked up, by item. */
+/** Names of items that were searched for, by item id. */
 const names = signal<Record<string, string>>({});
 export const learnName = (itemId: number, name: string) =>
   void (names.value = { ...names.value, [itemId]: name });
@@ -38,7 +38,7 @@ export const foundRows = computed<MarketRow[]>(() =>
 const isShown = computed(() => shownList.value === "all_ah");
 const wantedSignal = computed(() => (isShown.value ? signalFilter.value : "all"));
 
-/** What a list lacks may be for sale all the same. */
+/** An item that is missing in a list may still be for sale. */
 const isMissed = computed(() => filter.value.trim() !== "" && rows.value.length === 0);
 export const foundElsewhere = computed(() =>
   isMissed.value && found.value?.words === filter.value ? found.value.totalMatched : 0,
@@ -49,7 +49,7 @@ export function showEverywhere(): void {
   shownList.value = "all_ah";
 }
 
-/** Another page may have named an item to look for. */
+/** If another page named an item, searches for it. */
 export function openPage(): void {
   if (!marketItem.value) return;
   const { name, id } = marketItem.value;
@@ -60,7 +60,7 @@ export function openPage(): void {
   filter.value = name;
 }
 
-/** Changes with whatever asks for a new search; empty while nobody looks at the results. */
+/** Changes if a new search is needed. Empty while the results are not shown. */
 export const question = computed(() =>
   tab.value === "trends" && (isShown.value || isMissed.value)
     ? JSON.stringify([

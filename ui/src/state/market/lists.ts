@@ -32,7 +32,9 @@ export const listName = computed(
 const staples = computed(() => stapleCategoriesOf(selected.value?.flavor));
 export const categories = computed(() => ["All", ...staples.value]);
 
-/** The staples while all of the auction house is shown, which has a search of its own. */
+/**
+ * The rows of the chosen list. While the whole auction house is shown, which has its own search, these are the staples.
+ */
 const listed = computed<MarketRow[]>(() =>
   rowsOf({
     list: shownList.value,
@@ -44,7 +46,7 @@ const listed = computed<MarketRow[]>(() =>
   }),
 );
 
-/** What the chosen list shows. */
+/** The rows that the page shows. */
 export const rows = computed<MarketRow[]>(() => {
   const finds = finder(filter.value);
   const isShown = (row: MarketRow) =>
@@ -53,7 +55,7 @@ export const rows = computed<MarketRow[]>(() => {
   return listed.value.filter(isShown);
 });
 
-/** What is cheap now. The sidebar and the page's summary count the same rows. */
+/** The items that are cheap now. The sidebar and the page's summary count the same rows. */
 export const dips = computed(() =>
   (shownList.value === "all_ah" ? listed : rows).value.filter(({ trend }) => trend?.signal === "buy"),
 );
@@ -69,7 +71,7 @@ export function openClient(): void {
 
 // --- Changing the lists ---
 
-/** Success is told when the settings are saved, not before. */
+/** Saves a change of the lists. The message appears after it was saved. */
 const save = (change: (config: AppConfig) => Partial<AppConfig>, news?: string) =>
   attempt(async () => {
     await changeConfig(change);
@@ -117,7 +119,7 @@ export function removeItem(itemId: number): void {
 const resetStaples = () =>
   save(() => ({ hiddenStapleIds: [], extraStapleItems: [] }), "Restored the built-in Staples");
 
-/** What the player added himself nobody else knows. */
+/** Asks first if the player has added items, because these would be lost. */
 export function askToResetStaples(): void {
   const own = config.value?.extraStapleItems ?? [];
   if (own.length === 0) return void resetStaples();
@@ -149,7 +151,7 @@ export function askToDeleteList(list: CustomMarketList): void {
 
 // --- The dialog that names a list ---
 
-/** The list whose name is being changed; none for a new one. */
+/** The list whose name is being changed; null for a new list. */
 export const renamed = signal<string | null>(null);
 export const listDraft = () =>
   draftIn(`market list ${renamed.value ?? ""}`, {
@@ -165,7 +167,7 @@ export async function saveListName(): Promise<void> {
   const draft = listDraft();
   const name = draft.fields.name.trim();
   if (!name) return;
-  const renamedId = renamed.value; // the dialog may show another list when the disk is ready
+  const renamedId = renamed.value; // by the time the disk is ready, the dialog may be open for another list
   const id = renamedId ?? `ml-${Date.now()}`;
   const closeDialog = overlays.closerOf("marketList");
   const isSaved = await draft.send(() =>
@@ -193,16 +195,16 @@ export function openAddDialog(): void {
 }
 
 export async function lookUpItem(): Promise<void> {
-  const wanted = itemInput.value; // the player may go on typing meanwhile
+  const wanted = itemInput.value; // the player may have typed more meanwhile
   if (!wanted.trim()) return;
   const client = selected.value;
   const closeDialog = overlays.closerOf("marketAddItem");
   await during(lookingUp, true, async () => {
     lookupProblem.value = "";
     try {
-      if (!wanted.includes("item=")) await askCodex(wanted); // which knows more names than the core
+      if (!wanted.includes("item=")) await askCodex(wanted); // the codex knows more names than the core
       const item = await desktopApi.resolveMarketItem(wanted, client);
-      // A player who has closed the dialog meanwhile, or looks at another game, no longer wants it.
+      // If the player has closed the dialog or selected another game meanwhile, the item is not added.
       if (client?.id !== selectedId.value || !closeDialog()) return;
       await addItem(item);
     } catch (failure) {

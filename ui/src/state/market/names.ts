@@ -4,9 +4,9 @@ import { desktopApi } from "../../bridge/desktop";
 import { webApi } from "../../bridge/web";
 import { selected, serviceFlavor } from "../clients";
 
-// The auction house knows items by their numbers. Their names come from the companion, the codex, and other pages.
+// The auction house only has the items' numbers. Their names come from the companion, the codex and other pages.
 
-/** Goes up with every name that the search did not know before. */
+/** Increases with every name that the search did not know before. */
 export const learned = signal(0);
 
 export async function learnNames(names: Record<string, string> = {}): Promise<void> {
@@ -20,7 +20,7 @@ const asked = new Set<string>();
 const shortest = 3;
 const atMost = 40;
 
-/** Asks the codex which items go by these words, once. */
+/** Asks the codex for items with these words in their names. Each text is only asked once. */
 export async function askCodex(words: string): Promise<void> {
   const q = words.trim().toLowerCase();
   const question = `${serviceFlavor.value}/${q}`;

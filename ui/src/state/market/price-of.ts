@@ -7,21 +7,21 @@ const prices = signal<ReadonlyMap<number, number>>(new Map());
 let asked = new Set<number>();
 let waiting: number[] = [];
 
-/** Empty while the client has none. */
+/** The client's market; empty if it has none. */
 const market = computed(() =>
   snapshot.value?.hasData ? `${selected.value?.id}/${snapshot.value.activeRealm}` : "",
 );
-/** Whose prices these are; empty where they may be from any market. */
+/** The realm of the prices. Empty if they may come from any market. */
 export const pricedRealm = computed(() => (market.value ? (snapshot.value?.activeRealm ?? "") : ""));
 const scan = computed(() => market.value && `${market.value}/${snapshot.value?.lastScannedAt}`);
 
-// A new scan is asked for everything again, and the old prices stay until then.
+// After a new scan, all prices are asked for again. The old ones stay until the new ones arrive.
 market.subscribe(() => void (prices.value = new Map()));
 scan.subscribe(() => void (asked = new Set()));
 
 /**
- * What an item costs on the market that one plays on, in copper; 0 while nobody is known to offer it there. Once it is
- * certain that there is no such market, it is what the codex says, which may be from any.
+ * An item's price in copper on the player's own market, or 0 if nobody is known to sell it there. If there is no such
+ * market, the price from the codex is used, which may come from any market.
  */
 export function priceOf(itemId: number, inCodex: number | null | undefined): number {
   if (!scan.value) return snapshot.loading.value ? 0 : (inCodex ?? 0);

@@ -19,7 +19,7 @@ import { raidItems } from "./raid-shopping";
 export const snapshot = perClient<MarketSnapshot | null>(null);
 export const refreshing = signal(false);
 
-/** The realm that the player chose; without a choice the core takes the one that is played. */
+/** The realm that the player chose. Without a choice, the core uses the one on which the player plays. */
 const realmOf = (clientId: string): string | null => config.value?.marketSelectedRealms[clientId] ?? null;
 export const realm = computed(() => realmOf(selectedId.value));
 
@@ -41,7 +41,7 @@ export function watch(itemId: number, wanted: boolean): void {
   if (wanted) void loadMarket();
 }
 
-/** All that is followed beyond the staples: of two entries for an item the first one holds. */
+/** All items that the player watches, without the staples. If an item is there twice, the first entry counts. */
 function followedItems(settings: AppConfig | null, watchedIds: readonly number[]): MarketListItem[] {
   const items = new Map<number, MarketListItem>();
   const listed = [
@@ -65,11 +65,14 @@ export async function loadMarket(client = selected.value): Promise<void> {
     .ask(ownFirst((atOnce) => desktopApi.readMarketSnapshot(client, realmOf(client.id), wanted, atOnce)));
 }
 
-/** Sends new scans to the server, if there are any. Its event tells of them; a failure waits for the next time. */
+/**
+ * Uploads new scans, if there are any. The core's event then shows the message. After a failure it is tried again
+ * later.
+ */
 export const checkUpload = (client: WowClient, preferred: string | null = null) =>
   desktopApi.checkMarketAutoSync(client, preferred).catch(() => null);
 
-/** No price of the old realm stands under the new one's name, however long the server takes. */
+/** Removes the former realm's prices at once, so that they never appear under the name of the new realm. */
 function leaveRealm(client: WowClient, chosen: string): void {
   const market = snapshot.of(client);
   const unknown = { hasData: false, source: "", lastScannedAt: null, totalScannedItems: 0 };
@@ -77,7 +80,7 @@ function leaveRealm(client: WowClient, chosen: string): void {
   market.forget(value && { ...value, ...unknown, activeRealm: chosen, items: [], cooldownProfits: [] });
 }
 
-/** The market that one plays on, for every page. */
+/** The market of the realm on which the player plays. All pages use it. */
 export async function chooseRealm(chosen: string): Promise<void> {
   const client = selected.value;
   if (!client) return;

@@ -3,8 +3,8 @@ import { gameOf } from "../../bridge/flavors";
 import { tableByGame } from "../../bridge/game-table";
 
 /**
- * What a raider takes along, with the usual quantity for a week. Of things that replace each other only one has a
- * quantity; the others have 0.
+ * The consumables of a raider, with the usual quantity for a week. If several can replace each other, only one of them
+ * has a quantity, and the others have 0.
  */
 export interface RaidPreset {
   id: string;
@@ -37,7 +37,7 @@ export const raidPresets = (flavor: string | null | undefined): RaidPreset[] =>
     }))
     .filter(({ items }) => items.length > 0);
 
-/** Whatever one of the roles takes along. */
+/** The consumables of all roles. */
 export const raidItems = (flavor: string | null | undefined): number[] => [
   ...new Set(kit(gameOf(flavor)).map(({ itemId }) => itemId)),
 ];

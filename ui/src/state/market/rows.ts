@@ -4,7 +4,7 @@ import type { AppConfig, MarketListItem, MarketTrendItem } from "../../bridge/re
 const ofRaids = ["Cooldowns & Mats", "Herbs & Flasks", "Consumables"];
 const ofAllTrades = [...ofRaids, "Mining & Bars", "Cloth & Leather", "Enchanting"];
 
-/** What stands among the staples. */
+/** The categories of the staples. */
 export const stapleCategories: ByGame<readonly string[]> = {
   forever: ofRaids,
   era: ofRaids,
@@ -18,7 +18,7 @@ export const stapleCategoriesOf = (flavor: string | null | undefined): readonly 
   return game ? stapleCategories[game] : [];
 };
 
-/** An item of a list; without a trend nobody has seen it for sale. */
+/** An item of a list. Without a trend, nobody has seen it for sale. */
 export interface MarketRow {
   itemId: number;
   name: string;
@@ -26,9 +26,9 @@ export interface MarketRow {
   trend: MarketTrendItem | null;
 }
 
-/** The noon of the day on which anybody last saw it for sale, in seconds since 1970; 0 where nobody knows. */
+/** Noon of the last day on which somebody saw the item for sale, in seconds since 1970; 0 if it is not known. */
 export function lastSeen({ history }: MarketTrendItem): number {
-  const [firstDay, aDay] = [18_262, 86_400]; // 2020 began so many days after 1970
+  const [firstDay, aDay] = [18_262, 86_400]; // the number of days from 1970 to 2020
   const newest = history.at(-1);
   return newest ? (newest.day + firstDay + 0.5) * aDay : 0;
 }

@@ -17,7 +17,7 @@ export function searchAgain(): void {
 
 export const pull = (pack: CommunityPackSummary, withInstall: boolean) =>
   directory.whileBusy(pack, async () => {
-    const client = selected.value; // another one may be selected when the server answers
+    const client = selected.value; // another client may be selected when the server answers
     const pulled = await desktopApi.pullCommunityAddonPack(pack.id);
     await reloadConfig();
     directory.countDownload(pack);

@@ -16,16 +16,21 @@ import { canRenew, openPublishForm, recounted, whenSignedIn } from "./publishing
 
 // --- From what is installed ---
 
-/** What the player writes about a new pack of a client. */
+/** The fields that the player fills in for a new pack. */
 export const newPack = () =>
   draftIn(`new pack ${selectedId.value}`, { name: `${selected.value?.name} Setup`, tagline: "" });
 
-/** The player's own pack whose add-ons are chosen anew; none while a new one is made. */
+/** The player's pack whose add-ons are being changed; null for a new pack. */
 export const changed = signal<CustomAddonPack | null>(null);
-/** What the player ticked or cleared. Other add-ons stay as they were in the pack; a new pack has them all. */
+/**
+ * The add-ons that the player ticked or cleared. All others are ticked if the pack has them; in a new pack, all are.
+ */
 const ticks = signal<Readonly<Record<string, boolean>>>({});
 
-/** The add-ons that a friend can get as well: what is installed, and what the pack has besides. */
+/**
+ * The add-ons that other players can install, too: the installed ones that are in a catalogue, and those that are
+ * already in the pack.
+ */
 export const shareable = computed<ExportedAddonEntry[]>(() => {
   const installed = rows.value.filter(isOfCatalogue);
   const isInstalled = (addon: ExportedAddonEntry) =>
@@ -50,7 +55,7 @@ function openChoice(pack: CustomAddonPack | null): void {
 
 export const openCreate = (): void => openChoice(null);
 
-/** A pack that the player has published lets him choose its add-ons first; any other is uploaded as it is. */
+/** Starts publishing a pack. If the player has published it before, the add-ons can be changed first. */
 export const openUpload = (pack: PackCard): void =>
   whenSignedIn(() => (pack.own && canRenew(pack.own) ? openChoice(pack.own) : openPublishForm(pack)));
 
@@ -88,7 +93,7 @@ export async function create(next: AfterCreation): Promise<void> {
   });
 }
 
-/** The same pack with other add-ons, here and then on the server. */
+/** Changes the add-ons of the same pack, here and then on the server. */
 export const renew = (pack: CustomAddonPack) =>
   attempt(async () => {
     const addons = chosen();
@@ -101,7 +106,7 @@ export const renew = (pack: CustomAddonPack) =>
     openPublishForm(cardOf(renewed));
   });
 
-/** Brings what another computer has published. What the player ticked, cleared and wrote here holds over it. */
+/** Loads a version that was published from another computer. What the player ticked, cleared and wrote here stays. */
 export const pullNewer = ({ id }: CommunityPackSummary) =>
   attempt(async () => {
     const closeForm = overlays.closerOf("publishPack");
@@ -129,7 +134,7 @@ export async function importPack(): Promise<void> {
 
 async function importNow(): Promise<void> {
   const closeForm = overlays.closerOf("importPack");
-  const { flavor } = selected.value!; // a code names one game, and add-ons are made for several
+  const { flavor } = selected.value!; // a share code is for one game, but some add-ons are for several
   const { name, tagline, addons } = await desktopApi.parseAddonPack(importText.value);
   if (addons.length === 0) throw "That share code doesn't contain any downloadable addons.";
   const pack = await keep("imported", {

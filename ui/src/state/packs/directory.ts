@@ -11,7 +11,7 @@ import { during } from "../work";
 export type Scope = "client" | "all";
 export type Order = "popular" | "recent" | "name";
 
-/** The packs of one kind that players have published, as far as the player looks for them. */
+/** The published packs of one kind that fit the player's search. */
 export function directoryOf(kind: "addon" | "leveling", flavorOf = (flavor: string) => flavor) {
   const query = signal("");
   const scope = signal<Scope>("client");
@@ -19,10 +19,11 @@ export function directoryOf(kind: "addon" | "leveling", flavorOf = (flavor: stri
   const order = signal<Order>("popular");
   const mineOnly = signal(false);
   effect(() => {
-    if (!loggedIn.value) mineOnly.value = false; // nobody could switch it off any more
+    // Without a sign-in, the player would not see the switch to turn this off again.
+    if (!loggedIn.value) mineOnly.value = false;
   });
   const found = answer<CommunityPackListPayload>({ total: 0, packs: [] });
-  /** A pack that is being pulled or deleted. */
+  /** The pack that is being downloaded or deleted. */
   const busy = keyed(false);
 
   const search = () =>

@@ -13,9 +13,9 @@ import { attempt, showInfo } from "../toast";
 import { during } from "../work";
 import { starterPacksFor, type PackAddon, type StarterPack } from "./starters";
 
-/** A pack as its card shows it: one of the player's own, one that Tallowick suggests, or one just pulled. */
+/** A pack on the page: one of the player's own, one that Tallowick suggests, or one that was just downloaded. */
 export interface PackCard extends StarterPack {
-  /** The player's own pack behind the card. */
+  /** Set if the card shows one of the player's own packs. */
   own?: CustomAddonPack;
 }
 
@@ -45,7 +45,10 @@ export const cards = computed<PackCard[]>(() => {
 
 // --- What of a card is installed ---
 
-/** What the player ticked or cleared for a client, until it is installed; all else follows from what is there. */
+/**
+ * The add-ons that the player ticked or cleared for a client, until the pack is installed. All others are ticked if
+ * they are not installed yet.
+ */
 const ticks = signal<Readonly<Record<string, boolean>>>({});
 const choiceKey = (client: WowClient | null, pack: PackCard, addon: ExportedAddonEntry) =>
   `${client?.id} ${pack.id}:${addonKey(addon)}`;
@@ -59,7 +62,7 @@ export function check(pack: PackCard, addon: ExportedAddonEntry, isWanted: boole
   ticks.value = { ...ticks.value, [choiceKey(selected.value, pack, addon)]: isWanted };
 }
 
-/** The one pack that is being installed. */
+/** The pack that is being installed. There is never more than one. */
 export const installing = signal("");
 
 export const installPack = (pack: PackCard, client = selected.value): Promise<boolean> =>
@@ -95,14 +98,14 @@ export const codeOf = ({ flavor, name, tagline, addons }: NewPack): Promise<stri
     addons: addons.map(({ provider, externalId, name }) => ({ provider, externalId, name })),
   });
 
-/** Keeps a pack as the first of the player's own. */
+/** Stores a pack at the top of the player's own. */
 export async function keep(kind: "custom" | "imported", pack: NewPack): Promise<CustomAddonPack> {
   const kept = { ...pack, id: `${kind}-${Date.now()}` };
   await changeConfig(({ customPacks }) => ({ customPacks: [kept, ...customPacks] }));
   return kept;
 }
 
-/** My Packs shows those of the selected game only. */
+/** The end of a message for a pack of another game, which "My Packs" does not show now. */
 export const elsewhere = ({ flavor }: NewPack): string =>
   flavor === selected.value?.flavor ? "" : " of another game";
 

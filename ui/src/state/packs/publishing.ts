@@ -15,7 +15,7 @@ import { searchAgain } from "./community";
 import type { PackCard } from "./packs";
 import { newerThan, publishedPack, stopAtNewer, type Renewal } from "./renewal";
 
-/** What the player writes about a pack before it goes to the server. */
+/** The form for publishing a pack. */
 export interface PackTexts {
   name: string;
   tagline: string;
@@ -26,7 +26,7 @@ export interface PackTexts {
 
 export interface PublishForm extends Renewal {
   localPackId: string | null;
-  /** The pack on the server that this one renews; without one it becomes a new pack there. */
+  /** The pack on the server that will be replaced. Without one, it becomes a new pack. */
   serverPackId: string | null;
   flavor: Flavor;
   addons: ExportedAddonEntry[];
@@ -34,12 +34,12 @@ export interface PublishForm extends Renewal {
 }
 
 export const form = signal<PublishForm | null>(null);
-/** The card whose form is about to open: the server is asked what it has of the pack. */
+/** The card whose form is about to open. The server is first asked whether it has the pack. */
 export const opening = signal("");
 
 /**
- * Whether the pack looks like the player's own: a copy of another's can become a new one, not renew theirs. The server
- * names authors without the number of their BattleTag, and knows for certain when the pack is sent.
+ * Whether the published pack seems to belong to the player. If not, publishing makes a new pack. The server shows
+ * authors without the number of their BattleTag, so it only knows for certain when the pack is sent.
  */
 export const canRenew = ({ serverId, author }: Pick<CustomAddonPack, "serverId" | "author">): boolean =>
   Boolean(serverId) &&
@@ -51,21 +51,24 @@ export const tagsIn = (text: string): string[] =>
     .map((tag) => tag.trim())
     .filter(Boolean);
 
-/** Packs are published under a BattleTag, which also tells whose they are. */
+/** Packs are published under the player's BattleTag, which also tells who owns them. */
 export function whenSignedIn(next: () => void): void {
   if (loggedIn.value) return next();
   showInfo("Sign in with Battle.net to publish packs under your BattleTag");
   openAccountModal(next);
 }
 
-/** A starter pack may be published for each game that it fits; a player's own has one. */
+/**
+ * The game for which a pack is published. A player's own pack has one. A suggested pack can be published for each game
+ * that it fits.
+ */
 const flavorOf = ({ own }: PackCard): Flavor => own?.flavor ?? selected.value!.flavor;
 const placeOf = (pack: PackCard): string =>
   pack.own ? `pack ${pack.id}` : `pack ${pack.id} ${flavorOf(pack)}`;
-/** Whether the pack is being published. Its form would still show what the server had before. */
+/** Whether the pack is being published. Until that has ended, its form would show the old version from the server. */
 export const isOnItsWay = (pack: PackCard): boolean => draftIn(placeOf(pack), {}).isSending;
 
-/** A tagline that ends with the number of add-ons, as those of new packs do, says how many there are now. */
+/** New packs have a tagline that ends with the number of add-ons. Updates that number. */
 export const recounted = (tagline: string, addons: ExportedAddonEntry[]): string =>
   tagline.replace(/\(\d+ addons?\)$/, `(${countLabel(addons.length, "addon")})`);
 

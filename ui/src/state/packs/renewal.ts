@@ -2,9 +2,9 @@ import type { Signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { CommunityPackSummary } from "../../bridge/records";
 
-// A player's pack on the server may be renewed from several computers.
+// A player may update the same published pack from several computers.
 
-/** A pack on the server that the player has published. Undefined where it is gone there, or another's. */
+/** The pack on the server, if the player published it. Undefined if it was deleted or belongs to somebody else. */
 export async function publishedPack(
   kind: "addon" | "leveling",
   serverId: string | null | undefined,
@@ -19,21 +19,27 @@ export async function publishedPack(
   return packs.find((pack) => pack.isOwner && pack.id === serverId);
 }
 
-/** The published pack, if it was renewed since this time of the server. Older programs did not note when. */
+/**
+ * Returns the published pack if it was updated after `seenAt`, a time of the server. Older programs did not store that
+ * time.
+ */
 export const newerThan = (
   seenAt: number | null | undefined,
   published: CommunityPackSummary | undefined,
 ): CommunityPackSummary | null => (published && seenAt && published.updatedAt > seenAt ? published : null);
 
-/** What each form has that sends a pack to the server. */
+/** The fields that all forms for publishing have. */
 export interface Renewal {
-  /** When the server's pack was renewed last, as far as the player was told. */
+  /** The time of the last version on the server that the player knows. */
   seenAt: number | null;
-  /** What another computer has published meanwhile, and this one would replace. */
+  /** A newer version from another computer, which publishing now would replace. */
   newer: CommunityPackSummary | null;
 }
 
-/** Fails if the pack was renewed since. The form tells so, and who sends it once more replaces what is there. */
+/**
+ * Fails if the pack was updated on the server since the form was opened. The form then shows that. If the player sends
+ * it again, the newer version is replaced.
+ */
 export async function stopAtNewer<Form extends Renewal>(
   form: Signal<Form | null>,
   sent: Form,

@@ -16,7 +16,7 @@ export interface StarterPack {
   addons: PackAddon[];
 }
 
-/** Those that Tallowick knows at GitHub, for the games for which they are made. */
+/** Add-ons on GitHub that Tallowick suggests, for the games for which they are made. */
 const repositories = tableByGame(githubAddons, (cell) => cell("repository"));
 
 const everyGame: Flavor[] = ["retail", "classic", "classic_era", "classic_anniversary", "forever"];
@@ -64,7 +64,7 @@ const packs: StarterPack[] = [
     tagline:
       "Complete dark UI overhaul with ElvUI, crisp nameplates, categorized bags, and silent Lua error capture.",
     badge: "Full UI",
-    flavors: everyGame.filter((flavor) => flavor !== "forever"), // for which there is no ElvUI
+    flavors: everyGame.filter((flavor) => flavor !== "forever"), // ElvUI does not exist for WoW Forever
     addons: [
       { provider: "tuk_ui", externalId: "elvui", name: "ElvUI", role: "Complete modern UI suite" },
       github("Tercioo/Plater-Nameplates", "Plater Nameplates", "Customizable nameplates"),
@@ -92,7 +92,7 @@ const packs: StarterPack[] = [
   },
 ];
 
-/** What Tallowick suggests to somebody who begins in this game. */
+/** The packs that Tallowick suggests to new players of this game. */
 export function starterPacksFor(flavor: Flavor): StarterPack[] {
   const isMade = ({ provider, externalId }: PackAddon) =>
     provider !== "git_hub" || repositories(gameOf(flavor)).includes(externalId);

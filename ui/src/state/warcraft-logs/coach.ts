@@ -21,7 +21,7 @@ export const shownPulls = computed(() =>
   ),
 );
 
-/** Analyses what is given, or else what stands in the field. */
+/** Analyses the given report, or else the one in the text field. */
 export async function analyzeReport(given = input.value, player: string | null = playerName.value || null) {
   const report = given.trim();
   const client = selected.value;
@@ -31,14 +31,14 @@ export async function analyzeReport(given = input.value, player: string | null =
     if (!report) throw "Paste a Warcraft Logs report URL or 16-character report code.";
     return await desktopApi.analyzeWclReport(client, report, player);
   });
-  if (report) void checkConnection(); // it has cost points
+  if (report) void checkConnection(); // the analysis has used some of the hourly points
   if (!isAnswered) return;
   const { selectedPlayer, pulls } = analysis.value!;
-  // What was typed since is about the next one.
+  // If the player has typed something new since, it is for the next report and stays.
   if (input.value === typed[0]) input.value = report;
   if (playerName.value === typed[1]) playerName.value = selectedPlayer.name;
   expandedPull.value = (pulls.find(({ kill }) => kill) ?? pulls[0])?.fightId ?? null;
-  await reloadConfig(); // the core keeps the report, and whom it recognised
+  await reloadConfig(); // the core has stored the report and the character that it recognised
   await findCharacters(client);
 }
 

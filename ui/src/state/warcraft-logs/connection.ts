@@ -13,12 +13,12 @@ import { during } from "../work";
 
 const copiedShownMs = 2000;
 
-/** What the page of parses shows: our own logs, or those of Warcraft Logs. */
+/** What the page "Parses" shows: our own logs, or those of Warcraft Logs. */
 export const mode = signal<"native" | "wcl">("native");
 
 export const status = answer<WclAuthStatus | null>(null);
 export const problem = computed(() => status.value?.error || status.problem.value);
-/** Whether credentials are missing or wrong. A dropped connection does not count, so that an open analysis stays. */
+/** Whether the credentials are missing or wrong. A lost connection does not count, so that an open analysis stays. */
 export const needsSetup = computed(() => !status.value?.configured || Boolean(status.value.rejected));
 
 export async function checkConnection(): Promise<void> {
@@ -26,7 +26,7 @@ export async function checkConnection(): Promise<void> {
   if (client) await status.ask(() => desktopApi.getWclAuthStatus(client.flavor, true));
 }
 
-/** What is left of this hour's allowance. Nothing where the service does not tell. */
+/** The rest of this hour's points. Null if the service does not tell it. */
 export const pointsLeft = computed(() => {
   const { limitPerHour = null, pointsSpentThisHour } = status.value ?? {};
   return limitPerHour === null ? null : Math.max(0, limitPerHour - Math.round(pointsSpentThisHour ?? 0));
@@ -36,7 +36,7 @@ export const pointsLeft = computed(() => {
 
 type Credential = "wclClientId" | "wclClientSecret";
 
-/** What was typed and is not saved yet. */
+/** Credentials that were typed but not saved yet. */
 const typed = signal<Partial<Record<Credential, string>>>({});
 export const saving = signal(false);
 export const copied = signal(false);
@@ -89,7 +89,7 @@ export function openHelp(tab: HelpTab): void {
   overlays.open("warcraftLogsHelp");
 }
 
-/** From elsewhere: to the page that the help is about, and what the player has to do first. */
+/** Opens the page with the help for the setup, from anywhere. */
 export function openSetup(): void {
   mode.value = "wcl";
   goTo("parses");

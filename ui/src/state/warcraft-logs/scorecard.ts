@@ -8,38 +8,41 @@ import { characters, findCharacters } from "./characters";
 import * as coach from "./coach";
 import { checkConnection, needsSetup } from "./connection";
 
-/** Which side of Warcraft Logs is open: a report, or a character. */
+/** The open part of Warcraft Logs: a report or a character. */
 export const view = signal<"report" | "character">("report");
 
 export const regions = ["us", "eu", "kr", "tw", "cn"];
 
-/** Where the player's characters are at home, as far as the game tells. */
+/** The region of the player's characters, if the game's files tell it. */
 const homeRegion = perClient("us");
 
 interface Lookup {
   characterId: number | null;
-  /** The character's page, which also tells the site. */
+  /** The address of the character's page. It also shows on which site the character is. */
   page: string;
   name: string;
   realm: string;
-  /** Empty until one was chosen: then it is the player's own. */
+  /** Empty until the player chooses one. Until then, the player's own region is used. */
   region: string;
   zoneId: number | null;
 }
 const nobody: Lookup = { characterId: null, page: "", name: "", realm: "", region: "", zoneId: null };
 
-/** Whom the form names. */
+/** The character in the form. */
 export const lookup = signal(nobody);
 export const region = computed(() => lookup.value.region || homeRegion.value);
 export const profile = answer<WclCharacterProfile | null>(null);
 
-/** The profile of the character in the form. Null if that one was not found and the profile is that of another. */
+/**
+ * The profile of the character in the form. If that character was not found, null and not the profile of the one
+ * before.
+ */
 export const shownProfile = computed(() => {
   const isSomeoneElse = profile.value?.id !== lookup.value.characterId;
   return profile.problem.value && isSomeoneElse ? null : profile.value;
 });
 
-/** A typed name has another id than the character that was found before. */
+/** After the player types another name, the id of the former character no longer fits. */
 export function type(change: Partial<Lookup>): void {
   lookup.value = { ...lookup.value, characterId: null, page: "", ...change };
 }
@@ -62,10 +65,10 @@ export async function loadProfile(change: Partial<Lookup> = {}): Promise<void> {
       zoneId,
     });
   });
-  if (!isAnswered) return void findCharacters(client); // a link that was wrong is gone
+  if (!isAnswered) return void findCharacters(client); // the core may have removed a wrong link
   const found = profile.value!;
   const home = found.region.toLowerCase();
-  const isStillAsked = lookup.value === asked; // else the next one is being typed
+  const isStillAsked = lookup.value === asked; // otherwise the player is already typing the next name
   if (isStillAsked) {
     lookup.value = {
       characterId: found.id,
@@ -86,7 +89,7 @@ const loadSomeone = (whom: Partial<Lookup>): Promise<void> =>
 export const loadCharacter = ({ wclCharacterId, name, realm }: WtfCharacter): Promise<void> =>
   loadSomeone({ characterId: wclCharacterId, name, realm });
 
-/** Where a character of a report is found: on the report's site, whatever client is selected. */
+/** Finds a character of a report on the report's own site, even if another client is selected. */
 export const pageBeside = (reportUrl: string, characterId: number): string =>
   new URL(`../character/id/${characterId}`, reportUrl).href;
 
@@ -95,7 +98,7 @@ export function openScorecard(whom: Partial<Lookup>): void {
   void loadSomeone(whom);
 }
 
-/** The first linked character is shown without being asked for. */
+/** Shows the first linked character when the page is opened. */
 export function openFirst(): void {
   const isBusy = profile.value || profile.loading.value || profile.problem.value;
   const linked = characters.value.find(({ wclCharacterId }) => wclCharacterId);
@@ -104,7 +107,7 @@ export function openFirst(): void {
 
 let openedId = "";
 
-/** Another game client has other characters. A player who comes back to the same one finds all as it was. */
+/** Another client has other characters. If the player returns to the same client, everything is still there. */
 export async function openClient(): Promise<void> {
   if (openedId !== selectedId.value) {
     openedId = selectedId.value;

@@ -2,7 +2,7 @@ import { formatCopper } from "../../format";
 import { parseColor } from "./colors";
 import "./game.css";
 
-/** How a player did against everybody else, from 0 to 100. */
+/** A player's rank among all others, from 0 to 100. */
 export function ParseBadge({ pct }: { pct: number }) {
   const percentile = Math.min(100, Math.max(0, Math.round(pct)));
   const color = parseColor(percentile);
@@ -21,7 +21,7 @@ export function FactionChip({ faction = "" }: { faction?: string }) {
   return <span class={`tw-codex-chip ${side}`}>{faction}</span>;
 }
 
-/** Whether to buy or to sell an item now. */
+/** Advice whether to buy or to sell an item now. */
 export const SignalPill = ({ signal }: { signal: string }) => (
   <span class={`signal-pill ${signal}`}>{signal}</span>
 );
@@ -29,7 +29,7 @@ export const SignalPill = ({ signal }: { signal: string }) => (
 interface ProfitPillProps {
   copper: number;
   title?: string;
-  /** Text behind the amount. */
+  /** Text after the amount. */
   children?: string;
 }
 

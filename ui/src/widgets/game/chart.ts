@@ -1,4 +1,4 @@
-// Where the lines and bars of price charts lie: plain data in, plain data out.
+// Calculates where the lines and bars of price charts are. These functions draw nothing.
 
 import { formatCopper, formatCopperShort } from "../../format";
 
@@ -6,7 +6,7 @@ export interface PricePoint {
   copper: number;
 }
 
-/** The points of a trend line of 92 × 24, as SVG writes them. */
+/** The points of a trend line, as SVG text. The line is 92 wide and 24 high. */
 export function trendLine(points: readonly PricePoint[]): [x: string, y: string][] {
   const prices = points.map(({ copper }) => copper);
   const lowest = Math.min(...prices);
@@ -17,20 +17,20 @@ export function trendLine(points: readonly PricePoint[]): [x: string, y: string]
   ]);
 }
 
-/** What an item cost on one day. */
+/** The prices of an item on one day. */
 export interface CandleBar {
-  /** Year, month and day, as ISO 8601 writes them. */
+  /** Year, month and day in the form of ISO 8601. */
   day: string;
   open: number;
   high: number;
   low: number;
   close: number;
-  /** How often the price was seen. */
+  /** How many times the price was seen. */
   samples: number;
   qty?: number | null;
 }
 
-/** The picture's size, and where in it the candles lie. Long prices on their left take more of it. */
+/** The size of the picture and of the area with the candles. Long prices on the left side make that area smaller. */
 export const wideChart = {
   width: 640,
   height: 230,
@@ -40,7 +40,7 @@ export const wideChart = {
   bottom: 202,
   priceText: formatCopper,
 };
-/** For a column beside a text: drawn smaller, its words could not be read. */
+/** A chart for narrow columns. A wide chart would be made smaller there, and its text could not be read. */
 export const narrowChart = {
   width: 268,
   height: 180,
@@ -55,7 +55,7 @@ const gap = 8;
 
 interface CandleChart {
   left: number;
-  /** Each candle's share of the width. */
+  /** How much of its column a candle fills. */
   columnWidth: number;
   candles: {
     x: number;
@@ -67,7 +67,7 @@ interface CandleChart {
     rises: boolean;
   }[];
   grid: { y: number; price: string }[];
-  /** The first, the middle and the last day. */
+  /** The first, the middle and the last day, which the chart names. */
   days: { x: number; text: string }[];
 }
 

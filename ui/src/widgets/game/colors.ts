@@ -1,4 +1,4 @@
-// The colours and words that players know from the game.
+// Colours and words that players know from the game.
 
 const plain = "#e8ecf4";
 const qualities = ["#9d9d9d", plain, "#1eff00", "#3b9eff", "#c266ff", "#ff8000", "#e6cc80"];
@@ -21,7 +21,7 @@ const classes: Record<string, string> = {
 };
 const classKey = (name: string): string => name.replace(/\s/g, "").toUpperCase();
 export const classColor = (name = "", unknown = "#d4a853"): string => classes[classKey(name)] ?? unknown;
-/** Spells that belong to no class look like those of a mage. */
+/** Spells that no class owns get the colour of mages. */
 export const spellColor = (className = ""): string => classColor(className, "#3fc7eb");
 
 const parses: [from: number, color: string][] = [

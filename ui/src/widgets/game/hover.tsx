@@ -4,7 +4,7 @@ import { useEffect, useLayoutEffect, useRef } from "preact/hooks";
 import { tooltipPosition } from "./tooltip-lines";
 import "./game.css";
 
-/** Narrower windows have no room beside the pointer. */
+/** In narrower windows there is no room beside the pointer. */
 const enoughRoom = 768;
 
 interface Hover {
@@ -19,7 +19,7 @@ const margin = 12;
 function Floating() {
   const card = useRef<HTMLDivElement>(null);
   const hover = shown.value;
-  // How high a card is shows only when it is drawn: the text of a set is longer than most windows have room below.
+  // A card's height is only known after it was drawn. The text of a set may be longer than the space below the pointer.
   useLayoutEffect(() => {
     if (!hover) return;
     const lowest = innerHeight - margin - card.current!.offsetHeight;
@@ -33,7 +33,7 @@ function Floating() {
   );
 }
 
-/** Lies over every page and dialog, so it is drawn beside them. */
+/** Cards must cover every page and dialog, so they are drawn in a layer of their own. */
 let layer: HTMLElement | undefined;
 function prepareLayer(): void {
   if (layer) return;
@@ -42,7 +42,7 @@ function prepareLayer(): void {
 }
 
 interface HoverableProps {
-  /** What floats beside the pointer while it rests here. */
+  /** Drawn beside the pointer while it rests on the children. */
   card: () => JSX.Element;
   onEnter?: () => void;
   className?: string;
@@ -63,7 +63,8 @@ export function Hoverable({ card, onEnter, className = "", children }: Hoverable
     place(event);
     onEnter?.();
   };
-  // A click may lead to another page, which no pointer leaves, or open a dialog over this one.
+  // After a click that opens another page, the browser sends no leave event. So the card is hidden when this element
+  // goes.
   useEffect(() => hide, []);
   return (
     <span

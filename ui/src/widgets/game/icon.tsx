@@ -4,7 +4,7 @@ import { useFirstOf } from "./pictures";
 import "./game.css";
 
 export interface GameIconProps {
-  /** A name, a file of the game, its number or an address. */
+  /** The icon may be given by its name, its file in the game, its number or an address. */
   icon: string | null | undefined;
   quality?: number | null;
   isSpell?: boolean;

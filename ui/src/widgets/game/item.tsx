@@ -11,7 +11,7 @@ import { GameIcon } from "./icon";
 import { CopperPrice } from "./price";
 import { Line, RequiredLevel, Tooltip, TooltipHead, TooltipLines } from "./tooltip";
 
-/** What the game shows of an item. */
+/** What the game's tooltip shows of an item. */
 const unknownItem = {
   name: "",
   quality: 1,
@@ -25,13 +25,16 @@ const unknownItem = {
 };
 type ItemFacts = typeof unknownItem;
 
-/** What a page already knows of an item. Gear brings its tooltip along, in the language of whoever wears it. */
+/**
+ * What the page already knows of an item. Gear of a character has its tooltip with it, in the language of that player's
+ * game.
+ */
 export type ItemSeed = Partial<ItemFacts> & {
   marketCopper?: number | null;
   tooltipLines?: readonly string[];
 };
 
-/** Each fact from the codex, else from the page. */
+/** Takes each fact from the codex, or from the page if the codex does not have it. */
 function factsOf(id: number, flavor: string | undefined, seed: ItemSeed): ItemFacts {
   const entry = cachedCodexItem(id, flavor);
   const facts = Object.entries(unknownItem).map(([key, unknown]) => {
@@ -71,7 +74,7 @@ function Price({
   );
 }
 
-/** An item as the game shows it, in its place on a page. */
+/** An item with its tooltip's text, drawn as a part of the page. */
 export function ItemDetailCard(item: ItemFacts & { tooltipLines: readonly string[] }) {
   const color = qualityColor(item.quality);
   return (
@@ -122,15 +125,15 @@ interface ItemLinkProps extends ItemProps {
   showIcon?: boolean;
   iconSize?: number;
   className?: string;
-  /** Stands below the name, beside the icon. */
+  /** Drawn below the name, beside the icon. */
   below?: ComponentChildren;
-  /** Stands in place of the name. */
+  /** Drawn in place of the name. */
   children?: ComponentChildren;
-  /** Hears of the item when it was read for this link. */
+  /** Called when the item's data were loaded for this link. */
   onResolved?: (item: CodexItem) => void;
 }
 
-/** The name of an item, or whatever it is wrapped around, with the item's tooltip beside the pointer. */
+/** The name of an item, or the given children. The item's tooltip appears beside the pointer. */
 export function ItemLink({
   showIcon,
   iconSize = 24,

@@ -1,6 +1,9 @@
 import { useSignal } from "@preact/signals";
 
-/** The address to show now, and how to go on to the next one. Other addresses begin at their first. */
+/**
+ * Returns the first address, and a function that goes on to the next one after a picture failed to load. If the list
+ * changes, it starts again at its first address.
+ */
 export function useFirstOf(addresses: readonly string[]): [address: string | undefined, next: () => void] {
   const all = addresses.join("\n");
   const failed = useSignal({ all, count: 0 });

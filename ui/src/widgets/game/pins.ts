@@ -1,4 +1,4 @@
-// Which pins a zone's map shows, and where: plain data in, plain data out. Places are percentages of the map.
+// Decides which pins a zone's map shows, and where. These functions draw nothing. Places are percentages of the map.
 import type { MapPin } from "../../bridge/codex";
 import { chatText, levelRange } from "../../format";
 
@@ -27,7 +27,7 @@ const kinds: Record<string, PinKind> = {
 };
 export const mapPinKind = (category: string): PinKind => kinds[category] ?? npc;
 
-/** Places where one thing was seen. The first one stands out. */
+/** Places where one thing was seen. The first place is highlighted. */
 const pinsOfSpawns = (spawns: readonly SpawnPoint[], name: string): MapPin[] =>
   spawns.map(({ x, y, seenCount }, index) => ({
     kind: "npc",
@@ -44,15 +44,15 @@ const pinsOfSpawns = (spawns: readonly SpawnPoint[], name: string): MapPin[] =>
     seenCount,
   }));
 
-/** What a map is asked to show: things of its zone, or one thing and where it was seen, perhaps in several zones. */
+/** What a map shows: either the things of a zone, or all places where one thing was seen, perhaps in several zones. */
 export interface MapContent {
   zoneName: string;
   pins: readonly MapPin[];
   spawns?: readonly SpawnPoint[];
-  /** Where the one thing is, if nothing else is known. */
+  /** The place of the one thing, used if no other place is known. */
   fallbackX?: number;
   fallbackY?: number;
-  /** The one thing's name. */
+  /** The name of the one thing. */
   singleLabel?: string;
 }
 
@@ -68,7 +68,7 @@ export function pinsOf(content: MapContent, zone: string) {
   return {
     all,
     inZone: spawns.length > 0 ? pinsOfSpawns(seenHere, singleLabel || zone) : all,
-    /** Only the pins that were given stand for entries of their own. */
+    /** Pins that the page gave lead to entries of the codex. Other pins only mark places. */
     areEntries: pins.length > 0 && spawns.length === 0 && !singleLabel,
   };
 }
@@ -93,7 +93,10 @@ export function shownPins(pins: readonly MapPin[], filter: PinFilter): MapPin[] 
   return pins.filter((pin) => isPlaced(pin) && holds(pin));
 }
 
-/** The filters that leave something, with how much. A pin counts for the first that holds it. */
+/**
+ * The filters that match some of the pins, with the number of pins. Each pin counts only for the first filter that
+ * matches.
+ */
 export function pinFilters(pins: readonly MapPin[]): [id: PinFilter, label: string][] {
   const placed = pins.filter(isPlaced);
   const [all, ...groups] = filters;
@@ -111,22 +114,22 @@ const clamp = (value: number, least: number, most: number): number => Math.min(m
 
 export const pinPlace = ({ x, y }: MapPin) => ({ left: `${clamp(x, 2, 98)}%`, top: `${clamp(y, 3, 97)}%` });
 
-/** From this many pins on, a map draws them as dots. */
+/** A map with at least so many pins draws them as dots. */
 export const crowd = 400;
 
-/** The pins of each kind as the dots of a line, in the words of SVG. */
+/** The pins of each kind as one SVG path that consists of dots. */
 export function dotsByKind(pins: readonly MapPin[]): [look: string, dots: string][] {
   const lines = new Map<string, string[]>();
   for (const { x, y, category } of pins) {
     const look = mapPinKind(category).class;
     const dots = lines.get(look) ?? [];
     lines.set(look, dots);
-    dots.push(`M${x} ${y}h.01`); // the web view draws a line of no length at a size of its own
+    dots.push(`M${x} ${y}h.01`); // the web view draws a line without any length in a wrong size
   }
   return [...lines].map(([look, dots]) => [look, dots.join("")]);
 }
 
-/** The pin under the pointer: the nearest one within the size of a dot. */
+/** The pin under the pointer: the nearest one, if it is not farther away than the size of a dot. */
 export function pinAt(pins: readonly MapPin[], { x, y }: Point): MapPin | null {
   let nearest: MapPin | null = null;
   let least = 1.2;
@@ -139,7 +142,7 @@ export function pinAt(pins: readonly MapPin[], { x, y }: Point): MapPin | null {
   return nearest;
 }
 
-/** Beside the pin, on the side that has room. */
+/** A pin's label is on the side that has more room. */
 export const calloutPlace = ({ x, y }: MapPin) => ({
   left: `${x > 62 ? Math.max(8, x - 32) : Math.min(68, x + 3)}%`,
   top: `${y > 72 ? Math.max(6, y - 22) : Math.min(78, y + 4)}%`,
@@ -150,7 +153,7 @@ export interface Point {
   y: number;
 }
 
-/** A place from its parts of the map's width and height. */
+/** Turns fractions of the map's width and height into a place in percent. */
 export const onMap = (across: number, down: number): Point => ({
   x: clamp(across * 100, 0, 100),
   y: clamp(down * 100, 0, 100),
@@ -169,11 +172,11 @@ export function aboutPin(pin: MapPin): string {
     .join(" · ");
 }
 
-/** The line that sets a waypoint in the game. */
+/** The chat command that sets a waypoint in the game. */
 export const wayTo = (zone: string, { x, y }: Point, name = ""): string =>
   ["/way", chatText(zone), x.toFixed(1), y.toFixed(1), chatText(name)].filter(Boolean).join(" ");
 
-/** What can be copied of the pins at once, and what to say of it. */
+/** The chat commands for several pins, to be copied together, and the message that tells the player what was copied. */
 export function waysTo(zone: string, pins: readonly MapPin[]): { text: string; report: string } {
   const first = pins.slice(0, 8);
   const text = first.map((pin) => wayTo(zone, pin, pin.name)).join("\n");

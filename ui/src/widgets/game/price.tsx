@@ -24,7 +24,7 @@ export function CopperPrice({ copper, showSign }: { copper: number; showSign?: b
 
 const signalColors: Record<string, string> = { buy: rising, sell: falling };
 
-/** How a price went, small enough for the row of a table. */
+/** A trend of prices, small enough for a table's row. */
 export function Sparkline({ points, signal }: { points: readonly PricePoint[]; signal: string }) {
   if (points.length < 2) return <span class="no-trend">—</span>;
   const line = trendLine(points);
@@ -64,7 +64,7 @@ function ReadOut({ candle }: { candle: CandleBar }) {
   );
 }
 
-/** An item's price day by day. */
+/** A chart with an item's price of each day. */
 export function PriceCandles({ candles, isNarrow }: { candles: readonly CandleBar[]; isNarrow?: boolean }) {
   const hovered = useSignal<number | null>(null);
   if (candles.length === 0) {
@@ -95,7 +95,7 @@ export function PriceCandles({ candles, isNarrow }: { candles: readonly CandleBa
           const isHovered = hovered.value === index;
           return (
             <g key={candles[index]!.day} onMouseEnter={() => (hovered.value = index)}>
-              {/* The whole column takes the pointer. */}
+              {/* An invisible area, so that the pointer can rest anywhere in the day's column. */}
               <rect
                 x={x - chart.columnWidth / 2}
                 y={plot.top}
@@ -121,7 +121,10 @@ export function PriceCandles({ candles, isNarrow }: { candles: readonly CandleBa
   );
 }
 
-/** The profit of a trade skill's cooldown, told by its English name: "Primal Mooncloth" is not "Mooncloth". */
+/**
+ * The profit of a crafting cooldown. It is found by the English name, which must match completely: "Primal Mooncloth"
+ * is not "Mooncloth".
+ */
 export const findCooldownProfit = (
   name: string,
   profits: readonly CooldownProfit[] | null | undefined,

@@ -28,7 +28,7 @@ function Casting({ costText, rangeText, castTimeText, cooldownText }: Partial<Sp
   );
 }
 
-/** A spell as the game shows it, in its place on a page. */
+/** A spell with its tooltip's text, drawn as a part of the page. */
 export function SpellDetailCard(spell: SpellFacts) {
   const color = spellColor(spell.className);
   return (
@@ -84,11 +84,11 @@ interface SpellLinkProps extends SpellProps {
   showIcon?: boolean;
   iconSize?: number;
   className?: string;
-  /** Stands in place of the name. */
+  /** Drawn in place of the name. */
   children?: ComponentChildren;
 }
 
-/** The name of a spell, or whatever it is wrapped around, with the spell's tooltip beside the pointer. */
+/** The name of a spell, or the given children. The spell's tooltip appears beside the pointer. */
 export function SpellLink({ showIcon, iconSize = 22, className, children, ...props }: SpellLinkProps) {
   const { spellId, flavor, seedName, seedIcon } = props;
   const { name, icon } = factsOf(props);

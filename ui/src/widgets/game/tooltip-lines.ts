@@ -1,10 +1,12 @@
-/** What stands between the left and the right column of a line. */
+/** The text between the left and the right column of a line. */
 const gap = /\s{3,}/;
 const joined = "   ";
 const seasonPhase = /^(SoD\s+)?Phase\s+\d+$/i;
 const toldElsewhere = /^(item level |sell price:)/i;
 
-/** A player's companion reads tooltips as they stood on the screen: this drops what the page tells by itself. */
+/**
+ * The companion records tooltips exactly as the game shows them. This removes the lines that the page shows elsewhere.
+ */
 export function cleanTooltipLines(lines: readonly string[] | null | undefined, entityName: string): string[] {
   const title = entityName.trim().toLowerCase();
   const kept: string[] = [];
@@ -20,7 +22,7 @@ export function cleanTooltipLines(lines: readonly string[] | null | undefined, e
     const text = right.length > 0 ? left + joined + right.join(" ") : left!;
     const before = kept.at(-1);
     if (toldElsewhere.test(text) || text === before) continue;
-    // A weapon's damage and speed stand on one row.
+    // A weapon's damage and speed belong on the same row.
     const isSpeed = before && !gap.test(before) && /\bDamage$/.test(before) && /^Speed\s+\d/.test(text);
     if (isSpeed) kept[kept.length - 1] = before + joined + text;
     else kept.push(text);
@@ -47,7 +49,7 @@ const width = 348;
 const height = 260;
 const margin = 12;
 
-/** Beside the pointer, and within the window. */
+/** The place of a card: beside the pointer, but inside the window. */
 export function tooltipPosition(x: number, y: number): { left: number; top: number } {
   const isTooWide = x + 18 + width > innerWidth - margin;
   const isTooHigh = y + 16 + height > innerHeight - margin;

@@ -2,7 +2,7 @@ import type { ComponentChildren } from "preact";
 import { GameIcon, type GameIconProps } from "./icon";
 import { cleanTooltipLines, tooltipRow } from "./tooltip-lines";
 
-/** On a page a tooltip lies in its place; beside the pointer it floats over the page. */
+/** `detail` is for tooltips that are a part of the page, `float` for those beside the pointer. */
 const looks = {
   detail: { iconSize: 52, shadow: "0 12px 32px rgba(0, 0, 0, 0.45)", ring: "22" },
   float: { iconSize: 40, shadow: "0 18px 44px rgba(0, 0, 0, 0.88)", ring: "24" },
@@ -12,7 +12,7 @@ interface TooltipProps {
   look: keyof typeof looks;
   icon: GameIconProps;
   color: string;
-  /** How much the border shows of the colour, as two hexadecimal digits. */
+  /** The opacity of the border's colour, as two hexadecimal digits. */
   border: string;
   children: ComponentChildren;
 }
@@ -34,7 +34,7 @@ interface HeadProps {
   name: string;
   color: string;
   itemLevel?: number;
-  /** What stands small beside the name. */
+  /** A small text beside the name. */
   note?: string;
 }
 
@@ -50,7 +50,7 @@ export function TooltipHead({ name, color, itemLevel = 0, note }: HeadProps) {
   );
 }
 
-/** A line of two columns; nothing where both are empty. */
+/** A line with two columns. Draws nothing if both are empty. */
 export function Line({
   left,
   right,
@@ -75,9 +75,9 @@ export const RequiredLevel = ({ level }: { level: number }) =>
 interface LinesProps {
   lines: readonly string[] | null | undefined;
   name: string;
-  /** Every line tells what the thing does. */
+  /** Set if every line describes an effect, as for spells. */
   allEffects?: boolean;
-  /** What stands there where no line is known. */
+  /** Drawn if no lines are known. */
   children?: ComponentChildren;
 }
 

@@ -17,11 +17,11 @@ import "./zone-map.css";
 interface ZoneMinimapProps extends pinning.MapContent {
   showFilterBar?: boolean;
   onSelectEntity?: (entity: { kind: string; id: number }) => void;
-  /** Hears what was copied, to tell the player. */
+  /** Called with a message for the player after something was copied. */
   onCopyWay?: (report: string) => void;
 }
 
-/** A zone's map with pins; each place on it can be copied as a waypoint for the game. */
+/** A zone's map with pins. The player can copy any place on it as a waypoint for the game. */
 export function ZoneMinimap({ showFilterBar, onSelectEntity, onCopyWay, ...content }: ZoneMinimapProps) {
   const chosenZone = useSignal("");
   const filter = useSignal<pinning.PinFilter>("all");
@@ -96,7 +96,10 @@ function placeOf(event: MouseEvent & { currentTarget: Element }): pinning.Point 
   return pinning.onMap((event.clientX - left) / width, (event.clientY - top) / height);
 }
 
-/** One zone: its floors, the picture, and what lies on it. Another zone begins anew. */
+/**
+ * The map of one zone: its floors, the picture and the pins. A new component is made for each zone, so the chosen floor
+ * is not kept.
+ */
 function ZoneMap({ zone, pins, copy, select }: ZoneMapProps) {
   const floors = useAnswer<MapFloor[]>([], () => loadMapFloors(zone), []);
   const floor = useSignal(0);
@@ -135,7 +138,7 @@ function ZoneMap({ zone, pins, copy, select }: ZoneMapProps) {
   );
 }
 
-/** Drawn by itself, because it follows the pointer. */
+/** A component of its own, because it is drawn again with each move of the pointer. */
 const Coordinates = ({
   pointer,
   otherwise = { x: 0, y: 0 },
@@ -174,7 +177,7 @@ function Art({ zone, floor }: { zone: string; floor?: number }) {
   );
 }
 
-/** Stands where no picture of the zone could be had: the pins are right all the same. */
+/** Drawn if no picture of the zone could be loaded. The pins are still in the right places. */
 function Placeholder({ zone }: { zone: string }) {
   const id = "tw-minimap-grid";
   return (
@@ -199,7 +202,7 @@ interface PinsProps {
   press: (pin: pinning.MapPin) => void;
 }
 
-/** For the keyboard they are one stop; the arrows lead from pin to pin. */
+/** The Tab key stops once for all pins. The arrow keys go from pin to pin. */
 function Pins({ pins, pointed, isClickable, press }: PinsProps) {
   const stop = pointed.value && pins.includes(pointed.value) ? pointed.value : pins[0];
   return (
@@ -217,7 +220,7 @@ function Pins({ pins, pointed, isClickable, press }: PinsProps) {
             onMouseEnter={point}
             onFocus={point}
             onClick={(event) => {
-              event.stopPropagation(); // the map below copies the place that was clicked
+              event.stopPropagation(); // otherwise the map below would also copy the clicked place
               press(pin);
             }}
           >
@@ -229,7 +232,10 @@ function Pins({ pins, pointed, isClickable, press }: PinsProps) {
   );
 }
 
-/** A button each would take the web view half a second: the pins of a kind are dots of one line. */
+/**
+ * Draws many pins as dots, with one path for each kind. With a button for each pin, the web view would need half a
+ * second.
+ */
 function Crowd({ pins, pointed, press }: PinsProps) {
   const lines = useMemo(() => pinning.dotsByKind(pins), [pins]);
   const pinAt = (event: MouseEvent & { currentTarget: Element }) => pinning.pinAt(pins, placeOf(event));
@@ -274,7 +280,7 @@ interface SingleZoneMapProps {
   onCopyWay?: (report: string) => void;
 }
 
-/** The map of where one thing is. */
+/** A map that shows the place of a single thing. */
 export const SingleZoneMap = ({ zoneName, label, x, y, ...props }: SingleZoneMapProps) =>
   zoneName ? (
     <ZoneMinimap {...props} zoneName={zoneName} pins={[]} singleLabel={label} fallbackX={x} fallbackY={y} />

@@ -2,11 +2,11 @@ import { isRequirementMet, pointsPerTier } from "../../../state/armory/talents";
 import { nodeAt, nodeKey, type TalentNode } from "../../../state/armory/trees";
 import type { Panel } from "./panel";
 
-// The arrows that lead from a talent to what requires it, drawn under the icons.
+// Draws the arrows from a talent to those that require it, below the icons.
 
 type Point = [x: number, y: number];
 
-/** Where an icon's border is, from its middle. */
+/** The distance from an icon's centre to its border. */
 const iconEdge = 25;
 const headLength = 9;
 const headWidth = 6;
@@ -15,7 +15,7 @@ const grey = "#4b5563";
 const gold = "#f5c542";
 const green = "#4ade80";
 
-/** Along the row first, then along the column, and not into the icon. */
+/** The line first follows the row, then the column, and ends at the icon's border. */
 function wayOf([fromX, fromY]: Point, [toX, toY]: Point): { line: string; head: string } {
   const isFlat = fromY === toY;
   const [stepX, stepY] = isFlat ? [Math.sign(toX - fromX), 0] : [0, Math.sign(toY - fromY)];

@@ -67,7 +67,7 @@ function stateOf(panel: Panel, node: TalentNode): NodeState {
   return isAvailable ? "available" : "locked";
 }
 
-/** Fingers cannot rest on a talent to read about it, so the first tap explains it and the next one learns it. */
+/** On a touch screen, the first tap on a talent shows its description and the second one learns it. */
 const hasOnlyTouch = (): boolean => matchMedia("(hover: none), (pointer: coarse)").matches;
 let lastPointer = "";
 const isTouched = (): boolean => lastPointer === "touch" || hasOnlyTouch();
@@ -131,7 +131,7 @@ function Talent({ panel, node }: { panel: Panel; node: TalentNode }) {
   );
 }
 
-/** When the talent is learned first. */
+/** The point at which the talent is learned first. */
 function FirstPoint({ panel, nodeKey: key }: { panel: Panel; nodeKey: string }) {
   const { spent, treeIdx, system, firstPointLevel } = panel;
   const index = spent.order.findIndex((entry) => entry.treeIdx === treeIdx && entry.key === key);

@@ -16,7 +16,7 @@ function placeText({ system }: Panel, { startStep, endStep, startLevel, endLevel
   return startStep === endStep ? `#${startStep}` : `#${startStep}–${endStep}`;
 }
 
-/** The order as players write it to each other. */
+/** The order in the short form that players use. */
 function orderText(panel: Panel, groups: readonly PlanRow[]): string {
   const label = (row: PlanRow) => {
     if (panel.system === "class") return placeText(panel, row);
@@ -43,7 +43,7 @@ const details: [Detail, string][] = [
   ["steps", "Every Point"],
 ];
 
-/** Which talents to learn when. */
+/** Shows the order in which to learn the talents. */
 export function OrderCard({ panel }: { panel: Panel }) {
   const detail = useSignal<Detail>("grouped");
   const { system, treeDefs, spent, firstPointLevel } = panel;

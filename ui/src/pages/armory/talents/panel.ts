@@ -5,41 +5,44 @@ import { mainTree, wholeOrder } from "../../../state/armory/talents";
 import type { TalentNode, TalentPreset, TalentTree } from "../../../state/armory/trees";
 
 export interface TalentWindowProps {
-  /** Legacy perks lie on their side, and are counted from the first point. */
+  /** Legacy perks are drawn from left to right, and their count starts with the first point. */
   system: "class" | "legacy";
   frameTitle: string;
   frameSubtitle: string;
   accentColor: string;
   treeDefs: readonly TalentTree[];
-  /** One for each tree. */
+  /** One for each talent tree. */
   allocations: readonly TreeAllocation[];
   order: readonly PointOrderEntry[];
   maxPoints: number;
   firstPointLevel: number;
   presets: readonly TalentPreset[];
-  /** The player has the companion, and needs no advice to install it. */
+  /** Whether the companion is installed. If so, there is no advice to install it. */
   isFromCompanion?: boolean;
-  /** Hears of every change. Without it the window only shows. */
+  /** Called after every change. Without it, the window is read-only. */
   onChange?: (trees: TreeAllocation[], order: PointOrderEntry[]) => void;
-  /** Takes back the last change: of these points, or of the whole build for another one. */
+  /** Undoes the last change. That may be a change of these points, or another build. */
   onUndo?: () => void;
 }
 
-/** What the parts of a talent window share. */
+/** The data that all parts of a talent window need. */
 export interface Panel extends TalentWindowProps {
   budget: spending.Budget;
   spent: spending.Spending;
   left: number;
   editable: boolean;
-  /** The trees as they are drawn: those of an earlier level while that is looked at. */
+  /** The trees that are drawn. They are those of an earlier level if the player looks at that. */
   shown: readonly TreeAllocation[];
   treeIdx: number;
   tree: TalentTree;
   chooseTree: (index: number) => void;
-  /** The place of the talent that is explained. Only what shows it may read it, so that hovering draws little. */
+  /**
+   * The talent whose description is shown. Only the description may read this signal, so that moving the pointer
+   * redraws little else.
+   */
   inspected: Signal<string>;
   inspect: (treeIdx: number, key: string) => void;
-  /** After how many points the build is looked at; null is the whole. */
+  /** The number of points after which the build is shown; null shows all points. */
   previewed: number | null;
   preview: (points: number | null) => void;
   compared: TalentPreset | null;

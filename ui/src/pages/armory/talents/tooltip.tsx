@@ -8,7 +8,7 @@ const hints = {
   shown: "Hover any talent icon in the tree to view its rank effects.",
 };
 
-/** Explains the talent under the pointer, as the game does. */
+/** The description of the talent under the pointer, like in the game. */
 export function TalentTooltip({ panel }: { panel: Panel }) {
   const { tree, treeIdx, inspected, shown, editable, system } = panel;
   const node = nodeAt(tree, inspected.value);

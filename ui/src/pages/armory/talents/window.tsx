@@ -9,7 +9,7 @@ import { usePanel, type Panel, type TalentWindowProps } from "./panel";
 import "./talents.css";
 import { TalentTooltip } from "./tooltip";
 
-/** The talents of a character or a build. Another title is another window, which begins anew. */
+/** The talents of a character or a build. If the title changes, a new window starts without the old one's choices. */
 export const TalentWindow = (props: TalentWindowProps) => (
   <Frame key={`${props.system} ${props.frameTitle}`} {...props} />
 );
@@ -66,7 +66,7 @@ function Header({ panel }: { panel: Panel }) {
 
 interface PresetChoiceProps {
   presets: readonly TalentPreset[];
-  /** What stands there while none is chosen. */
+  /** Shown while no preset is chosen. */
   invitation: string;
   prefix?: string;
   chosen?: TalentPreset | null;
@@ -114,7 +114,10 @@ function Presets({ panel }: { panel: Panel }) {
   );
 }
 
-/** Both keep their place: the tree must not move under the pointer with the first point. */
+/**
+ * Both buttons are always drawn, also while they are disabled. Otherwise the first point would move the tree under the
+ * pointer.
+ */
 function UndoAndReset({ panel }: { panel: Panel }) {
   const { budget, spent, change, preview, inspect, onUndo } = panel;
   const last = spending.lastLearned(budget, spent);
@@ -190,7 +193,7 @@ function CompareStrip({ panel, preset }: { panel: Panel; preset: TalentPreset })
   );
 }
 
-/** Not every source knows the single talents. */
+/** Some sources only have the number of points, not the talents. */
 function ImportNote({ panel: { system, spent, treeIdx, isFromCompanion } }: { panel: Panel }) {
   const { points, ranks } = spent.trees[treeIdx]!;
   if (points > 0 && sumRanks(ranks) === 0) {
