@@ -53,7 +53,7 @@ SignInCallback read_callback(const Url& url) {
         if (text.empty()) continue;
         if (key == "state") callback.state = text;
         if (key == "code") callback.code = text;
-        // The word of the protocol for a player who did not want to.
+        // The protocol's word if the player refuses the sign-in.
         if (key == "error")
             callback.error = text == "access_denied" ? "The sign-in was cancelled in the browser." : text;
     }
@@ -114,7 +114,7 @@ std::string CallbackListener::address() const {
 
 void CallbackListener::stop() {
     stopped_ = true;
-    ::shutdown(socket_, SHUT_RDWR);  // wakes the wait for a connection
+    ::shutdown(socket_, SHUT_RDWR);  // interrupts the wait for a connection
 }
 
 CallbackListener::End CallbackListener::run(const std::string& state, std::chrono::seconds limit,

@@ -9,7 +9,7 @@
 
 namespace tallowick {
 
-// What the browser brings back from a sign-in.
+// What the browser sends back after a sign-in.
 struct SignInCallback {
     std::optional<std::string> code, state, error;
     bool operator==(const SignInCallback&) const = default;
@@ -24,25 +24,26 @@ struct CallbackPage {
 
 std::string render_callback_page(const CallbackPage& page);
 
-// Waits on a port of this machine, which the system picks, for the browser's return from one sign-in. It
-// speaks just enough HTTP for that: one read, one reply, one connection at a time.
+// Waits on a port of this machine, which the system chooses, until the browser returns from a sign-in. It
+// understands only the part of HTTP that this needs: one read and one reply for each connection, one after
+// another.
 class CallbackListener {
 public:
     enum class End { answered, stopped, timed_out };
 
-    CallbackListener();  // throws a Failure when no port can be had
+    CallbackListener();  // throws a Failure if no port is free
     ~CallbackListener();
     CallbackListener(const CallbackListener&) = delete;
     CallbackListener& operator=(const CallbackListener&) = delete;
 
-    std::string address() const;  // where the browser shall return to
+    std::string address() const;  // the address to which the browser must return
 
-    // Hands a callback with this state, and a code or an error, to `answer` and shows the page that it makes;
-    // then ends. Whatever else arrives is turned away, and the wait goes on.
+    // Waits for a callback with this state that has a code or an error. Gives it to `answer`, shows the page
+    // that `answer` returns, and ends. All other requests are refused, and the wait continues.
     End run(const std::string& state, std::chrono::seconds limit,
         const std::function<CallbackPage(const SignInCallback&)>& answer);
 
-    void stop();  // ends run() while it waits; from any thread
+    void stop();  // ends a waiting run(); can be called from any thread
 
 private:
     bool serve(int connection, const std::string& state,

@@ -17,7 +17,7 @@ const ServiceWording server{"Failed reaching Tallowick Cloud: {}",
     "Tallowick Cloud returned HTTP {}",
     "Invalid answer from Tallowick Cloud: {}"};
 
-// The page is empty until the answer is there, so a silent server is given up soon.
+// The page is empty until the server answers, so the time limit is short.
 constexpr auto longestSilence = 15s;
 
 JsonValue relay(const AppStore& store, HttpClient& http, const std::string& path, HttpRequest request = {}) {

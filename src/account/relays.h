@@ -7,8 +7,8 @@
 #include "json.h"
 #include "store.h"
 
-// The page reads and writes much of the server's data itself. These carry its requests there with the
-// session, and the server's JSON back unchanged.
+// The page reads and writes much of the server's data itself. These commands send its requests to the server,
+// together with the session, and return the server's JSON without changes.
 namespace tallowick {
 
 JsonValue logs_fetch_json(const AppStore& store, HttpClient& http, const std::string& relPathAndQuery);
@@ -21,7 +21,7 @@ JsonValue codex_delete_comment(const AppStore& store, HttpClient& http, std::int
 JsonValue server_api_request(const AppStore& store, HttpClient& http, const std::string& method,
     const std::string& relPathAndQuery, const std::optional<JsonValue>& body);
 
-// The address of a page of the web site, with a code that signs the player in there when that can be had.
+// The address of a page on the web site. If possible, it contains a code that signs the player in there.
 std::string get_authenticated_web_url(
     const AppStore& store, HttpClient& http, const std::optional<std::string>& relPath);
 

@@ -16,7 +16,7 @@ using namespace std::chrono_literals;
 
 std::atomic<bool> sessionWasRefused = false;
 
-// Whether both lead to one place, however they are written.
+// Whether both addresses mean the same server, even if they are written differently.
 bool is_same_address(std::string_view one, std::string_view other) {
     const auto parts = [](std::string_view text) {
         const auto url = parse_url(text).value_or(Url{.path = std::string(text)});
@@ -38,7 +38,7 @@ constexpr auto describe(Type<RemoteAuthConfig>) {
         field<&RemoteAuthConfig::callbackUrl>(mayBeNull));
 }
 
-// The answer's record, or nothing when there is no usable one.
+// Reads the answer's record. Returns nothing if it is missing or damaged.
 template <class Body>
 std::optional<Body> usable_answer(const std::optional<HttpResponse>& answer) {
     return answer && answer->ok() ? try_read_json<Body>(answer->body) : std::nullopt;
@@ -52,8 +52,8 @@ std::optional<HttpResponse> wait_for(std::future<HttpResponse> answer) {
     }
 }
 
-// Changes the session only if it is still the one that the server was asked about: the player may have signed
-// in anew while the answer was on its way.
+// Changes the session only if it is still the one about which the server was asked. The player may have
+// signed in again in the meantime.
 void update_session(AppStore& store, const std::string& token,
     const std::function<void(std::optional<TallowickAuthSession>&)>& change) {
     store.update_config([&](AppConfig& config) {
@@ -83,7 +83,8 @@ std::string server_base_url(const AppStore& store) { return server_base_url(stor
 std::string server_base_url(const AppConfig& config) {
     auto address = config.marketServerUrl.value_or("");
     address = trim(address);
-    // The built-in address stands in every settings file; what replaces it for a test replaces it there too.
+    // Every settings file contains the built-in address. If tests replace the built-in address, it must be
+    // replaced in these files, too.
     if (address.empty() || address == built_in_address(Service::server))
         address = service_address(Service::server);
     while (address.ends_with('/')) address.pop_back();
@@ -154,7 +155,7 @@ AccountAuthStatus fetch_auth_status(AppStore& store, HttpClient& http, bool veri
 AccountAuthStatus logout_tallowick_account(AppStore& store, HttpClient& http) {
     const auto config = store.read_config();
     if (const auto session = current_session(config)) {
-        // Signed out here whatever the server says to it.
+        // The player is signed out here, whatever the server answers.
         wait_for(http.start({.method = "POST",
             .url = server_base_url(config) + "/api/v1/auth/logout",
             .headers = bearer(session->token),

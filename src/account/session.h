@@ -11,7 +11,7 @@
 
 namespace tallowick {
 
-// What the page shows of the account. The session's token never leaves the core.
+// The page's data about the account. The session's token is never sent to the page.
 struct AccountAuthStatus {
     bool loggedIn = false;
     std::optional<TallowickAuthUser> user;
@@ -30,29 +30,32 @@ constexpr auto describe(Type<AccountAuthStatus>) {
         field<&AccountAuthStatus::callbackUrl>);
 }
 
-// The Tallowick server's address without a slash at its end: the player's setting, else the built-in one.
+// The Tallowick server's address without a slash at its end: the one in the player's settings, else the
+// built-in one.
 std::string server_base_url(const AppStore& store);
 std::string server_base_url(const AppConfig& config);
 
-// The session of the signed-in player; nothing when signed out, or signed in at another server only.
-// Whoever sends it reads the server's address from the same config: the player may change it at any moment.
+// The session of the signed-in player. Empty if nobody is signed in, or only at another server. Before
+// sending it, read the server's address from the same `config`, because the player may change it at any
+// moment.
 std::optional<TallowickAuthSession> current_session(const AppConfig& config);
 std::optional<TallowickAuthSession> current_session(const AppStore& store);
 std::optional<std::string> session_token(const AppStore& store);
 
 HttpHeaders bearer(std::string_view token);
 
-// What the server says about a refusal: its own "error" text, if it sent one.
+// The server's reason for refusing a request: its own "error" text, if it sent one.
 std::optional<std::string> server_error_text(const HttpResponse& answer);
-// The same, else the given text with the status.
+// The same. If the server sent no reason, the given text with the status.
 std::string read_server_error(const HttpResponse& answer, std::string_view fallback);
 
-// Notes that the server has refused a request with the session. Whoever takes the note asks the server
-// whether the session still holds.
+// Notes that the server has refused a request with the session. The next caller that reads this note asks the
+// server whether the session is still valid.
 void note_refusal(const HttpResponse& answer);
 bool take_refusal();
 
-// Asks the server how signing in works, and with `verify` whether the session still holds. Never fails.
+// Asks the server how signing in works. With `verify`, also asks whether the session is still valid. Never
+// fails.
 AccountAuthStatus fetch_auth_status(AppStore& store, HttpClient& http, bool verify);
 AccountAuthStatus logout_tallowick_account(AppStore& store, HttpClient& http);
 

@@ -7,7 +7,8 @@ namespace tallowick {
 namespace {
 
 constexpr std::string_view mark = "TW1:";
-constexpr std::size_t longest = 4 << 20;  // strangers write these; ten thousand add-ons take a quarter of it
+// These lists come from strangers; one with ten thousand add-ons needs only a quarter of this.
+constexpr std::size_t longest = 4 << 20;
 
 ExportedAddonPack read_pack(std::string_view json, const char* sentence) {
     try {

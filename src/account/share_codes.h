@@ -9,7 +9,7 @@
 
 namespace tallowick {
 
-// A list of add-ons as players share it: enough to find the same ones again.
+// A list of add-ons in the form in which players share it. It has enough data to find the same add-ons again.
 struct ExportedAddonPack {
     std::uint32_t version = 1;
     Flavor flavor = Flavor::unknown;
@@ -26,7 +26,7 @@ constexpr auto describe(Type<ExportedAddonPack>) {
         field<&ExportedAddonPack::addons>);
 }
 
-// "TW1:" and the list's JSON in Base64.
+// The code is "TW1:", followed by the list's JSON in Base64.
 std::string encode_addon_share_code(const ExportedAddonPack& pack);
 
 // Reads a share code, or the plain JSON of a list.

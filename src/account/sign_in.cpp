@@ -31,7 +31,7 @@ constexpr auto describe(Type<RemoteExchangeResponse>) {
     return record(field<&RemoteExchangeResponse::token>, field<&RemoteExchangeResponse::user>);
 }
 
-// Turns the one-time code into a session and keeps it.
+// Exchanges the one-time code for a session and stores it.
 AccountAuthStatus exchange_bnet_code(AppStore& store, HttpClient& http, std::string_view code) {
     const ServiceWording wording = {
         .unreachable = "Failed exchanging Battle.net sign-in code: {}",
@@ -75,7 +75,7 @@ BnetLoginStart BnetSignIn::start(AppStore& store, HttpClient& http, SignedIn sig
 
 void BnetSignIn::listen(AppStore& store, HttpClient& http, const std::string& state,
     const std::shared_ptr<CallbackListener>& listener, const SignedIn& signedIn) {
-    std::function<void()> afterPage;  // runs once the browser has the whole page
+    std::function<void()> afterPage;  // runs after the browser has received the whole page
     const auto answer = [&](const SignInCallback& callback) -> CallbackPage {
         if (callback.error) {
             afterPage = [=, this] { finish(state, BnetLoginStatus::error, callback.error); };
@@ -103,7 +103,7 @@ void BnetSignIn::listen(AppStore& store, HttpClient& http, const std::string& st
     }
 }
 
-// Only the sign-in that the listener was made for changes, and a finished one does not expire.
+// A listener may only change the sign-in for which it was made. A finished sign-in cannot time out any more.
 void BnetSignIn::finish(const std::string& state, BnetLoginStatus status, std::optional<std::string> error) {
     const std::lock_guard guard(lock_);
     if (!pending_ || pending_->state != state) return;
@@ -125,7 +125,7 @@ AccountAuthStatus BnetSignIn::exchange_once(
         }
     }
     if (answer.valid()) {
-        answer.get();  // throws on what the first one failed with
+        answer.get();  // throws the first caller's error again
         return fetch_auth_status(store, http, false);
     }
     try {
@@ -134,7 +134,7 @@ AccountAuthStatus BnetSignIn::exchange_once(
         return status;
     } catch (...) {
         promise.set_exception(std::current_exception());
-        const std::lock_guard guard(lock_);  // it may be tried again
+        const std::lock_guard guard(lock_);  // the player can try it again
         if (exchange_ && exchange_->state == state && exchange_->code == code) exchange_.reset();
         throw;
     }
@@ -178,7 +178,8 @@ AccountAuthStatus BnetSignIn::complete(AppStore& store, HttpClient& http, const 
     {
         const std::lock_guard guard(lock_);
         if (error) {
-            // Any page can have such a link opened: only the server knows the state of this sign-in.
+            // Any web page can open such a link. Only the server can tell whether the link's state belongs to
+            // this sign-in.
             if (pending_ && pending_->state == state) {
                 pending_->status = BnetLoginStatus::error;
                 pending_->error = error;

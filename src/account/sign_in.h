@@ -43,23 +43,24 @@ constexpr auto describe(Type<BnetLoginPoll>) {
     return record(field<&BnetLoginPoll::status>, field<&BnetLoginPoll::auth>, field<&BnetLoginPoll::error>);
 }
 
-// The sign-in with Battle.net that is under way, at most one. The browser brings its code back to a listener
-// on this machine, or by a link that the system hands to the program; both may happen for one sign-in.
+// The running sign-in with Battle.net; there is never more than one. The browser returns its code either to a
+// listener on this machine or through a link that the system gives to the program. Both may happen for the
+// same sign-in.
 class BnetSignIn {
 public:
     using SignedIn = std::function<void(const AccountAuthStatus&)>;
 
-    // Replaces an earlier sign-in. `signedIn` is called when the listener has completed this one.
+    // Replaces an earlier sign-in. `signedIn` is called after the listener has completed this one.
     BnetLoginStart start(AppStore& store, HttpClient& http, SignedIn signedIn);
     BnetLoginPoll poll(AppStore& store, HttpClient& http, std::string_view pollToken);
     void cancel();
 
-    // Completes the sign-in with what a link brought. Throws a Failure with the sentence to show.
+    // Completes the sign-in with the data from a link. Throws a Failure with the message for the player.
     AccountAuthStatus complete(AppStore& store, HttpClient& http, const SignInCallback& callback);
 
 private:
     struct Pending {
-        std::weak_ptr<CallbackListener> listener;  // lives, and keeps its port, as long as it waits
+        std::weak_ptr<CallbackListener> listener;  // exists, and keeps its port, as long as it is waiting
         std::string state;
         BnetLoginStatus status = BnetLoginStatus::pending;
         std::optional<std::string> error;
@@ -70,7 +71,7 @@ private:
         std::shared_future<AccountAuthStatus> answer;
     };
 
-    void stop_listening();  // under the lock
+    void stop_listening();  // guarded by the lock
     void replace_pending(std::optional<Pending> next);
     void listen(AppStore& store, HttpClient& http, const std::string& state,
         const std::shared_ptr<CallbackListener>& listener, const SignedIn& signedIn);
@@ -78,9 +79,9 @@ private:
     AccountAuthStatus exchange_once(
         AppStore& store, HttpClient& http, const std::string& state, const std::string& code);
 
-    std::mutex lock_;  // over both members; never held while something waits
+    std::mutex lock_;  // guards both members; never locked while something is waiting
     std::optional<Pending> pending_;
-    // A code works once, so whoever brings it again gets the first one's answer.
+    // A code only works once. So if it arrives a second time, the first one's result is returned.
     std::optional<Exchange> exchange_;
 };
 

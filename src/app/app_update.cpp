@@ -20,7 +20,7 @@ constexpr auto runnable = fs::perms::owner_exec | fs::perms::group_exec | fs::pe
 
 const Failure damaged("Downloaded update failed integrity check. Please try again.");
 
-// How a release lies on the disk, and what its starter does with an update, is told in starter.cpp.
+// starter.cpp describes the files of a release, and how the starter installs an update.
 fs::path release_folder() { return program_path().parent_path(); }
 
 std::optional<std::string> obstacle_in(const fs::path& folder) {
@@ -59,8 +59,8 @@ std::string download(HttpClient& http, const std::string& address, const Events&
     return archive;
 }
 
-// The archive holds one folder that is named after the version, so that a signed older one cannot pass for a
-// newer.
+// The archive contains one folder, whose name has the version. So nobody can offer an old signed release as a
+// newer one.
 void unpack(const Archive& archive, const std::string& folderName, const fs::path& target) {
     for (const auto& entry : archive.entries()) {
         const auto path = safe_path(entry);
@@ -70,12 +70,12 @@ void unpack(const Archive& archive, const std::string& folderName, const fs::pat
         fs::create_directories(entry.is_folder() ? place : place.parent_path());
         if (entry.is_folder()) continue;
         archive.extract(entry, place);
-        fs::permissions(place, runnable, fs::perm_options::add);  // archives do not keep it
+        fs::permissions(place, runnable, fs::perm_options::add);  // the archive does not store this right
     }
 }
 
 void install_release(std::string_view bytes, const std::string& version) {
-    static std::mutex lock;  // installs share the folder where they unpack
+    static std::mutex lock;  // all installations unpack into the same folder
     const std::lock_guard guard(lock);
     const auto staging = release_folder() / "update.part";
     try {

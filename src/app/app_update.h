@@ -12,12 +12,12 @@
 
 namespace tallowick {
 
-// The newest version of the whole program, as the file "latest.json" of the downloads host tells it. There is
-// one archive for each system, named such as "linux-x86_64".
+// The newest version of the program, from the file "latest.json" on the downloads host. It has an archive for
+// each system, with names such as "linux-x86_64".
 struct AppRelease {
     struct Archive {
         std::string url;
-        std::string signature;  // minisign
+        std::string signature;  // a minisign signature
     };
     std::string version;
     std::string notes;
@@ -36,7 +36,7 @@ constexpr auto describe(Type<AppRelease>) {
 struct AppUpdate {
     std::string version;
     std::string notes;
-    std::optional<std::string> obstacle;  // why it cannot be installed, as a sentence
+    std::optional<std::string> obstacle;  // a message that says why it cannot be installed
 };
 
 constexpr auto describe(Type<AppUpdate>) {
@@ -44,8 +44,8 @@ constexpr auto describe(Type<AppUpdate>) {
         field<&AppUpdate::version>, field<&AppUpdate::notes>, field<&AppUpdate::obstacle>(left_out));
 }
 
-// What the page hears while the archive arrives.
-enum class UpdaterStage { started, progress, finished };  // "progress" comes for each piece
+// The events for the page while the archive is being downloaded.
+enum class UpdaterStage { started, progress, finished };  // "progress" is sent for each part
 
 struct UpdaterProgress {
     UpdaterStage stage = UpdaterStage::started;
@@ -65,11 +65,12 @@ constexpr auto describe(Type<UpdaterProgress>) {
 
 constexpr Event<UpdaterProgress> updaterProgress{"updater-progress"};
 
-// A newer version for the place of this one. Nothing where the program was built without a release key or
-// does not come from a release.
+// A newer version that can replace this one. Empty if the program was built without a release key or was not
+// installed from a release.
 std::optional<AppUpdate> check_app_update(HttpClient& http);
 
-// Puts that version beside this one. The next start tries it, and keeps this one until its window has drawn.
+// Installs that version beside this one. The next start tries it. The old one is kept until the new one has
+// drawn its window.
 void install_app_update(HttpClient& http, const Events& events);
 
 }  // namespace tallowick

@@ -12,7 +12,7 @@
 namespace tallowick {
 namespace {
 
-// What fails for one client leaves the others alone, and is tried again in the next pass.
+// If a client fails, the others are still synced. The failed one is tried again next time.
 void sync_all_clients(Market& market, const Events& events) {
     const auto clients = discover_wow_clients(market.store);
     for (const auto& client : clients) {

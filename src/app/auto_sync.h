@@ -9,19 +9,19 @@ namespace tallowick {
 
 constexpr Event<CodexSyncStatus> codexUploaded{"codex-auto-uploaded"};
 
-// Sends what is new in the companion's recordings, and tells the page when something was uploaded.
+// Uploads what is new in the companion's recordings, and tells the page if something was sent.
 CodexSyncStatus sync_codex_from_client(Market& market, const Events& events, const WowClient& client);
 
-// The commands that put a backup of the settings in their place. What it brings back was counted when it was
-// new: the codex takes note of that before the player goes on from there.
+// The commands that restore a backup of the settings. The restored recordings were counted before, so the
+// codex notes that before the player goes on playing.
 void restore_settings(Market& market, const Events& events, const WowClient& client,
     const std::string& backupId, std::optional<bool> withoutCopy);
 LocalWtfBackup restore_cloud_settings(Market& market, const Events& events, const WowClient& client,
     const CloudWtfBackupSummary& cloudBackup, std::optional<bool> restoreNow,
     std::optional<bool> withoutCopy);
 
-// Sends what is new in every client of the game to the server from now on every ten minutes, behind
-// everything else on the machine, and tells the page of it.
+// From now on, uploads what is new in every client of the game every ten minutes, with a lower priority than
+// everything else, and tells the page.
 void start_auto_sync(Market& market, const Events& events);
 
 }  // namespace tallowick

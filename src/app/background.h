@@ -9,31 +9,32 @@
 
 namespace tallowick {
 
-// Does the job. What it throws ends the job alone: nobody waits for it who could be told.
+// Runs a job. If it throws, only this job ends, because nobody is waiting for its result.
 void attempt(const std::function<void()>& job);
 
 // The same on a thread of its own.
 void in_background(std::function<void()> job);
 
-// The same after `first`, and again whenever `period` has gone by since it ended.
+// The same after the time `first`, and again each time when `period` has passed since its end.
 void repeat(std::chrono::seconds first, std::chrono::seconds period, std::function<void()> job);
 
 // Counts the minutes between two checks for updates.
 class UpdateClock {
 public:
-    // Called once a minute with the interval in force; 0 turns the checks off. True when a check is due.
+    // Called once a minute with the present interval; 0 switches the checks off. Returns true if it is time
+    // for a check.
     bool minute_passed(std::uint32_t interval);
 
 private:
     std::uint32_t minutes_ = 0;
 };
 
-// The page has to look for updates: because it is time, with whether the game runs, or because the player
-// wants it.
+// Tells the page to look for updates, either because it is time or because the player wants it. In the first
+// case it also says whether the game is running.
 constexpr Event<bool> updateTick{"background-update-tick"};
 constexpr Event<std::nullptr_t> checkFromTray{"tray-check-updates"};
 
-// From now on the page is told when it is time.
+// From now on, tells the page when it is time for a check.
 void start_update_clock(const AppStore& store, const Events& events);
 
 }  // namespace tallowick

@@ -17,10 +17,11 @@ namespace {
 
 using Addons = std::vector<TrackedAddon>;
 
-// So begin places that are no folders. In them the records of clients wait whose own place has another one.
+// Some records wait for a client whose own place is used by another one. Their place begins with this text,
+// so that it cannot be a folder.
 constexpr std::string_view waiting = "away ";
 
-// The name of the flavor folder, such as "_retail_"; empty for add-ons that lie elsewhere and are linked
+// The name of the flavor folder, such as "_retail_". Empty for add-ons that are in another folder and linked
 // there.
 std::string_view kind_of(std::string_view place) {
     const auto names = split(place, '\\');
@@ -29,7 +30,7 @@ std::string_view kind_of(std::string_view place) {
     return isUsual ? *(names.end() - 3) : std::string_view();
 }
 
-// A folder that no flavor's is has its name from the player, who may change it.
+// If the folder is not one of the game's flavor folders, the player has chosen its name and may change it.
 bool may_be_of_kind(const WowClient& client, const Place& place) {
     const auto kind = kind_of(place);
     const bool isPlayers = client.flavor == Flavor::unknown && !flavor_from_folder_name(kind);
@@ -44,7 +45,7 @@ std::uint64_t birth_of(const fs::path& folder) {
     return isKnown ? about.stx_btime.tv_sec * 1'000'000'000ULL + about.stx_btime.tv_nsec : 0;
 }
 
-// How many of these add-ons the client has, and how many in the very version.
+// How many of these add-ons the client has, and how many of them in the same version.
 struct Likeness {
     std::size_t there = 0, same = 0;
 };
@@ -64,17 +65,18 @@ Likeness likeness(const WowClient& client, const Addons& addons) {
     return likeness;
 }
 
-// Another program may have changed much since the client was moved.
+// After the client was moved, another program may have changed many add-ons.
 bool may_be_moved(const Likeness& likeness, const Addons& addons) {
     return 2 * likeness.there >= addons.size();
 }
 
-// Many players have the same add-ons in two installations, but not all in the same versions.
+// Many players have the same add-ons in two installations, but not all of them in the same version.
 bool may_be_copied(const Likeness& likeness, const Addons& addons) {
     return 4 * likeness.same >= 3 * addons.size();
 }
 
-// Where this very folder was found last. Some are made in the same moment: then the add-ons tell.
+// The place where this folder was found last. If several folders were made at the same moment, their add-ons
+// decide.
 std::optional<Place> former_place_of(const WowClient& client, const KnownClients& known) {
     const auto own = place_of(client);
     const auto born = known.at(own).born;
@@ -92,10 +94,10 @@ std::optional<Place> former_place_of(const WowClient& client, const KnownClients
     return former;
 }
 
-// The place that a new folder resembles most. Its own is one of them, also when nothing of what lay there is
-// left: players put their add-ons aside to look for a fault.
+// The place whose add-ons are most similar to those in a new folder. It may be the folder's own place, even
+// if nothing of its former content is left: players remove their add-ons for a while to look for a fault.
 std::optional<Place> place_like(const WowClient& client, const KnownClients& known) {
-    enum Nearness { copied, replaced, moved };  // among equals, the last is the likeliest
+    enum Nearness { copied, replaced, moved };  // if several are equal, the last one is the most likely
     const auto own = place_of(client);
     std::optional<Place> most;
     std::tuple<std::size_t, std::size_t, Nearness> best;
@@ -114,12 +116,12 @@ std::optional<Place> place_like(const WowClient& client, const KnownClients& kno
     return most;
 }
 
-// Nothing when the client goes on with the records of its own place.
+// Returns nothing if the client keeps the records of its own place.
 std::optional<Place> origin_of(const WowClient& client, const KnownClients& known) {
     const auto place = place_of(client);
     const auto& own = known.at(place);
     if (own.seen && own.seen->isBeginning && known.contains(own.seen->origin)) return own.seen->origin;
-    // Older programs did not note when a folder was made, and not every disk knows it.
+    // Older programs did not store when a folder was made, and not every disk can tell it.
     const bool isOfOlderProgram = !own.seen && (!own.addons.empty() || own.hasCharacters);
     const bool isUnknown = own.seen && (own.born == 0 || own.seen->born == 0);
     if (isOfOlderProgram || isUnknown) return std::nullopt;

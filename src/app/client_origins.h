@@ -19,20 +19,20 @@
 //                                        now, its own, or that of another client, of which it is a copy
 namespace tallowick {
 
-// Where a client is or was, as state.json writes it: the path of its add-ons folder, by
+// The place of a client as state.json has it: the path of its add-ons folder in the form of
 // strip_verbatim_prefix.
 using Place = std::string;
 
 Place place_of(const WowClient& client);
 bool is_at(const std::optional<std::string>& clientId, const Place& place);
 
-// What the program knows of a place where a client was found.
+// The program's data about a place where a client was found.
 struct KnownClient {
     std::vector<TrackedAddon> addons;
-    bool hasCharacters = false;  // in the guide
+    bool hasCharacters = false;  // whether the guide has characters for it
     std::optional<SeenClient> seen;
-    std::size_t turn = 0;    // the larger, the later it was found last
-    bool isFound = false;    // a client lies there now, perhaps another one
+    std::size_t turn = 0;    // a larger number means that it was found later
+    bool isFound = false;    // there is a client at this place now, perhaps another one
     std::uint64_t born = 0;  // when its folder was made
 
     bool is_there() const { return isFound && (!seen || seen->born == born); }
@@ -42,21 +42,22 @@ using KnownClients = std::map<Place, KnownClient>;
 KnownClients known_clients(const PersistedState& state, const std::vector<WowClient>& clients);
 void add_characters(KnownClients& known, const GuidePersistedState& state);
 
-// The list of state.json after these clients were found.
+// The list for state.json after these clients were found.
 std::vector<SeenClient> seen_clients(
     const std::vector<SeenClient>& before, const std::vector<WowClient>& clients);
 
-// For clients that begin with the records of another place, by client id: the place from which it was moved,
-// else the one that it resembles most. Those that have their own, or resemble none, are left out. The client
-// that such a one replaces may only be away: its records wait in a place of their own, which is no folder.
+// Finds clients that must start with the records of another place, by client id. That is the place from which
+// the client was moved, or else the most similar one. Clients with records of their own are left out, and so
+// are those that are similar to none. The client that is replaced may only be away for a while. So its
+// records are kept under a place that is not a folder.
 using Origins = std::map<std::string, Place>;
 Origins origins_of(const std::vector<WowClient>& clients, const KnownClients& known);
 
-// Whether the client of this place has gone to another one, and left it to another client.
+// Whether the client at this place was moved, and another client is there now.
 bool has_moved_on(const Place& place, const Origins& origins);
 
-// The client that began with the records of one that is not found, else the one that has most of its add-ons.
-// Null when none has much of it.
+// The client that started with the records of one that is missing now, or else the one that has most of its
+// add-ons. Null if none has many of them.
 const WowClient* stand_in_for(
     const Place& place, const std::vector<WowClient>& clients, const KnownClients& known);
 

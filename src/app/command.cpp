@@ -26,7 +26,7 @@ constexpr auto describe(Type<ToldFailure>) {
     return record(field<&ToldFailure::sentence>, field<&ToldFailure::kind>);
 }
 
-// Any command may meet a damaged file.
+// Any command may find a damaged file.
 void tell_of_kept_files(const Events& events) {
     for (const auto& file : take_kept_files())
         events.emit(fileKept,
@@ -41,7 +41,7 @@ void tell_of_kept_files(const Events& events) {
 
 Answer run_to_its_end(Program& program, const Command& command, std::string_view arguments) {
     try {
-        // What is no JSON has no keys: commands without arguments answer all the same.
+        // Text that is not JSON has no keys. Commands without arguments work all the same.
         const auto given = try_read_json<JsonValue>(arguments).value_or(JsonValue{});
         return {true, command.run(program, given)};
     } catch (const Failure& failure) {
@@ -53,7 +53,7 @@ Answer run_to_its_end(Program& program, const Command& command, std::string_view
     }
 }
 
-// Any command may be the first to learn that the session has ended.
+// Any command may be the first to find out that the session has ended.
 void tell_of_ended_session(Program& program) {
     if (!take_refusal()) return;
     in_background([&state = program.state, &events = program.events] {

@@ -16,21 +16,21 @@
 
 namespace tallowick {
 
-// What a running program hands to its commands.
+// The parts of the running program that commands can use.
 struct Program {
     AppState& state;
     const Events& events;
-    Shell* shell = nullptr;  // there before the first command runs
+    Shell* shell = nullptr;  // set before the first command runs
 };
 
-// `now` commands run one after another in the order of their calls; they are short and wait for nothing.
-// `started` ones run on threads of their own, and so do `finished` ones: the player would miss what they do,
-// so the program ends after them.
+// `now` commands run one after another, in the order of their calls. They are short and never wait. `started`
+// commands run on threads of their own. `finished` ones do so, too, but the program only ends after them,
+// because the player would miss their result.
 enum Mode { now, started, finished };
 
 struct Answer {
     bool worked = false;
-    // The result, or the sentence of the failure: a text, or a record that says the kind, too.
+    // The result, or the failure: a text, or a record if the failure has a kind.
     std::string json;
 };
 
@@ -41,7 +41,8 @@ constexpr bool holds = false;
 template <class T, class... Members>
 constexpr bool holds<T, std::tuple<Members...>> = (std::is_same_v<T&, Members> || ...);
 
-// A parameter is a part of the program, told by its type, or else the next argument of the call.
+// A parameter of a command's function. If its type is a part of the program, it gets that part. Otherwise it
+// gets the next argument of the call.
 template <class Parameter>
 constexpr bool is_part = std::is_same_v<Parameter, Events> || std::is_same_v<Parameter, Shell> ||
                          holds<Parameter, decltype(std::declval<AppState&>().parts())>;
@@ -57,7 +58,7 @@ auto& part_of(Program& program) {
     }
 }
 
-// The arguments of one call, read in the order of the command's keys.
+// The arguments of a call. They are read in the order of the command's keys.
 class Arguments {
 public:
     Arguments(std::string_view command, const JsonValue& given, const std::string_view* keys)
@@ -68,7 +69,7 @@ public:
         return read<T>(*key_++);
     }
 
-    // All that the keys do not name: each field of the record stands under its own.
+    // Reads a record from all arguments that the command does not name. Each field has its own key.
     template <class T>
     T rest() {
         T record;
@@ -104,7 +105,7 @@ private:
         }
     }
 
-    // Its command would wait for ever, and `now` ones hold up all others.
+    // Such a command would wait for ever, and `now` commands would stop all others.
     template <class T>
     static T refuse_silent(T value) {
         if constexpr (std::is_convertible_v<T, std::optional<WowClient>>) {
@@ -120,7 +121,7 @@ private:
     const std::string_view* key_;
 };
 
-// `Rest` is the record that takes what the keys do not name, if there is one.
+// `Rest` is the record for the arguments without a key of their own, if there is one.
 template <class Parameter, class Rest>
 decltype(auto) supply(Program& program, Arguments& arguments) {
     using Plain = std::remove_cvref_t<Parameter>;
@@ -129,7 +130,7 @@ decltype(auto) supply(Program& program, Arguments& arguments) {
     } else if constexpr (std::is_same_v<Plain, Rest>) {
         return arguments.rest<Plain>();
     } else if constexpr (std::is_same_v<Plain, std::string_view>) {
-        return arguments.next<std::string>();  // kept until the function returns
+        return arguments.next<std::string>();  // this keeps the value until the function returns
     } else {
         return arguments.next<Plain>();
     }
@@ -141,7 +142,7 @@ constexpr const Shape** add_shape(const Shape** next) {
     return next;
 }
 
-// The shapes of the arguments, then that of the answer.
+// The types of the arguments, then that of the result.
 template <std::size_t arguments, class Result, class... Parameters>
 constexpr auto shapes_of() {
     std::array<const Shape*, arguments + 1> shapes{};
@@ -151,7 +152,7 @@ constexpr auto shapes_of() {
     return shapes;
 }
 
-// A member function takes its object first.
+// The first parameter of a member function is its object.
 template <class Result, class... Parameters>
 struct Signature {};
 template <class Result, class... Parameters>
@@ -163,8 +164,9 @@ Signature<Result, const Owner&, Parameters...> signature_of(Result (Owner::*)(Pa
 
 }  // namespace binding
 
-// A named command of the page: a function, and the keys of the arguments that it takes in their order.
-// Without a key the last argument is a record that takes all the others, each under the key of its field.
+// A command that the page can call: its name, its function, and the keys of the arguments in their order. If
+// a key is missing for the last parameter, that is a record, and its fields are read from the other
+// arguments.
 struct Command {
     template <class Body>
     Command(std::string_view name, Mode mode, Body body)
@@ -180,7 +182,7 @@ struct Command {
     Mode mode;
     std::function<std::string(Program&, const JsonValue& arguments)> run;
     std::vector<std::string_view> keys;
-    std::span<const Shape* const> shapes;  // of the arguments, then of the answer
+    std::span<const Shape* const> shapes;  // first the types of the arguments, then that of the answer
 
 private:
     template <std::size_t count, std::size_t... indices>
@@ -204,7 +206,7 @@ private:
         shapes = all;
         run = [name, body, keys](Program& program, const JsonValue& given) {
             binding::Arguments arguments(name, given, keys.data());
-            // In braces the values are made from left to right.
+            // The braces guarantee that the values are made from left to right.
             std::tuple<decltype(binding::supply<Parameters, Rest>(program, arguments))...> values{
                 binding::supply<Parameters, Rest>(program, arguments)...};
             if constexpr (std::is_void_v<Result>) {
@@ -217,13 +219,13 @@ private:
     }
 };
 
-// A file could not be read, or not as a whole; the sentence for the player names where it is.
+// Sent if a file was damaged or could not be read. The message for the player says where it is.
 constexpr Event<std::string> fileKept{"file-kept"};
 
-// Runs the command to its end. Whatever goes wrong becomes the answer.
+// Runs the command and waits for its end. If anything fails, the answer contains the error.
 Answer answer_call(Program& program, const Command& command, std::string_view arguments);
 
-// The answer to a name that is no command.
+// The answer if there is no command with this name.
 Answer unknown_command(std::string_view name);
 
 }  // namespace tallowick

@@ -49,7 +49,7 @@
 namespace tallowick {
 namespace {
 
-// All that the page can ask for: name, mode, function, keys of the arguments.
+// Every command that the page can call: its name, its mode, its function and the keys of its arguments.
 const Command commands[] = {
     // The program itself
     {"get_config", now, get_config},
@@ -183,7 +183,7 @@ const Command commands[] = {
     {"check_market_auto_sync", started, check_market_auto_sync, {"client", "realm"}},
     {"get_item_candles", started, get_item_candles, {"client", "realm", "itemId", "days", "atOnce"}},
 
-    // The leveling guide. Changes are made in the order of the clicks
+    // The leveling guide. Its changes run in the order of the clicks.
     {"get_leveling_guide_dataset", started, get_leveling_guide_dataset, {"client"}},
     {"refresh_leveling_guide", started, refresh_leveling_guide, {"client"}},
     {"get_guide_state", started, get_guide_state, {"client", "catchUpCharacterId"}},

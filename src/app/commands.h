@@ -9,7 +9,7 @@ namespace tallowick {
 
 std::span<const Command> all_commands();
 
-// What the page can hear of, and the shape of what it carries.
+// The events for the page, with the types of their content.
 struct KnownEvent {
     template <class Payload>
     constexpr KnownEvent(const Event<Payload>& event) : name(event.name), payload(&shape_of<Payload>) {}
@@ -20,7 +20,7 @@ struct KnownEvent {
 
 std::span<const KnownEvent> all_events();
 
-// The command of that name, nullptr when there is none.
+// The command with this name; nullptr if there is none.
 const Command* find_command(std::string_view name);
 
 }  // namespace tallowick

@@ -22,8 +22,8 @@ AppConfig get_config(const AppStore& store) {
     return config;
 }
 
-// The page sends back the whole record that it read. Signing in and out is not its to decide: a copy from
-// before would undo it, so the session that the core holds stays.
+// The page sends back the whole record that it has read. It must not change the session: an old copy would
+// undo a sign-in or sign-out. So the core's own session stays.
 void save_config(AppStore& store, const AppConfig& config) {
     store.update_config([&](AppConfig& kept) {
         const auto before = std::move(kept);

@@ -13,19 +13,19 @@
 
 namespace tallowick {
 
-// The settings as the page may see them, and what it makes of them.
+// The commands for the settings. The page gets them without secrets.
 AppConfig get_config(const AppStore& store);
 void save_config(AppStore& store, const AppConfig& config);
 void reveal_in_file_manager(const std::string& path);
 
-// The page shows something, so that the program and the interface of an update may stay.
+// The page has drawn something. So a new version of the program or interface works and can be kept.
 void page_has_drawn();
 void page_has_closed();
 
-// The companion, and the guide and its progress as it is now.
+// Updates the companion, and writes the present guide and progress for it.
 void install_companion_addon(HttpClient& http, GuideStore& guide, const WowClient& client);
 
-// The client's add-ons as a share code.
+// A share code with the client's add-ons.
 std::string export_addon_list(
     AppStore& store, Catalogues& catalogues, KnownFingerprints& fingerprints, const WowClient& client);
 
@@ -34,7 +34,7 @@ constexpr Event<AccountAuthStatus> signedIn{"tallowick-auth-updated"};
 BnetLoginStart start_bnet_oauth_login(
     AppStore& store, HttpClient& http, BnetSignIn& signIn, Shell& shell, const Events& events);
 
-// Completes the sign-in that the link brings back; nothing when it is another kind of link.
+// Completes the sign-in for which a link was opened. Returns nothing if it is another kind of link.
 std::optional<AccountAuthStatus> handle_auth_deeplink_url(AppStore& store, HttpClient& http,
     BnetSignIn& signIn, Shell& shell, const Events& events, const std::string& url);
 

@@ -9,7 +9,7 @@
 namespace tallowick {
 namespace {
 
-// The time in the address keeps caches on the way from answering with an old file.
+// The address contains the time, so that no cache can answer with an old file.
 HttpRequest fresh_request(const std::string& address) {
     HttpRequest request;
     request.url =
@@ -18,7 +18,7 @@ HttpRequest fresh_request(const std::string& address) {
     return request;
 }
 
-// A stand-in on this machine need not encrypt.
+// A stand-in on this machine may be used without encryption.
 bool is_safe_address(const std::string& address) {
     const auto url = parse_url(address);
     const bool ownStandIn = service_address(Service::downloads) != built_in_address(Service::downloads) &&
@@ -32,7 +32,8 @@ std::optional<std::string> fetch_published(HttpClient& http, std::string_view na
     auto request =
         fresh_request(service_address(Service::downloads) + "/latest/download/" + std::string(name));
     request.headers.emplace_back("Accept", "application/json");
-    request.silenceLimit = std::chrono::seconds(10);  // the player waits for all sources of updates together
+    // The player has to wait until all sources of updates have answered.
+    request.silenceLimit = std::chrono::seconds(10);
     const ServiceWording wording = {
         .unreachable = "Could not check for app updates right now.",
         .refused = "Update server is temporarily unavailable.",

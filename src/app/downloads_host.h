@@ -8,13 +8,15 @@
 
 namespace tallowick {
 
-// The host that publishes new versions of the program and of its interface. What fails here is told in
-// sentences.
+// The host from which new versions of the program and its interface are downloaded. Failures are thrown as
+// messages for the player.
 
-// A file of the latest versions, such as "ui-manifest.json". Nothing when none is published.
+// Downloads a file that describes the newest version, such as "ui-manifest.json". Returns nothing if none is
+// published.
 std::optional<std::string> fetch_published(HttpClient& http, std::string_view name);
 
-// The archive that such a file names. It holds code, so its address must be encrypted all the way.
+// Downloads the archive that such a file names. It contains code, so every address on the way must be
+// encrypted.
 std::string download_package(
     HttpClient& http, const std::string& address, decltype(HttpRequest::progress) progress = {});
 

@@ -13,7 +13,7 @@ bool is_digits(std::string_view text) {
     return !text.empty() && std::all_of(text.begin(), text.end(), is_digit);
 }
 
-// The last value under one of the names that is not blank, and all digits where that is asked.
+// The last value with one of these names that is not blank. If digits are required, other values are ignored.
 std::optional<std::string> query_value(
     const Url& url, std::initializer_list<std::string_view> names, bool digitsOnly = false) {
     std::optional<std::string> found;

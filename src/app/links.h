@@ -11,7 +11,7 @@
 
 namespace tallowick {
 
-// A link that asks for an add-on to be installed. Both numbers stay as they were written.
+// A link that asks to install an add-on. Both numbers are kept as texts, exactly as they are in the link.
 struct DeepLinkInstall {
     std::string addonId;
     std::optional<std::string> fileId;
@@ -32,7 +32,7 @@ struct GuideDeepLink {
 };
 
 std::optional<DeepLinkInstall> parse_deeplink(std::string_view text);
-// A link by which the browser brings a sign-in back: with a code, or with an error.
+// A link with which the browser ends a sign-in. It contains a code or an error.
 std::optional<SignInCallback> parse_auth_callback_url(std::string_view text);
 std::optional<GuideDeepLink> parse_guide_deeplink(std::string_view text);
 

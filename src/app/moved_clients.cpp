@@ -13,10 +13,10 @@
 namespace tallowick {
 namespace {
 
-// Two clients may have changed places. So everything is copied from what there was before the first copy, and
-// what a client that has moved on leaves behind is not for the next one.
+// Two clients may have exchanged their places. So everything is copied from the state before the first copy.
+// What a client leaves behind at its old place is not used for the next one.
 
-// Those that were in a client's place before belong to another game.
+// The records of clients that were at this place before belong to another game.
 bool copy_characters(GuideStore& guide, GuidePersistedState& state, const Origins& origins) {
     const auto before = state;
     std::set<std::string> replaced;
@@ -66,7 +66,7 @@ void copy_choices(AppConfig& config, const Origins& origins) {
 
 void copy_backups(const AppStore& store, const KnownClients& known, const Origins& origins) {
     const auto add = [&](std::vector<std::string>& clients, const std::string& clientId, const Place& from) {
-        // Two games without add-ons are alike, and yet their settings may differ.
+        // Two games without add-ons look the same, but their settings may be different.
         const auto& origin = known.at(from);
         if (origin.is_there() && origin.addons.empty()) return;
         if (std::ranges::find(clients, clientId) == clients.end()) clients.push_back(clientId);
@@ -92,7 +92,7 @@ void note_origins(
         const auto place = strip_verbatim_prefix(clientId);
         auto client = std::ranges::find(seen, place, &SeenClient::place);
         if (client == seen.end() && known.contains(place)) client = seen.insert(client, {.place = place});
-        if (client == seen.end()) {  // the one that was replaced, after all that were away before
+        if (client == seen.end()) {  // the client that was replaced comes after all that were missing before
             client =
                 seen.insert(std::ranges::find(seen, false, &SeenClient::isAway), known.at(from).seen.value());
             client->place = place;
@@ -103,7 +103,8 @@ void note_origins(
     }
 }
 
-// Another client stands in for one whose disk is away. The favourite is remembered and takes its place again.
+// If the disk of the favourite is not connected, another client is selected. The favourite is remembered and
+// is selected again when it returns.
 void follow_choices(AppConfig& config, const std::vector<WowClient>& clients, const KnownClients& known,
     const Origins& origins) {
     const auto isFound = [&](const std::optional<std::string>& id) {
@@ -135,17 +136,18 @@ void follow_moved_clients(AppStore& store, GuideStore& guide, const std::vector<
     const auto is_as_before = [&](const PersistedState& state) {
         return seen_clients(state.seenClients, clients) == state.seenClients;
     };
-    if (is_as_before(store.read_state())) return;  // mostly so, and reading the guide's large file is saved
+    // Usually nothing has moved, and then the guide's large file need not be read.
+    if (is_as_before(store.read_state())) return;
 
     const std::lock_guard guard(guide.lock);
     const auto state = store.read_state();
-    if (is_as_before(state)) return;  // another thread has done it meanwhile
+    if (is_as_before(state)) return;  // another thread has already done it
     auto seen = seen_clients(state.seenClients, clients);
     auto known = known_clients(state, clients);
     add_characters(known, guide.progress.read());
     const auto origins = origins_of(clients, known);
     if (!origins.empty()) {
-        // When the copying is interrupted, such as by a full disk, the next look begins it again.
+        // If copying is interrupted, for example because the disk is full, it starts again next time.
         store.update_state(
             [&](PersistedState& changed) { note_origins(changed.seenClients, known, origins, true); });
         copy_backups(store, known, origins);
@@ -170,7 +172,7 @@ std::vector<WowClient> find_clients(AppStore& store, GuideStore& guide) {
     try {
         follow_moved_clients(store, guide, clients);
     } catch (const std::exception&) {
-        // The list of clients is right all the same, and the next look copies the records.
+        // The list of clients is right even if this fails. The records are copied next time.
     }
     return clients;
 }

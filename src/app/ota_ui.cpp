@@ -32,7 +32,7 @@ std::optional<OtaUiManifest> fetch_ui_manifest(HttpClient& http) {
     }
 }
 
-// Whether the bundle runs with this program and is newer than the interface inside it.
+// Whether the downloaded interface works with this program and is newer than the one inside it.
 bool is_usable(const OtaUiManifest& manifest) {
     return manifest.backendApiVersion == backendApiVersion &&
            is_newer_version(programVersion, manifest.uiVersion);
@@ -43,9 +43,10 @@ std::optional<OtaUiManifest> installed_manifest() {
     return text ? try_read_json<OtaUiManifest>(*text) : std::nullopt;
 }
 
-// There from the moment a page is given the bundle until it has drawn.
+// This file exists from the moment when a page gets the bundle until the page has drawn it.
 fs::path drawing_mark() { return active_ui_bundle_dir() / "drawing"; }
-// What the mark says of a page that the player closed before it had drawn, and of the page after that one.
+// The file's content if the player closed the page before it was drawn, and the content while the next page
+// tries it.
 constexpr std::string_view closedEarly = "closed early", lastTry = "last try";
 
 void check(std::error_code error, const std::string& sentence) {
@@ -132,7 +133,7 @@ std::string install_ota_ui_update(HttpClient& http) {
     const auto archive = download_package(http, manifest->bundleUrl);
     check_ui_bundle(*manifest, archive, releaseKey);
 
-    static std::mutex lock;  // installs share the staging folder
+    static std::mutex lock;  // all installations share the staging folder
     const std::lock_guard guard(lock);
     const auto staging = ota_ui_dir() / ("staging-" + std::to_string(::getpid()));
     std::error_code error;

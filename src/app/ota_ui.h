@@ -9,8 +9,8 @@
 #include "http.h"
 #include "record.h"
 
-// An interface that was downloaded runs in place of the one that the program carries, when it fits the
-// program and is newer. It lies in one folder, put there whole.
+// A downloaded interface is used in place of the program's own one if it is newer and works with the program.
+// All of its files are in one folder, which is always replaced as a whole.
 namespace tallowick {
 
 inline constexpr std::uint32_t backendApiVersion = 32;
@@ -21,8 +21,8 @@ struct OtaUiManifest {
     std::string sha256;
     std::string bundleUrl;
     std::string notes;
-    // minisign, of the bundle's archive. Its trusted comment is "tallowick-ui-" and the version, so that a
-    // signed older one cannot pass for a newer.
+    // The minisign signature of the bundle's archive. The signed comment is "tallowick-ui-" and the version,
+    // so that nobody can offer an old interface as a newer one.
     std::string signature;
 };
 
@@ -58,24 +58,25 @@ constexpr auto describe(Type<ActiveOtaUi>) {
 
 std::filesystem::path active_ui_bundle_dir();
 
-std::string active_ui_version();  // the version that the program reports as its own
+std::string active_ui_version();  // the program's own version
 void remove_active_ui_bundle();
 
-// The bundle for a page that begins. One that no longer fits is deleted, and so is one that a page was given
-// before and that was neither kept nor pardoned since: it draws nothing, and the page is also what looks for
-// updates.
+// The downloaded interface for a new page. It is deleted if it no longer works with the program. It is also
+// deleted if an earlier page got it and never drew anything: the page is needed for finding updates, so a
+// broken one must not stay.
 std::optional<ActiveOtaUi> read_active_ui_bundle();
 void keep_ui_bundle();  // the page has drawn
-// The player has closed the window. If the bundle had not drawn yet, it gets one more try.
+// The player has closed the window. If the interface had not drawn anything yet, it gets one more try.
 void pardon_ui_bundle();
 
 std::optional<OtaUiUpdate> check_ota_ui_update(HttpClient& http);
 std::string install_ota_ui_update(HttpClient& http);  // the version that was installed
 
-// Checks the archive of a bundle against its manifest. With a release key the signature must hold too.
+// Compares the archive of an interface with its manifest. If the program has a release key, the signature
+// must also be valid.
 void check_ui_bundle(const OtaUiManifest& manifest, std::string_view archive, std::string_view releaseKey);
 
-// Puts the bundle's files into an empty folder. Nothing else of the archive reaches the disk.
+// Writes the interface's files into an empty folder. Nothing else from the archive is written to the disk.
 void unpack_ui_bundle(std::string_view archive, const std::filesystem::path& folder);
 
 }  // namespace tallowick

@@ -26,7 +26,7 @@
 namespace tallowick {
 namespace {
 
-// Counts the `finished` commands that run. The program ends after them, although its window is gone by then.
+// Counts the running `finished` commands. The program waits for them after its window was closed.
 class UnfinishedCommands {
 public:
     void add() {
@@ -49,7 +49,8 @@ private:
     int count_ = 0;
 };
 
-// What the window reports enters one queue, so that each call, click and start sees what came before it.
+// Everything that the window reports goes through one queue. So each call, click and start finds the results
+// of those before it.
 class RunningProgram {
 public:
     RunningProgram(AppState& state, const ShellSettings& settings)
@@ -68,10 +69,10 @@ public:
             .page_closed =
                 [this](std::function<void()> leave) {
                     queue_.add([this, leave = std::move(leave)] {
-                        // A player who starts the program again waits for this one's end, but no longer.
+                        // How long a new start waits until the old process has ended.
                         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
                         unfinished_.wait_until(end);
-                        // An update in its last step is finished.
+                        // If an update is in its last step, it is completed first.
                         const auto left = end - std::chrono::steady_clock::now();
                         const auto held =
                             hold_addon_folders(std::chrono::duration_cast<std::chrono::seconds>(left));
@@ -91,7 +92,7 @@ public:
     }
 
 private:
-    // The last process may have been ended in the middle of anything.
+    // The last process may have been killed at any moment, so interrupted work is cleaned up.
     void finish_interrupted_work() {
         for (const auto* folder : {"", "backups", "rollback", "leveling_packs"})
             remove_unfinished_files(state_.store.app_data_dir() / folder);
@@ -117,7 +118,7 @@ private:
         }).detach();
     }
 
-    // Without an icon in the tray a hidden window could not be brought back.
+    // Without a tray icon, the player could not open a hidden window again.
     void close_window() {
         const bool hide = state_.store.read_config().closeToTray && program_.shell->has_tray();
         if (hide) return program_.shell->hide();
@@ -140,7 +141,7 @@ private:
         }
     }
 
-    // The page hears of a sign-in that worked; one that did not is told where it was started.
+    // The page is told about a successful sign-in. A failed one is reported where it was started.
     void sign_in(const std::string& link) {
         handle_auth_deeplink_url(
             state_.store, state_.http_client, state_.pending_bnet_login, *program_.shell, events_, link);
@@ -166,7 +167,8 @@ int run(const std::vector<std::string>& arguments, std::span<const EmbeddedFile>
     }
     const char* failed = "Failed to initialize Tallowick state: ";
     try {
-        // Commands may still run when the process ends, so what they use is never destroyed.
+        // Commands may still be running when the process ends. So the objects that they use are never
+        // destroyed.
         auto& state = *new AppState;
         const auto settings = main_window(pageFiles);
         auto& program = *new RunningProgram(state, settings);

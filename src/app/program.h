@@ -8,8 +8,8 @@
 
 namespace tallowick {
 
-// Starts Tallowick with its window, or hands the arguments to the running one. Returns the exit status.
-// The page is handed in, so that nothing but the program itself waits until it is built.
+// Starts Tallowick with its window. If it is already running, gives the arguments to that process. Returns
+// the exit status. The page is a parameter, so that only the program itself must be linked with it.
 int run(const std::vector<std::string>& arguments, std::span<const EmbeddedFile> pageFiles);
 
 }  // namespace tallowick

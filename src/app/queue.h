@@ -7,8 +7,8 @@
 
 namespace tallowick {
 
-// Jobs run one after another, in the order in which they were added, on one thread that lives as long as the
-// program.
+// Runs jobs one after another, in the order in which they were added, on a single thread. The thread lives as
+// long as the program.
 class Queue {
 public:
     Queue();

@@ -8,8 +8,8 @@
 
 namespace tallowick {
 
-// What a value looks like in JSON, as plain data. The interface's types are made from it, so that no one
-// writes them a second time.
+// Describes the JSON form of a type, as plain data. The interface's TypeScript types are made from this, so
+// that nobody has to write them a second time.
 struct Shape {
     enum Kind { anything, nothing, truth, number, text, optional, list, map, choice, record };
     struct Member {
@@ -19,9 +19,10 @@ struct Shape {
     };
 
     Kind kind = anything;
-    const Shape* inner = nullptr;             // of an optional value, a list or a map
-    std::string_view name;                    // of a choice or a record, like the rest
-    std::span<const std::string_view> texts;  // what can be chosen
+    const Shape* inner = nullptr;  // the type inside an optional value, a list or a map
+    // The name of a choice or record; the members below also belong to these.
+    std::string_view name;
+    std::span<const std::string_view> texts;  // the possible values of a choice
     std::span<const Member> members;
 };
 
@@ -57,7 +58,7 @@ constexpr Shape make_shape() {
     } else if constexpr (std::is_convertible_v<T, std::string_view> ||
                          std::is_same_v<T, std::filesystem::path>) {
         return {Shape::text};
-    } else if constexpr (requires { typename T::Content; }) {  // stands for another type
+    } else if constexpr (requires { typename T::Content; }) {  // the type only stands for another one
         return make_shape<typename T::Content>();
     } else if constexpr (records::isOptional<T>) {
         return {Shape::optional, &shape_of<typename T::value_type>};

@@ -22,7 +22,7 @@ std::optional<std::string> open_text(Shell& shell, const DialogFilter& filter) {
     std::error_code error;
     const auto text = read_file(*path, error);
     if (!text) throw Failure("Could not read " + *path + ": " + error.message());
-    constexpr std::string_view mark = "\uFEFF";  // which editors on Windows begin with
+    constexpr std::string_view mark = "\uFEFF";  // editors on Windows write this mark at the beginning
     return to_utf8(std::string_view(*text).substr(text->starts_with(mark) ? mark.size() : 0));
 }
 
@@ -34,7 +34,8 @@ bool save_text(Shell& shell, const std::string& name, const std::string& text) {
     return true;
 }
 
-// The desktop asks nobody: each player sets in its own settings what may notify.
+// There is no question for this. Players decide in the desktop's settings which programs can show
+// notifications.
 bool is_permission_granted() { return true; }
 std::string request_permission() { return "granted"; }
 

@@ -27,11 +27,11 @@ constexpr auto describe(Type<DialogOptions>) {
     return record(field<&DialogOptions::directory>(or_default), field<&DialogOptions::filters>(or_default));
 }
 
-// What the page may ask of the window and the system, and nothing more.
+// All functions of the window and the system that the page can use.
 std::optional<std::string> open_dialog(Shell& shell, const DialogOptions& options);
-// What is in the file that the player chooses.
+// The content of the file that the player chooses.
 std::optional<std::string> open_text(Shell& shell, const DialogFilter& filter);
-// Lets the player choose where a text is kept, under this name or another one. False when it is not kept.
+// Lets the player choose where to save a text, perhaps under another name. Returns false if it was not saved.
 bool save_text(Shell& shell, const std::string& name, const std::string& text);
 bool is_permission_granted();
 std::string request_permission();

@@ -15,8 +15,7 @@
 
 namespace tallowick {
 
-// What lives as long as the program. A command receives the members that its function names in its
-// parameters.
+// The objects that live as long as the program. A command gets those that its function has as parameters.
 struct AppState {
     AppStore store{open_application_folder()};
     HttpClient http_client{"Tallowick/0.1.0"};

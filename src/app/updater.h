@@ -26,13 +26,13 @@ constexpr auto describe(Type<GithubAppUpdate>) {
         field<&GithubAppUpdate::notes>);
 }
 
-// The address of the asset that installs the program, by the kind of its file.
+// The address of the file that installs the program. It is recognised by its ending.
 std::optional<std::string> pick_installer_asset(const std::vector<GhAsset>& assets);
 
-// A newer release of the program that the player can download by hand.
+// A newer release that the player can download manually.
 std::optional<GithubAppUpdate> check_github_app_update(HttpClient& http);
 
-// Shows the player the program in the file manager, because this system has no uninstaller to start.
+// Opens the program's folder in the file manager, because this system has no uninstaller.
 std::string launch_uninstaller();
 
 }  // namespace tallowick

@@ -12,10 +12,10 @@ std::string origin_of(Service service) {
     return url->scheme + "://" + *url->host + (url->port ? ":" + std::to_string(*url->port) : "");
 }
 
-// Scripts come from the program itself, or from a downloaded interface by way of a blob. What is not our own
-// site or server is reached through the core alone.
+// Scripts must come from the program itself, or from a downloaded interface through a blob. The page can only
+// reach our own site and server directly. For all others it must use the core.
 std::string content_security_policy() {
-    const auto server = origin_of(Service::server);  // icons and maps come from there, too
+    const auto server = origin_of(Service::server);  // the page also loads icons and maps from there
     return "default-src 'self'; script-src 'self' blob:; style-src 'self' 'unsafe-inline'; "
            "img-src 'self' data: blob: https: " +
            server + "; font-src 'self' data:; connect-src 'self' " + origin_of(Service::website) + " " +

@@ -7,7 +7,7 @@
 
 namespace tallowick {
 
-// The one window of the program, its tray icon and the rules of its page.
+// The program's only window, its tray icon, and the security rules for its page.
 ShellSettings main_window(std::span<const EmbeddedFile> pageFiles);
 
 }  // namespace tallowick

@@ -43,7 +43,7 @@ JsonFile<BackupsMeta> backups_meta(const fs::path& backups) {
 std::string sanitize_backup_name_part(std::string_view text) {
     std::string part;
     for (const char c : text) {
-        if ((c & 0xC0) == 0x80) continue;  // its character has its "_" already
+        if ((c & 0xC0) == 0x80) continue;  // a further byte of a character that already has its "_"
         part += is_ascii_letter_or_digit(c) || c == '-' ? c : '_';
     }
     return part;

@@ -11,24 +11,25 @@
 #include "json_file.h"
 #include "store.h"
 
-// The home of all backups in the application folder, and the identity of the machine that makes them.
+// The folder for all backups, and the data that identify the machine on which a backup was made.
 namespace tallowick {
 
-// The folder of the settings backups, made when missing. Throws a Failure when it cannot be.
+// The folder of the settings backups. It is made if it is missing. Throws a Failure if that is not possible.
 std::filesystem::path backups_dir(const AppStore& store);
 
-// What is known of a backup beyond its file.
+// Data about a backup that are not in its file.
 struct StoredBackupMeta {
-    std::string sha256;  // empty when it could not be computed
+    std::string sha256;  // empty if it could not be calculated
     std::string machineName;
     std::string machineOs;
     std::string machineArch;
     std::string machineId;
     std::optional<std::string> cloudId;
-    std::string label;              // as the player typed it: a file's name cannot hold every letter
-    std::optional<bool> automatic;  // made by the program itself; older versions did not note it
-    // By id, whose settings these are: a copied game has the backups of the other as well. Older versions did
-    // not note that either.
+    std::string label;  // exactly as the player typed it; a file name cannot contain every letter
+    // Whether the program made it automatically; older versions did not store this.
+    std::optional<bool> automatic;
+    // The ids of the clients whose settings these are. If a game was copied, both clients have the same
+    // backups. Older versions did not store this either.
     std::vector<std::string> clients;
 };
 
@@ -46,18 +47,19 @@ constexpr auto describe(Type<StoredBackupMeta>) {
 
 using BackupsMeta = std::map<std::string, StoredBackupMeta>;  // by the backup's file name
 
-// The file that holds them. Nobody minds when it cannot be written: a backup is good without its metadata,
-// which the next listing makes anew.
+// The file with these data. If it cannot be written, that is ignored: a backup also works without them, and
+// the next listing makes them again.
 JsonFile<BackupsMeta> backups_meta(const std::filesystem::path& backups);
 
-// Text as part of a file name: all but ASCII letters, digits and "-" become "_", one for each character.
+// Makes a text usable in a file name. Everything except ASCII letters, digits and "-" becomes "_", one for
+// each character.
 std::string sanitize_backup_name_part(std::string_view text);
 
 struct MachineInfo {
     std::string machineName;
     std::string machineOs;
     std::string machineArch;
-    std::string machineId;  // differs between machines and between users
+    std::string machineId;  // different on each machine and for each user
 };
 
 constexpr auto describe(Type<MachineInfo>) {
@@ -67,13 +69,13 @@ constexpr auto describe(Type<MachineInfo>) {
         field<&MachineInfo::machineId>);
 }
 
-// This machine's, found out once.
+// The data of this machine. They are only read once.
 const MachineInfo& read_machine_info();
 
-// The metadata with this machine's identity where they have none.
+// Adds this machine's data if the metadata have none.
 StoredBackupMeta with_this_machine(StoredBackupMeta meta);
 
-// A machine's name as it is shown: without control characters and ".local", and not too long.
+// The form in which a machine's name is shown: without control characters and ".local", and not too long.
 std::string shown_machine_name(std::string_view name);
 
 }  // namespace tallowick

@@ -36,7 +36,7 @@ const ServiceWording deleting{"Failed reaching Tallowick Cloud: {}",
     "Failed deleting Cloud WTF backup (HTTP {})",
     "Failed reaching Tallowick Cloud: {}"};
 
-constexpr std::chrono::seconds shortExchange{15};  // for what carries no archive
+constexpr std::chrono::seconds shortExchange{15};  // the time limit for requests without an archive
 
 void require_cloud_session(const AppStore& store) {
     if (!session_token(store)) {
@@ -50,12 +50,13 @@ HttpResponse exchange(const AppStore& store, HttpClient& http, const ServiceWord
     return ask_server(store, http, wording, "/api/v1/wtf-backups" + path, std::move(request));
 }
 
-// One piece of the address, written as the server expects it: like a form's value.
+// Encodes one part of the address in the way that the server expects: like a value in a form.
 std::string cloud_path(std::string_view id) {
     return "/" + form_encode({{"", std::string(checked_id(id, "Invalid backup ID"))}}).substr(1);
 }
 
-// Local backups are told by their checksum. Only a listing of all flavors can tell that a copy is gone.
+// Local backups and their copies are matched by checksum. Only a list for all flavors can show that a copy
+// was deleted.
 void link_cloud_backup_ids(
     const fs::path& backups, const std::vector<CloudWtfBackupSummary>& summaries, bool clearMissing) {
     std::map<std::string, std::string> ids;
@@ -89,9 +90,9 @@ HttpRequest upload_request(
     return request;
 }
 
-// The archive is checked before it takes its place among the backups.
+// The archive is checked before it is stored with the other backups.
 std::string check_download(const fs::path& file, const CloudWtfBackupSummary& cloudBackup) {
-    std::string start(22, '\0');  // the shortest archive
+    std::string start(22, '\0');  // the size of the smallest possible archive
     const bool longEnough = !std::ifstream(file).read(start.data(), start.size()).fail();
     if (!longEnough || (!start.starts_with("PK\3\4") && !start.starts_with("PK\5\6"))) {
         throw Failure("Downloaded Cloud WTF archive is not a valid ZIP file.");
@@ -104,8 +105,9 @@ std::string check_download(const fs::path& file, const CloudWtfBackupSummary& cl
     return sha256;
 }
 
-// Sends the backup to the server and gives the copy's id. Over a slow line that takes its time, and the
-// player may wait for the update that the backup was made for: then, as after a failure, there is no id yet.
+// Uploads the backup and returns the copy's id. A slow connection may need long, and the player may be
+// waiting for the update for which the backup was made. In that case, as after a failure, no id is returned
+// yet.
 std::optional<std::string> upload_meanwhile(
     const AppStore& store, HttpClient& http, const WowClient& client, const std::string& backupId) {
     constexpr std::chrono::seconds patience{20};
@@ -133,7 +135,7 @@ CloudWtfBackupListResponse list_cloud_wtf_backups(
     auto list = read_answer<CloudWtfBackupListResponse>(listing, answer);
     try {
         link_cloud_backup_ids(backups_dir(store), list.backups, wanted.empty());
-    } catch (const Failure&) {  // the list is good without the links
+    } catch (const Failure&) {  // if the links cannot be stored, the list is still useful
     }
     return list;
 }
@@ -206,7 +208,7 @@ LocalWtfBackup restore_cloud_wtf_backup(const AppStore& store, HttpClient& http,
         .label = std::string(trim(cloudBackup.label))};
     backups_meta(backups).change([&](BackupsMeta& all) {
         meta.clients =
-            std::move(all[name.text()].clients);  // another installation may have fetched it before
+            std::move(all[name.text()].clients);  // another installation may have downloaded it already
         if (std::ranges::find(meta.clients, client.id) == meta.clients.end())
             meta.clients.push_back(client.id);
         all[name.text()] = meta;
@@ -224,7 +226,7 @@ void delete_cloud_wtf_backup(const AppStore& store, HttpClient& http, const std:
                 if (meta.cloudId == trim(cloudBackupId)) meta.cloudId.reset();
             }
         });
-    } catch (const Failure&) {  // the copy on the server is gone all the same
+    } catch (const Failure&) {  // the copy on the server was deleted, even if this fails
     }
 }
 

@@ -8,7 +8,7 @@
 #include "http.h"
 #include "settings_backups.h"
 
-// Copies of the settings backups on the Tallowick server, for the player's other machines.
+// Copies of the settings backups on the Tallowick server, which the player can use on other machines.
 namespace tallowick {
 
 struct CloudWtfBackupSummary {
@@ -61,7 +61,7 @@ constexpr auto describe(Type<CloudWtfBackupListResponse>) {
         field<&CloudWtfBackupListResponse::maxBytesPerBackup>(mayBeNull));
 }
 
-// Backs up the settings, and sends the copy to the server when the player is signed in and wants that.
+// Backs up the settings. If the player is signed in and wants it, also uploads the backup.
 LocalWtfBackup create_wtf_backup(const AppStore& store, HttpClient& http, const WowClient& client,
     const std::optional<std::string>& label, std::optional<bool> automatic = {});
 
@@ -71,7 +71,7 @@ CloudWtfBackupListResponse list_cloud_wtf_backups(
 CloudWtfBackupSummary upload_wtf_backup_to_cloud(
     const AppStore& store, HttpClient& http, const WowClient& client, const std::string& backupId);
 
-// Keeps the server's copy as one of this client's backups, and restores it when asked to.
+// Downloads a copy as a backup of this client. Can also restore it at once.
 LocalWtfBackup restore_cloud_wtf_backup(const AppStore& store, HttpClient& http, const WowClient& client,
     const CloudWtfBackupSummary& cloudBackup, std::optional<bool> restoreNow, bool withoutCopy = false);
 

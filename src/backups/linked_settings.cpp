@@ -14,7 +14,7 @@ namespace {
 bool is_away(const fs::path& link, const SilentDisks& silent) {
     std::error_code error;
     if (!fs::is_symlink(link, error)) return false;
-    // Where disks are mounted by hand, an empty folder waits for them.
+    // If a disk is mounted manually, there is an empty folder in its place while it is not connected.
     return silent.hold(link) || !fs::exists(link, error) ||
            (fs::is_directory(link, error) && fs::is_empty(link, error));
 }

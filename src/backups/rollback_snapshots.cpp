@@ -13,18 +13,18 @@ namespace {
 
 fs::path folder_of_snapshots(const AppStore& store) { return store.app_data_dir() / "rollback"; }
 
-// What there was before a removal, until everything is back.
+// The snapshot from before a removal. It is kept until everything was restored.
 fs::path earlier_one(const fs::path& snapshot) { return snapshot.native() + ".earlier"; }
 
-// With this the names of all snapshots of a client begin. The records write its path with "\\".
-// A second game whose path differs in letter case alone has snapshots of its own.
+// The beginning of the file names of all snapshots for a client. The records write its path with "\\". If a
+// second game has the same path except for letter case, it has its own snapshots.
 std::string mark_of(std::string_view addonsPath) {
     auto place = strip_verbatim_prefix(addonsPath);
     if (place == ascii_lower(place)) place = ascii_lower(addonsPath);
     return fnv1a_hex(replace_all(place, "\\", "/")) + "_";
 }
 
-// Links lead on from where they were, not from the folder to which they were moved.
+// A relative link must lead to the same target as before, although the folder was moved.
 void follow_moved_links(const fs::path& taken) {
     std::error_code ignored;
     for (const auto& entry : fs::recursive_directory_iterator(taken)) {
@@ -42,7 +42,8 @@ ClientSnapshots::ClientSnapshots(const AppStore& store, std::string_view addonsP
     : beginning_(folder_of_snapshots(store) / mark_of(addonsPath)) {}
 
 fs::path ClientSnapshots::of(Provider provider, std::string_view externalId) const {
-    // The name of a folder is one for a file, too. With "_" for other letters, two folders would be one.
+    // The name of a folder that can also be part of a file name. Each other character gets its own
+    // replacement, because with "_" for all of them two folders could have the same name.
     const auto name =
         provider == Provider::local ? std::string(externalId) : sanitize_backup_name_part(externalId);
     return beginning_.native() + std::string(provider_label(provider)) + "_" + name + ".zip";
@@ -83,10 +84,11 @@ void keep_taken(const AppStore& store, const fs::path& taken) {
         constexpr int fast = 1;
         write_archive(snapshot, items_below(taken), fast);
     } catch (const std::exception&) {
-        // The older one makes room. Nor may it bring back what was there before this.
+        // The older snapshot is removed. It must not bring back files from before this one.
         if (fs::remove(snapshot, ignored)) return keep_taken(store, taken);
     }
-    fs::remove(taken / changeFile, ignored);  // or the next start would do it again with what is left by then
+    // Otherwise the next start would do it again, with whatever is left by then.
+    fs::remove(taken / changeFile, ignored);
 }
 
 void drop_rollback_snapshot(const fs::path& snapshot) {
@@ -96,7 +98,7 @@ void drop_rollback_snapshot(const fs::path& snapshot) {
 }
 
 void copy_rollback_snapshots(const AppStore& store, const std::map<std::string, std::string>& origins) {
-    std::map<std::string, TemporaryFile> copies;  // by their new names
+    std::map<std::string, TemporaryFile> copies;  // by their new file names
     std::vector<fs::path> left;
     std::error_code error, ignored;
     for (const fs::path& snapshot : entries_of(folder_of_snapshots(store))) {
@@ -106,7 +108,7 @@ void copy_rollback_snapshots(const AppStore& store, const std::map<std::string, 
             if (!name.starts_with(mark_of(origin))) continue;
             const auto to = mark_of(client) + name.substr(mark_of(origin).size());
             const auto& copy = copies.try_emplace(to, snapshot.parent_path()).first->second.path();
-            // It takes no room, and neither file is ever written to.
+            // A hard link takes no space on the disk, and neither file is ever changed.
             fs::create_hard_link(snapshot, copy, error);
             if (error) fs::copy_file(snapshot, copy, ignored);
         }

@@ -9,16 +9,16 @@
 #include "archive.h"
 #include "store.h"
 
-// What a change of the add-ons folder took, from which a rollback brings it back: one zip file for each
-// client and add-on, with the folders at its top, and with them what the change did.
+// The files that a change of the add-ons folder removed. A rollback restores them. For each client and add-on
+// there is one zip file with these folders and a description of the change.
 namespace tallowick {
 
 struct ChangedAddons {
-    std::string number;  // a later one is greater
+    std::string number;  // a later change has a greater number
     std::vector<std::string> arriving;
-    std::vector<std::string> present;    // all folders that there were then
-    std::vector<TrackedAddon> replaced;  // the records that it changed or removed, as they were
-    std::string snapshot;                // its file; none where nothing is to be kept
+    std::vector<std::string> present;    // all folders that existed at that time
+    std::vector<TrackedAddon> replaced;  // the old state of the records that the change replaced or removed
+    std::string snapshot;                // the path of its file; empty if no snapshot is made
 };
 
 constexpr auto describe(Type<ChangedAddons>) {
@@ -29,8 +29,8 @@ constexpr auto describe(Type<ChangedAddons>) {
         field<&ChangedAddons::snapshot>(or_default));
 }
 
-// Where the snapshots of a client's add-ons lie. Made once for many: it looks at the disk for a game beside
-// this one.
+// The folder with the snapshots of a client's add-ons. Use the same object several times, because making it
+// has to look for other games on the disk.
 class ClientSnapshots {
 public:
     ClientSnapshots(const AppStore& store, std::string_view addonsPath);
@@ -43,23 +43,24 @@ private:
 std::filesystem::path rollback_snapshot_path(
     const AppStore& store, std::string_view addonsPath, Provider provider, std::string_view externalId);
 
-// Throws a Failure when there is none or it cannot be read.
+// Throws a Failure if there is no snapshot or it cannot be read.
 Archive open_rollback_snapshot(const std::filesystem::path& snapshot);
 
-// What the change did whose snapshot this is. Nothing in one that an older version of the program made.
+// The description of the change for which a snapshot was made. Snapshots from older versions have none.
 std::optional<ChangedAddons> change_in(const Archive& snapshot);
 
-// Makes the snapshot of a change. What it took lies together in `taken`, and what it did stands there in a
-// file of this name. Where there is no room, that costs the rollback, not the change.
-constexpr std::string_view changeFile = ".change.json";  // no add-on's folder begins with a dot
+// Makes the snapshot of a change. `taken` is the folder with the removed files, and it contains the
+// description of the change in a file with this name. If there is not enough space, only the rollback is
+// lost, and the change still succeeds.
+constexpr std::string_view changeFile = ".change.json";  // the names of add-on folders never begin with a dot
 void keep_taken(const AppStore& store, const std::filesystem::path& taken);
 
-// For a snapshot of which everything is back. If it was of a removal, the one that there was before is there
-// again.
+// Called when everything from a snapshot was restored. If it was the snapshot of a removal, the one from
+// before the removal is used again.
 void drop_rollback_snapshot(const std::filesystem::path& snapshot);
 
-// Gives clients the snapshots of others in the place of their own, told by the paths of their add-ons
-// folders. Two may have changed places.
+// Replaces the snapshots of clients by those of others. Clients are given by the paths of their add-ons
+// folders. Two of them may have exchanged places.
 void copy_rollback_snapshots(const AppStore& store, const std::map<std::string, std::string>& origins);
 
 }  // namespace tallowick

@@ -15,7 +15,7 @@ namespace tallowick {
 namespace {
 
 constexpr std::uint64_t bloatedSize = 5 << 20;
-constexpr int deepest = 5;  // Account/<account>/<realm>/<character>/SavedVariables/<file>
+constexpr int deepest = 5;  // The path is Account/<account>/<realm>/<character>/SavedVariables/<file>.
 
 bool is_saved_variables(std::string_view fileName) {
     const auto name = ascii_lower(fileName);
@@ -35,10 +35,10 @@ std::string scope_of(const fs::path& below) {
     return "Account (" + names.front().string() + ")";
 }
 
-// Where a file or a link lies, whatever the link leads to.
+// The real folder of a file or link. If it is a link, its target does not matter.
 fs::path place_of(const fs::path& file) { return canonical_or_same(file.parent_path()) / file.filename(); }
 
-// The accounts may lie elsewhere and be linked into the settings.
+// The folder with the accounts may be a link to another place.
 bool is_among_settings(const WowClient& client, const fs::path& file, const fs::path& settings) {
     const auto isIt = [&](const fs::path& other) { return place_of(other) == file; };
     return path_is_inside(file.parent_path(), settings) ||
@@ -83,10 +83,11 @@ void reset_saved_variable_file(
     if (!is_saved_variables(file.filename().native())) {
         throw Failure("Only .lua / .lua.bak SavedVariables files can be reset");
     }
-    if (wow_process_running()) throw Failure(inUse);  // it would write the file back when the player leaves
+    // The game would write the file again when the player leaves.
+    if (wow_process_running()) throw Failure(inUse);
     if (backupFirst) create_wtf_backup_zip(store, client, "pre-sv-reset", true);
 
-    fs::remove(file, error);  // a link is removed itself: others may share the file that it leads to
+    fs::remove(file, error);  // only the link is removed, because others may use the file to which it leads
     if (error) throw Failure(inUse);
     if (!ascii_lower(file.native()).ends_with(".lua")) return;
     auto companion = file;

@@ -9,7 +9,7 @@
 
 namespace tallowick {
 
-// A file in which the game keeps an add-on's data, for an account or for one character.
+// A file in which the game stores an add-on's data, for an account or for a character.
 struct SavedVariablesFile {
     std::string addonName;
     std::string fileName;
@@ -28,11 +28,11 @@ constexpr auto describe(Type<SavedVariablesFile>) {
         field<&SavedVariablesFile::isBloated>);
 }
 
-// Largest first. Throws a Failure where the game's disk is away.
+// Sorted by size, the largest first. Throws a Failure if the disk with the game is not connected.
 std::vector<SavedVariablesFile> list_saved_variable_files(const AppStore& store, const WowClient& client);
 
-// Deletes one of them, so that its add-on starts afresh. With `backupFirst` only after all settings were
-// backed up.
+// Deletes one of the files, so that its add-on starts without old data. With `backupFirst`, all settings are
+// backed up before.
 void reset_saved_variable_file(
     const AppStore& store, const WowClient& client, const std::string& filePath, bool backupFirst);
 

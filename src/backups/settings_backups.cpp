@@ -18,7 +18,8 @@ namespace tallowick {
 namespace {
 
 constexpr std::string_view separator = "__", ending = ".zip";
-constexpr std::size_t keptBackups = 10, keptAutomatic = 5;  // these also beside ten of the player's own
+// Automatic backups are kept in addition to ten of the player's own.
+constexpr std::size_t keptBackups = 10, keptAutomatic = 5;
 
 std::string checksum_of(const fs::path& file) {
     try {
@@ -38,7 +39,8 @@ bool is_of(const WowClient& client, const std::vector<std::string>& clients) {
     return std::ranges::find(clients, client.id) != clients.end();
 }
 
-// The client's backups, newest first. Players rename folders: its own are told by their metadata, too.
+// The client's backups, the newest first. If the player has renamed the folder, older backups are found by
+// their metadata.
 std::vector<BackupFile> backup_files(
     const fs::path& backups, const WowClient& client, const BackupsMeta& meta) {
     std::vector<BackupFile> files;
@@ -56,8 +58,8 @@ std::vector<BackupFile> backup_files(
     return files;
 }
 
-// Before updates and the like the program makes them by itself, and soon has made ten. Of those that older
-// versions or other computers made only the label tells.
+// The program makes backups automatically before updates and similar changes, and there are soon ten of them.
+// Backups from older versions or other computers are recognised as automatic only by their labels.
 bool is_automatic(const BackupFile& file, const BackupsMeta& meta) {
     constexpr std::string_view labels[] = {"auto-update",
         "pre-update",
@@ -71,9 +73,9 @@ bool is_automatic(const BackupFile& file, const BackupsMeta& meta) {
     return std::ranges::find(labels, file.parsed.label) != std::end(labels);
 }
 
-// Those of a later time were made before the clock was set back, so they are older than they seem. The
-// player's own go last. Of automatic ones that are equal, because nobody has played between two updates, only
-// the newest stays.
+// Decides which backups are removed first. If a backup's time is in the future, the clock was set back since,
+// so it is older than it seems. The player's own backups are removed last. If several automatic backups are
+// equal, because nobody has played between two updates, only the newest stays.
 void remove_oldest(
     const fs::path& backups, const WowClient& client, const BackupName& newest, BackupsMeta& meta) {
     const auto made = meta[newest.text()];
@@ -92,7 +94,7 @@ void remove_oldest(
     const auto equal = std::ranges::stable_partition(automatic,
         [&](const BackupFile& file) { return made.sha256.empty() || meta[file.name].sha256 != made.sha256; });
     const auto kept = std::max(keptBackups, made.automatic.value_or(false) ? own + keptAutomatic : 0) -
-                      1;  // and the newest
+                      1;  // the newest one is always kept, too
     for (auto i = std::min<std::size_t>(kept, equal.begin() - files.begin()); i < files.size(); ++i) {
         auto& clients = meta[files[i].name].clients;
         std::erase(clients, client.id);
@@ -103,15 +105,16 @@ void remove_oldest(
     }
 }
 
-// False when something was written meanwhile, so that the copy may have half of it.
+// Returns false if a file was changed during the copying. The copy may then have half of the change.
 bool pack_settings(const fs::path& settings, const fs::path& target) {
     const ReturnsFreeMemory afterwards;  // some players have tens of thousands of files
     auto items = items_below(settings);
-    // Neither the game nor a restore could open them, and the restore would refuse the whole backup.
+    // Such files are left out: the game cannot open them, and restoring would refuse the whole backup because
+    // of them.
     std::erase_if(items, [](const ArchiveItem& item) { return !safe_path({.name = item.name}); });
     FileStamps stamps;
     for (auto& item : items) {
-        // The age of prices and recordings is that of their files.
+        // The files keep their times, because these tell how old prices and recordings are.
         item.modified = static_cast<std::uint32_t>(time_of_change(item.source).value_or(0));
         if (!item.source.empty()) stamps.add(item.source);
     }
@@ -119,7 +122,7 @@ bool pack_settings(const fs::path& settings, const fs::path& target) {
     return stamps.unchanged();
 }
 
-// The game writes one file after the other when the player leaves: that takes some seconds.
+// When the player leaves, the game writes one file after another for some seconds.
 void write_backup(const fs::path& settings, const fs::path& target) {
     constexpr std::chrono::milliseconds pause(500);
     for (int triesLeft = 10;; --triesLeft) {
@@ -142,7 +145,7 @@ struct NewBackup {
     StoredBackupMeta meta;
 };
 
-// Copies the settings as they are now, under a name that is free.
+// Copies the present settings into a new file.
 NewBackup write_new_backup(
     const fs::path& backups, const WowClient& client, std::string_view label, bool automatic) {
     const auto settings = settings_folder(client);
@@ -194,7 +197,8 @@ std::optional<BackupName> parse_backup_file_entry(const WowClient& client, std::
 
 BackupName name_of_backup(const WowClient& client, const std::string& backupId) {
     if (const auto own = parse_backup_file_entry(client, backupId)) return *own;
-    // The folder had another name then, which may hold the separator, too, and small numbers between two.
+    // The folder had another name at that time. That name may contain the separator, and also short numbers
+    // between two of them.
     BackupName name{"", 0, "snapshot"};
     for (auto at = backupId.find(separator); at != backupId.npos; at = backupId.find(separator, at + 1)) {
         WowClient maker;
@@ -273,7 +277,7 @@ std::vector<LocalWtfBackup> list_local_wtf_backups(const AppStore& store, const 
         return {};
     }
     auto known = backups_meta(backups).read();
-    BackupsMeta found;  // checksums that were not known yet
+    BackupsMeta found;  // the checksums that had to be calculated
     std::vector<LocalWtfBackup> list;
     for (const auto& file : backup_files(backups, client, known)) {
         const auto [entry, isNew] = known.try_emplace(file.name);

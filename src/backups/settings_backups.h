@@ -10,12 +10,12 @@
 #include "backup_store.h"
 #include "clients.h"
 
-// Copies of a client's `WTF` folder, which holds all settings of the game and of its add-ons. A backup's file
-// name tells whose it is, when it was made and why.
+// Backups of a client's `WTF` folder, which has all settings of the game and its add-ons. The file name of a
+// backup contains the client's folder, the time and the reason.
 namespace tallowick {
 
 struct LocalWtfBackup {
-    std::string id;  // its file name
+    std::string id;  // the backup's file name
     std::string label;
     std::string flavorDir;
     std::uint64_t createdAt = 0;
@@ -27,7 +27,8 @@ struct LocalWtfBackup {
     std::string machineArch;
     std::string machineId;
     std::optional<std::string> cloudId;
-    std::vector<std::string> clients;  // whose settings they are; empty where that is not known
+    // The ids of the clients whose settings these are; empty if that is not known.
+    std::vector<std::string> clients;
 };
 
 constexpr auto describe(Type<LocalWtfBackup>) {
@@ -46,9 +47,9 @@ constexpr auto describe(Type<LocalWtfBackup>) {
         field<&LocalWtfBackup::clients>);
 }
 
-// What a backup's file name says.
+// The data in a backup's file name.
 struct BackupName {
-    std::string flavorPart;  // the flavor folder's name as file names hold it
+    std::string flavorPart;  // the name of the flavor folder, in the form that file names use
     std::uint64_t createdAt = 0;
     std::string label;
 
@@ -57,33 +58,34 @@ struct BackupName {
 
 BackupName backup_name(const WowClient& client, std::uint64_t createdAt, std::string_view label);
 
-// Nothing when the file is no backup of this client's flavor folder.
+// Returns nothing if the file is not a backup of this client's flavor folder.
 std::optional<BackupName> parse_backup_file_entry(const WowClient& client, std::string_view fileName);
 
-// The same for any backup: of another folder's, its part ends at the first separator.
+// The same for backups of any folder. If it is another one, its name ends at the first separator.
 BackupName name_of_backup(const WowClient& client, const std::string& backupId);
 
-// The record of a backup's file. What its metadata lack comes from this machine.
+// The record for a backup's file. Data that are missing in its metadata are taken from this machine.
 LocalWtfBackup describe_backup(const std::filesystem::path& file, const WowClient& client,
     const BackupName& name, const StoredBackupMeta& meta);
 
-// The file of that name among the backups. Throws a Failure for what is no backup's plain name.
+// The path of the backup with this file name. Throws a Failure if the name is not a plain file name of a
+// backup.
 std::filesystem::path backup_file(const std::filesystem::path& backups, const std::string& backupId);
 
-// Held by who copies or replaces the settings of a client, so that no copy is a mixture.
+// Locked while a client's settings are copied or replaced, so that no copy contains both old and new files.
 std::mutex& settings_lock();
 
-// Zips the client's settings. Of its more than ten backups the oldest go, and those that the program made by
-// itself before the player's own. An automatic one never costs any of these, nor the few automatic ones
-// before it.
+// Makes a zip file with the client's settings. If there are more than ten backups, the oldest are removed,
+// and automatic ones before the player's own. An automatic backup never replaces one of the player's own or
+// one of the last few automatic ones.
 LocalWtfBackup create_wtf_backup_zip(const AppStore& store, const WowClient& client,
     const std::optional<std::string>& label, bool automatic = false);
 
-// The same for settings that are about to be replaced. Those that a backup of the client holds already, as
-// after another restore, cost no older backup. Throws a Failure when they can't be copied.
+// The same for settings that are about to be replaced. If a backup with exactly these settings exists
+// already, no older one is removed. Throws a Failure if the settings cannot be copied.
 void keep_replaced_settings(const AppStore& store, const WowClient& client);
 
-// Those of all installations that have such a flavor folder, newest first.
+// The backups of all installations with such a flavor folder, the newest first.
 std::vector<LocalWtfBackup> list_local_wtf_backups(const AppStore& store, const WowClient& client);
 
 void delete_local_wtf_backup(const AppStore& store, const std::string& backupId);

@@ -21,8 +21,8 @@
 namespace tallowick {
 namespace {
 
-// Where the settings lie. Players link the folder, so that several installations share one; after an
-// interrupted restore the link may lead to a place that is empty.
+// The real folder with the settings. Players may replace it with a link, so that several installations share
+// one. After an interrupted restore, the link's target may be missing.
 fs::path settings_of(const WowClient& client) {
     const auto settings = game_folder(client, "WTF");
     std::error_code error;
@@ -44,12 +44,13 @@ Archive open_backup(const fs::path& file) {
 }
 
 struct PlannedFile {
-    fs::path name;    // in the settings
-    fs::path target;  // in the staging
+    fs::path name;    // the path in the settings
+    fs::path target;  // the path in the staging folder
     const ArchiveEntry* entry;
 };
 
-// Makes all folders, and says where each file goes. Of entries with one path the last counts.
+// Makes all folders and decides where each file is written. If a path appears twice in the archive, the last
+// one counts.
 std::vector<PlannedFile> plan_extraction(const Archive& archive, SettingsStaging& staging) {
     std::map<fs::path, const ArchiveEntry*> files;
     std::set<fs::path> folders;
@@ -74,13 +75,14 @@ std::vector<PlannedFile> plan_extraction(const Archive& archive, SettingsStaging
     return planned;
 }
 
-// Older backups have no times for their files, which then are as old as the backup.
+// In older backups, files have no times. They get the time of the backup.
 void set_time(const fs::path& file, std::uint64_t seconds) {
     const timespec times[] = {{.tv_nsec = UTIME_OMIT}, {.tv_sec = static_cast<time_t>(seconds)}};
     ::utimensat(AT_FDCWD, file.c_str(), times, 0);
 }
 
-// Players lock settings that the game shall not change. The archive does not say which.
+// Players make settings read-only that the game must not change. The archive does not store that, so it is
+// taken from the present files.
 void lock_like(const fs::path& replaced, const fs::path& file) {
     struct stat status{};
     constexpr mode_t writing = S_IWUSR | S_IWGRP | S_IWOTH;
@@ -91,7 +93,8 @@ void lock_like(const fs::path& replaced, const fs::path& file) {
 void extract_backup_zip(
     const Archive& archive, SettingsStaging& staging, const fs::path& settings, std::uint64_t madeAt) {
     const auto files = plan_extraction(archive, staging);
-    // A folder takes one new file at a time, so the threads begin far from each other.
+    // Two threads cannot add files to the same folder at the same time. So each thread begins in another part
+    // of the list.
     const auto parts = worker_threads(), size = (files.size() + parts - 1) / parts;
     in_parallel(size * parts, [&](std::size_t turn) {
         const auto at = turn % parts * size + turn / parts;
@@ -109,7 +112,8 @@ void extract_backup_zip(
     });
 }
 
-// The wrong backup is soon chosen, and what it replaces may be months of play.
+// It is easy to choose the wrong backup, and the present settings may be the result of months. So they are
+// saved first.
 void keep_replaced(const AppStore& store, const WowClient& client) {
     try {
         keep_replaced_settings(store, client);
@@ -129,7 +133,7 @@ void restore_local_wtf_backup(
     refuse_while_game_runs();
     const auto backups = backups_dir(store);
     const auto archive = open_backup(backup_file(backups, backupId));
-    // It is the player's choice from now on, and no automatic backup takes its place.
+    // The player has chosen this backup. From now on, automatic backups never replace it.
     backups_meta(backups).change([&](BackupsMeta& all) { all[backupId].automatic = false; });
     if (!withoutCopy) keep_replaced(store, client);
     const std::lock_guard guard(settings_lock());
@@ -138,7 +142,7 @@ void restore_local_wtf_backup(
     const bool isLink = fs::is_symlink(place, error);
     if (SilentDisks().hold(place) || (isLink && !fs::exists(place, error))) refuse_dead_link(place);
     const auto settings = settings_of(client);
-    // What is linked, or perhaps mounted there, cannot be exchanged as a whole.
+    // A folder that is a link, or perhaps another disk, cannot be exchanged as a whole.
     const bool isLinked =
         fs::is_directory(settings, error) && (isLink || holds_mount(settings.parent_path()));
     SettingsStaging staging(settings, isLinked);

@@ -12,15 +12,16 @@
 namespace tallowick {
 namespace {
 
-// What a restore may throw away, and present settings that wait for the restored ones.
+// The staging folder contains files that can be deleted after a restore, and sometimes the present settings
+// while they wait for the new ones.
 constexpr std::string_view stagingName = ".tallowick-wtf-stage-", previousName = ".tallowick-wtf-prev-";
 
 fs::path aside_of(const fs::path& present, const std::string& number) {
     return present.parent_path() / (std::string(previousName) + number + "-" + present.filename().native());
 }
 
-// Both change places in one step, where the file system can do that: then no moment is without settings. One
-// of them may be missing.
+// Exchanges the two folders in one step, if the file system can do that. So there is no moment without
+// settings. One of them may be missing.
 void exchange(const fs::path& present, const fs::path& restored, const std::string& number) {
     if (::renameat2(AT_FDCWD, present.c_str(), AT_FDCWD, restored.c_str(), RENAME_EXCHANGE) == 0) return;
     const auto aside = aside_of(present, number);
@@ -34,7 +35,7 @@ void exchange(const fs::path& present, const fs::path& restored, const std::stri
     if (isReplaced) fs::rename(aside, restored, ignored);
 }
 
-// What cannot take its place again stays beside it.
+// If something cannot be put back, it stays beside the settings.
 void take_back(const fs::path& present, const fs::path& restored, const std::string& number) {
     try {
         exchange(present, restored, number);
@@ -44,8 +45,8 @@ void take_back(const fs::path& present, const fs::path& restored, const std::str
     }
 }
 
-// Whether another program keeps this in the folder, such as the mark that it is synced. Nothing of the game's
-// begins with a dot.
+// Whether another program has put this into the folder, for example a mark for syncing. The game's own names
+// never begin with a dot.
 bool is_foreign(const fs::path& name, const fs::path& restored) {
     return name.native().starts_with('.') && !is_there(restored / name);
 }
@@ -68,10 +69,10 @@ void finish_staging_in(const fs::path& folder, const fs::path& settings) {
         if (name.native().starts_with(stagingName)) staged.push_back(folder / name);
         if (name.native().starts_with(previousName)) previous.push_back(name);
     }
-    // Another account of the machine may be restoring right now.
+    // Another user of this machine may be restoring settings at the same time.
     const auto isFree = [](const fs::path& left) { return hold(OpenFile(left, O_RDONLY)); };
     if (!std::ranges::all_of(staged, isFree)) return;
-    for (const auto& name : previous | std::views::reverse) {  // the latest first
+    for (const auto& name : previous | std::views::reverse) {  // the newest first
         const auto end = name.native().find('-', previousName.size());
         const auto place = end == std::string::npos ? settings : folder / name.native().substr(end + 1);
         std::error_code ignored;
@@ -84,7 +85,7 @@ void finish_staging_in(const fs::path& folder, const fs::path& settings) {
 
 StagingFolder::StagingFolder(fs::path place) : path(std::move(place)) {
     std::error_code error;
-    fs::create_directory(path, error);  // fails where the game's disk is not there
+    fs::create_directory(path, error);  // fails if the disk with the game is not connected
     if (error) throw Failure("Failed creating WTF staging dir: " + error.message());
     held_.emplace(path, O_RDONLY);
     hold(*held_);
@@ -97,12 +98,13 @@ SettingsStaging::SettingsStaging(fs::path settings, bool isLinked)
         return !link.folder.empty() && holds_mount(link.folder);
     };
     if (holds_mount(settings_) ||
-        std::ranges::any_of(links_, holdsMount))  // it would go with the old settings
+        // Otherwise it would be deleted together with the old settings.
+        std::ranges::any_of(links_, holdsMount))
         throw Failure(
             "Another folder is mounted inside your WTF folder. Unmount it, then restore the backup.");
 }
 
-// The innermost one: outer ones stand before it.
+// The innermost link that contains the path. The list has outer links first.
 const LinkedFolder* SettingsStaging::link_around(const fs::path& name) const {
     const LinkedFolder* innermost = nullptr;
     for (const auto& link : links_) {
@@ -134,7 +136,7 @@ std::optional<fs::path> SettingsStaging::place_of_file(const fs::path& name) {
 void SettingsStaging::keep_links() {
     for (const auto& link : links_) {
         const auto folder = place_of_folder(link.name.parent_path());
-        if (link.name.empty() || !folder) continue;  // nothing changes there
+        if (link.name.empty() || !folder) continue;  // nothing is restored there
         std::error_code error;
         fs::create_directories(*folder, error);
         fs::copy_symlink(settings_ / link.name, *folder / link.name.filename(), error);

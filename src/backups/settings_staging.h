@@ -13,32 +13,33 @@
 
 namespace tallowick {
 
-// A folder in which settings wait for their turn. What lies in it at the end is thrown away.
+// A folder in which settings wait until they are used. What is left in it at the end is deleted.
 class StagingFolder {
 public:
-    explicit StagingFolder(fs::path place);  // throws a Failure when it cannot be made
+    explicit StagingFolder(fs::path place);  // throws a Failure if the folder cannot be made
     ~StagingFolder() { remove_whole(path); }
     const fs::path path;
 
 private:
-    std::optional<OpenFile> held_;  // so that nobody else clears it away
+    std::optional<OpenFile> held_;  // locked, so that no other process deletes the folder
 };
 
-// Restored settings wait until all of them are written, and then change places with the present ones: beside
-// these, and inside each folder that the player has linked into them, or that is a disk of its own. All
-// functions throw a Failure, and then the present settings are what they were.
+// Restored settings are first written completely and then exchanged with the present ones. They are written
+// beside the present settings, and also inside each linked folder and each folder that is a disk of its own.
+// All functions throw a Failure, after which the present settings are unchanged.
 class SettingsStaging {
 public:
     SettingsStaging(fs::path settings, bool isLinked);
 
     bool is_on_one_disk() const { return links_.empty(); }
 
-    // Where a file of the restored settings has to be written. Nothing for one that other names restore.
+    // The path at which a restored file must be written. Nothing if the file is restored through another
+    // name.
     std::optional<fs::path> place_of_file(const fs::path& name);
-    // The same for a folder. A linked one for which there is no file stays as it is.
+    // The same for a folder. A linked folder without any restored files does not change.
     std::optional<fs::path> place_of_folder(const fs::path& name) const;
 
-    // Links stay, and so does what other programs keep at the top of a folder that they sync.
+    // Links are not replaced. In a synced folder, the files of other programs at its top stay as well.
     void swap_in();
 
 private:
@@ -50,12 +51,13 @@ private:
     const fs::path settings_;
     const std::string number_;
     const std::vector<LinkedFolder> links_;
-    std::optional<StagingFolder> beside_;  // none for settings that are linked as a whole
+    std::optional<StagingFolder> beside_;  // empty if the whole settings folder is a link
     std::map<const LinkedFolder*, std::unique_ptr<StagingFolder>> inside_;
-    std::vector<std::pair<fs::path, fs::path>> swapped_;  // present and restored
+    std::vector<std::pair<fs::path, fs::path>> swapped_;  // the present and the restored folder
 };
 
-// Clears away what a killed process left of both, and puts those settings back that it had only moved aside.
+// Cleans up both kinds of folders after a process that was killed, and puts settings back that it had only
+// moved away.
 void finish_interrupted_staging(const fs::path& settings);
 
 }  // namespace tallowick

@@ -13,7 +13,7 @@
 namespace tallowick {
 namespace {
 
-// Reads a list of tables in its order. What `read` gives nothing for is left out.
+// Reads the elements of a list in order. If `read` returns nothing for an element, it is left out.
 template <class Record>
 std::vector<Record> read_list(const LuaTable& list, std::optional<Record> (*read)(const LuaTable& entry)) {
     std::vector<const LuaValue*> entries;
@@ -66,7 +66,7 @@ std::optional<OutgoingArmoryTalentTree> read_talent_tree(const LuaTable& entry) 
     return tree;
 }
 
-// Professions and recipes; nothing for one without a name.
+// Reads a profession with its recipes. Returns nothing if it has no name.
 template <class Record>
 std::optional<Record> read_named(const LuaTable& entry) {
     auto record = read_fields<Record>(entry);
@@ -86,7 +86,7 @@ std::optional<OutgoingArmoryReputation> read_reputation(const LuaTable& entry) {
 
 bool is_unknown(std::string_view text) { return equal_ignoring_case(text, "unknown"); }
 
-// The first of these texts that is there.
+// The first of these texts that is not missing.
 std::optional<std::string> first_text(std::initializer_list<std::string_view> texts) {
     for (const auto text : texts) {
         if (auto found = lua_trimmed_string(text)) return found;
@@ -94,7 +94,8 @@ std::optional<std::string> first_text(std::initializer_list<std::string_view> te
     return std::nullopt;
 }
 
-// A translated name is none of these. Then the game's own word for the class decides, where there is one.
+// The class in English. If the client's name for it is translated, the game's internal word for the class is
+// used, if there is one.
 std::optional<std::string> class_of(const LuaTable& entry, const LuaTable& armory) {
     const auto names = {armory.text("className"), armory.text("classFile"), entry.text("class")};
     for (const auto name : names) {
@@ -104,7 +105,7 @@ std::optional<std::string> class_of(const LuaTable& entry, const LuaTable& armor
     return told && is_unknown(*told) ? std::nullopt : told;
 }
 
-// The race as the game shows it. A translated one gives way to the game's own word, put into English.
+// The race in English. If the game shows a translated name, the game's internal word is used.
 std::optional<std::string> race_of(const LuaTable& entry, const LuaTable& armory) {
     const auto shown = lua_trimmed_string(armory.text("raceName"));
     if (!shown) return lua_trimmed_string(entry.text("race"));
@@ -112,7 +113,7 @@ std::optional<std::string> race_of(const LuaTable& entry, const LuaTable& armory
     return known ? known : shown;
 }
 
-// The Skyborne choose a side, and so their race tells none.
+// Skyborne can belong to both factions, so their race does not tell the faction.
 std::optional<std::string> faction_of(std::string_view race) {
     constexpr std::string_view alliance[] = {"human", "dwarf", "gnome", "nightelf", "draenei", "worgen"};
     constexpr std::string_view horde[] = {
@@ -123,7 +124,8 @@ std::optional<std::string> faction_of(std::string_view race) {
     return std::nullopt;
 }
 
-// Whose character it is, from the snapshot, the record around it, or its key "<realm> - <name>".
+// The character's name and realm, from the snapshot, from the record around it, or from its key "<realm> -
+// <name>".
 bool identify(
     const LuaValue& character, const std::optional<std::string>& syncRealm, OutgoingArmoryCharacter& found) {
     constexpr std::string_view between = " - ";
@@ -162,8 +164,8 @@ void take_snapshot(const LuaTable& armory, OutgoingArmoryCharacter& character) {
     }
 }
 
-// Copied settings and restored backups hold characters as they once were. A time that is still to come is
-// from a clock that was wrong.
+// Copied settings and restored backups contain old states of characters. A time in the future comes from a
+// wrong clock.
 bool is_outdated(const LuaValue& character, KnownTimes& newest) {
     const auto recorded = character.table().table("armory").number("updatedAt");
     const auto now = unix_time_secs();

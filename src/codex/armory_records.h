@@ -2,7 +2,7 @@
 
 #include "codex_records.h"
 
-// The player's characters as the armory on the Tallowick server shows them.
+// The player's characters, in the form in which the Tallowick server's armory shows them.
 namespace tallowick {
 
 struct OutgoingArmoryEquippedItem {
@@ -41,7 +41,7 @@ struct OutgoingArmoryTalentTree {
     std::string name;
     std::int64_t points = 0;
     std::string icon;
-    Amounts ranks;  // by the place of a talent in the tree
+    Amounts ranks;  // the keys are the talents' places in the tree
 };
 
 constexpr auto describe(Type<OutgoingArmoryTalentTree>) {
@@ -190,7 +190,7 @@ struct OutgoingArmoryCharacter {
     std::vector<OutgoingArmoryProfession> professions;
     std::vector<OutgoingArmoryReputation> reputations;
     OutgoingArmoryPvpSummary pvp;
-    std::map<std::string, OutgoingArmoryRecipeBook, std::less<>> recipes;  // by profession
+    std::map<std::string, OutgoingArmoryRecipeBook, std::less<>> recipes;  // the keys are professions
 };
 
 constexpr auto describe(Type<OutgoingArmoryCharacter>) {

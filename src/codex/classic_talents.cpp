@@ -9,7 +9,7 @@ namespace {
 
 struct TalentNode {
     std::int64_t tier = 0, col = 0;
-    std::vector<std::int64_t> spells;  // of each rank
+    std::vector<std::int64_t> spells;  // one spell for each rank
 };
 
 constexpr auto describe(Type<TalentNode>) {
@@ -33,7 +33,7 @@ const std::vector<TalentTree>& trees_of(std::string_view className) {
     return found == classes.end() ? none : found->second;
 }
 
-// The ranks that the player has bought, by the talents' spells.
+// The ranks that the player has learned, by the talents' spells.
 std::map<std::int64_t, std::int64_t> bought_spells(const LuaTable& trees) {
     std::map<std::int64_t, std::int64_t> ranks;
     for (const auto& tree : trees) {
@@ -67,7 +67,7 @@ void place_in_classic_trees(
     for (const auto& tree : placed) {
         if (tree.points > (main ? main->points : 0)) main = &tree;
     }
-    if (!main) return;  // none of these talents is known
+    if (!main) return;  // none of these talents is in the classic trees
     talents.specName = main->name;
     talents.summary = join(points, " / ");
     talents.trees = std::move(placed);

@@ -7,8 +7,8 @@
 
 namespace tallowick {
 
-// WoW Forever draws the classic talent trees in a way of its own. Where the companion's `trees` name the
-// talents' spells, the talents get their places in the classic trees of the class, and these their names.
+// WoW Forever draws the classic talent trees in another way. If the companion's `trees` contain the talents'
+// spells, each talent gets its place in the class's classic tree, and the trees get their classic names.
 void place_in_classic_trees(
     const LuaTable& trees, std::string_view className, OutgoingArmoryTalents& talents);
 

@@ -9,14 +9,14 @@
 #include "record.h"
 #include "text_list.h"
 
-// What companions have found out about the game's world, as the Tallowick server takes it. What a companion
-// has not recorded is absent and left out.
+// What companions have found out about the game's world, in the form in which the Tallowick server accepts
+// it. Values that a companion has not recorded are left out.
 namespace tallowick {
 
 constexpr Words whenKnown = left_out | needed_in_array;  // for optional values
 constexpr Words whenFilled = left_out | or_default;      // for lists, tables and texts
 
-// A number for each of several things, by the text of its id.
+// A number for each of several things. The keys are ids as texts.
 using Amounts = std::map<std::string, std::int64_t, std::less<>>;
 
 // One place where a creature or object was seen, in percent of the zone's map.
@@ -128,7 +128,8 @@ constexpr auto describe(Type<OutgoingIngestSpell>) {
         field<&OutgoingIngestSpell::tooltipLines>(whenFilled));
 }
 
-// What grows from play to play is sent as the difference to the last time: kills, drops, places.
+// Values that grow while people play, such as kills, drops and places. Only the increase since the last
+// upload is sent.
 struct OutgoingIngestNpc {
     std::int64_t id = 0;
     std::string name;
@@ -225,7 +226,7 @@ constexpr auto describe(Type<OutgoingIngestRecipe>) {
         field<&OutgoingIngestRecipe::reagents>(whenFilled));
 }
 
-// The pictures that a zone's map is made of.
+// The pictures of a zone's map.
 struct OutgoingIngestZoneMap {
     std::string zone;
     std::int64_t uiMapId = 0;

@@ -107,7 +107,7 @@ void collect_records(const LuaTable& entries, KnownTimes& times, KnownTexts& has
     }
 }
 
-// These change seldom, and the companion's times for them mean nothing.
+// These records seldom change, and their times in the companion's file have no meaning.
 template <class Record>
 void collect_records(const LuaTable& entries, KnownTexts& hashes,
     std::optional<Record> (*read)(const LuaValue& entry), std::vector<Record>& found) {
@@ -125,8 +125,8 @@ constexpr Kind kinds[] = {{"items", &FileSyncCursor::itemTs},
     {"objects", &FileSyncCursor::objectTs},
     {"spells", &FileSyncCursor::spellTs}};
 
-// Most records stay as they were first written. A file in which all are newer than what was known of it was
-// deleted by the player, and the companion has begun an empty one.
+// Most records are written once and never change. If all records of a file are newer than everything that was
+// known of it, the player has deleted the old file and the companion has started a new one.
 bool has_begun_anew(const LuaTable& codex, std::uint64_t newest) {
     return std::ranges::all_of(kinds, [&](const Kind& kind) {
         return std::ranges::all_of(codex.table(kind.name),
@@ -134,11 +134,11 @@ bool has_begun_anew(const LuaTable& codex, std::uint64_t newest) {
     });
 }
 
-// How the times of a file's records stand to those that a cursor knows.
+// Compares the times of a file's records with those that a cursor has noted.
 struct Comparison {
     std::size_t known = 0, held = 0, same = 0;
     std::uint64_t lastSame = 1;
-    std::vector<std::uint64_t> changes;  // of the others the newer of both times
+    std::vector<std::uint64_t> changes;  // for records whose times differ, the newer of both times
 };
 
 Comparison compare(const LuaTable& codex, const FileSyncCursor& cursor) {
@@ -163,16 +163,17 @@ Comparison compare(const LuaTable& codex, const FileSyncCursor& cursor) {
     return times;
 }
 
-// Whether a file goes on with the recordings that the cursor knows. Older companions do not name theirs.
+// Whether a file continues the recordings that the cursor knows. Older companions did not give their
+// recordings a name.
 std::optional<bool> are_same_recordings(const LuaTable& codex, const FileSyncCursor& cursor) {
     const auto origin = codex.text("origin");
     if (origin.empty() || cursor.origin.empty()) return std::nullopt;
     return origin == cursor.origin;
 }
 
-// Whether the times alone show a copy: at least a tenth of its records have the very same ones. Two accounts
-// that play side by side share seconds, too, but there other records have changed in between. A copy is the
-// same up to the last time that both share.
+// Whether the times alone show that a file is a copy: at least a tenth of its records have exactly the same
+// times. Two accounts that are played side by side may also share some times, but then other records have
+// changed in between. A copy is equal up to the last time that both have.
 bool is_copy(const Comparison& times, bool hasMoved) {
     const std::size_t earlier =
         std::ranges::count_if(times.changes, [&](std::uint64_t time) { return time < times.lastSame; });
@@ -180,7 +181,7 @@ bool is_copy(const Comparison& times, bool hasMoved) {
     return sharesMuch && (hasMoved || 10 * earlier <= times.same);
 }
 
-// The beginning of a digest as a number: another one for each content of a file.
+// The first part of a digest as a number. It is different for each content of a file.
 std::size_t number_of(std::string_view digest) {
     std::size_t number = 0;
     std::from_chars(digest.data(), digest.data() + std::min<std::size_t>(digest.size(), 8), number, 16);
@@ -213,7 +214,7 @@ void collect_codex_records(
     const auto areSame = are_same_recordings(codex, cursor);
     auto newest = newest_time(cursor);
     const bool hasBegunAnew = areSame != true && has_begun_anew(codex, newest);
-    // The file holds other recordings than before: how much of them is new cannot be told.
+    // The file now contains other recordings than before, so nobody can tell how much of them is new.
     if (areSame == false && !hasBegunAnew) newest = std::numeric_limits<std::uint64_t>::max();
     cursor.origin = codex.text("origin");
     SightingsLedger npcs{.times = cursor.npcTs,

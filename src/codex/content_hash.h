@@ -3,10 +3,10 @@
 #include "digest.h"
 #include "record.h"
 
-// The digest of a record's JSON: it tells whether the record has changed since it was sent.
+// The digest of a record's JSON. If it changes, the record has changed since it was sent.
 namespace tallowick {
 
-// One writer serves all records of a thread, since there are tens of thousands.
+// Each thread uses one writer for all of its records, because there are tens of thousands.
 inline JsonWriter& hashed_writer() {
     thread_local JsonWriter writer;
     writer.clear();
@@ -20,7 +20,7 @@ std::string content_hash(const Record& record) {
     return sha256_hex(writer.text());
 }
 
-// Of some values in a row, as a JSON array.
+// The digest of several values, written as a JSON array.
 template <class... Values>
 std::string content_hash_of(const Values&... values) {
     auto& writer = hashed_writer();

@@ -21,7 +21,7 @@ std::optional<std::string> known_class(std::string_view name) {
         "Evoker",
         "Death Knight",
         "Demon Hunter"};
-    // The game's own words have neither blanks nor small letters.
+    // The game's internal words contain neither blanks nor lower-case letters.
     const auto word = replace_all(replace_all(trim(name), "_", ""), " ", "");
     for (const auto known : names) {
         if (equal_ignoring_case(word, replace_all(known, " ", ""))) return std::string(known);

@@ -7,17 +7,18 @@
 
 #include "text_list.h"
 
-// The server's codex and armory are in English. The words and numbers that the game uses itself, for classes,
-// races and kinds of items, are the same in every language.
+// The server's codex and armory are in English. The game's internal words and numbers for classes, races and
+// kinds of items are the same in every language, so they can be translated.
 namespace tallowick {
 
-// A class as English players write it, from its name or from the game's own word for it.
+// The English name of a class, from its name or from the game's internal word.
 std::optional<std::string> known_class(std::string_view name);
 
-// The same for a race, from the game's own word.
+// The same for a race, from the game's internal word.
 std::optional<std::string> known_race(std::string_view word);
 
-// "Armor" and "Plate", "Weapon" and "Daggers"; nothing for what is no gear.
+// The English names for a kind of gear, such as "Armor" and "Plate" or "Weapon" and "Daggers". Empty if the
+// item is not gear.
 struct GearKind {
     std::string_view type, subtype;
 };

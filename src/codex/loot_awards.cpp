@@ -32,7 +32,7 @@ struct LootAward {
     std::string realm;
     std::int64_t itemId = 0;
     std::int64_t ts = 0;
-    std::string ledger;  // names the machine that sends it, or has done so
+    std::string ledger;  // identifies the machine that sends the award or has already sent it
 };
 
 struct LootAwardUpload {
@@ -55,8 +55,8 @@ constexpr auto describe(Type<LootAwardUpload>) {
         field<&LootAwardUpload::response>);
 }
 
-// The awards in one of the companion's files, the oldest first. Those of older companions do not tell their
-// machine: the codex beside them does.
+// The loot awards in one of the companion's files, the oldest first. Older awards do not name their machine,
+// so that comes from the codex data in the same file.
 std::vector<LootAward> read_loot_awards(std::string savedVariables) {
     const auto codexLedger = recorded_ledger(savedVariables);
     const auto database = parse_recordings(std::move(savedVariables), {"lootCouncil"});
@@ -81,13 +81,13 @@ std::vector<LootAward> read_loot_awards(std::string savedVariables) {
     return awards;
 }
 
-// Tells an award from all others.
+// A key that identifies an award.
 std::string loot_award_key(const LootAward& award) {
     return sha256_hex(std::to_string(award.itemId) + "|" + award.itemName + "|" + award.awardedTo + "|" +
                       award.realm + "|" + std::to_string(award.ts));
 }
 
-// Those of all accounts of a client, each once.
+// The awards of all accounts of a client, without duplicates.
 std::vector<LootAward> collect_loot_awards(const WowClient& client) {
     static MadeOfFiles<std::vector<LootAward>> awardsIn;
     std::vector<LootAward> awards;
@@ -106,7 +106,7 @@ struct GuildEntry {
     GameScope scope;
 };
 
-// A guild without a usable id cannot be sent anything.
+// A guild without a valid id cannot get anything from the server.
 std::optional<GuildEntry> parse_guild_entry(const std::string& region, const JsonValue& guild) {
     const auto text = [&](std::string_view key) {
         const auto* value = guild.find(key);
@@ -135,7 +135,7 @@ std::vector<GuildEntry> fetch_guilds(
     return guilds;
 }
 
-// The guild of the award's world, else one of the same flavor, else the first.
+// The guild of the award's realm, else one of the same flavor, else the first.
 const GuildEntry& choose_guild(const std::vector<GuildEntry>& guilds, const GameScope& scope) {
     const auto same = std::ranges::find_if(
         guilds, [&](const GuildEntry& guild) { return same_game_scope(guild.scope, scope); });
@@ -167,7 +167,8 @@ bool post_award(HttpClient& http, const std::string& server, HttpHeaders headers
     }
 }
 
-// Too many keys are kept no longer: first those go whose awards no client's file holds any more.
+// If there are too many keys, the oldest are removed. First go those of awards that are in no client's file
+// any more.
 void forget_old(AwardKeys& keys, const std::vector<WowClient>& clients) {
     constexpr std::size_t mostKeys = 2000;
     if (keys.size() <= mostKeys) return;
@@ -179,8 +180,8 @@ void forget_old(AwardKeys& keys, const std::vector<WowClient>& clients) {
     while (keys.size() > mostKeys) keys.erase(keys.begin());
 }
 
-// Settings that were restored here bring awards that the machine they are from has sent. Once the game has
-// been played here they look like our own, so they are noted now.
+// If the player restores settings from another machine, they contain awards which that machine has already
+// sent. After the next game they would look like new ones from here, so they are marked as sent now.
 void leave_to_other_machines(
     const std::string& ownLedger, JsonFile<AwardKeys>& synced, std::vector<LootAward>& awards) {
     AwardKeys theirs;
@@ -203,7 +204,7 @@ void sync_loot_awards(const AppStore& store, HttpClient& http, const Events& eve
     if (!session) return;
     auto awards = collect_loot_awards(client);
     if (awards.empty()) return;
-    // A file that is there but cannot be opened ends the sync: every award would be sent again.
+    // If the file exists but cannot be opened, the sync stops. Otherwise every award would be sent again.
     JsonFile<AwardKeys> synced(store.app_data_dir() / "loot_council_synced.json");
     const auto error = synced.change([&](const AwardKeys& keys) {
         std::erase_if(awards, [&](const LootAward& award) { return keys.contains(loot_award_key(award)); });
@@ -224,7 +225,8 @@ void sync_loot_awards(const AppStore& store, HttpClient& http, const Events& eve
         const auto& guild = choose_guild(guilds, scope);
         if (!post_award(http, server, headers, guild, award)) continue;
         const auto unsaved = synced.change([&](AwardKeys& keys) { keys.insert(loot_award_key(award)); });
-        // What was sent and not noted is sent again every time, so the others wait until notes can be saved.
+        // An award that was sent but not marked would be sent again each time. So nothing is sent until marks
+        // can be saved.
         if (unsaved) throw Failure("Failed saving synced loot awards: " + unsaved.message());
         ++count;
     }

@@ -12,7 +12,8 @@ namespace {
 
 using Names = std::vector<std::string>;
 
-// Characters as others address them, from their keys "<realm> - <name>"; in WoW Forever they have two names.
+// The characters' names as other players write them, from keys such as "<realm> - <name>". In WoW Forever
+// they have two names.
 Names names_in(const std::vector<std::string_view>& keys) {
     constexpr std::string_view between = " - ";
     Names names;
@@ -27,7 +28,7 @@ Names names_in(const std::vector<std::string_view>& keys) {
     return names;
 }
 
-// All characters of a flavor that the ledger knows.
+// All characters of a flavor that are in the ledger.
 Names known_names(const CodexSyncLedger& ledger, const std::string& flavor) {
     std::vector<std::string_view> keys;
     const auto characters = ledger.characterTimes.find(flavor);
@@ -36,7 +37,8 @@ Names known_names(const CodexSyncLedger& ledger, const std::string& flavor) {
     return names_in(keys);
 }
 
-// Whether a Latin or Cyrillic letter begins with this byte. Asian letters stand right beside a name.
+// Whether this byte starts a Latin or Cyrillic letter. Asian letters may come directly before or after a
+// name.
 bool begins_letter(char c) {
     const auto byte = static_cast<unsigned char>(c);
     return is_ascii_letter_or_digit(c) || (byte >= 0xC3 && byte < 0xE0);
@@ -51,14 +53,16 @@ bool follows_letter(std::string_view text, std::size_t at) {
 
 bool is_cyrillic(std::string_view name) { return name.front() == '\xD0' || name.front() == '\xD1'; }
 
-// How Cyrillic names bend: "Джайна, Джайну, Джайной", "Тралл, Тралла, Траллом".
+// In Russian, the end of a name changes with its role in the sentence: "Джайна, Джайну, Джайной", "Тралл,
+// Тралла, Траллом".
 bool is_ending(std::string_view letters) {
     constexpr std::string_view endings[] = {
         "", "а", "я", "й", "ь", "ы", "и", "е", "у", "ю", "ой", "ою", "ей", "ею", "ом", "ем"};
     return std::ranges::find(endings, letters) != std::end(endings);
 }
 
-// A name without the letter that changes; the shortest names would be too common without it.
+// The name without its last letter, which may change. Very short names keep it, because the rest would also
+// match other words.
 std::string_view stem_of(std::string_view name) {
     constexpr std::size_t letter = 2;
     const bool changes =
@@ -66,8 +70,8 @@ std::string_view stem_of(std::string_view name) {
     return changes ? name.substr(0, name.size() - letter) : name;
 }
 
-// Where a name ends whose stem begins there; the same place when it is only a part of another word. Asian
-// texts have no blanks between their words.
+// If a name with this stem begins here, returns its end. Returns the same place if it is only a part of
+// another word. Asian texts have no blanks between words.
 std::size_t end_of_name(std::string_view text, std::size_t at, std::string_view stem) {
     const auto behind = at + stem.size();
     if (static_cast<unsigned char>(stem.front()) >= 0xE0) return behind;
@@ -94,7 +98,8 @@ void replace_names(OutgoingIngestQuest& quest, const Names& names) {
     }
 }
 
-// "Thrall's Pet": the companion itself knows these texts in every language, and leaves them out.
+// Whether a subtitle names an owner, such as "Thrall's Pet". Newer companions know these texts in every
+// language and leave them out themselves.
 bool names_owner(std::string_view subtitle) {
     constexpr std::string_view belongings[] = {"Pet",
         "Guardian",
@@ -117,8 +122,8 @@ bool names_owner(std::string_view subtitle) {
         [&](std::string_view belonging) { return subtitle.ends_with("'s " + std::string(belonging)); });
 }
 
-// Older companions took whatever the player cast a spell on for an object. Where something of that name was
-// really opened, there is a record with its number, too.
+// Older companions recorded everything on which the player cast a spell as an object. A real object with this
+// name also has a record with its number.
 void leave_out_targets(SpooledFlavorBatch& batch, bool haveTwoNames) {
     std::set<std::string_view> opened;
     for (const auto& [key, object] : batch.objects) {
@@ -134,7 +139,7 @@ void leave_out_targets(SpooledFlavorBatch& batch, bool haveTwoNames) {
 }
 
 void leave_out_people(SpooledFlavorBatch& batch, const std::string& flavor) {
-    constexpr std::int64_t imageOfMage = 31216;  // has the mage's own name
+    constexpr std::int64_t imageOfMage = 31216;  // contains the mage's own name
     std::erase_if(batch.npcs, [&](const auto& entry) { return entry.second.id == imageOfMage; });
     for (auto& [key, npc] : batch.npcs) {
         if (names_owner(npc.subName.value_or(""))) npc.subName.reset();
@@ -142,7 +147,7 @@ void leave_out_people(SpooledFlavorBatch& batch, const std::string& flavor) {
     leave_out_targets(batch, flavor == "forever");
 }
 
-// Lines in brackets are about this one piece: who has made it or given it away.
+// Lines in brackets describe this single item, for example who made it.
 void leave_out_makers(OutgoingArmoryCharacter& character) {
     for (auto& item : character.equipment) {
         const auto lines = read_json<std::vector<std::string>>(write_json(item.tooltipLines));

@@ -3,20 +3,20 @@
 #include "lua.h"
 #include "sync_records.h"
 
-// Everybody reads the codex and the armory: the codex gets no person's name, the armory only that of the
-// player's own character. Older companions have recorded more.
+// Everybody can read the codex and the armory. So the codex gets no names of players, and the armory only the
+// names of the player's own characters. Older companions have recorded more, and this removes it.
 namespace tallowick {
 
-// Older companions wrote the name of whoever read a quest into its texts. Takes the names of a file's
-// characters out of those quests that are so old.
+// Older companions wrote the reader's name into the texts of quests. Removes the names of the file's
+// characters from such quests.
 void leave_out_readers(const LuaTable& database, std::vector<OutgoingIngestQuest>& quests);
 
-// Does the same, once, with what an older version has kept for the server, sent or not. The ledger knows the
-// player's characters.
+// Does the same once with data that an older version has stored for the server, both sent and unsent. The
+// names of the player's characters are in the ledger.
 void mend_older_spool(CodexLocalSpool& spool, const CodexSyncLedger& ledger);
 
-// Takes all others out of what is not sent yet: owners of pets, makers of gear, and who was taken for a
-// thing.
+// Removes all other players from data that were not sent yet: owners of pets, makers of gear, and players who
+// were recorded as objects.
 void leave_out_people(CodexLocalSpool& spool);
 
 }  // namespace tallowick

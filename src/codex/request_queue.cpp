@@ -13,7 +13,7 @@ namespace {
 using namespace std::chrono_literals;
 using ItemIds = std::set<std::uint32_t>;
 
-// The collector's folder; nothing when it is not installed.
+// The folder of the companion's codex module; empty if it is not installed.
 std::optional<fs::path> collector_folder(const WowClient& client) {
     auto folder = fs::path(client.addonsPath) / "TallowickCompanion_Codex";
     std::error_code error;
@@ -38,7 +38,7 @@ ItemIds missing_items(HttpClient& http, const std::string& server, const std::st
             if (id && *id >= 1 && *id <= lastItem) ids.insert(static_cast<std::uint32_t>(*id));
         }
     } catch (const HttpFailure&) {
-        // The next run asks again.
+        // The next run tries it again.
     }
     return ids;
 }

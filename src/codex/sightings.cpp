@@ -12,7 +12,7 @@
 namespace tallowick {
 namespace {
 
-// The keys of a table that are ids, in their order.
+// The keys of a table that are ids, in ascending order.
 std::vector<std::int64_t> ids_among_keys(const LuaTable& table) {
     std::vector<std::int64_t> ids;
     for (const auto& entry : table) {
@@ -23,7 +23,7 @@ std::vector<std::int64_t> ids_among_keys(const LuaTable& table) {
     return ids;
 }
 
-// What a record has counted.
+// The counters of a record.
 struct Tally {
     std::int64_t count = 0, questCount = 0;
     KnownCounts drops, questDrops;
@@ -51,7 +51,7 @@ bool is_less(const Tally& tally, const Tally& before) {
            is_less(tally.drops, before.drops) || is_less(tally.questDrops, before.questDrops);
 }
 
-// What a damaged file says must not overflow the sums.
+// The numbers in a damaged file must not cause an overflow.
 std::int64_t growth(std::int64_t count, std::int64_t before) {
     constexpr std::int64_t most = 1'000'000'000;
     return std::min(count - before, most);
@@ -66,8 +66,8 @@ Amounts growth(const KnownCounts& drops, const KnownCounts& before) {
     return grown;
 }
 
-// The counters of one kind of records. They follow the file, so that a record that has left it begins at
-// nothing when it comes again.
+// The counters for one kind of records. They always match the file. So if a record was removed from it and
+// returns, it starts at 0.
 class Counters {
 public:
     explicit Counters(SightingsLedger& ledger)
@@ -77,7 +77,7 @@ public:
           drops_(std::exchange(ledger.drops, {})),
           questDrops_(std::exchange(ledger.questDrops, {})) {}
 
-    // Puts what the record has counted anew into its fields; tells whether that is anything.
+    // Writes the increase of the record's counters into its fields. Returns whether there is any.
     template <class Record>
     bool take_growth(const LuaValue& entry, std::string_view count, std::string_view questCount,
         std::int64_t Record::* delta, std::int64_t Record::* questDelta, Record& record) {
@@ -101,8 +101,9 @@ public:
     }
 
 private:
-    // What the record had counted before. Nothing when it holds no news, is counted elsewhere, or comes from
-    // an old copy in which the player went on: how much of that is new cannot be told.
+    // The earlier counters of a record. Returns nothing if there is no increase, if another ledger counts the
+    // record, or if the file is an old copy in which the player went on: then nobody can tell how much is
+    // new.
     std::optional<Tally> held_against(const LuaValue& entry, const Tally& tally) {
         if (ledger_.isCountedElsewhere) return std::nullopt;
         const auto key = entry.key();
@@ -131,8 +132,9 @@ std::optional<OutgoingSpawnPin> read_pin(const LuaTable& place) {
     return OutgoingSpawnPin{std::move(*zone), x, y};
 }
 
-// A run looks at 24 of the places that the companion keeps, beginning elsewhere each time that the file
-// changes, so that all of them get their turn. The record's own place is one more.
+// Each run only looks at 24 of the places that the companion has stored. It starts at another one whenever
+// the file has changed, so that all places are sent after some time. The record's own place is sent in
+// addition.
 std::vector<OutgoingSpawnPin> read_spawn_pins(const LuaTable& record, std::size_t start) {
     std::vector<OutgoingSpawnPin> pins;
     const auto& places = record.table("spawns");
@@ -144,7 +146,7 @@ std::vector<OutgoingSpawnPin> read_spawn_pins(const LuaTable& record, std::size_
     return pins;
 }
 
-// Notes the places; gives those that were not known. With `areOld` none is news.
+// Stores the places and returns those that are new. With `areOld`, none counts as new.
 std::vector<OutgoingSpawnPin> select_new_spawn_pins(
     std::vector<OutgoingSpawnPin> pins, std::set<std::string, std::less<>>& cells, bool areOld) {
     std::erase_if(pins, [&](const OutgoingSpawnPin& pin) {
@@ -154,7 +156,7 @@ std::vector<OutgoingSpawnPin> select_new_spawn_pins(
     return pins;
 }
 
-// Takes the places that are news; tells whether there are any.
+// Adds the places that are new. Returns whether there are any.
 template <class Record>
 bool take_places(const LuaValue& entry, SightingsLedger& ledger, std::size_t start, Record& record) {
     const auto key = entry.key();
@@ -180,7 +182,7 @@ std::optional<std::int64_t> first_number(
     return found ? std::optional(to_whole(*found)) : std::nullopt;
 }
 
-// What a creature does, teaches and asks for. It is sent whole, or not at all.
+// What a creature casts, teaches and offers. It is always sent as a whole.
 void take_trade(const LuaTable& table, OutgoingIngestNpc& npc) {
     npc.casts = ids_among_keys(table.table("casts"));
     npc.startsQuests = ids_among_keys(table.table("startsQuests"));
@@ -224,7 +226,8 @@ std::string content_hash_npc(const OutgoingIngestNpc& npc) {
             npc.vendorPrices,
             more...);
     };
-    // Older versions made it without these, so that most creatures are still known by it.
+    // Older versions calculated this digest without these values. Most creatures are still stored with such a
+    // digest.
     const bool hasMore = !npc.casts.empty() || !npc.teaches.empty() || !npc.startsQuests.empty() ||
                          !npc.endsQuests.empty() || !npc.currencyCosts.empty();
     return hasMore ? hash(npc.casts, npc.teaches, npc.startsQuests, npc.endsQuests, npc.currencyCosts)

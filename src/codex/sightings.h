@@ -3,11 +3,11 @@
 #include "lua.h"
 #include "sync_records.h"
 
-// Creatures and objects count up with every play, and new places come to them. Only the growth is sent. What
-// an old copy of the file brings back was counted when it was new.
+// While people play, the counters of creatures and objects grow, and new places are added. Only the increase
+// is sent. Data that return with an old copy of the file were already counted.
 namespace tallowick {
 
-// What the ledger has noted of one kind of them.
+// The ledger's data about creatures or about objects.
 struct SightingsLedger {
     KnownTimes& times;
     KnownTexts& hashes;
@@ -17,24 +17,24 @@ struct SightingsLedger {
     Known<KnownCounts>& drops;
     Known<KnownCounts>& questDrops;
     std::uint64_t newest;  // the time up to which the file was known
-    bool hasBegunAnew;     // the companion, with an empty file
+    bool hasBegunAnew;     // the companion started with an empty file
     bool isCountedElsewhere;
 };
 
-// Adds what is new to `found` and notes it in the ledger. `start` tells where to begin with the places of a
-// record: a run looks at some of them only.
+// Adds the news to `found` and stores them in the ledger. `start` is the place of a record at which to begin,
+// because each run only looks at some of them.
 void collect_npc_records(const LuaTable& entries, SightingsLedger& ledger, std::size_t start,
     std::vector<OutgoingIngestNpc>& found);
 void collect_object_records(const LuaTable& entries, SightingsLedger& ledger, std::size_t start,
     std::vector<OutgoingIngestObject>& found);
 
-// The square of half a map percent that a place lies in.
+// The number of the cell that contains a place. Cells are half a percent of the map wide.
 std::string spawn_cell_key(std::string_view zone, double x, double y);
 
-// Objects that the companion knows by their name alone have ids made of it.
+// If the companion only knows an object's name, the object's id is calculated from that name.
 bool is_known_by_name(std::int64_t objectId);
 
-// The most places that a creature or object tells of at a time.
+// The largest number of places that is sent for a creature or object at a time.
 constexpr std::size_t mostSpawnPins = 24;
 
 }  // namespace tallowick

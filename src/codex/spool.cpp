@@ -20,7 +20,7 @@ void replace_if_known(Filled& old, Filled& news) {
 }
 void replace_if_known(std::int64_t& old, std::int64_t& news) { old = news; }
 
-// What a newer record tells replaces what an older one told; what it leaves out stays.
+// Values in a newer record replace older ones. Values that are missing in the newer one stay.
 template <class T, auto... members>
 void replace_known_fields(T& old, T& news, Record<members...>) {
     (..., replace_if_known(old.*members, news.*members));
@@ -57,7 +57,7 @@ void unite(std::vector<std::int64_t>& ids, const std::vector<std::int64_t>& more
     ids.erase(std::unique(ids.begin(), ids.end()), ids.end());
 }
 
-// 0 stands for a price that the companion has not seen.
+// 0 means that the companion has not seen a price.
 void take_known_prices(Amounts& prices, const Amounts& news) {
     for (const auto& [key, price] : news) {
         auto& known = prices[key];
@@ -66,15 +66,15 @@ void take_known_prices(Amounts& prices, const Amounts& news) {
 }
 
 std::optional<std::int64_t> larger(std::optional<std::int64_t> one, std::optional<std::int64_t> other) {
-    return std::max(one, other);  // nothing is less than any number
+    return std::max(one, other);  // "empty" counts as less than every number
 }
 
-// Of two lowest levels the lower one; 0 is none.
+// The lower of two lowest levels. 0 means that there is none.
 std::optional<std::int64_t> lowest(std::optional<std::int64_t> known, std::optional<std::int64_t> news) {
     return known.value_or(0) > 0 && news && *known < *news ? known : news;
 }
 
-// Both have counters that add up, and places.
+// Creatures and objects both have counters, which are added up, and places.
 template <class Record>
 void merge_sightings(Record& old, Record& news) {
     merge_spawn_pins(old.spawns, news.spawns);
@@ -85,8 +85,8 @@ void merge_sightings(Record& old, Record& news) {
     news.questDropDeltas.clear();
 }
 
-// What is made of both records is put into the newer one, or into the older one and cleared there: then what
-// the newer one tells replaces the rest.
+// Joins two records of the same thing. First the values that must be combined are calculated. Then the newer
+// record's values replace those of the older one.
 void merge(OutgoingIngestNpc& old, OutgoingIngestNpc& news) {
     merge_sightings(old, news);
     news.killDelta = old.killDelta + std::max<std::int64_t>(0, news.killDelta);

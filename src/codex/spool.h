@@ -2,23 +2,24 @@
 
 #include "collect.h"
 
-// What waits for the server, by the flavor of the game that it belongs to.
+// The data that wait to be sent to the server, by the flavor of their game.
 namespace tallowick {
 
-// Adds records to those that wait already: counters grow, places and lists are united, and what is known
-// replaces what was known before.
+// Adds records to those that are already waiting. Counters are added up, places and lists are joined, and
+// newer values replace older ones.
 void merge_into_spool(
     SpooledFlavorBatch& batch, const std::optional<std::string>& realm, CodexRecords records);
 
-// The latest snapshot of each character waits.
+// For each character, only the newest snapshot waits.
 void merge_into_spool(
     Known<OutgoingArmoryCharacter>& waiting, std::vector<OutgoingArmoryCharacter> characters);
 
-// Notes that records of a file with this digest are in the batch.
+// Notes that the batch contains records from a file with this digest.
 void add_watermark(SpooledFlavorBatch& batch, const std::string& digest);
 
-// Closes what waits for sending: the server knows a batch that comes twice, but only when nothing was added
-// to it. A flavor whose last batch has no answer yet waits on. Tells whether there is anything new to send.
+// Closes the waiting batches, so that they can be sent. If a batch arrives twice, the server recognises it,
+// but only if nothing was added in between. A flavor whose last batch has no answer yet waits. Returns
+// whether there is anything new to send.
 bool close_batches(CodexLocalSpool& spool);
 
 PendingRecords count_pending(const CodexLocalSpool& spool);

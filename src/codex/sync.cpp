@@ -22,22 +22,22 @@
 namespace tallowick {
 namespace {
 
-// What one run finds in the companion's files of a client.
+// What a single run finds in the companion's files of a client.
 class Reading {
 public:
     Reading(const WowClient& client, CodexSyncLedger& ledger) : client_(client), ledger_(ledger) {
-        // Clients may share one file: whatever leads to it, it has one cursor.
+        // Several clients may share one file through links. Such a file has only one cursor.
         for (const auto& found : find_companion_saved_variables(client)) read(canonical_or_same(found.file));
     }
 
     std::string flavor() const { return flavor_; }
 
-    // The digest of all files together; nothing when there were none.
+    // The digest of all files together; empty if there are none.
     std::optional<std::string> finish_digest() {
         return isEmpty_ ? std::nullopt : std::optional(digest_.finish_hex());
     }
 
-    // Tells whether a file has changed or moved since the last run.
+    // Returns whether a file has changed or moved since the last run.
     bool has_changes() const { return !digests_.empty() || hasMoved_; }
 
     void spool_into(CodexLocalSpool& spool) {
@@ -54,7 +54,7 @@ public:
 private:
     void read(const fs::path& path) {
         auto bytes = read_file(path);
-        if (!bytes || !is_whole(*bytes)) return;  // the game may be writing it just now
+        if (!bytes || !is_whole(*bytes)) return;  // the game may be writing the file now
         const auto name = to_utf8(path.native());
         const auto fileDigest = sha256_hex(*bytes);
         isEmpty_ = false;
@@ -74,11 +74,12 @@ private:
         count(ledger_.files[name]);
     }
 
-    // How well a cursor fits a file: nothing when it has not read what the file holds.
+    // How well a cursor fits a file. Returns nothing if the cursor has not read the file's content.
     using Closeness = std::pair<std::uint64_t, std::uint64_t>;
 
-    // The player moves the game's folder, and copies settings from one account or game to another. A file
-    // goes on from the cursor that fits best: its own one, unless another knows more of what it holds.
+    // Players move the game's folder and copy settings from one account or game to another. So a file
+    // continues from the cursor that fits best. That is its own one, unless another knows more of the
+    // content.
     template <class Measure>
     void take_over(const std::string& name, const Measure& closeness_of) {
         const auto own = ledger_.files.find(name);
@@ -98,7 +99,7 @@ private:
         hasMoved_ = true;
     }
 
-    // False when the file holds nothing of the companion's.
+    // Returns false if the file has no data of the companion.
     bool collect(std::string bytes, const std::string& name, const std::string& fileDigest) {
         const auto database = parse_recordings(std::move(bytes), {"codex", "characters"});
         if (!database || (*database)->empty()) return false;
@@ -107,8 +108,8 @@ private:
         if (!flavor.empty()) flavor_ = normalize_codex_flavor(client_.flavor, flavor);
         if (!realm_) realm_ = lua_trimmed_string(codex.text("realm"));
 
-        // Several cursors may know the beginning of this file, when the player went on from copies of it. The
-        // one that has read least beyond that fits best.
+        // If the player went on playing with copies of a file, several cursors may know its beginning. The
+        // one that has read the least after that fits best.
         take_over(name, [&](const auto& file) {
             const auto common = common_time(codex, file.second, !is_there(file.first));
             return common ? Closeness(common, ~newest_time(file.second)) : Closeness();
@@ -117,12 +118,13 @@ private:
         cursor.lastFileSha256 = fileDigest;
         cursor.cachedFlavor = flavor_;
         digests_.push_back(fileDigest);
-        // Another ledger counts what was recorded for it: that of another machine, or one that is lost. The
-        // characters may be somebody else's, whose settings the player has downloaded.
+        // The data were recorded for another ledger, which counts them: the one of another machine, or one
+        // that was lost. The characters in it may belong to somebody else whose settings the player has
+        // downloaded.
         const auto is_ours = [&](std::string_view ledger) { return ledger.empty() || ledger == ledger_.id; };
         const auto ledger = codex.text("ledger");
         const auto are_ours = [&](const LuaTable& character) {
-            const auto* own = character.find("ledger");  // older companions note none
+            const auto* own = character.find("ledger");  // older companions do not store this
             return is_ours(own ? own->text() : ledger);
         };
         auto& newest = ledger_.characterTimes[flavor_];
@@ -153,7 +155,7 @@ private:
     std::optional<std::string> realm_;
     CodexRecords records_;
     std::vector<OutgoingArmoryCharacter> characters_;
-    std::vector<std::string> digests_;  // of the files that were read anew
+    std::vector<std::string> digests_;  // the digests of the files that were read again
 };
 
 template <class Value>
@@ -166,7 +168,7 @@ std::optional<Value> value_under(const Known<Value>& known, const std::string& k
 
 CodexSyncStatus sync_codex(
     const AppStore& store, HttpClient& http, const WowClient& client, const MarketItemIds& marketItems) {
-    static std::mutex oneRunAtATime;  // they share the ledger and the spool
+    static std::mutex oneRunAtATime;  // all flavors share the ledger and the spool
     const std::lock_guard turn(oneRunAtATime);
     const ReturnsFreeMemory afterwards;
 
@@ -183,7 +185,7 @@ CodexSyncStatus sync_codex(
         if (reading.has_changes()) reading.spool_into(files.spool());
         const bool isClosed = session && close();
         const bool isNamed = name_ledger(client, files.ledger());
-        // Older versions did not count what waits.
+        // Older versions did not store how much is waiting.
         const bool isCounted = files.ledger().pending || files.ledger().files.empty();
         if (reading.has_changes() || isClosed || isNamed || !isCounted) files.save();
     }
@@ -199,7 +201,7 @@ CodexSyncStatus sync_codex(
             upload_spool(http, server, session->token, session->user.battletag, flavor, files, status);
         };
         send();
-        if (close()) {  // some records had to wait for the answer to a former batch
+        if (close()) {  // some records had to wait until an earlier batch was answered
             files.save();
             send();
         }

@@ -11,13 +11,13 @@
 
 namespace tallowick {
 
-// Sends what is new in the companion's recordings of a client to the server; what cannot be sent now waits.
-// One run at a time. Throws a Failure with the reason when nothing could be kept or sent.
-// The companion is asked to look up the market's items, too, where nobody has seen them yet.
+// Uploads what is new in the companion's recordings of a client. What cannot be sent now is kept for later.
+// Only one run can be active. Throws a Failure with the reason if nothing could be stored or sent. Also asks
+// the companion to look up items of the market that nobody has seen yet.
 CodexSyncStatus sync_codex(
     const AppStore& store, HttpClient& http, const WowClient& client, const MarketItemIds& marketItems = {});
 
-// The server's key of a flavor. Of a client that is none of the known ones the companion tells it.
+// The server's name for a flavor. If the client is of an unknown kind, the companion's file tells it.
 std::string normalize_codex_flavor(Flavor flavor, std::string_view companionFlavor);
 
 }  // namespace tallowick

@@ -5,10 +5,10 @@
 
 #include "armory_records.h"
 
-// What the sync keeps between its runs, and what it tells.
+// The data that the sync stores between its runs, and its reports for the page.
 namespace tallowick {
 
-// Tables of what is known by the text of an id: tens of thousands of entries, in no order.
+// Tables by id, as text. They have tens of thousands of entries and need no order.
 struct TextHash : std::hash<std::string_view> {
     using is_transparent = void;
 };
@@ -20,11 +20,11 @@ using KnownTimes = Known<std::uint64_t>;
 using KnownTexts = Known<std::string>;
 using KnownPlaces = Known<std::set<std::string, std::less<>>>;
 
-// How far one of the companion's files was read. The times are the newest ever seen, and the counters those
-// of the file as it is: they go back when an old copy takes its place.
+// How far one of the companion's files was read. The times are the newest ones that were ever seen. The
+// counters are those of the present file: if an old copy replaces it, they go back, too.
 struct FileSyncCursor {
     std::string lastFileSha256;
-    std::string origin;  // as the companion names its recordings
+    std::string origin;  // the companion's name for its recordings
     std::string cachedFlavor;
     std::uint64_t cachedLocalItems = 0;
     std::uint64_t cachedLocalQuests = 0;
@@ -90,7 +90,7 @@ constexpr auto describe(Type<FileSyncCursor>) {
         field<&FileSyncCursor::armoryCharHashes>(or_default));
 }
 
-// How much waits in the spool.
+// How much is waiting in the spool.
 struct PendingRecords {
     std::uint64_t pendingItems = 0;
     std::uint64_t pendingQuests = 0;
@@ -110,12 +110,14 @@ constexpr auto describe(Type<PendingRecords>) {
 }
 
 struct CodexSyncLedger {
-    Known<FileSyncCursor> files;         // by their path
-    KnownTexts lastUploadedBatchSha256;  // by the flavor's key, as the next one
+    Known<FileSyncCursor> files;         // by the files' paths
+    KnownTexts lastUploadedBatchSha256;  // by the flavor's name at the server, like the next member
     KnownTimes lastUploadedAt;
-    Known<KnownTimes> characterTimes;  // when the newest state was recorded of each character of a flavor
-    std::string id;                    // names it to the companion, once that is there
-    std::optional<PendingRecords> pending;  // in the spool, which can have hundreds of megabytes
+    Known<KnownTimes> characterTimes;  // by flavor: the time of the newest state of each character
+    // The ledger's name for the companion, which gets it when it is installed.
+    std::string id;
+    // How much is waiting in the spool, which can have hundreds of megabytes.
+    std::optional<PendingRecords> pending;
 };
 
 constexpr auto describe(Type<CodexSyncLedger>) {
@@ -127,10 +129,10 @@ constexpr auto describe(Type<CodexSyncLedger>) {
         field<&CodexSyncLedger::pending>(whenKnown));
 }
 
-// The records of one flavor that wait for the server.
+// The waiting records of one flavor.
 struct SpooledFlavorBatch {
     std::optional<std::string> realm;
-    std::vector<std::string> sourceWatermarks;  // digests of the files that the records are from
+    std::vector<std::string> sourceWatermarks;  // digests of the files from which the records come
     Known<OutgoingIngestItem> items;
     Known<OutgoingIngestQuest> quests;
     Known<OutgoingIngestNpc> npcs;
@@ -159,9 +161,10 @@ constexpr auto describe(Type<SpooledFlavorBatch>) {
 
 struct CodexLocalSpool {
     Known<SpooledFlavorBatch> flavors;
-    Known<SpooledFlavorBatch> sent;  // as they were sent, until the server's answer has arrived
+    Known<SpooledFlavorBatch> sent;  // the records as they were sent, kept until the server answers
     Known<Known<OutgoingArmoryCharacter>> armoryByFlavor;
-    bool isWithoutReaders = false;  // the quests do not name who has read them; older versions lack this
+    // The texts of these quests no longer contain their reader's name; older versions do not have this mark.
+    bool isWithoutReaders = false;
 };
 
 constexpr auto describe(Type<CodexLocalSpool>) {
@@ -171,7 +174,7 @@ constexpr auto describe(Type<CodexLocalSpool>) {
         field<&CodexLocalSpool::isWithoutReaders>(or_default));
 }
 
-// What the page shows of a run.
+// What the page shows about a run.
 struct CodexSyncStatus : PendingRecords {
     std::uint64_t localItemsTracked = 0;
     std::uint64_t localQuestsTracked = 0;
@@ -184,7 +187,7 @@ struct CodexSyncStatus : PendingRecords {
     std::uint64_t uploadedObjects = 0;
     std::uint64_t uploadedSpells = 0;
     std::int64_t uploadedDropSamples = 0;
-    std::uint64_t uploadedCharacters = 0;  // to the armory
+    std::uint64_t uploadedCharacters = 0;  // the number of characters that were sent to the armory
     bool requiresAuth = false;
     std::optional<std::string> clientId;
     std::optional<std::string> fileSha256;

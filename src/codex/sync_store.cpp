@@ -52,7 +52,7 @@ SyncStore::Loaded<Content> SyncStore::load(const char* name, const std::string& 
 }
 
 SyncStore::SyncStore(fs::path folder) : folder_(std::move(folder)) {
-    // The process may have ended between the two last steps of `save`.
+    // The process may have been killed between the last two steps of `save`.
     std::error_code error;
     const bool isHalfSaved =
         fs::exists(folder_ / nextLedgerName, error) && !fs::exists(folder_ / nextSpoolName, error);
@@ -88,8 +88,8 @@ void SyncStore::save() {
         keep_aside(folder_ / ledgerName, ledger_.isDamaged);
         newSpool.keep();
         newLedger.keep();
-        // Once the spool has its name, the ledger counts, too: the constructor gives it its name after a
-        // crash.
+        // As soon as the spool has its final name, the ledger counts, too. After a crash, the constructor
+        // gives the ledger its final name.
         rename_or_fail(folder_ / nextSpoolName, folder_ / spoolName);
         rename_or_fail(folder_ / nextLedgerName, folder_ / ledgerName);
     } catch (const FileFailure& failure) {

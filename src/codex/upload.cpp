@@ -31,8 +31,8 @@ constexpr auto describe(Type<IngestResp>) {
         field<&IngestResp::dropSamplesAdded>);
 }
 
-// The body of an upload. Its lists are written once: the digest, which stands before them, is made of the
-// same bytes.
+// Writes the body of an upload. The body has a digest before its lists, which is calculated from the same
+// bytes. So the lists are only written once.
 class IngestBatch {
 public:
     IngestBatch(const std::string& flavor, const std::string& battletag, const SpooledFlavorBatch& spooled) {
@@ -69,7 +69,7 @@ private:
         writer_.string(value);
     }
 
-    // The records in the order of the given member. An empty list is written only when it is always there.
+    // The records, sorted by this member. Some lists are left out if they are empty.
     template <class Record, class Value>
     void add_list(std::string_view key, const Known<Record>& records, Value Record::* order,
         bool isAlwaysThere = false) {
@@ -108,10 +108,11 @@ void add(CodexSyncStatus& status, const IngestResp& accepted) {
 struct PackedBatch {
     std::string flavor;
     std::string digest;
-    std::string gzip;  // empty when the server has this batch already: only the spool could not be saved then
+    // Empty if the server already has this batch, because only the spool could not be saved then.
+    std::string gzip;
 };
 
-// What waits, the run's own flavor first.
+// The waiting batches. Those of the run's own flavor come first.
 std::vector<PackedBatch> pack_batches(const CodexLocalSpool& spool, const CodexSyncLedger& ledger,
     const std::string& battletag, const std::string& flavor) {
     constexpr int level = 6;
@@ -128,7 +129,7 @@ std::vector<PackedBatch> pack_batches(const CodexLocalSpool& spool, const CodexS
     return packed;
 }
 
-// Whether the server took the characters; it is asked again next time otherwise.
+// Returns whether the server accepted the characters. If not, they are sent again next time.
 bool send_characters(HttpClient& http, const std::string& server, const HttpHeaders& headers,
     const std::string& flavor, const Known<OutgoingArmoryCharacter>& characters) {
     // The keys of this body are sorted at every level.
@@ -168,7 +169,7 @@ IngestResp send_batch(HttpClient& http, const std::string& server, HttpHeaders h
 void upload_spool(HttpClient& http, const std::string& server, const std::string& token,
     const std::string& battletag, const std::string& flavor, SyncStore& store, CodexSyncStatus& status) {
     auto& spool = store.spool();
-    // Packing takes a while, so that it has a thread of its own.
+    // Packing takes a while, so it runs on a thread of its own.
     auto packed = std::async(
         std::launch::async, [&] { return pack_batches(spool, store.ledger(), battletag, flavor); });
     auto headers = bearer(token);
@@ -183,7 +184,7 @@ void upload_spool(HttpClient& http, const std::string& server, const std::string
     auto batches = packed.get();
     bool isSaved = taken == 0;
 
-    std::optional<Failure> failure;  // the first one
+    std::optional<Failure> failure;  // the first error
     for (auto& batch : batches) {
         if (!batch.gzip.empty()) {
             try {

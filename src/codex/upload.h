@@ -7,9 +7,10 @@
 
 namespace tallowick {
 
-// Sends the closed batches of the spool and its characters to the server at this address, as the player whose
-// token it is. What the server takes leaves the spool, anything else stays for the next time. Adds to the
-// counts of what was uploaded; `flavor` goes first. Throws a Failure when the server took nothing.
+// Sends the closed batches and the characters to the server at this address. `token` is the player's session.
+// What the server accepts is removed from the spool; everything else stays for the next time. Adds to the
+// counts of uploaded things. Batches of `flavor` are sent first. Throws a Failure if the server accepted
+// nothing.
 void upload_spool(HttpClient& http, const std::string& server, const std::string& token,
     const std::string& battletag, const std::string& flavor, SyncStore& store, CodexSyncStatus& status);
 

@@ -4,8 +4,9 @@
 
 namespace tallowick {
 
-// Gives the zones in records their English names, so that players of all languages tell of the same ones. The
-// companion's zone maps say which zone has which name. Zones without a map keep theirs.
+// Replaces the zones in records by their English names, so that players of all languages report the same
+// ones. The companion's zone maps connect a zone's number with its name. Zones without a map keep their
+// names.
 void translate_zones(const LuaTable& zoneMaps, CodexRecords& records);
 
 }  // namespace tallowick

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-// Looking at 64 bytes at once. The game asks for a processor with AVX2 itself; on any other, and for the sake
-// of being understood, everything done with these marks is also written out character by character.
+// Checks 64 bytes at once. The game itself requires a processor with AVX2. For other processors, and because
+// it is easier to read, everything is also there as plain code that checks one character after another.
 #if defined(__x86_64__) && defined(__GNUC__)
 #include <immintrin.h>
 
@@ -14,7 +14,7 @@ namespace tallowick {
 inline const bool hasWideBytes =
     __builtin_cpu_supports("avx2") && __builtin_cpu_supports("bmi") && __builtin_cpu_supports("pclmul");
 
-// Turns marks of quotes into marks of everything from an opening quote to before its closing one.
+// Turns marks of quotes into marks of all characters between opening and closing quotes.
 TALLOWICK_WIDE inline std::uint64_t marks_between(std::uint64_t quotes) {
     const auto all = _mm_set1_epi8(-1);
     return _mm_cvtsi128_si64(_mm_clmulepi64_si128(_mm_cvtsi64_si128(quotes), all, 0));
@@ -22,7 +22,7 @@ TALLOWICK_WIDE inline std::uint64_t marks_between(std::uint64_t quotes) {
 
 struct Bytes64 {
     __m256i low, high;
-    std::size_t seen;  // so many of them have no marks, since they had them before
+    std::size_t seen;  // so many bytes were already marked in the step before, and are left out
 
     TALLOWICK_WIDE explicit Bytes64(const char* text, std::size_t seen = 0)
         : low(_mm256_loadu_si256(reinterpret_cast<const __m256i*>(text))),
@@ -34,7 +34,7 @@ struct Bytes64 {
         return join(_mm256_cmpeq_epi8(low, wanted), _mm256_cmpeq_epi8(high, wanted));
     }
 
-    // The same once some bits of every byte are set.
+    // The same after setting some bits of every byte, so that upper and lower case are equal.
     TALLOWICK_WIDE std::uint64_t marks(__m256i wanted, __m256i set) const {
         return join(_mm256_cmpeq_epi8(_mm256_or_si256(low, set), wanted),
             _mm256_cmpeq_epi8(_mm256_or_si256(high, set), wanted));

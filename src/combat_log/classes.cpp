@@ -11,11 +11,11 @@
 namespace tallowick {
 namespace {
 
-// A specialization, or a class alone: that row tells what its damage dealers have in common.
+// A specialization. A row without one has what all damage dealers of the class have in common.
 struct Calling {
     ClassSpecRole of;
-    std::uint32_t number;  // where the game describes a player, or 0
-    std::uint32_t tree;    // of the talents, from 1 on, or 0
+    std::uint32_t number;  // the specialization's number in the game's description of a player, or 0
+    std::uint32_t tree;    // the number of its talent tree, starting at 1, or 0
     std::string_view fights;
 };
 
@@ -31,7 +31,7 @@ const TableByGame<Calling>& all_callings() {
     return table;
 }
 
-// Numbers and trees mean the same in every game that has them.
+// The numbers and trees mean the same in every game that has them.
 template <class Test>
 const ClassSpecRole* find_in_any_game(Test is_it) {
     for (const auto game : allGames) {
@@ -48,7 +48,7 @@ bool is_called(std::string_view name, std::string_view written) {
     return std::ranges::equal(name | std::views::filter(isWritten), written | std::views::filter(isWritten));
 }
 
-// The row of the specialization, or else that of the class.
+// The row of the specialization, or else the row of the whole class.
 const Calling* find_calling(std::optional<Game> game, std::string_view className, std::string_view specName) {
     const Calling* ofClass = nullptr;
     // A log of an expansion without a table, such as Wrath, is read with the table of Mists: it has all
@@ -92,7 +92,7 @@ const ClassSpell* find_spell(Game game, std::uint32_t id) {
     return found != spells.end() && found->id == id ? &*found : nullptr;
 }
 
-// By the names of spells that only one class has, whatever the game.
+// Recognises classes by the names of spells that only one class has. This works in every game.
 std::unordered_map<std::string_view, const ClassSpecRole*> find_classes_of_names() {
     std::unordered_map<std::string_view, const ClassSpecRole*> classes;
     for (const auto game : allGames) {
@@ -104,7 +104,7 @@ std::unordered_map<std::string_view, const ClassSpecRole*> find_classes_of_names
     return classes;
 }
 
-// No spell has changed its class from one game to the next, and its higher ranks are called alike.
+// No spell has moved to another class from one game to the next, and its higher ranks have the same name.
 const ClassSpecRole* who_casts_anywhere(std::uint32_t spellId, std::string_view name) {
     for (const auto game : allGames) {
         if (const auto* spell = find_spell(game, spellId)) return spell->classAlone;
@@ -137,7 +137,8 @@ bool is_only_one_for_role(const ClassSpecRole& spec) {
     const auto is_alike = [&](const Calling& other) {
         return other.of.className == spec.className && other.of.role == spec.role;
     };
-    return std::ranges::count_if(all_callings().of(Game::retail), is_alike) <= 1;  // it has the most
+    // The tree with the most points.
+    return std::ranges::count_if(all_callings().of(Game::retail), is_alike) <= 1;
 }
 
 const ClassSpecRole* find_spec(std::uint32_t number) {

@@ -8,10 +8,10 @@
 
 #include "games.h"
 
-// What tells the class of a player, the specialization and the role.
+// The data by which a player's class, specialization and role are recognised.
 namespace tallowick {
 
-// Empty where nothing tells it.
+// Empty if it is not known.
 struct ClassSpecRole {
     std::string_view className;
     std::string_view specName;
@@ -20,16 +20,17 @@ struct ClassSpecRole {
     auto operator<=>(const ClassSpecRole&) const = default;
 };
 
-// What a spell says about whoever casts it, by its number, which is the same in every language; nullptr for
-// spells of nobody in particular. Spells that say the same have the same answer. Of a game that nobody has
-// listed, it says the class at most, and only there the name helps.
+// What a spell tells about its caster. Spells are found by their numbers, which are the same in every
+// language. Returns nullptr for spells that several classes have, and the same pointer for spells that tell
+// the same. For games without a table, a spell only tells the class, and only then its name is used.
 const ClassSpecRole* who_casts(
     std::optional<Game> game, std::uint32_t spellId, std::string_view englishName = "");
 
-// What a class can be in a game, as far as its spells tell it. Nothing where the class is not known.
+// The specializations of a class that the game's spells can show. Empty if the class is not known.
 std::vector<ClassSpecRole> callings_of(std::optional<Game> game, std::string_view className);
 
-// Whether no other specialization of the class has this role, be its spells listed or not.
+// Whether no other specialization of the class has this role, including those whose spells are not in the
+// tables.
 bool is_only_one_for_role(const ClassSpecRole& spec);
 
 // The specialization with this number, which the game writes for each player when a boss is pulled. In one
@@ -39,11 +40,11 @@ const ClassSpecRole* find_spec(std::uint32_t number);
 // Talent points by tree, in the order of the game's window.
 using TalentPoints = std::array<std::uint32_t, 3>;
 
-// Where a class has most of its points; without a spec where there are none.
+// The talent tree with the most points. If the player has no points, only the class is returned.
 ClassSpecRole spec_of_points(std::string_view className, const TalentPoints& points);
 
-// How somebody deals damage: "caster", "ranged" or "melee". Empty where nobody knows it, as of a druid
-// without a specialization. These two also take the names that Warcraft Logs writes.
+// How a player does damage: "caster", "ranged" or "melee". Empty if it is not clear, for example for a druid
+// without a specialization. These two functions also accept the names that Warcraft Logs writes.
 std::string_view way_of_fighting(
     std::optional<Game> game, std::string_view className, std::string_view specName);
 bool is_healer(std::optional<Game> game, std::string_view className, std::string_view specName);

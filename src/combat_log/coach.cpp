@@ -13,21 +13,23 @@ namespace {
 constexpr std::size_t deathsExamined = 4;
 constexpr int mostConsumableTips = 3;
 constexpr std::uint32_t meleeSwing = 1;
-constexpr std::uint64_t shortestFightMs = 25'000;  // unless the boss fell
+constexpr std::uint64_t shortestFightMs = 25'000;  // unless the boss was killed
 constexpr double leastActivity = 68;
-constexpr std::uint64_t shortestWait = 10;  // in seconds, for a boss that is out of reach
+// The shortest time, in seconds, in which a boss counts as out of reach.
+constexpr std::uint64_t shortestWait = 10;
 
-constexpr std::uint32_t lateLevels = 5;  // before the last, in which its things already serve
+// So many levels before the last one, its consumables and enchants are already useful.
+constexpr std::uint32_t lateLevels = 5;
 constexpr std::uint32_t levelOfFlasks = 50;
 
-// What tanks drink in the games where creatures still crush.
+// Flasks and elixirs for tanks in games where creatures can still do crushing blows.
 constexpr ByGame<std::string_view> tankPotions{.retail = "",
     .mists = "",
     .burning_crusade = "Ironshield Potion",
     .era = "Greater Stoneshield Potion",
     .forever = ""};
 
-// Adds up a figure over a list.
+// Adds up one value of all elements.
 template <class Rows, class Figure>
 std::uint32_t sum(const Rows& rows, Figure figure) {
     return std::accumulate(
@@ -38,9 +40,9 @@ struct Attacks {
     std::uint32_t made = 0, lost = 0, parried = 0;
 };
 
-// Those that tell how well the player aims a weapon. Swings with two weapons do not: every fifth misses,
-// however good the gear is. Nor do taunts and the like: they do no damage, so that the log lists only their
-// misses.
+// Attacks whose misses show whether the player needs more hit. Normal attacks with two weapons are left out:
+// every fifth misses, however good the gear is. So are taunts, because they do no damage and the log only
+// lists their misses.
 Attacks count_attacks(const PlayerSummary& player) {
     Attacks attacks;
     for (const auto& row : player.damageAbilities) {
@@ -58,8 +60,9 @@ std::uint32_t count_melee_hits(const std::vector<AbilityRow>& abilities) {
     return sum(abilities, [](const auto& row) { return row.name == "Melee" ? row.hits : 0; });
 }
 
-// No potion helps against a fall, nor does anybody know what would have helped where the log names no blow.
-// Whoever is healthy and dies of one blow could only have weakened it, which takes a potion against magic.
+// Whether a potion could have prevented the death. It could not after a fall, or if the log does not show the
+// attack. A healthy player who dies of a single attack could only have reduced it, which a potion does for
+// magic damage only.
 bool could_be_prevented(const DeathRecord& death, bool atLevel60) {
     constexpr std::string_view hopeless[] = {"Falling", "Drowning", "Fatigue"};
     const bool byNobody = death.killingSource == "Environment";
@@ -97,7 +100,7 @@ void warn_of_deaths(std::vector<CoachTip>& tips, const FightDetail& fight, bool 
     }
 }
 
-// What keeps a tank from being crushed. Only shields do.
+// Whether the tank can avoid crushing blows. That needs a shield.
 std::string_view guard_of(const PlayerSummary& tank) {
     if (tank.className == "Paladin") return "Holy Shield";
     return tank.className == "Warrior" && !tank.conduct.dualWields ? "Shield Block" : "";
@@ -130,7 +133,7 @@ std::string_view way_of_fighting(std::optional<Game> game, const PlayerSummary& 
     return way_of_fighting(game, player.className, player.specName);
 }
 
-// Empty for those of whom the log does not tell whether they cast or strike.
+// Empty if the log does not show whether the player casts or fights with weapons.
 std::string_view elixir_for(std::optional<Game> game, const PlayerSummary& player) {
     const auto way = way_of_fighting(game, player);
     if (way == "caster") return "Greater Arcane Elixir";
@@ -174,8 +177,8 @@ bool is_active(const PlayerSummary& player, std::size_t second) {
     return second < active.size() && active[second];
 }
 
-// Whose pauses tell whether the boss was out of this player's reach: all who fight from afar as he does, or
-// all who do not. Where he is the only one, all damage dealers.
+// The players whose pauses show whether this player could reach the boss: all who fight from the same
+// distance. If there are no others, all damage dealers.
 std::vector<const PlayerSummary*> peers_of(
     const PlayerSummary& player, const std::vector<PlayerSummary>& players, std::optional<Game> game) {
     const bool fromAfar = fights_from_afar(game, player);
@@ -188,7 +191,7 @@ std::vector<const PlayerSummary*> peers_of(
     return alike.size() > 1 ? alike : all;
 }
 
-// Seconds that a player spent waiting, as hardly anybody alike did anything for a while.
+// Seconds in which the player waited and hardly any similar player did anything either.
 std::uint64_t count_waits(
     const PlayerSummary& player, const std::vector<const PlayerSummary*>& peers, std::uint64_t durationMs) {
     std::uint64_t waited = 0, quiet = 0, idle = 0, seconds = durationMs / 1'000;
@@ -217,8 +220,8 @@ std::uint64_t count_waits(
     return waited;
 }
 
-// In percent of the time in which there was something to do. Some bosses fly off or hide, and then nearly all
-// have to wait.
+// The share of the time that the player used, in percent. Some bosses fly away or hide, and nearly everybody
+// has to wait. That time does not count.
 double activity_of(const PlayerSummary& player, const std::vector<PlayerSummary>& players,
     std::optional<Game> game, std::uint64_t durationMs) {
     const auto peers = peers_of(player, players, game);
@@ -235,7 +238,8 @@ void suggest_throughput(std::vector<CoachTip>& tips, const PlayerSummary& player
     const std::string name(player.name);
     const auto attacks = count_attacks(player);
     const double lost = attacks.made == 0 ? 0 : static_cast<double>(attacks.lost) / attacks.made * 100;
-    const bool skillHelps = atLevel60 && player.className != "Druid";  // paws have no weapon skill
+    // In animal form, weapon skill does not help.
+    const bool skillHelps = atLevel60 && player.className != "Druid";
     const bool standsInFront = 20 * attacks.parried >= attacks.made;
     if (attacks.made >= 25 && lost >= 16 && (skillHelps || standsInFront)) {
         tips.push_back({

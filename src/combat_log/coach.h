@@ -8,9 +8,9 @@
 
 namespace tallowick {
 
-// Advice on a fight whose players and deaths are complete. Items and figures are only named where they are
-// true: in their game, and not in the dungeons on the way to its last level. `foeLevel` is 0 where the log
-// does not tell it.
+// Advice on a fight whose players and deaths are complete. Items and numbers are only mentioned in the game
+// for which they are right, and not in dungeons before the last level. `foeLevel` is 0 if the log does not
+// contain it.
 std::vector<CoachTip> build_coach_tips(
     const FightDetail& fight, std::optional<Game> game, std::uint32_t foeLevel = 0);
 

@@ -13,7 +13,7 @@ namespace {
 
 constexpr std::int64_t day = 24 * 60 * 60;
 
-// Whatever else goes wrong with a log, such as memory that runs out, becomes a sentence, too.
+// Other errors, such as too little memory, also become a message for the player.
 template <class Work>
 auto explain_failures(const char* complaint, Work work) {
     try {
@@ -25,9 +25,9 @@ auto explain_failures(const char* complaint, Work work) {
     }
 }
 
-// The year of a log's first lines, should they name none: the year of its last change, or the one before when
-// the log would then begin after it ended. A day's grace covers the distance between the game's clock and
-// ours.
+// The year of a log's first lines if the lines do not contain it. It is the year of the file's last change.
+// If the log would then start after its end, it is the year before. One day of difference is allowed, because
+// the game's clock and ours may differ.
 std::int64_t first_year(LogLines lines, std::time_t changed) {
     std::tm date{};
     localtime_r(&changed, &date);
@@ -107,7 +107,8 @@ std::uint64_t end_of_last_fight(
 std::optional<std::uint64_t> end_of_pause(
     const std::string& logPath, std::uint64_t from, std::uint64_t seconds) {
     constexpr std::uint64_t longestLine = 64 * 1024;
-    const auto begin = from - std::min(from, longestLine);  // the line before tells when the pause began
+    // The time of the line before shows when the pause began.
+    const auto begin = from - std::min(from, longestLine);
     return read_followed_log(logPath, begin, [&](LogLines lines) {
         if (begin != 0) lines.skip_rest_of_line();
         return end_of_pause(std::move(lines), from, static_cast<std::int64_t>(seconds) * 1'000);

@@ -9,12 +9,12 @@
 
 namespace tallowick {
 
-// Everything the page shows of a log on this computer.
+// All of the page's data about a log on this computer.
 struct CombatLogPreview {
     std::string sourcePath;
     LogReport overview;
     std::vector<FightDetail> fights;
-    std::vector<std::shared_ptr<const LogNames>> names;  // what the texts above point to
+    std::vector<std::shared_ptr<const LogNames>> names;  // the memory that the texts above point to
     LogPlaces places;
 };
 
@@ -24,22 +24,23 @@ constexpr auto describe(Type<CombatLogPreview>) {
         field<&CombatLogPreview::fights>);
 }
 
-// `game` is the one that the client has now.
+// `game` is the client's present game.
 CombatLogPreview preview_combat_log(
     std::optional<Game> game, const std::string& logPath, const std::optional<std::string>& title);
 
-// Where the last fight ended of a log that the game still writes, between two bytes. Nobody fights at the
-// first of them, and it is the answer where no fight has ended. Trash ends with the log once that is over,
-// but a boss never does.
+// Finds the end of the last finished fight between two bytes of a log that the game is still writing. Returns
+// the first byte if no fight has finished. When the log is over, a fight against weak enemies ends with it,
+// but a boss fight never does.
 std::uint64_t end_of_last_fight(
     const std::string& logPath, std::uint64_t from, std::uint64_t to, bool isOver);
 
-// Where the game went on with the log after a pause that was longer than this. Pauses that ended before
-// `from` do not count.
+// Finds the place where the game continued the log after a pause that was longer than this. Pauses that ended
+// before `from` do not count.
 std::optional<std::uint64_t> end_of_pause(
     const std::string& logPath, std::uint64_t from, std::uint64_t seconds);
 
-// One page of the log's events. With the places of an earlier preview it need not be read from its beginning.
+// One page of the log's events. `preview` may have places from which the log can be read, so that it need not
+// be read from its beginning.
 EventPage query_local_combat_log_events(
     const std::string& logPath, const EventQuery& query, const LogPlaces& places = {});
 

@@ -16,8 +16,8 @@ TalentPoints read_points(LogFields& talents) {
 
 }  // namespace
 
-// Numbers, the last of which may be the specialization; then lists of talents and gear, whose number and form
-// differ by client; then one of everybody who cast a buff, each followed by its spell.
+// The values are numbers, the last of which may be the specialization; then lists of talents and gear, which
+// are different in each client; then a list of the active buffs, each with its caster before it.
 Combatant read_combatant(LogFields& fields) {
     Combatant combatant{fields[1]};
     std::size_t at = 2;

@@ -9,7 +9,7 @@
 
 namespace tallowick {
 
-// What the game tells of each player when a boss is pulled.
+// What the game writes about each player at the start of a boss fight.
 struct Combatant {
     struct Buff {
         std::uint32_t spellId;
@@ -17,8 +17,8 @@ struct Combatant {
     };
 
     std::string_view guid;
-    std::uint32_t spec = 0;    // the number where many clients write that of a specialization or a class
-    TalentPoints points = {};  // none where the client writes something else in their place
+    std::uint32_t spec = 0;    // the number in the place where many clients write the specialization or class
+    TalentPoints points = {};  // empty if the client writes something else in this place
     std::vector<Buff> buffs;
 };
 

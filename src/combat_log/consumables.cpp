@@ -12,7 +12,7 @@
 namespace tallowick {
 namespace {
 
-// Found anywhere in a lower-case name; the blank at the end of some is part of them.
+// These words may be anywhere in a name in lower case. A blank at the end of a word is part of it.
 constexpr std::string_view consumable_keywords[] = {
     "supreme power",
     "distilled wisdom",
@@ -80,7 +80,7 @@ Consumable read_consumable(const TableLine& line) {
         line["item"]};
 }
 
-// In the order of their ids, as they stand in the table.
+// Sorted by id, so that they are in another order than in the table.
 void find_unclear_names(std::vector<Consumable>& consumables) {
     std::unordered_map<std::string_view, int> named;
     for (const auto& consumable : consumables) ++named[consumable.name];
@@ -96,7 +96,7 @@ bool exclude_each_other(Game game, const Consumable& one, const Consumable& two)
     using enum Consumable::Kind;
     const auto is_elixir = [](auto kind) { return kind == battleElixir || kind == guardianElixir; };
     if (one.kind == two.kind && (one.kind == food || one.kind == flask)) return true;
-    if (facts_of(game).elixirs != 2) return false;  // all elixirs add up
+    if (facts_of(game).elixirs != 2) return false;  // in this game, several elixirs can be used together
     if (is_elixir(one.kind)) return two.kind == one.kind || two.kind == flask;
     return one.kind == flask && is_elixir(two.kind);
 }
@@ -108,7 +108,7 @@ const Consumable* find_consumable(std::optional<Game> game, std::uint32_t spellI
         const auto found = std::ranges::lower_bound(consumables, spellId, {}, &Consumable::spellId);
         return found != consumables.end() && found->spellId == spellId ? &*found : nullptr;
     };
-    // Newer games still have old potions that hardly anybody drinks, and list them no longer.
+    // Newer games still have old potions, but hardly anybody uses them and the game no longer lists them.
     const auto* known = find(game);
     for (auto other = allGames.begin(); known == nullptr && other != allGames.end(); ++other)
         known = find(*other);

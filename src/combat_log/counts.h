@@ -7,7 +7,7 @@
 
 namespace tallowick {
 
-// Adds up numbers by what they belong to, and tells what has most.
+// Adds up numbers by key, and finds the key with the highest sum.
 template <class Subject>
 class Counts {
 public:

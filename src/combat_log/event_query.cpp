@@ -51,10 +51,10 @@ const TypeFilter& filter_for(std::string_view eventType) {
 struct Units {
     std::string source;
     std::string target;
-    std::size_t base;  // the first field behind them
+    std::size_t base;  // the first field after the two units
 };
 
-// The unit whose GUID stands there. Namesakes are told apart by their realms.
+// The unit whose GUID is in this place. If two have the same name, the realm is added.
 std::string unit_name(LogFields& fields, std::size_t guid, bool withRealm = false) {
     const auto [name, realm] = name_of_unit(fields[guid], fields[guid + 1]);
     if (!is_player_guid(fields[guid])) return std::string(name);
@@ -98,7 +98,8 @@ EventDescription describe_blow(
 EventDescription describe_damage(std::string_view event, LogFields& fields, std::size_t base) {
     if (event == "SWING_DAMAGE")
         return describe_blow(fields, find_amount_index(fields, base), "Melee", meleeId);
-    if (event == "ENVIRONMENTAL_DAMAGE") {  // "Falling" and the like stand before the amount
+    // For damage from the surroundings, a word such as "Falling" comes before the amount.
+    if (event == "ENVIRONMENTAL_DAMAGE") {
         const auto kind = find_amount_index(fields, base);
         return describe_blow(fields, kind + 1, fields[kind], 0);
     }
@@ -119,8 +120,8 @@ EventDescription describe_heal(LogFields& fields, std::size_t base) {
         "+" + describe_amount(effective, fields, rest + 2) + amount_mark(" (", overheal, " overheal)")};
 }
 
-// A blow that a shield took: the blow's spell, unless it was a swing, then the shield's caster and the
-// shield.
+// An attack that a shield absorbed. First comes the attack's spell, if it has one, then the caster of the
+// shield and the shield itself.
 EventDescription describe_absorbed(LogFields& fields, std::size_t base) {
     const bool swing = looks_like_guid(fields[base]);
     const auto caster = swing ? base : base + 3;
@@ -138,7 +139,8 @@ EventDescription describe_spell(
         std::string(detail)};
 }
 
-// How an attack missed, the kind of an aura, why a cast failed. The GUID of a unit state says nothing.
+// Other details of an event: how an attack missed, the kind of an aura, or why a cast failed. GUIDs are left
+// out.
 std::string_view spell_detail(LogFields& fields, std::size_t base) {
     return looks_like_guid(fields[base + 3]) ? "" : fields[base + 3];
 }
@@ -162,7 +164,7 @@ EventDescription describe_event_row(std::string_view event, LogFields& fields, s
     return {};
 }
 
-// The whole name counts: Anakin is not Ana.
+// The whole name must match: Anakin is not Ana.
 bool names_actor(const FoldedSearch& actor, bool withRealm, std::string_view event, LogFields& fields) {
     const auto units = read_units(event, fields);
     if (actor.is_all_of(units.source) || actor.is_all_of(units.target)) return true;
@@ -202,8 +204,8 @@ EventRow make_row(std::uint64_t number, std::string_view line, std::string_view 
     };
 }
 
-// Which matches belong on a later page is not known before those in front of them are counted: only a first
-// page can be put together from parts.
+// A later page can only be found after all earlier matches were counted. So only a first page can be put
+// together from parts that were searched at the same time.
 std::vector<EventQuery> parts_of(const EventQuery& query, const std::vector<LinePlace>& places) {
     std::vector<EventQuery> parts{query};
     const auto [first, last] = range_of(query);
@@ -245,7 +247,8 @@ EventPage query_combat_log_events(LogLines& lines, const EventQuery& query) {
         if (lines.number() < first) continue;
         const auto line = trimmed(raw);
         if (!text.is_empty() && !text.found_in(line)) continue;
-        if (!actor.is_empty() && !actorsFirstName.found_in(line)) continue;  // and thus in no name
+        // So it cannot be a part of a name.
+        if (!actor.is_empty() && !actorsFirstName.found_in(line)) continue;
         const auto parts = split_log_line(line);
         if (!parts) continue;
 

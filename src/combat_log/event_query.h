@@ -56,7 +56,7 @@ constexpr auto describe(Type<EventPage>) {
 struct EventQuery {
     std::uint64_t startLine = 1;
     std::optional<std::uint64_t> endLine;
-    // "damage", "heal", "cast", "aura", "death" or "interrupt"; anything else keeps all events.
+    // "damage", "heal", "cast", "aura", "death" or "interrupt". Any other text means all events.
     std::string eventType = "all";
     std::string actor;
     std::string text;
@@ -77,8 +77,8 @@ constexpr auto describe(Type<EventQuery>) {
 // One page of a log's raw lines. The filters ignore the case of ASCII letters.
 EventPage query_combat_log_events(LogLines& lines, const EventQuery& query);
 
-// The same of a log that was read before: its parts between these places are looked through at once. `open`
-// gives the lines from this one on, and perhaps some before it.
+// The same for a log that was read before. Its parts between these places are searched at the same time.
+// `open` returns the lines from this place on, and may add some before it.
 EventPage query_combat_log_events(const std::vector<LinePlace>& places,
     const std::function<LogLines(std::uint64_t line)>& open, const EventQuery& query);
 

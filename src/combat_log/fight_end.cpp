@@ -15,9 +15,10 @@ constexpr std::int64_t shortestEncounterMs = 1'001;
 constexpr std::int64_t shortestTrashMs = 5'000;
 constexpr std::int64_t shortestUnknownBossMs = 18'000;
 constexpr std::uint64_t leastUnknownBossDamage = 45'000;
-constexpr std::uint64_t leastAbsenceMs = 10'000;  // at the beginning, of somebody who was not there
+// A player who first appears later than this was not there at the start of the fight.
+constexpr std::uint64_t leastAbsenceMs = 10'000;
 
-// Gives back the memory, which clearing a list would not.
+// Frees the memory; clear() would keep it.
 template <class... Lists>
 void let_go(Lists&... lists) {
     ((lists = Lists()), ...);
@@ -47,7 +48,8 @@ void name_zone_of_encounter(Pull& pull, std::optional<Game> game) {
     }
 }
 
-// A trash fight turns out to be a boss fight when its main target is a known boss, or took a boss's beating.
+// Makes a fight against weak enemies a boss fight, if its main target is a known boss or a boss was fighting
+// in it.
 void judge_trash(Pull& pull, std::optional<Game> game) {
     if (pull.targets.empty()) return;
     auto& fight = pull.fight.summary;
@@ -106,7 +108,7 @@ void finish_replay(Pull& pull) {
     pull.fight.replayBounds = bounds;
 }
 
-// A whole group hears drums that one of it brought.
+// Drums work for the whole group. A player who only has the effect of somebody else's did not use any.
 bool is_of_others(const BuffState& buff, std::optional<Game> game) {
     const auto* known = buff.isOwn ? nullptr : find_consumable(game, buff.spellId);
     return known && known->isForOccasions();
@@ -133,7 +135,7 @@ void finish_buffs(PlayerTotals& player, std::uint64_t duration, const LogNames& 
     sort_names(summary.worldBuffs);
 }
 
-// Whoever joins in the middle, or is raised, could not do anything before.
+// A player who joins later or is revived could do nothing before that moment. So that time does not count.
 void measure_activity(PlayerTotals& player, std::uint64_t duration) {
     auto& summary = player.summary;
     const auto firstSeen = static_cast<std::uint64_t>(player.firstSeen.value_or(0));
@@ -161,7 +163,7 @@ void finish_player(PlayerTotals& player, const FightSummary& fight) {
     let_go(player.recap);
 }
 
-// Who a player is turns out only when the whole log was read.
+// The players' classes and names are only certain after the whole log was read.
 void name_players(Pull& pull, const Players& players) {
     auto& fight = pull.fight;
     const auto name = [&](std::uint32_t unit, std::string_view& playerName, std::string_view& className) {

@@ -7,24 +7,24 @@
 
 namespace tallowick {
 
-// What the whole log tells of a player, by the number that the unit has in one part of it; nullptr for all
-// others.
+// What the whole log tells about a player, by the unit's number in one part of the log. nullptr for all other
+// units.
 using Players = std::vector<const UnitInfo*>;
 
-// What the whole log says about each of its pulls.
+// What the whole log tells about each of its pulls.
 struct LogFacts {
     std::string_view realm;
     std::int64_t startMs;
     bool namesBosses = false;
-    std::vector<Players> players = {};  // of each part of the log
+    std::vector<Players> players = {};  // one for each part of the log
 };
 
-// Works out everything that the pull alone decides and lets go of what only its events needed. False: the
-// pull was too short or too quiet to be a fight.
+// Calculates everything that needs only this pull, and frees the events' memory. Returns false if the pull
+// was too short or too quiet to count as a fight.
 bool close_pull(Pull& pull, std::optional<Game> game);
 
-// Settles what the rest of the log has a say in: whether this was a boss, and what players and buffs are
-// called.
+// Completes what needs the rest of the log: whether this was a boss fight, and the names of players and
+// buffs.
 void finish_fight(Pull& pull, const LogFacts& log, const LogNames& names);
 
 }  // namespace tallowick

@@ -9,8 +9,8 @@
 #include "games.h"
 #include "record.h"
 
-// What the page shows of a combat log. A result holds some hundred thousand names, so the records only point
-// to them: they live in the analysis that made the records.
+// The page's data about a combat log. A result has several hundred thousand names, so the records only point
+// to them. The analysis that made the records owns the names and must live as long.
 namespace tallowick {
 
 // One ability of one player in one fight. Melee swings are spell 1.
@@ -29,8 +29,8 @@ struct AbilityRow {
     std::uint64_t maxHit = 0;
     bool isPet = false;
 
-    // For the coach only.
-    std::uint32_t stopped = 0;  // of the misses: aimed well, but blocked, absorbed or met by immunity
+    // Only needed by the coach.
+    std::uint32_t stopped = 0;  // misses that more hit could not avoid: blocked, absorbed or immune
     bool isMagic = false;
 };
 
@@ -69,7 +69,7 @@ constexpr auto describe(Type<BuffRow>) {
         field<&BuffRow::isWorldBuff>);
 }
 
-// A blow or a heal ("dmg", "heal") that a player received before dying.
+// Damage or healing ("dmg" or "heal") that a player received before dying.
 struct DeathEvent {
     std::int64_t offsetMs = 0;
     std::string_view kind;
@@ -81,7 +81,7 @@ struct DeathEvent {
     bool crit = false;
     bool crushing = false;
 
-    // For the coach only.
+    // Only needed by the coach.
     bool isMagic = false;
     bool byPlayer = false;
 };
@@ -108,8 +108,8 @@ struct DeathRecord {
     std::vector<DeathEvent> events;
     std::uint32_t unit = 0;  // the player's number in this part of the log
     bool killedByMagic = false;
-    bool killedAtOnce = false;  // by the first blow for a while
-    bool isHopeless = false;    // no potion would have helped
+    bool killedAtOnce = false;  // died of the first attack for a while
+    bool isHopeless = false;    // a potion could not have prevented it
 };
 
 constexpr auto describe(Type<DeathRecord>) {
@@ -122,7 +122,7 @@ constexpr auto describe(Type<DeathRecord>) {
         field<&DeathRecord::events>);
 }
 
-// An "interrupt" or a "dispel".
+// An interrupted or removed spell: "interrupt" or "dispel".
 struct MechanicEvent {
     std::int64_t offsetMs = 0;
     std::string_view kind;
@@ -161,12 +161,12 @@ constexpr auto describe(Type<CoachTip>) {
         field<&CoachTip::marketQuery>(left_out));
 }
 
-// What the coach has to know beside the figures.
+// What the coach needs in addition to the other values.
 struct Conduct {
-    bool savedItself = false;  // or tried to, with a potion or a healthstone
+    bool savedItself = false;  // the player used a potion or healthstone, or tried to
     bool dualWields = false;
-    std::vector<bool> activeSeconds;  // of the fight, in which the player did something
-    std::size_t firstSecond = 0;      // in which the player could
+    std::vector<bool> activeSeconds;  // the seconds of the fight in which the player did something
+    std::size_t firstSecond = 0;      // the seconds in which the player could do something
 };
 
 struct PlayerSummary {
@@ -232,7 +232,7 @@ constexpr auto describe(Type<PlayerSummary>) {
         field<&PlayerSummary::buffs>);
 }
 
-// The headline of one fight. The line numbers are those that the event query counts.
+// The summary of one fight. Its line numbers are the same as in the list of events.
 struct FightSummary {
     std::uint32_t fightId = 0;
     std::uint32_t encounterId = 0;
@@ -249,7 +249,7 @@ struct FightSummary {
     std::uint32_t deathsCount = 0;
     std::uint64_t rawStartLine = 0;
     std::uint64_t rawEndLine = 0;
-    std::optional<bool> unfinished;  // the log ends in the midst of it: neither a kill nor a wipe
+    std::optional<bool> unfinished;  // the log ends during the fight, so it is neither a kill nor a wipe
 };
 
 constexpr auto describe(Type<FightSummary>) {
@@ -277,7 +277,7 @@ struct ReplayBounds {
     float maxX = 0;
     float minY = 0;
     float maxY = 0;
-    std::string_view zoneName = {};  // empty where the log does not tell it
+    std::string_view zoneName = {};  // empty if the log does not contain it
 };
 
 constexpr auto describe(Type<ReplayBounds>) {
@@ -289,7 +289,7 @@ constexpr auto describe(Type<ReplayBounds>) {
         field<&ReplayBounds::zoneName>);
 }
 
-// Where a unit stood in one frame.
+// The position of a unit in one frame.
 struct ReplayActorSample {
     std::string_view actorName;
     std::string_view className;
@@ -369,13 +369,14 @@ constexpr auto describe(Type<Participant>) {
         field<&Participant::deaths>);
 }
 
-// The summary of a log, alike for local files and for reports of the log service.
+// The summary of a log. Local files and reports of the log service have the same.
 struct LogReport {
     std::string_view code;
     std::string title;
     std::string zoneName;
-    std::string flavor;        // of the client
-    std::optional<Game> game;  // in which the log was written: a client goes on to the next one
+    std::string flavor;  // of the client
+    // The game when the log was written; the client may have moved on to the next one.
+    std::optional<Game> game;
     std::string realm;
     std::string_view authorName;
     std::optional<std::int64_t> authorUserId;

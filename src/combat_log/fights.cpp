@@ -21,12 +21,12 @@
 namespace tallowick {
 namespace {
 
-constexpr std::size_t fieldsAhead = 16;  // found by trying
+constexpr std::size_t fieldsAhead = 16;  // this value gave the best results
 constexpr std::int64_t trashGapMs = 26'001;
-constexpr std::int64_t bossGapMs = 180'000;     // longer than any boss is out of reach
-constexpr std::int64_t longestPauseMs = 1'000;  // between the blows of a fight in full swing
+constexpr std::int64_t bossGapMs = 180'000;     // a boss is never out of reach for so long
+constexpr std::int64_t longestPauseMs = 1'000;  // the longest pause between attacks while a fight is going on
 
-// Each is what he was for most of the time that he fought.
+// Each player's role is the one that they had for most of the time.
 std::vector<Participant> merge_players(const std::vector<FightDetail>& fights) {
     std::vector<Participant> participants;
     std::vector<Counts<ClassSpecRole>> callings;
@@ -56,7 +56,7 @@ std::vector<Participant> merge_players(const std::vector<FightDetail>& fights) {
     return participants;
 }
 
-// Players who share a name are called by their realms as well, as the game does it.
+// If two players have the same name, the realm is added, as in the game.
 void tell_namesakes_apart(const std::vector<Pull>& pulls, TextStore& store) {
     std::unordered_map<std::string_view, std::set<UnitInfo*>> players;
     for (const auto& pull : pulls) {
@@ -76,7 +76,7 @@ void tell_namesakes_apart(const std::vector<Pull>& pulls, TextStore& store) {
     }
 }
 
-// Whom the units of one part of the log stand for, by what the whole log tells of them.
+// The players behind the units in one part of the log, from the data of the whole log.
 Players find_players(const LogNames& part, LogNames& whole) {
     Players players;
     for (const auto& unit : part.units) {
@@ -94,7 +94,7 @@ std::string zone_by_boss(const std::vector<FightDetail>& fights) {
     return boss == fights.end() ? "Azeroth Raid / Dungeon" : std::string(boss->summary.name);
 }
 
-// `raids`: where bosses fell.
+// `raids` are the places where bosses were killed.
 std::string make_title(
     std::string_view wish, const CombatLogAnalysis& analysis, const std::vector<std::string>& raids) {
     if (!trim(wish).empty()) return std::string(trim(wish));
@@ -104,10 +104,10 @@ std::string make_title(
 }
 
 constexpr std::uint64_t wholeLog = UINT64_MAX;
-constexpr std::int64_t anyLeapYear = 2024;  // where only the time between two lines matters
+constexpr std::int64_t anyLeapYear = 2024;  // used if only the time between two lines matters
 
-// What happened in a trash fight since its last blow. It belongs to the fight only if another blow follows
-// soon.
+// What happened after the last attack of a fight against weak enemies. It only belongs to the fight if
+// another attack follows soon.
 struct Pause {
     struct Event {
         UnitEvent event;
@@ -117,7 +117,7 @@ struct Pause {
     std::string texts;  // of the events, one behind the other
 };
 
-// Reads a log, or a part of one, from its first line to its last. At most one pull is open at a time.
+// Reads a log, or a part of one, from its first to its last line. Only one pull can be open at a time.
 class Analysis {
 public:
     Analysis(const LogOrigin& origin, std::optional<Game> game)
@@ -125,13 +125,13 @@ public:
 
     void take_over(const Knowledge& before) { knowledge_.take_over(before); }
 
-    // Ends where the first boss behind this byte is pulled.
+    // Stops at the first boss pull after this byte.
     void read(LogLines lines, std::uint64_t end = wholeLog);
 
-    // Where the last fight ended, of those that begin here, before the byte `to`.
+    // The end of the last finished fight that began here and ended before the byte `to`.
     std::uint64_t last_end(LogLines lines, std::uint64_t to, bool logIsOver);
 
-    // Whether New Year may lie between the part before and this one.
+    // Whether the year may have changed between the part before and this one.
     bool may_begin_a_year(const Analysis& before) const;
 
     friend CombatLogAnalysis finish(std::vector<Analysis> parts, const LogOrigin& origin);
@@ -158,13 +158,13 @@ private:
     std::optional<std::int64_t> first_;
     std::int64_t last_ = 0;
     std::optional<Pull> open_;
-    Pause pause_;  // since its last blow
+    Pause pause_;  // seconds since the last attack
     LogFields pausedFields_;
     std::vector<Pull> closed_;
 };
 
-// Reads the lines that begin before `end`, until `read` has enough, and tells how many they were.
-// `linesBefore` is how many the log has before them.
+// Reads the lines that begin before `end`, until `read` has enough. Returns their number. `linesBefore` is
+// the number of lines before this part of the log.
 template <class Read>
 std::uint64_t read_events(
     LogLines& lines, LogClock& clock, std::uint64_t linesBefore, std::uint64_t end, Read read) {
@@ -236,7 +236,8 @@ std::int64_t Analysis::pause_before(const UnitEvent& event) const {
     return milliseconds_between(open_->lastCombatMs, event.time);
 }
 
-// The game tells the end of a boss fight, but not to somebody who has left. He comes back to another one.
+// The game writes the end of a boss fight, but not if the player has left the dungeon. After the player's
+// return there is another fight.
 bool Analysis::is_over_before(const UnitEvent& event) const {
     if (open_->isEncounter) return event.is_combat() && pause_before(event) >= bossGapMs;
     return pause_before(event) >= trashGapMs;
@@ -247,7 +248,7 @@ bool Analysis::is_in_pause(const UnitEvent& event) const {
 }
 
 void Analysis::put_off(const UnitEvent& event) {
-    if (event.name.kind == EventKind::other) return;  // tells a pull nothing
+    if (event.name.kind == EventKind::other) return;  // these events do not matter for a pull
     const auto text = event.fields.text();
     pause_.events.push_back({event, text.size()});
     pause_.texts += text;
@@ -288,7 +289,7 @@ void Analysis::end_encounter(LogEvent& event) {
     close();
 }
 
-// A blow keeps the open fight going, or begins a new one.
+// An attack keeps the fight open or starts a new one.
 void Analysis::keep_fighting(const UnitEvent& event) {
     if (!open_) {
         const auto& hostile = event.on_hostile() ? event.target : event.source;
@@ -319,7 +320,7 @@ void add_fight(CombatLogAnalysis& analysis, Pull&& pull, std::int64_t logStartMs
     fight.fightId = static_cast<std::uint32_t>(analysis.fights.size());
     fight.startOffsetMs = std::max<std::int64_t>(milliseconds_between(logStartMs, pull.startMs), 0);
     if (fight.isBoss && !fight.unfinished) (fight.kill ? analysis.bossKills : analysis.wipes) += 1;
-    // A log is named by where the raid was, and not by where everybody went afterwards.
+    // The log is named after the place of the raid, not after the places to which the players went later.
     if (!pull.zone.empty() && (fight.isBoss || analysis.zoneName.empty())) analysis.zoneName = pull.zone;
 }
 
@@ -377,9 +378,9 @@ CombatLogAnalysis finish(std::vector<Analysis> parts, const LogOrigin& origin) {
     return analysis;
 }
 
-// What the lines between two cuts tell of players, pets and buffs, which later lines rely on. A part that can
-// be read on its own begins where they pull their first boss (`start`). The lines before it belong to the
-// part before.
+// What the lines between two places of the log tell about players, pets and buffs. Later lines need this. A
+// part can be read alone from its first boss pull (`start`) on. The lines before that belong to the part
+// before.
 struct Lesson {
     Knowledge before, behind;
     std::optional<std::uint64_t> start = {};
@@ -402,7 +403,7 @@ Lesson learn(const OpenLog& open, std::uint64_t begin, std::uint64_t end, const 
             lesson.start = lines.place();
             lesson.before.lines = event.line - 1;
             knowledge = &lesson.behind;
-            return end != wholeLog;  // nobody learns from the rest of the last
+            return end != wholeLog;  // nothing comes after the last part that would need this
         }
         if (const auto deed = knowledge->read(event, name)) knowledge->follow_buff(*deed);
         return true;
@@ -411,8 +412,8 @@ Lesson learn(const OpenLog& open, std::uint64_t begin, std::uint64_t end, const 
     return lesson;
 }
 
-// Reads all parts at once: first for what they teach, which is half the work, then with what those before
-// them taught.
+// Reads all parts of a log at the same time. The first pass finds what later parts need to know, which takes
+// half of the time. The second pass reads everything, with the results of the first one.
 std::vector<Analysis> read_at_once(const OpenLog& open, const std::vector<std::uint64_t>& cuts,
     const LogOrigin& origin, std::optional<Game> game) {
     const auto count = cuts.size() + 1;
@@ -434,10 +435,10 @@ std::vector<Analysis> read_at_once(const OpenLog& open, const std::vector<std::u
         part.take_over(lesson.before);
         part.read(open(*lesson.start), begin_of(at + 1));
     };
-    // A part can be read once all lessons before it are learned. Its turn therefore comes as many lessons
-    // later as there are threads: by then these are mostly done, and no thread has to wait. Parts and lessons
-    // do not share a turn, since the next lesson of a packed log may not be inflated yet when a part can be
-    // read.
+    // A part can only be read when the first pass has finished for all parts before it. So each thread first
+    // does as many parts of the first pass as there are threads. By then the results are usually there, and
+    // no thread has to wait. The two passes do not use the same queue, because the next part of a packed log
+    // may not be unpacked yet when another one can be read.
     const auto ahead = std::min(worker_threads(), count);
     std::vector<std::function<void()>> turns;
     for (std::size_t at = 0; at != count + ahead; ++at) {

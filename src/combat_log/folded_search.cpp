@@ -39,10 +39,10 @@ bool FoldedSearch::found_in(std::string_view text) const {
 
 #ifdef TALLOWICK_WIDE
 
-// A place is compared only where the first and the last character of the wanted text both fit. The last step
-// goes back to end with the text.
+// A place is only compared if both the first and the last character of the searched text match there. The
+// last step moves back, so that it ends with the text.
 TALLOWICK_WIDE bool FoldedSearch::found_wide(std::string_view text) const {
-    // The bits that tell the two cases of a letter apart.
+    // The bit by which upper and lower case differ.
     const char foldsFirst = lower_.front() ^ upper_.front(), foldsLast = lower_.back() ^ upper_.back();
     const auto first = _mm256_set1_epi8(lower_.front() | foldsFirst),
                foldFirst = _mm256_set1_epi8(foldsFirst);

@@ -5,7 +5,7 @@
 
 namespace tallowick {
 
-// Looks for a text whatever the case of its letters, fast enough for every line of a log.
+// Searches for a text in upper or lower case. It is fast enough for every line of a log.
 class FoldedSearch {
 public:
     explicit FoldedSearch(std::string_view text);

@@ -10,7 +10,7 @@
 namespace tallowick {
 namespace {
 
-// Keywords are found anywhere in a lower-case name.
+// These words may be anywhere in a name in lower case.
 constexpr std::string_view worldBuffs[] = {
     "rallying cry of the dragonslayer",
     "warchief's blessing",
@@ -47,7 +47,7 @@ struct Channel {
     std::initializer_list<std::uint32_t> spells;
 };
 
-// Those that last longer than the usual pause between two casts.
+// Spells that are channeled for longer than the usual pause between two casts.
 const Channel channels[] = {
     {8'000, {10, 6141, 8427, 10185, 10186, 10187, 27085, 42939, 42940}},  // Blizzard
     {8'000, {5740, 6219, 11677, 11678, 27212, 47819, 47820}},             // Rain of Fire
@@ -84,7 +84,7 @@ constexpr Boss bosses[] = {
     {16011, {1115, "Naxxramas"}},
     {16028, {1118, "Naxxramas"}},
     {250657, {90001, "Ruins of Lordaeron"}},
-    // Those of the open world, which no client names when they are pulled.
+    // Bosses in the open world. The game does not write their names when a fight starts.
     {6109, {101109, "Azshara"}},
     {12397, {107397, "Blasted Lands"}},
     {14887, {109887, ""}},
@@ -100,7 +100,7 @@ struct BossNames {
     std::initializer_list<Game> games;
     std::initializer_list<std::string_view> keywords;
     BossPlace place;
-    std::uint32_t ids;  // this many encounter ids, by the creature
+    std::uint32_t ids;  // so many encounter ids, sorted by the creature's id
 };
 
 using enum Game;
@@ -129,7 +129,7 @@ SpellUse classify_spell(std::optional<Game> game, std::uint32_t spellId, std::st
         return {.consumable = true, .swallowed = true, .savesLives = savesLives};
     }
     const auto name = ascii_lower(spell);
-    if (name.starts_with("create ")) return {};  // a warlock makes a healthstone
+    if (name.starts_with("create ")) return {};  // making a healthstone is not using it
     if (names_any(name, worldBuffs)) return {.worldBuff = true};
     return {.consumable = sounds_like_consumable(name),
         .swallowed = names_any(name, activeConsumables),

@@ -6,21 +6,22 @@
 
 #include "games.h"
 
-// What the game's log does not say: which auras come from a bottle, and where a boss lives.
+// Facts that the game's log does not contain: which auras come from consumables, and where each boss is.
 namespace tallowick {
 
-// What a spell is to a raider beside a spell.
+// What a spell means for a raid.
 struct SpellUse {
-    bool consumable = false;  // as a buff
-    bool swallowed = false;   // as a cast: potions, stones and bombs used in a fight
+    bool consumable = false;  // the consumable that gives this buff
+    // The consumable that is used with this cast, such as a potion, a stone or a bomb.
+    bool swallowed = false;
     bool worldBuff = false;
     bool savesLives = false;
 };
 
-// By the id where it is known, else by the name.
+// Finds a spell by its id if that is known, else by its name.
 SpellUse classify_spell(std::optional<Game> game, std::uint32_t spellId, std::string_view name);
 
-// For how long a player channels this spell, in milliseconds; 0 where it is not among the long ones.
+// How long a player channels this spell, in milliseconds; 0 if it is not one of the long ones.
 std::int64_t length_of_channel(std::uint32_t spellId);
 
 struct BossPlace {
@@ -28,7 +29,8 @@ struct BossPlace {
     std::string_view zone;
 };
 
-// The same name can be another boss in another game. Where the game is not known, the names of all count.
+// A name can belong to different bosses in different games. If the game is not known, the names of all games
+// are used.
 std::optional<BossPlace> zone_for_boss(std::optional<Game> game, std::uint32_t npc_id, std::string_view name);
 
 }  // namespace tallowick

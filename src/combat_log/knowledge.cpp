@@ -5,8 +5,8 @@
 namespace tallowick {
 namespace {
 
-// Some games write the number of a specialization, some write talent points. In the others the same fields
-// hold something else.
+// Some games write the number of a specialization here, others write talent points. In the remaining games,
+// these fields have another meaning.
 Description describe_player(std::optional<Game> game, const Combatant& combatant) {
     constexpr ByGame<bool> numbers{
         .retail = true, .mists = false, .burning_crusade = false, .era = false, .forever = true};
@@ -18,12 +18,12 @@ Description describe_player(std::optional<Game> game, const Combatant& combatant
     return description;
 }
 
-// Whether a unit is hostile, by the last digit but one of its flags. Some curses summon enemies in the name
-// of a player.
+// Whether a unit is hostile, which the last digit but one of its flags tells. Some curses create enemies that
+// count as the player's own.
 bool is_enemy(std::string_view flags) { return flags.size() > 1 && flags[flags.size() - 2] == '4'; }
 
-// Whether a name is the first one of a player, or the first with a realm: as long as the client has not
-// loaded the name, it writes a word of its language instead.
+// Whether a name is the player's first real one, or the first with a realm. Until the client has loaded a
+// name, it writes "Unknown" in its own language.
 bool tells_more(const UnitInfo& player, std::string_view realm) {
     return player.name.empty() || (player.realm.empty() && !realm.empty());
 }
@@ -67,7 +67,7 @@ UnitEvent Knowledge::meet(LogEvent& line, const EventName& name, const UnitBlock
     Unit* owner = source.unit->player ? source.unit : source.unit->owner;
     if (name.kind == EventKind::summon && owner && source.named && target.unit->npc &&
         !is_enemy(line.fields[block.target + 2])) {
-        target.unit->owner = owner;  // also of what a totem summons
+        target.unit->owner = owner;  // also creatures that a totem has summoned
         target.unit->called = true;
     }
 
@@ -76,7 +76,7 @@ UnitEvent Knowledge::meet(LogEvent& line, const EventName& name, const UnitBlock
     return event;
 }
 
-// The unit that two fields name.
+// The unit that these two fields describe.
 const UnitMention& Knowledge::find_unit(std::string_view guidAndName) {
     auto& mention = names->mentions[guidAndName];
     if (mention.unit != nullptr) return mention;
@@ -99,8 +99,8 @@ UnitInfo& Knowledge::info_of(Unit& player) {
     return *player.info;
 }
 
-// Pets that were called before the log began: their state has the owner behind the pet. Who was charmed has
-// none any more when the charm ends.
+// If a pet was called before the log began, its owner is in its unit state. A charmed player has an owner
+// only as long as the charm lasts.
 void Knowledge::learn_owner(LogFields& fields, std::size_t state, Unit& source, Unit& target) {
     const auto owner = fields[state + 1];
     if (is_player_guid(owner)) {
@@ -145,7 +145,7 @@ void Knowledge::note_buff(Unit& player, const BuffNews& buff) {
     player.buffs[place - 1] = buff;
 }
 
-// What a later part of the log tells.
+// Takes over what a later part of the log tells.
 void Knowledge::learn_more(UnitInfo& player, const UnitInfo& later) {
     auto& store = names->store;
     if (tells_more(player, later.realm)) {

@@ -11,25 +11,25 @@
 
 namespace tallowick {
 
-// What the lines of a log teach about everybody in it, in pulls and between them.
+// What the lines of a log tell about everybody in it, both during pulls and between them.
 class Knowledge {
 public:
     Knowledge(std::optional<Game> game, std::string_view realm)
         : names(std::make_shared<LogNames>(game)), realm_(names->store.keep(realm)) {}
 
-    // Who does what to whom, where an event says so.
+    // The two units of an event, if it has them.
     std::optional<UnitEvent> read(LogEvent& event, const EventName& name);
 
-    // Keeps what is on the players, once the open pull has seen the event.
+    // Updates the list of the players' buffs. The open pull must get the event first.
     void follow_buff(const UnitEvent& event);
 
-    // Keeps who casts spells between the fights, which nobody counts there.
+    // Notes who casts spells between the fights, where no activity is counted.
     void follow_cast(const UnitEvent& event);
 
-    // Adds what an earlier part of the log taught, which was read on its own.
+    // Adds the results for an earlier part of the log, which was read separately.
     void take_over(const Knowledge& part);
 
-    // Games that write their version into the log also name each boss that is pulled.
+    // Games that write their version into the log also write the name of each boss when its fight starts.
     bool names_bosses() const;
     std::string_view realm() const { return realm_; }  // of the first player who has one
     std::string_view zone() const { return zone_; }    // that was entered last
@@ -49,7 +49,7 @@ private:
     std::string_view realm_;
     std::string_view zone_;
     std::uint32_t project_ = 0;  // the game's number for the kind of client
-    PlaceTable buffs_;           // of a player and a spell among the player's buffs
+    PlaceTable buffs_;           // the place of a player's buff in the list, by player and spell
 };
 
 }  // namespace tallowick

@@ -27,8 +27,8 @@ void LogFields::split_up_to(std::size_t index) {
 
 #ifdef TALLOWICK_WIDE
 
-// As long as quotes hold whole fields and no brackets are met, the commas of 64 bytes are found at once. The
-// end of the text counts as one.
+// If quotes only surround whole fields and there are no brackets, all commas of 64 bytes are found at once.
+// The end of the text counts as a comma.
 TALLOWICK_WIDE void LogFields::split_blocks(std::size_t index) {
     const auto comma = _mm256_set1_epi8(','), quote = _mm256_set1_epi8('"');
     const auto round = _mm256_set1_epi8('('), square = _mm256_set1_epi8('[');
@@ -42,7 +42,7 @@ TALLOWICK_WIDE void LogFields::split_blocks(std::size_t index) {
         if (left < 64) {
             endMark = std::uint64_t{1} << left;
             if (block_ != 0 && left != 0) {
-                seen = 64 - left;  // the last step goes back to end with the text
+                seen = 64 - left;  // the last step moves back, so that it ends with the text
                 at -= seen;
             } else {
                 std::memset(copy, 0, sizeof copy);
@@ -66,8 +66,8 @@ TALLOWICK_WIDE void LogFields::split_blocks(std::size_t index) {
         afterComma = commas >> 63;
         afterQuotes = closing >> 63;
 
-        // Writes four places a step, used or not. A loop that ends at the last comma is slower, because the
-        // processor cannot foresee where that is.
+        // Always writes four places in each step, even if fewer are needed. A loop that stops at the last
+        // comma is slower, because the processor cannot predict its end.
         const std::size_t found = std::popcount(commas);
         if (ends_.size() < count_ + 80) ends_.resize(2 * ends_.size());
         auto* end = ends_.data() + count_ + 1;
@@ -105,7 +105,7 @@ void LogFields::split_with_care() {
     ends_[++count_] = static_cast<std::uint32_t>(std::min(end, text_.size()));
 }
 
-// Up to the closing quote; a doubled one does not close.
+// Reads up to the closing quote. Two quotes in a row do not close the field.
 std::string_view LogFields::without_quotes(std::string_view written) {
     auto end = written.find('"', 1);
     while (end != written.npos && written.substr(end).starts_with("\"\"")) end = written.find('"', end + 2);

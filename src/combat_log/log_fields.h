@@ -10,7 +10,8 @@
 
 namespace tallowick {
 
-// The fields of one event text, split only as far as somebody asks. Reading the next event reuses the room.
+// The fields of an event's text. The text is only split as far as fields are needed. The next event uses the
+// same memory.
 class LogFields {
 public:
     bool has(std::size_t index) {
@@ -18,21 +19,21 @@ public:
         return index < count_;
     }
 
-    // The field, empty when there is none.
+    // The field; empty if there is none.
     std::string_view operator[](std::size_t index) { return has(index) ? field(index) : std::string_view(); }
 
     std::optional<std::string_view> find(std::size_t index) {
         return has(index) ? std::optional(field(index)) : std::nullopt;
     }
 
-    // Two fields that follow each other, as they are written.
+    // Two neighbouring fields, exactly as they are in the text.
     std::string_view pair(std::size_t index) {
         if (!has(index + 1)) return {};
         const auto begin = ends_[index] + 1;
         return {text_.data() + begin, ends_[index + 2] - begin};
     }
 
-    std::string_view text() const { return text_; }  // all of them
+    std::string_view text() const { return text_; }  // split all fields
 
     friend void split_log_fields(std::string_view event, LogFields& fields, std::size_t ahead);
 
@@ -52,21 +53,21 @@ private:
     std::string_view text_;
     std::size_t ahead_ = 0;
     std::vector<std::uint32_t> ends_ =
-        std::vector<std::uint32_t>(128);  // the comma before each field, and after
+        std::vector<std::uint32_t>(128);  // the positions of the commas before and after each field
     std::size_t count_ = 0;
     bool finished_ = true;
-    bool careful_ = false;  // something unusual was met: the rest is split character by character
+    // The text has something unusual, so the rest is split one character after another.
+    bool careful_ = false;
 
-    // What the next 64 bytes must know of those before them.
+    // What must be known about earlier bytes when the next 64 are checked.
     std::size_t block_ = 0;
     bool inQuotes_ = false;
     bool afterComma_ = true;
     bool afterQuotes_ = false;
 };
 
-// Commas separate fields, but not inside quotes or brackets. Quotes are taken off; other fields are trimmed.
-// With `ahead`, so many are split at once behind the one that is asked for, which is faster for whoever wants
-// most of them.
+// Commas separate fields, except inside quotes or brackets. Quotes are removed, and other fields are trimmed.
+// With `ahead`, so many further fields are split at the same time. That is faster if most of them are needed.
 void split_log_fields(std::string_view event, LogFields& fields, std::size_t ahead = 0);
 
 }  // namespace tallowick

@@ -14,31 +14,34 @@
 namespace tallowick {
 
 struct InflatedPlace {
-    std::uint64_t text = 0;                                       // so much was inflated,
-    std::uint64_t packed = 0;                                     // from so much of the file
-    inflate_state inflater = {.block_state = ISAL_BLOCK_FINISH};  // as if behind a member
+    std::uint64_t text = 0;                                       // bytes that were unpacked
+    std::uint64_t packed = 0;                                     // bytes of the file that this needed
+    inflate_state inflater = {.block_state = ISAL_BLOCK_FINISH};  // as if a new gzip member began here
 };
 
 namespace {
 
 constexpr std::uint64_t shortestPart = 4 * 1024 * 1024;
-constexpr std::uint64_t packedBy = 10;     // times, and seldom twice as much
-constexpr std::size_t leastToInflate = 4;  // readers: each part of a packed log is inflated three times
+// Text is usually about so many times larger, and seldom twice as much.
+constexpr std::uint64_t packedBy = 10;
+// The number of threads; each part of a packed log is unpacked three times.
+constexpr std::size_t leastToInflate = 4;
 
 using TellPlace = std::function<void(std::shared_ptr<const InflatedPlace>)>;
 using File = std::unique_ptr<std::FILE, decltype([](std::FILE* file) { std::fclose(file); })>;
 
-// A disk that fails must not look like the end of the log.
+// If the disk fails, that must not look like the end of the log.
 std::size_t read_from(std::FILE* file, void* to, std::size_t room) {
     const auto size = std::fread(to, 1, room, file);
     if (std::ferror(file)) throw std::system_error(errno, std::generic_category());
     return size;
 }
 
-// Inflates a file on another thread, ahead of its reader.
+// Unpacks a file on another thread, so that its reader does not have to wait.
 class InflatedLog {
 public:
-    // The file is open at the place. Others to begin at are told on that thread.
+    // The file is open at this place. `found` is called on the other thread for each further place where
+    // reading can begin.
     InflatedLog(File file, const InflatedPlace& from, TellPlace tell)
         : file_(std::move(file)), at_(from), tell_(std::move(tell)) {}
 
@@ -57,10 +60,10 @@ private:
     struct Block {
         static constexpr std::uint32_t room = 512 * 1024;
         std::unique_ptr<std::uint8_t[]> bytes = std::make_unique_for_overwrite<std::uint8_t[]>(room);
-        std::size_t size = 0;  // 0 behind the end
+        std::size_t size = 0;  // 0 at the end
     };
 
-    // Whether compressed bytes are at hand.
+    // Whether there are more compressed bytes.
     bool feed() {
         if (at_.inflater.avail_in != 0) return true;
         const auto size = read_from(file_.get(), input_.data(), input_.size());
@@ -75,7 +78,8 @@ private:
         auto& inflater = at_.inflater;
         inflater.next_out = block.bytes.get();
         inflater.avail_out = Block::room;
-        // Text that found no room in the block before is still to come when no compressed bytes are left.
+        // There may be unpacked text that did not fit into the last block, even if there are no compressed
+        // bytes left.
         bool leftOver = inflater.block_state != ISAL_BLOCK_FINISH;
         while (!damaged_ && inflater.avail_out != 0 && (feed() || std::exchange(leftOver, false))) {
             if (inflater.block_state == ISAL_BLOCK_FINISH) {
@@ -91,7 +95,7 @@ private:
 
     void tell_place() {
         auto place = std::make_shared<InflatedPlace>(at_);
-        place->packed -= std::exchange(place->inflater.avail_in, 0);  // what is at hand will be read again
+        place->packed -= std::exchange(place->inflater.avail_in, 0);  // these bytes will be read again
         tell_(std::move(place));
         ++told_;
     }
@@ -156,7 +160,7 @@ SharedLog::SharedLog(std::filesystem::path path, std::size_t readers) : path_(st
     std::error_code error;
     const auto size = std::filesystem::file_size(path_, error) * (packed ? packedBy : 1);
     if (error) return;
-    // More parts than readers, because some take longer than others.
+    // There are more parts than threads, because some parts take longer than others.
     auto step = std::max<std::uint64_t>(size / (5 * readers), shortestPart);
     if (packed) step = (step / betweenLogPlaces + 1) * betweenLogPlaces;
     for (auto cut = step; cut < (packed ? 2 * size : size); cut += step) cuts_.push_back(cut + 1);
@@ -185,13 +189,13 @@ InflatedPlaces SharedLog::places() {
 
 void SharedLog::keep(std::shared_ptr<const InflatedPlace> place) {
     const std::lock_guard guard(lock_);
-    if (!places_.empty() && places_.back()->text >= place->text) return;  // the log is read once more
+    if (!places_.empty() && places_.back()->text >= place->text) return;  // then the log is read once more
     places_.push_back(std::move(place));
     found_.notify_all();
 }
 
 void SharedLog::find_places(const std::stop_token& stop) {
-    // If reading fails here, the readers go on from the places found so far, and report the failure
+    // If reading fails here, the readers start at the places that were found before, and report the failure
     // themselves.
     std::uint64_t size = UINT64_MAX;
     try {

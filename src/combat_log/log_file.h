@@ -14,31 +14,32 @@
 
 namespace tallowick {
 
-struct InflatedPlace;  // all it takes to go on inflating a packed log
+struct InflatedPlace;  // everything that is needed to continue unpacking at this place
 using InflatedPlaces = std::vector<std::shared_ptr<const InflatedPlace>>;
 
-// Where a log can be read on without what comes before. They are found by reading it to its end.
+// The places from which a log can be read without its beginning. They are found when the log is read to its
+// end.
 struct LogPlaces {
     std::vector<LinePlace> lines;
-    InflatedPlaces inflated;  // only of a packed log
+    InflatedPlaces inflated;  // only for a packed log
 };
 
-// The lines of a log on disk from this one on, and perhaps some before it. It is inflated when its name ends
-// in ".gz", and a damaged file ends where the damage begins.
+// The lines of a log file from this place on, perhaps with some lines before it. If the name ends in ".gz",
+// it is unpacked. A damaged file ends where the damage begins.
 LogLines open_log_near(
     const std::filesystem::path& path, std::error_code& error, const LogPlaces& places, std::uint64_t line);
 
-// A log on disk that several read at once. A packed one is inflated ahead of them, to find places where they
-// can begin.
+// A log file that several threads read at the same time. If it is packed, it is first unpacked to find the
+// places where they can begin.
 class SharedLog {
 public:
     SharedLog(std::filesystem::path path, std::size_t readers);
 
-    // Where it is worth while to begin reading it in parts. Some may lie behind its end.
+    // Places at which it is useful to divide the log. Some may be after its end.
     const std::vector<std::uint64_t>& cuts() const { return cuts_; }
 
     LogLines open(std::uint64_t begin, std::error_code& error);  // from this byte on
-    InflatedPlaces places();                                     // once all was read
+    InflatedPlaces places();                                     // empty until the whole log was read
 
 private:
     void keep(std::shared_ptr<const InflatedPlace> place);
@@ -50,7 +51,7 @@ private:
     std::condition_variable found_;
     InflatedPlaces places_;
     std::optional<std::uint64_t> size_;  // once it is known
-    std::jthread scout_;                 // the last member: it uses the others
+    std::jthread scout_;                 // must be the last member, because its thread uses the others
 };
 
 }  // namespace tallowick

@@ -8,8 +8,9 @@
 
 namespace tallowick {
 
-// The game in which a log was written. The log names it where the logging begins; a log without its beginning
-// counts for the game that the client has now. Returns nullopt if the log names a game that nobody knows.
+// The game in which a log was written. The log has the game's version at the start of the logging. If that
+// part is missing, the client's present game is assumed. Returns nullopt for a version that the program does
+// not know.
 std::optional<Game> game_of_log(LogLines beginning, std::optional<Game> clientsGame);
 
 }  // namespace tallowick

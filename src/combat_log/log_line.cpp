@@ -28,7 +28,8 @@ bool has_point(std::string_view field) {
     return after_digits(point + 1) == field.size();
 }
 
-// Every unit state ends with x, y, map, facing and level. What stands before them grows with the game.
+// The unit state always ends with x, y, map, facing and level. The values before these are more in newer
+// games.
 constexpr std::size_t shortestWayToPlace = 11;
 
 bool is_place(LogFields& fields, std::size_t x) {
@@ -39,7 +40,7 @@ bool is_place(LogFields& fields, std::size_t x) {
 constexpr std::int64_t dayMs = 86'400'000;
 constexpr std::int64_t halfYearMs = 180 * dayMs;
 
-// The pieces between separators, one after the other; nothing once they are used up.
+// Returns the parts between separators, one after the other, and nothing after the last one.
 std::optional<std::string_view> next_piece(std::optional<std::string_view>& rest, char separator) {
     if (!rest) return std::nullopt;
     const auto whole = *rest;
@@ -64,8 +65,8 @@ std::optional<std::int64_t> date_days(std::string_view text, std::int64_t defaul
     return days_from_civil(year, *month, *day);
 }
 
-// Milliseconds of the digits behind a point: "5" is 500, "1239-4" is 123. A number beyond 64 bits counts as
-// 0.
+// Milliseconds from the digits after a point: "5" is 500, and "1239-4" is 123. A number that does not fit
+// into 64 bits counts as 0.
 std::int64_t fraction_ms(std::string_view text) {
     std::int64_t ms = 0;
     std::size_t count = 0;
@@ -107,7 +108,7 @@ std::optional<std::int64_t> written_time(std::string_view header, std::int64_t d
 
 std::int64_t rolled(std::int64_t time, std::int64_t previous, std::int64_t defaultYear) {
     if (!passes_new_year(previous, time)) return time;
-    // The January of a leap year is a day further from the next one.
+    // In a leap year, January is one day farther away from the next January.
     const auto februaryEnd = days_from_civil(defaultYear, 2, 29);
     const bool leapDayAhead = februaryEnd != days_from_civil(defaultYear, 3, 1) && time / dayMs < februaryEnd;
     return (Wrapping{time} + Wrapping{(leapDayAhead ? 366 : 365) * dayMs}).value;
@@ -143,8 +144,9 @@ std::optional<std::int64_t> LogClock::read(std::string_view header) {
         sameSecond ? (Wrapping{secondMs_} + Wrapping{fraction_ms(fraction)}).value : read_anew(header);
     if (!written) return std::nullopt;
 
-    // Today's clients write the hours that the clock is ahead of UTC right behind the three digits of the
-    // milliseconds: "20:00:05.112-6". Where a damaged line lacks a digit, the hours before it still hold.
+    // Newer clients write the difference to UTC in hours right after the milliseconds, which have three
+    // digits: "20:00:05.112-6". If a damaged line has fewer digits, the difference from earlier lines is
+    // kept.
     const bool differ = fraction.size() >= 3 && fraction.substr(3) != hoursAhead_;
     if (differ && std::ranges::all_of(fraction.substr(0, 3), is_digit)) {
         hoursAhead_ = fraction.substr(3);
@@ -219,7 +221,7 @@ std::optional<UnitBlock> find_unit_block(LogFields& fields) {
 }
 
 std::size_t find_amount_index(LogFields& fields, std::size_t start) {
-    // The null GUID at the head of the unit state is all digits, too.
+    // The unit state begins with a GUID. If there is no unit, that consists of digits only.
     const auto first = trimmed(fields[start]);
     const bool mayBeGuid = fields[start].size() == nullGuid.size() || first.starts_with('-');
     if (!mayBeGuid && read_whole_number<std::int64_t>(first)) return start;

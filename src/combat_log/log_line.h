@@ -11,7 +11,7 @@
 
 namespace tallowick {
 
-// One line of the game's combat log: when it happened, two spaces, and the event as comma-separated fields.
+// One line of the game's combat log: the time, two spaces, and the event as fields with commas between them.
 struct LogLine {
     std::string_view header;
     std::string_view event;
@@ -19,28 +19,28 @@ struct LogLine {
 
 std::optional<LogLine> split_log_line(std::string_view line);
 
-// Milliseconds since 1970 by the log's own clock. Logs of older games leave the year out. With
-// `rollEnabled`, a time more than 180 days before the previous one has passed New Year.
+// Milliseconds since 1970, by the log's own clock. Logs of older games have no year. With `rollEnabled`, a
+// time that is more than 180 days before the previous one belongs to the next year.
 std::optional<std::int64_t> parse_log_timestamp(
     std::string_view header, std::int64_t defaultYear, bool rollEnabled, std::int64_t previousMs);
 
-// Log times may be any number, so the time between two of them wraps.
+// The times in a damaged log can be any numbers. So the difference is calculated without an overflow.
 inline std::int64_t milliseconds_between(std::int64_t earlier, std::int64_t later) {
     return static_cast<std::int64_t>(static_cast<std::uint64_t>(later) - static_cast<std::uint64_t>(earlier));
 }
 
-// Whether a time is so long before the previous one that New Year must lie between them.
+// Whether a time is so long before the previous one that the year must have changed.
 bool passes_new_year(std::int64_t previous, std::int64_t time);
 
-// Reads the headers of one log in their order. Where they tell how far the clock is from UTC, times are in
-// UTC: so no hour is missing or comes twice when the clocks change.
+// Reads the times of a log's lines, in order. If the lines contain the difference to UTC, the times are in
+// UTC. So there is no missing or double hour when the clocks change.
 class LogClock {
 public:
     explicit LogClock(std::int64_t defaultYear) : defaultYear_(defaultYear) {}
 
     std::optional<std::int64_t> read(std::string_view header);
 
-    // How far the clock was ahead of UTC in the first line.
+    // The difference between the clock and UTC in the first line.
     std::int64_t ahead() const { return firstAheadMs_.value_or(0); }
 
 private:
@@ -48,19 +48,19 @@ private:
 
     std::int64_t defaultYear_;
     std::int64_t previousMs_ = 0;
-    std::optional<std::int64_t> firstAheadMs_;  // once a line was read
+    std::optional<std::int64_t> firstAheadMs_;  // set after the first line
 
-    // Most logs have one such text in all lines.
+    // In most logs this text is the same in all lines.
     std::string hoursAhead_;
     std::int64_t aheadMs_ = 0;
 
-    // Many lines share a second, so its text is read once.
+    // Many lines have the same second, so its text is only read once.
     char secondText_[32] = {};
     std::size_t secondSize_ = 0;
     std::int64_t secondMs_ = 0;
 };
 
-// What one line tells, and when.
+// The event and the time of a line.
 struct LogEvent {
     std::uint64_t line;  // its number
     std::int64_t time;
@@ -72,7 +72,7 @@ struct NameRealm {
     std::string_view realm;
 };
 
-// Players are written "Name-Realm", "Name-Realm-Region" or "First-Last-Realm-Region", all others by their
+// Players appear as "Name-Realm", "Name-Realm-Region" or "First-Last-Realm-Region". All others only have a
 // name.
 NameRealm split_name_realm(std::string_view playerName);
 NameRealm name_of_unit(std::string_view guid, std::string_view unitName);
@@ -85,7 +85,7 @@ bool is_player_guid(std::string_view guid);
 bool is_npc_guid(std::string_view guid);
 std::uint32_t npc_id_from_guid(std::string_view guid);  // 0 for anything but creatures and vehicles
 
-// Where the two units of an event stand, and the first field behind them.
+// The positions of an event's two units, and of the first field after them.
 struct UnitBlock {
     std::size_t target;
     std::size_t base;
@@ -93,18 +93,19 @@ struct UnitBlock {
 
 std::optional<UnitBlock> find_unit_block(LogFields& fields);
 
-// The field with the amount; most logs put a block of unit state before it, whose size differs by client.
+// The field with the amount. Most logs have the unit state before it, whose length is different in each
+// client.
 std::size_t find_amount_index(LogFields& fields, std::size_t start);
 
-// The field with the overkill or the overhealing. Logs since 2019 repeat the amount before it, as it was
-// before armour and resistances.
+// The field with the overkill or overhealing. Since 2019, logs have another amount before it: the one before
+// armour and resistances.
 std::size_t find_overkill_index(LogFields& fields, std::size_t amountIndex);
 std::size_t find_overheal_index(LogFields& fields, std::size_t amountIndex);
 
 struct AdvancedUnitState {
     float x;
     float y;
-    std::uint32_t uiMapId;  // in many instances the game writes 0
+    std::uint32_t uiMapId;  // the game often writes 0 in dungeons
     std::uint8_t hpPct;
 };
 

@@ -7,7 +7,7 @@
 namespace tallowick {
 namespace {
 
-// The game writes lines of some hundred bytes. A longer one than this is no line of a log.
+// The game's lines have some hundred bytes. Anything longer than this is not a real line.
 constexpr std::size_t longestLine = 32 * 1024 * 1024;
 
 }  // namespace
@@ -42,7 +42,7 @@ bool LogLines::next_raw(std::string_view& line) {
         isWhole_ = false;
         place_ = given_ + begin_;
         begin_ = end_;
-        allText_ = false;  // it was not looked at yet
+        allText_ = false;  // the bytes were not checked yet
         return !line.empty();
     }
 }
@@ -56,14 +56,14 @@ bool LogLines::read_more() {
             places_.push_back({number_, given_});
     }
     if (end_ >= longestLine) {
-        buffer_[0] = '\xFF';  // stands for all that was read of this line, which thereby is no text
+        buffer_[0] = '\xFF';  // marks a line that is not valid text
         given_ += std::exchange(end_, 1) - 1;
     }
     searched_ = end_;
     if (end_ == buffer_.size()) buffer_.resize(2 * end_);
     const auto size = bytes_(buffer_.data() + end_, buffer_.size() - end_);
     end_ += size;
-    // Nearly always all lines are text, which is found out faster at once than line by line.
+    // Nearly always, all lines are valid text. Checking them all at once is faster than one after another.
     const void* lastEnd = memrchr(buffer_.data() + searched_, '\n', size);
     allText_ = lastEnd != nullptr && is_utf8({buffer_.data(), static_cast<const char*>(lastEnd)});
     return size != 0;

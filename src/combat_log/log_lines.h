@@ -8,36 +8,36 @@
 
 namespace tallowick {
 
-// Puts the next bytes of a log at `to`, at most `room`, and tells how many; 0 at the end.
+// Copies the next bytes of a log to `to`, at most `room`. Returns their number; 0 at the end.
 using LogBytes = std::function<std::size_t(char* to, std::size_t room)>;
 
-// Places to begin reading at are near enough that the way to any line is short, and far enough apart to be
-// few.
+// The distance between places from which a log can be read. It is small enough to reach each line quickly,
+// and large enough to need few places.
 constexpr std::uint64_t betweenLogPlaces = 16 * 1024 * 1024;
 
-// Where a line begins: so much of the log is before it.
+// The place where a line begins: the bytes and lines before it.
 struct LinePlace {
     std::uint64_t lines = 0;
     std::uint64_t bytes = 0;
 };
 
-// Gives a log line by line, without line ends. A line lives until the next call.
+// Returns a log's lines one after another, without line ends. A line is valid until the next call.
 class LogLines {
 public:
-    // `from` is where the bytes begin. The buffer grows with the longest line.
+    // `from` is the place of the first byte. The buffer becomes as large as the longest line.
     explicit LogLines(LogBytes bytes, LinePlace from = {}, std::size_t buffer = 256 * 1024)
         : bytes_(std::move(bytes)), buffer_(buffer), given_(from.bytes), number_(from.lines), places_{from} {}
 
-    bool next(std::string_view& line);                // leaves out what is no UTF-8, and does not count it
-    std::uint64_t number() const { return number_; }  // of the latest line, from 1
-    std::uint64_t place() const { return place_; }    // where it begins
+    bool next(std::string_view& line);                // lines that are not UTF-8 are left out and not counted
+    std::uint64_t number() const { return number_; }  // the number of the last line, starting at 1
+    std::uint64_t place() const { return place_; }    // the place where it begins
     std::uint64_t next_place() const { return given_ + begin_; }
-    bool is_whole() const { return isWhole_; }  // the last line may lack its end: somebody still writes it
+    bool is_whole() const { return isWhole_; }  // the game may still be writing the last line
 
-    // For bytes that begin in the midst of a line.
+    // Used if the bytes begin in the middle of a line.
     void skip_rest_of_line();
 
-    // Of some of the lines that were read.
+    // The places of some lines that were read.
     const std::vector<LinePlace>& places() const { return places_; }
 
 private:
@@ -46,11 +46,11 @@ private:
 
     LogBytes bytes_;
     std::vector<char> buffer_;
-    std::size_t begin_ = 0;     // of the bytes not given out yet
-    std::size_t searched_ = 0;  // up to here the next line does not end
+    std::size_t begin_ = 0;     // the part of the buffer that was not returned yet
+    std::size_t searched_ = 0;  // the next line does not end before this
     std::size_t end_ = 0;
     std::uint64_t given_;   // bytes of the log before the buffer
-    bool allText_ = false;  // every whole line in the buffer is UTF-8
+    bool allText_ = false;  // all complete lines in the buffer are valid UTF-8
     bool isWhole_ = true;
     std::uint64_t number_;
     std::uint64_t place_ = 0;

@@ -10,19 +10,20 @@
 #include "game_tables.h"
 #include "text_table.h"
 
-// A log repeats a few thousand names some million times. Whatever a name alone decides is found out once.
+// A log repeats a few thousand names several million times. So everything that depends on a name alone is
+// only calculated once.
 namespace tallowick {
 
 enum class EventKind {
     other,
-    heading,  // tells about a map
-    version,  // of the game that writes the log
+    heading,  // the event is about a map
+    version,  // the event is about the game that writes the log
     combatant,
     zone_change,
     encounter_start,
     encounter_end,
     damage,
-    environment,  // a fall, lava and the like
+    environment,  // damage from a fall, lava and so on
     miss,
     heal,
     cast_start,
@@ -41,11 +42,11 @@ struct EventName {
 
     std::string_view text;
     EventKind kind;
-    bool swing;      // carries no spell
-    bool has_spell;  // names the spell behind the units
-    bool combat;     // a blow or a miss, which opens fights and keeps them going
-    bool goesOn;     // by itself, once it was cast: ticks and thorns
-    bool isThorns;   // hurts whoever strikes; mostly another player has cast it
+    bool swing;      // the event has no spell
+    bool has_spell;  // the event has its spell after the units
+    bool combat;     // an attack that hit or missed; it starts a fight and keeps it open
+    bool goesOn;     // damage without a new cast, such as a curse or thorns
+    bool isThorns;   // damages attackers; usually another player has cast it
 };
 
 // A spell as events name it: id and name.
@@ -56,11 +57,12 @@ struct Spell {
     std::uint32_t number;
     std::uint32_t id;
     std::string_view name;
-    const ClassSpecRole* tells;  // of whoever casts it
+    const ClassSpecRole* tells;  // what the spell tells about its caster
     SpellUse use;
-    std::int64_t channelMs;         // how long one has to stand still for it after the cast
-    bool buff = false;              // an event called it one
-    std::string_view petName = {};  // "Pet: …", made when a pet first uses it
+    std::int64_t channelMs;  // how long the caster has to stand still after the cast
+    bool buff = false;       // whether an event was about casting it
+    // The name with "Pet: " before it, made when a pet uses the spell for the first time.
+    std::string_view petName = {};
 };
 
 struct Buff {
@@ -68,7 +70,7 @@ struct Buff {
     SpellUse use;
 };
 
-// A buff that a player got or lost, and when the log last said so.
+// A buff that a player got or lost, and the time of the last event about it.
 struct BuffNews {
     std::uint32_t spellId;
     std::int64_t seenMs;
@@ -76,9 +78,9 @@ struct BuffNews {
     bool isOwn = false;  // cast by the player who has it
 };
 
-// What the game itself tells of a player when a boss is pulled.
+// What the game writes about a player at the start of a boss fight.
 struct Description {
-    const ClassSpecRole* who = nullptr;  // at least the class
+    const ClassSpecRole* who = nullptr;  // has at least the class
     TalentPoints points = {};
 
     explicit operator bool() const { return who != nullptr || points != TalentPoints(); }
@@ -89,9 +91,9 @@ struct UnitInfo {
     std::string_view name;
     std::string_view realm;
     Description described;                 // when a boss was last pulled
-    const ClassSpecRole* casts = nullptr;  // by a spell between the fights
+    const ClassSpecRole* casts = nullptr;  // the class from a spell between fights
 
-    // Once the whole log is read.
+    // Set after the whole log was read.
     std::string_view className = "Unknown";
     std::string_view role = "dps";
 };
@@ -104,17 +106,17 @@ struct Unit {
     std::uint32_t npc_id;
     bool player;
     bool npc;
-    bool pet;                     // of some player, also when the log does not tell whose
-    std::uint32_t level = 0;      // of creatures that were sampled for the replay
-    UnitInfo* info = nullptr;     // of players who were named or described
-    Unit* owner = nullptr;        // the player whom it serves
-    bool called = false;          // by its owner, and not charmed
+    bool pet;                     // the pet of a player, even if the log does not tell of which one
+    std::uint32_t level = 0;      // the number of creatures whose positions the replay has
+    UnitInfo* info = nullptr;     // the number of players with a name or a description
+    Unit* owner = nullptr;        // the player to whom the unit belongs
+    bool called = false;          // it has an owner because it is a pet, not because it was charmed
     std::vector<BuffNews> buffs;  // of players
 
-    // Of the latest pull that the unit was met in, and its place in that pull's list.
+    // The last pull in which the unit appeared, and its place in that pull's list.
     std::uint64_t firstLineOfPull = 0;
     std::uint32_t place = 0;
-    std::size_t samplePlace = 0;  // of its latest sample, in its frame of the replay
+    std::size_t samplePlace = 0;  // the place of its last position, in its frame of the replay
 
     bool hostile() const { return npc && !pet && owner == nullptr; }
 };
@@ -127,8 +129,8 @@ struct UnitMention {
     std::string_view guid;
     std::string_view name;  // without the realm
     std::string_view realm;
-    bool named;            // the log writes "nil" for units it has lost sight of
-    Unit* unit = nullptr;  // found when the mention is first met
+    bool named;            // the log writes "nil" if the game can no longer see the unit
+    Unit* unit = nullptr;  // set when the text appears for the first time
 };
 
 struct LogNames {
@@ -140,11 +142,11 @@ struct LogNames {
     TextTable<Spell, std::optional<Game>> spells{store, game};
     TextTable<Unit> units{store};
     TextTable<UnitMention> mentions{store};
-    std::unordered_map<std::uint32_t, Buff> buffs;  // that events named, by the spell's id
+    std::unordered_map<std::uint32_t, Buff> buffs;  // the spells that events have named, by id
     std::deque<UnitInfo> players;
     Spell& melee = spells["1,Melee"];
 
-    Buff buff(std::uint32_t spellId) const;  // without a name where nobody knows it
+    Buff buff(std::uint32_t spellId) const;  // has no name if the log does not contain it
 };
 
 }  // namespace tallowick

@@ -9,7 +9,7 @@
 
 #include "text.h"
 
-// The readers of trim() and std::from_chars, made faster for what nearly every field of a log looks like.
+// Faster forms of trim() and std::from_chars, for texts as nearly every field of a log has them.
 namespace tallowick {
 
 inline std::string_view trimmed(std::string_view text) {
@@ -17,7 +17,7 @@ inline std::string_view trimmed(std::string_view text) {
     return !text.empty() && prints(text.front()) && prints(text.back()) ? text : trim(text);
 }
 
-// The text as a number when it is all digits, and few enough for any value of the type.
+// Reads a number that consists only of digits and is short enough for every type.
 template <class Number>
 std::optional<Number> read_digits(std::string_view text) {
     const bool negative = std::is_signed_v<Number> && text.starts_with('-');
@@ -32,7 +32,7 @@ std::optional<Number> read_digits(std::string_view text) {
     return negative ? -number : number;
 }
 
-// The whole text as a number, which may have a sign; a "+" before another sign is none.
+// Reads the whole text as a number, which may have a sign. A "+" before another sign is not allowed.
 template <class Number>
 std::optional<Number> read_any_number(std::string_view text) {
     if (text.starts_with('+')) {
@@ -47,15 +47,15 @@ std::optional<Number> read_any_number(std::string_view text) {
 
 template <class Number>
 std::optional<Number> read_whole_number(std::string_view text) {
-    if (text.empty() || text.front() > '9') return std::nullopt;  // most often a name
+    if (text.empty() || text.front() > '9') return std::nullopt;  // most often the field is a name
     const auto digits = read_digits<Number>(text);
     return digits ? digits : read_any_number<Number>(text);
 }
 
-// Numbers with a point or an exponent, "inf" and "nan".
+// Reads numbers with a point or an exponent, "inf" and "nan".
 template <class Number>
 std::optional<Number> read_real_number(std::string_view text) {
-    // A quotient of two numbers that are exact is exact as far as the type goes.
+    // If both numbers are exact, their quotient is as exact as the type allows.
     static constexpr Number powersOfTen[] = {1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7};
     constexpr std::uint32_t largestExact = 1 << 24;
     const bool negative = text.starts_with('-');

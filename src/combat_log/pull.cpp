@@ -12,28 +12,28 @@ constexpr std::size_t recapSize = 14;
 constexpr std::int64_t recapMs = 12'000;
 constexpr std::size_t mostMechanics = 120;
 constexpr std::uint32_t feignDeath = 5384;
-constexpr std::uint32_t divineIntervention = 19752;  // whoever casts it dies of it
-constexpr std::int64_t castAndDeathMs = 1'000;       // lie at most so far apart, whichever is written first
+constexpr std::uint32_t divineIntervention = 19752;  // the caster dies of this spell
+constexpr std::int64_t castAndDeathMs = 1'000;       // the events are at most so far apart, in either order
 constexpr std::int64_t usualGapMs = 4'000;
-constexpr std::int64_t longestFightMs = 24 * 3'600'000;  // of which every second is kept
+constexpr std::int64_t longestFightMs = 24 * 3'600'000;  // every second position is kept
 constexpr std::int64_t longestCastMs = 10'000;
-constexpr std::int64_t longestBuffMs = 2 * 3'600'000;  // of what raiders prepare with
+constexpr std::int64_t longestBuffMs = 2 * 3'600'000;  // kinds of consumables that raiders use before a fight
 
-// What a place in a pull's lists is for, beside the unit and the spell or time it belongs to.
+// The kinds of entries in a pull's lists. An entry also belongs to a unit and to a spell or time.
 enum class PlaceOf : std::uint64_t { death, damage, pet_damage, healing, taken, buff, consumable };
 
 std::uint32_t& place(Pull& pull, PlaceOf kind, const Unit& unit, std::uint32_t detail = 0) {
     return pull.places[static_cast<std::uint64_t>(kind) << 60 | std::uint64_t{unit.number} << 32 | detail];
 }
 
-// The place of a player among the players, and of a hostile among the targets.
+// The place of a player in the list of players, or of an enemy in the list of targets.
 std::uint32_t& place(const Pull& pull, Unit& unit) {
     const auto first_line = pull.fight.summary.rawStartLine;
     if (std::exchange(unit.firstLineOfPull, first_line) != first_line) unit.place = 0;
     return unit.place;
 }
 
-// The row that stands at a place; the first use of the place adds one.
+// Returns the row at a place. If there is none yet, it is added.
 template <class Row, class Make>
 Row& row_at(std::uint32_t& place, std::vector<Row>& rows, Make make) {
     if (place == 0) {
@@ -48,7 +48,7 @@ BuffState& buff_state(Pull& pull, PlayerTotals& player, std::uint32_t spellId) {
         place(pull, PlaceOf::buff, *player.unit, spellId), player.buffs, [&] { return BuffState{spellId}; });
 }
 
-// A player comes into the pull with the buffs from before it.
+// A player starts the pull with the buffs from before it.
 PlayerTotals& player_entry(Pull& pull, Unit& unit) {
     return row_at(place(pull, unit), pull.players, [&] {
         PlayerTotals player{&unit, unit.number};
@@ -74,7 +74,7 @@ void add_to_timeline(std::vector<std::uint64_t>& timeline, std::int64_t offset, 
     timeline[bucket] += amount;
 }
 
-// Whoever is struck, is healed or acts is there and alive.
+// A unit that is attacked, is healed or acts must be there and alive.
 void note_presence(PlayerTotals& player, std::int64_t offset) {
     if (!player.firstSeen) player.firstSeen = offset;
 }
@@ -96,8 +96,8 @@ void note_sign(PlayerTotals& player, const Spell& spell) {
         player.signs.push_back({spell.tells, 1});
 }
 
-// Nobody paused between two deeds that lie no further apart than the swings of a slow weapon, or than the
-// cast or the channel that fills the time.
+// There was no pause between two actions if the time between them is not longer than the swing of a slow
+// weapon, or than the spell's cast or channel.
 void note_deed(PlayerTotals& player, std::int64_t offset, const Spell& spell, bool isCasting = false) {
     note_presence(player, offset);
     note_sign(player, spell);
@@ -111,8 +111,8 @@ void note_deed(PlayerTotals& player, std::int64_t offset, const Spell& spell, bo
     player.isCasting = isCasting;
 }
 
-// Pets and curses go on without their player. They count as his activity only shortly after a deed of his
-// own.
+// Pets and curses go on without their player. So they only count as the player's activity for a short time
+// after an action of the player.
 void note_work(PlayerTotals& player, const UnitEvent& event, const Spell& spell) {
     if (!event.by_pet() && !event.name.goesOn) return note_deed(player, event.offset, spell);
     if (!event.by_pet() && !event.name.isThorns) note_sign(player, spell);
@@ -126,7 +126,7 @@ void remember(PlayerTotals& player, const DeathEvent& event) {
     player.oldestRecap = (player.oldestRecap + 1) % recapSize;
 }
 
-// The spell of an event; melee swings count as spell 1.
+// The spell of an event. Attacks without a spell count as spell 1.
 Spell& used_spell(UnitEvent& event, LogNames& names, std::string_view unnamed) {
     if (event.name.swing) return names.melee;
     if (event.fields.has(event.base + 1)) return names.spells[event.fields.pair(event.base)];
@@ -134,7 +134,7 @@ Spell& used_spell(UnitEvent& event, LogNames& names, std::string_view unnamed) {
     return names.spells[std::to_string(id).append(",").append(unnamed)];
 }
 
-// A line that was cut may end in the unit state before its amount.
+// If a line was cut off, it may end inside the unit state, before its amount.
 bool lacks_amount(UnitEvent& event, std::size_t index) {
     return index == event.suffix() && looks_like_guid(event.fields[index]);
 }
@@ -159,7 +159,7 @@ AbilityRow& damage_row(
     });
 }
 
-// Damage without a name behind it is told as the environment's.
+// Damage without a source is shown as damage from the environment.
 std::string_view source_name(const UnitEvent& event) {
     return event.source.named ? event.source.name : "Environment";
 }
@@ -168,7 +168,8 @@ bool flag(UnitEvent& event, std::size_t index) {
     return parse_flag_field(event.fields.find(index)).value_or(false);
 }
 
-// The one sample that a frame has of a unit. Nearly always it stands where the unit was sampled last.
+// The one position that a frame has for a unit. Usually it is at the same place in the list as in the frame
+// before.
 ReplayActorSample& sample_in(ReplayFrame& frame, Unit& unit) {
     auto& samples = frame.samples;
     auto& at = unit.samplePlace;
@@ -179,8 +180,8 @@ ReplayActorSample& sample_in(ReplayFrame& frame, Unit& unit) {
     return samples[at];
 }
 
-// Where a unit stood: the state that advanced logging puts before an amount is that of one of the event's
-// units.
+// The position of a unit. With advanced logging, the unit state before an amount belongs to one of the
+// event's two units.
 void sample_position(Pull& pull, UnitEvent& event, std::size_t start, std::size_t amountIndex) {
     const auto bucket = event.offset / bucketMs;
     if (bucket > lastSampledBucket) return;
@@ -292,8 +293,8 @@ void add_damage(Pull& pull, UnitEvent& event, LogNames& names) {
         suffer(pull, event, blow);
 }
 
-// A fall or a bath in lava: no foe's work, but it may be what a player died of. Its kind stands where others
-// have the amount.
+// Damage from a fall or from lava. No enemy did it, but the player may have died of it. Its kind is in the
+// field where other events have the amount.
 void add_environment(Pull& pull, UnitEvent& event, LogNames& names) {
     if (!event.on_player()) return;
     const auto kind = find_amount_index(event.fields, event.base), amount = kind + 1;
@@ -371,8 +372,8 @@ void add_cast_start(Pull& pull, UnitEvent& event, LogNames& names) {
     note_deed(player_entry(pull, *event.owner), event.offset, used_spell(event, names, ""), true);
 }
 
-// Some spells end in the death of who casts them, which may be written first. Older clients list a hunter who
-// feigns it among the dead.
+// Some spells kill their caster, and the death may be written before the spell. Older clients write a death
+// if a hunter only pretends to die.
 void judge_death(Pull& pull, PlayerTotals& player, const Spell& spell, std::int64_t offset) {
     if (spell.id != feignDeath && spell.id != divineIntervention) return;
     const auto is_recent = [&](const DeathRecord& death) {
@@ -424,7 +425,7 @@ bool has_just_cast(const PlayerTotals& player, std::uint32_t spellId, std::int64
     return player.begun && player.begun->id == spellId && offset - *player.lastDeed < castAndDeathMs;
 }
 
-// Newer clients mark those who feign death or fell unconscious.
+// Newer clients mark players who only pretend to be dead or are unconscious.
 bool only_feigned(const PlayerTotals& player, UnitEvent& event) {
     if (event.fields.has(event.base)) return event.fields[event.base] == "1";
     return has_just_cast(player, feignDeath, event.offset);
@@ -453,7 +454,7 @@ void add_player_death(Pull& pull, UnitEvent& event) {
         death.killedByMagic = blow->isMagic;
         death.killedAtOnce = std::ranges::count(death.events, "dmg", &DeathEvent::kind) == 1;
     }
-    // Who was charmed is killed by friends, and they do not stop for a potion.
+    // A charmed player is killed by the others, and cannot use a potion.
     death.isHopeless = has_just_cast(player, divineIntervention, event.offset) ||
                        std::ranges::any_of(death.events, &DeathEvent::byPlayer);
     pull.fight.deaths.push_back(std::move(death));
@@ -473,7 +474,8 @@ void add_buff(Pull& pull, const UnitEvent& event, const Spell& spell) {
         buff.applications += 1;
         buff.isOwn = caster == event.target.unit;
         if (casters.empty()) buff.since = event.offset;
-        // Another player's refresh adds no caster: it may have replaced a buff that nobody can have twice.
+        // If another player refreshes the buff, no caster is added: it may have replaced a buff that a player
+        // can only have once.
         const bool isAnother =
             event.name.text == "SPELL_AURA_APPLIED" && std::ranges::find(casters, caster) == casters.end();
         if (isAnother) std::erase(casters, nullptr);
@@ -484,7 +486,8 @@ void add_buff(Pull& pull, const UnitEvent& event, const Spell& spell) {
     const auto own = std::ranges::find(casters, caster);
     if (!casters.empty()) casters.erase(own == casters.end() ? casters.begin() : own);
     if (!casters.empty()) return;
-    // A removal without an application means that the aura was there since the last one, or from the start.
+    // If an aura is removed but was never applied, the player had it since its last removal, or from the
+    // start.
     buff.uptime += std::max<std::int64_t>(event.offset - buff.since, 0);
     buff.since = event.offset;
 }

@@ -12,29 +12,29 @@
 
 namespace tallowick {
 
-// The steps of timelines and replays.
+// The time steps of timelines and replays.
 constexpr std::uint64_t bucketMs = 2'000;
 constexpr std::uint64_t mostBuckets = 1'800;  // of a timeline
 
-// An event between two units, and what they are to each other.
+// An event between two units, with their relation.
 struct UnitEvent {
     const EventName& name;
     LogFields& fields;
-    std::size_t base;  // the first field behind the units
+    std::size_t base;  // the first field after the units
     std::int64_t time;
     std::uint64_t line;
     const UnitMention& source;
     const UnitMention& target;
-    Unit* owner;              // the player who acts: the source, or whom it serves
-    Spell* buff = nullptr;    // that a player gets or loses
+    Unit* owner;              // the player who acts: the event's source, or the source's owner
+    Spell* buff = nullptr;    // the player whose buff it is
     std::int64_t offset = 0;  // since the pull began
 
-    // The same event, with its fields in another place.
+    // The same event, but its fields start at another place.
     UnitEvent in(LogFields& other) const {
         return {name, other, base, time, line, source, target, owner, buff};
     }
 
-    // The first field behind the spell.
+    // The first field after the spell.
     std::size_t suffix() const { return name.swing ? base : base + 3; }
     bool by_pet() const { return owner != nullptr && owner != source.unit; }
     bool by_creature() const { return source.unit->hostile(); }
@@ -50,10 +50,10 @@ struct UnitEvent {
 struct BuffState {
     std::uint32_t spellId;
     std::uint32_t applications = 0;
-    std::vector<const Unit*> casters = {};  // whose it is now; null where nobody saw it begin
+    std::vector<const Unit*> casters = {};  // the player who casts it now; null if the start was not seen
     bool isOwn = false;                     // cast by the player who has it
     std::int64_t since = 0;
-    std::uint64_t uptime = 0;  // until it was last lost
+    std::uint64_t uptime = 0;  // the total time until it was last lost
 
     std::uint64_t uptime_in(std::uint64_t duration) const {
         return uptime + (!casters.empty()
@@ -62,7 +62,7 @@ struct BuffState {
     }
 };
 
-// How often a player used spells that tell the same of him.
+// How often a player used spells that tell the same about the player.
 struct Sign {
     const ClassSpecRole* of;
     std::uint64_t uses;
@@ -71,18 +71,18 @@ struct Sign {
 struct PlayerTotals {
     const Unit* unit;
     std::uint32_t number;   // of the unit in this part of the log
-    PlayerSummary summary;  // its sums and rows grow with the events, the rest is filled in at the end
+    PlayerSummary summary;  // the sums and rows grow with each event; everything else is added at the end
     std::vector<BuffState> buffs;
     std::vector<Sign> signs;
-    std::uint32_t blowsFaced = 0;  // of creatures at close quarters, landed or not
-    Description described;         // as the game itself did it last
+    std::uint32_t blowsFaced = 0;  // the number of close attacks by creatures, including those that missed
+    Description described;         // the number as the game wrote it last
 
-    // Needed only while the pull is open.
-    std::optional<std::int64_t> firstSeen;  // alive, since the pull began
-    std::optional<std::int64_t> lastDeed;   // when the player last did anything
-    const Spell* begun = nullptr;           // the spell of that deed
-    bool isCasting = false;                 // that spell, which is not finished yet
-    std::vector<DeathEvent> recap;          // the latest 14, as a ring
+    // Only needed while the pull is open.
+    std::optional<std::int64_t> firstSeen;  // the time that the player was alive
+    std::optional<std::int64_t> lastDeed;   // the time of the player's last action
+    const Spell* begun = nullptr;           // the spell of that action
+    bool isCasting = false;                 // a spell that is still being cast
+    std::vector<DeathEvent> recap;          // the last 14 entries; newer ones replace the oldest
     std::size_t oldestRecap = 0;
 };
 
@@ -92,37 +92,37 @@ struct TargetTotals {
     std::uint64_t damage = 0;
 };
 
-// One boss encounter or trash fight while the log is read.
+// A fight while the log is being read, against a boss or weaker enemies.
 struct Pull {
     std::int64_t startMs;
     std::int64_t lastCombatMs;
     bool isEncounter;
-    std::size_t part = 0;  // of the log, which numbers the units for itself
+    std::size_t part = 0;  // the part of the log that contains it; each part numbers its units separately
     FightDetail fight =
-        {};  // grows with the events; what needs the whole pull or log is filled in at the end
+        {};  // it grows with each event; everything that needs the whole pull or log is added at the end
     std::string_view zone = {};
 
     std::vector<PlayerTotals> players = {};
     std::vector<TargetTotals> targets = {};
-    std::vector<std::uint64_t> timelineDamage = {};  // by bucket
+    std::vector<std::uint64_t> timelineDamage = {};  // by time step
     std::vector<std::uint64_t> timelineHealing = {};
     std::uint32_t uiMapId = 0;
     bool hostileDied = false;
-    bool looksLikeBoss = false;  // only that: nothing names it
-    std::uint32_t foeLevel = 0;  // the highest; 0 where the log does not tell it
-    PlaceTable places = {};      // where the row of a unit and its spell stands in its list
+    bool looksLikeBoss = false;  // a boss that is only recognised by its creature; the game has not named it
+    std::uint32_t foeLevel = 0;  // the highest level; 0 if the log does not contain it
+    PlaceTable places = {};      // where the row for a unit and a spell is in its list
 };
 
 Pull open_pull(std::int64_t time, std::uint64_t line, std::uint32_t encounterId, std::string_view name,
     bool isEncounter);
 
-// How the game calls a player.
+// The game's name for a player.
 std::string_view name_of(const Unit& player);
 
-// What an aura event gives to a player or takes away, unless it harms.
+// Updates a player's buffs after an aura event. Harmful auras are left out.
 Spell* find_buff(UnitEvent& event, LogNames& names);
 
-// Credits an event to the players it concerns.
+// Adds an event to the values of the players in it.
 void add_event(Pull& pull, UnitEvent& event, LogNames& names);
 
 bool has_died(Pull& pull, const Unit& hostile);

@@ -8,25 +8,25 @@
 namespace tallowick {
 namespace {
 
-constexpr std::uint32_t leastBlows = 5;  // of a fight in which somebody has to stand in front
+constexpr std::uint32_t leastBlows = 5;  // the share of a fight in which some player has to be the tank
 constexpr std::uint32_t leastTankSpells = 5;
 constexpr std::uint64_t leastHealing = 2'001;
-constexpr std::uint64_t usualPauseMs = 3'000;  // between two uses of a spell
+constexpr std::uint64_t usualPauseMs = 3'000;  // the shortest time between two uses of a spell
 
-// What a fight was like for everybody in it.
+// The common data of a fight, for all players in it.
 struct Scene {
     std::uint64_t durationMs;
     std::uint64_t raidDamage;
     std::size_t raidSize;
-    std::uint32_t mostBlows;  // that one player faced
+    std::uint32_t mostBlows;  // the most attacks that a single player faced
 };
 
-// A player in one of his fights, and what he was there. Texts are empty as long as nothing tells them.
+// A player in one fight, with class, specialization and role. Texts are empty as long as nothing tells them.
 struct Appearance {
     PlayerTotals& player;
     const Scene& scene;
     ClassSpecRole spec = {};
-    std::string_view role = {};  // by deeds
+    std::string_view role = {};  // the role that the player's actions show
 };
 
 using Appearances = std::vector<Appearance>;
@@ -50,8 +50,8 @@ std::uint64_t count_uses(const PlayerTotals& player, std::string_view role) {
     return uses;
 }
 
-// Whoever stands in front of what they fight is a tank, whatever he has learned. Of those who share it, each
-// has some of the blows; but a few also land on others.
+// The player whom the enemies attack is the tank, whatever the specialization. If several players take turns,
+// each gets a part of the attacks. A few attacks also hit others.
 bool is_tanking(const Appearance& fight, const std::vector<ClassSpecRole>& callings) {
     const auto& [player, scene, spec, role] = fight;
     const auto tankSpells = count_uses(player, "tank");
@@ -75,8 +75,8 @@ std::string_view role_by_deeds(const Appearance& fight, const std::vector<ClassS
     return damage != 0 && damage / 2 >= healing && damage >= fairShare / 3 ? "dps" : "";
 }
 
-// Whether somebody of this specialization can have had this role in a fight. A healer may deal damage for
-// once, but nobody heals a raid without a specialization for it.
+// Whether a player of this specialization can have this role in a fight. A healer may do damage for once, but
+// nobody can heal a raid without a specialization for it.
 bool suits(const ClassSpecRole& spec, std::string_view role) {
     return !spec.specName.empty() && (role != "healer" || spec.role == "healer");
 }
@@ -86,7 +86,7 @@ ClassSpecRole spec_by_talents(const Description& described, std::string_view cla
                                                              : spec_of_points(className, described.points);
 }
 
-// In newer games nobody can do what his specialization does not.
+// In newer games, the specialization decides what a player can do.
 bool is_bound_to_spec(std::optional<Game> game) {
     constexpr ByGame<bool> isBound{
         .retail = true, .mists = true, .burning_crusade = false, .era = false, .forever = false};
@@ -107,12 +107,12 @@ ClassSpecRole spec_by_spells(const Appearance& fight, std::string_view className
             note(who_casts(game, buff.spellId), buff.uptime_in(fight.scene.durationMs) / usualPauseMs);
     }
     const auto& [spec, uses] = specs.most();
-    // Where druids are not bound to one, each becomes a cat or a bear now and then.
+    // In games where druids have no fixed form, each of them uses the cat or bear form at times.
     const bool isMerelyAtTimes = !is_bound_to_spec(game) && spec.specName == "Feral" && uses < all / 20;
     return isMerelyAtTimes ? ClassSpecRole() : spec;
 }
 
-// What holds for the nearest fight that tells it, and rather for one before than for a later one.
+// The value from the nearest fight that has one. An earlier fight is preferred to a later one.
 template <class Known>
 const Appearance* find_nearest(const Appearances& night, std::size_t at, Known known) {
     for (auto earlier = at; earlier-- != 0;) {
@@ -122,7 +122,7 @@ const Appearance* find_nearest(const Appearances& night, std::size_t at, Known k
     return later == night.end() ? nullptr : &*later;
 }
 
-// Where a class has only one specialization for a role, the role tells it.
+// If a class has only one specialization for a role, the role tells the specialization.
 ClassSpecRole only_spec_for(std::string_view role, const std::vector<ClassSpecRole>& callings) {
     const auto known = std::ranges::find_if(callings,
         [&](const ClassSpecRole& calling) { return calling.role == role && !calling.specName.empty(); });

@@ -6,9 +6,9 @@
 
 namespace tallowick {
 
-// Tells for each player of these fights, which are in their order and closed, the class, and what he was in
-// each of them: specialization and role. What the game says of him counts most, then his spells and deeds in
-// the fight, then those of the rest of the log. What is told most often counts, not what is told first.
+// Finds the class of each player, and the specialization and role in each fight. The fights must be in order
+// and finished. The game's own description of a player counts most, then the spells and actions in the fight,
+// then those in the rest of the log. If signs differ, the most frequent one counts, not the first.
 void tell_who_is_who(std::vector<Pull>& pulls, std::optional<Game> game);
 
 }  // namespace tallowick

@@ -10,8 +10,9 @@
 
 namespace tallowick {
 
-// Fills batches on another thread, ahead of whoever uses them. The batches take turns, so that their memory
-// is used again. `fill` tells whether there is more; what it throws comes in place of its batch.
+// Prepares batches on another thread, before they are needed. The batches are used in turn, so that their
+// memory is used again. `fill` returns whether there are more. If it throws, the exception comes in place of
+// its batch.
 template <class Batch>
 class ReadAhead {
 public:
@@ -24,7 +25,7 @@ public:
         thread_.join();
     }
 
-    // The next batch, which lives until the next call. Behind the last one there is none to ask for.
+    // Returns the next batch, which is valid until the next call. Must not be called after the last one.
     Batch& next() {
         if (used_ != 0) free_.release();
         filled_.acquire();
@@ -58,7 +59,7 @@ private:
     std::counting_semaphore<2 * ahead> free_{ahead};
     std::counting_semaphore<2 * ahead> filled_{0};
     std::atomic<bool> stopped_ = false;
-    std::thread thread_;  // the last member: it uses the others
+    std::thread thread_;  // must be the last member, because its thread uses the others
 };
 
 }  // namespace tallowick

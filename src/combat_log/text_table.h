@@ -11,7 +11,7 @@
 
 namespace tallowick {
 
-// Keeps copies of texts until it ends.
+// Stores copies of texts as long as it exists.
 class TextStore {
 public:
     std::string_view keep(std::string_view text) {
@@ -41,12 +41,13 @@ inline std::uint64_t hash_text(std::string_view text) {
     };
     const char* last = text.data() + text.size() - 8;
     for (const char* at = text.data(); at < last; at += 8) add(at);
-    add(last);  // may overlap the step before
+    add(last);  // the last step may overlap with the one before
     return mix(hash) >> 16;
 }
 
-// Finds the one record of a text. The first look at a text makes its record, `Record(kept text, number)` with
-// what else the table was given, which answers everything the text alone decides and stays where it is.
+// Finds the record for a text. When a text appears for the first time, its record is made with `Record(kept
+// text, number)` and the table's other arguments. The record has everything that depends on the text alone.
+// It never moves in memory.
 template <class Record, class... Given>
 class TextTable {
 public:
@@ -99,8 +100,8 @@ private:
     std::vector<Slot> slots_ = std::vector<Slot>(256);
 };
 
-// Places in a list by a number that says what stands there. Places count from 1; 0 means that the caller is
-// about to give one.
+// Places in a list, found by a number that identifies the entry. Places start at 1. If 0 is returned, the
+// caller must set the place now.
 class PlaceTable {
 public:
     std::uint32_t& operator[](std::uint64_t key) {

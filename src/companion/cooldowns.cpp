@@ -27,7 +27,8 @@ std::string text_or(const LuaTable& table, std::string_view key, std::string_vie
     return std::string(value && value->is_text() ? value->text() : otherwise);
 }
 
-// Clients whose clock had wrapped once stored times that lie 2^32 milliseconds ahead.
+// On some clients the clock had passed its highest value and started again. Companions then stored times that
+// are 2^32 milliseconds too late.
 std::uint64_t corrected(std::uint64_t readyAt, std::uint64_t reference) {
     constexpr std::uint64_t wrap = 4294967;
     if (readyAt <= reference + longestCooldown) return readyAt;
@@ -37,14 +38,15 @@ std::uint64_t corrected(std::uint64_t readyAt, std::uint64_t reference) {
     return fits ? unwrapped : reference;
 }
 
-// Older companions note no group. All transmutes have one beginning: "Transmute: Arcanite".
+// Older companions do not store the group of a craft. All transmutes start with the same word: "Transmute:
+// Arcanite".
 std::string_view beginning_of(std::string_view name) {
     const auto end = name.find(':');
     return end == name.npos ? "" : trim(name.substr(0, end));
 }
 
-// What was noted with a clock that was ahead counts as noted now. At the next login the companion does the
-// same for good.
+// If a cooldown was recorded while the clock was ahead, it counts as recorded now. The companion corrects it
+// at the next login.
 std::uint64_t since_now(std::uint64_t readyAt, std::uint64_t noted, std::uint64_t now) {
     if (noted <= now) return readyAt;
     return readyAt > noted ? now + (readyAt - noted) : std::min(readyAt, now);
@@ -70,7 +72,8 @@ bool is_unknown(std::string_view key, std::string_view name) {
     return trim(name).empty() || equal_ignoring_case(name, "unknown") || key.ends_with(" - Unknown");
 }
 
-// Crafts that share a cooldown are ready at the same time: at the latest that was noted for any of them.
+// Crafts with a shared cooldown are ready at the same time. That is the latest time that was recorded for any
+// of them.
 void align_groups(std::vector<TradeskillCooldown>& cooldowns) {
     std::map<std::string, std::uint64_t> readyAt;
     for (const auto& cooldown : cooldowns) {
@@ -82,7 +85,7 @@ void align_groups(std::vector<TradeskillCooldown>& cooldowns) {
     }
 }
 
-// Of cooldowns with one name the latest, by the time at which they end.
+// If several cooldowns have the same name, the one that ends last is kept.
 void put_in_order(std::vector<TradeskillCooldown>& cooldowns) {
     std::map<std::string, TradeskillCooldown> latest;
     for (auto& cooldown : cooldowns) {
@@ -97,7 +100,7 @@ void put_in_order(std::vector<TradeskillCooldown>& cooldowns) {
     });
 }
 
-// The characters in the text of one of the companion's files, as they stand there.
+// The characters in one of the companion's files, without any correction.
 std::vector<TradeskillCharacter> read_companion_cooldowns(
     std::string savedVariables, std::string_view account, std::uint64_t now) {
     const auto database = parse_recordings(std::move(savedVariables), {"characters"});
@@ -133,7 +136,7 @@ std::vector<TradeskillCharacter> characters_in(const CompanionSavedVariables& fo
     });
 }
 
-// A copied account folder holds the same characters as they once were.
+// A copied account folder contains the same characters in an old state.
 void keep_newest(std::vector<TradeskillCharacter>& characters) {
     sort_by(characters, [](const auto& character) { return std::pair(character.key, ~character.lastSeen); });
     const auto older = std::ranges::unique(characters, {}, &TradeskillCharacter::key);

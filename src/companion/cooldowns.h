@@ -6,7 +6,7 @@
 
 #include "clients.h"
 
-// The profession cooldowns that the companion has noted for each character.
+// The crafting cooldowns that the companion has recorded for each character.
 namespace tallowick {
 
 struct TradeskillCooldown {
@@ -16,8 +16,8 @@ struct TradeskillCooldown {
     std::uint64_t readyAt = 0;
     std::uint64_t duration = 0;
     std::uint64_t recordedAt = 0;
-    std::string group;  // all crafts of one group share their cooldown
-    std::string craft;  // its English name, where the game speaks another language
+    std::string group;  // crafts with the same group share their cooldown
+    std::string craft;  // its English name, if the game uses another language
 };
 
 constexpr auto describe(Type<TradeskillCooldown>) {
@@ -65,7 +65,7 @@ constexpr auto describe(Type<TradeskillCooldowns>) {
         field<&TradeskillCooldowns::characters>);
 }
 
-// Characters with cooldowns come first; their cooldowns are in the order in which they end.
+// Characters with cooldowns come first. Their cooldowns are sorted by the time at which they end.
 std::vector<TradeskillCharacter> recorded_cooldowns(const WowClient& client);
 
 }  // namespace tallowick

@@ -30,7 +30,7 @@ constexpr std::array<std::string_view, 6> modules = {core,
     "TallowickCompanion_Armory",
     "TallowickCompanion_LootCouncil"};
 
-// A file that the program makes later. Until then the add-on loads this.
+// The program writes this file later. Until then the add-on loads the one that is here.
 struct Stub {
     std::string_view path, text;
 };
@@ -41,18 +41,18 @@ constexpr Stub stubs[] = {
         "TallowickCodexLedger = TallowickCodexLedger or nil\n"},
 };
 
-// Older versions had the guide's files here.
+// Older versions had the guide's files in this place.
 constexpr std::string_view formerFiles[] = {
     "TallowickCompanion/TallowickGuideData.lua", "TallowickCompanion/TallowickGuideSync.lua"};
 
-// Without these an installation is incomplete.
+// If one of these is missing, the installation is incomplete.
 constexpr std::string_view neededFiles[] = {"TallowickCompanion/TallowickCompanion.lua",
     "TallowickCompanion_Cooldowns/Cooldowns.lua",
     "TallowickCompanion_Guide/Guide.lua",
     "TallowickCompanion_Codex/Codex.lua"};
 
-// The core names the interface versions of the game that the add-on is made for, its modules take them over:
-// the game leaves out what it finds out of date.
+// The core's `.toc` file has the interface versions for which the add-on is made, and the modules get the
+// same ones. The game does not load add-ons that it considers out of date.
 constexpr std::string_view versionMark = "## Version:", interfaceMark = "## Interface:";
 
 bool is_contents(const CompanionFile& file) { return file.name.ends_with(".toc"); }
@@ -85,7 +85,7 @@ std::string interfaces_of(const std::vector<CompanionFile>& files) {
     return contents == files.end() ? "" : read_directive(contents->bytes, interfaceMark).value_or("");
 }
 
-// The numbers of a list, and behind them those of another that it lacks.
+// The numbers of a list, followed by those of another list that it does not have.
 std::string join_interfaces(std::string_view list, std::string_view more) {
     std::vector<std::string> joined;
     for (const auto numbers : {list, more}) {
@@ -98,7 +98,7 @@ std::string join_interfaces(std::string_view list, std::string_view more) {
     return join(joined, ", ");
 }
 
-// The game may be newer than the companion: its own number is always named.
+// The game may be newer than the companion. So the game's own number is always added.
 std::string with_interface_of(const WowClient& client, std::string_view interfaces) {
     return join_interfaces(interfaces, installed_interface(client.path, client.flavor).value_or(""));
 }
@@ -112,8 +112,8 @@ std::vector<CompanionFile> own_files() {
     return files;
 }
 
-// The core's table of contents tells which version is installed, so it comes last: an installation that broke
-// off is found to be old.
+// The core's `.toc` file has the installed version, so it is written last. If an installation is interrupted,
+// the old version is still there and the installation is repeated.
 void write_files(std::vector<CompanionFile> files, const WowClient& client, std::string_view version) {
     const fs::path addons = client.addonsPath;
     const auto interfaces = with_interface_of(client, interfaces_of(files));
@@ -142,8 +142,8 @@ void write_files(std::vector<CompanionFile> files, const WowClient& client, std:
     }
 }
 
-// Names the interface versions that an installation lacks, and leaves the rest as it is. Tells whether there
-// were any; a module that cannot be written is tried again the next time.
+// Adds missing interface versions to an installed companion and changes nothing else. Returns whether there
+// were any. If a module cannot be written, it is tried again next time.
 bool add_interfaces(const WowClient& client, std::string_view wanted) {
     bool isChanged = false;
     for (const auto& module : modules) {
@@ -163,8 +163,8 @@ const ArchiveEntry* find_entry(const Archive& archive, std::string_view name) {
     return found == archive.entries().end() ? nullptr : &*found;
 }
 
-// Each line holds a digest, two blanks and a path, as sha256sum writes them. Empty unless the
-// signature holds.
+// Each line has a digest, two blanks and a path, like the output of sha256sum. Returns nothing if the
+// signature is not valid.
 std::map<std::string, std::string, std::less<>> read_sums(
     const Archive& archive, std::string_view releaseKey) {
     std::map<std::string, std::string, std::less<>> sums;
@@ -181,7 +181,7 @@ std::map<std::string, std::string, std::less<>> read_sums(
 }
 
 std::optional<std::vector<CompanionFile>> download(HttpClient& http, std::string_view version) {
-    if (releaseKey.empty()) return std::nullopt;  // no signature could be checked
+    if (releaseKey.empty()) return std::nullopt;  // without a key, the signature could not be checked
     HttpRequest request;
     request.url = service_address(Service::downloads) + "/latest/download/TallowickCompanion.zip";
     request.query = {{"t", std::to_string(unix_time_secs())}};
@@ -209,7 +209,8 @@ std::optional<std::vector<CompanionFile>> unpack_companion(
             if (pieces.size() != 2 || std::ranges::find(modules, pieces[0]) == modules.end()) continue;
             if (!is_plain_name(pieces[1])) continue;
             const auto sum = sums.find(entry.name);
-            if (sum == sums.end()) return std::nullopt;  // before it is unpacked to any size
+            // Must be checked before unpacking, which could take any amount of memory.
+            if (sum == sums.end()) return std::nullopt;
             auto content = archive.read(entry);
             if (sum->second != sha256_hex(content)) return std::nullopt;
             if (pieces[0] == core && pieces[1] == coreContents)

@@ -1,6 +1,6 @@
-# Makes the add-on as the game loads it, in OUTPUT, from its SOURCES. A folder inside a module is joined into the file
-# of its name, in the order of its order.txt. Each source keeps its local names to itself. A table of TABLES that stands
-# among them is put into the module's private table as text.
+# Makes the add-on in the form that the game loads, in OUTPUT, from its SOURCES. All files of a folder inside a module
+# become one file with the folder's name. Their order is in order.txt. Each source file keeps its own local names. If
+# order.txt also names a table from TABLES, the table's text is added to the module's private table.
 file(REMOVE_RECURSE ${OUTPUT})
 file(GLOB parts RELATIVE ${SOURCES} ${SOURCES}/*/*)
 foreach(part ${parts})

@@ -8,7 +8,7 @@
 namespace tallowick {
 namespace {
 
-// Calls read(entry) for the entries with a place in the list, and puts what it gives into their order.
+// Calls read(entry) for each element of the list, and returns the results in the same order.
 template <class Value>
 std::vector<Value> in_order(const LuaTable& list, std::optional<Value> (*read)(const LuaValue& entry)) {
     std::vector<std::pair<std::uint64_t, Value>> found;

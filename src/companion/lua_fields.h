@@ -9,26 +9,26 @@
 #include "record.h"
 #include "text_list.h"
 
-// How values of the companion's tables become fields of records. A value of the wrong kind counts as missing.
+// Reads values of the companion's tables into fields of records. A value of the wrong type counts as missing.
 namespace tallowick {
 
-// Without outer blanks; nothing when that leaves nothing.
+// The text without blanks at its ends; nothing if it is then empty.
 std::optional<std::string> lua_trimmed_string(std::string_view text);
 
 // A whole number above 0, else 0.
 std::int64_t lua_count(std::optional<double> number);
 
-// 0 for a missing number and for one that is infinite or undefined, which JSON cannot hold.
+// 0 for a missing number, and for infinite or undefined ones, because JSON cannot contain them.
 double lua_number_or_zero(const LuaTable& table, std::string_view key);
 
-// A key as a whole number, perhaps after a sign.
+// A key as a whole number, which may have a sign.
 std::optional<std::int64_t> lua_key_number(std::string_view key);
 
-// What a list holds, in its order: texts that are not blank, and ids above 0.
+// The values of a list in their order: texts that are not blank, and ids above 0.
 TextList lua_string_list(const LuaTable& list);
 std::vector<std::int64_t> lua_id_list(const LuaTable& list);
 
-// Puts the value under the key into a record's field, as the field's type wants it.
+// Reads the value with this key into a record's field, converted to the field's type.
 inline void take(const LuaTable& table, std::string_view key, std::optional<std::string>& field) {
     field = lua_trimmed_string(table.text(key));
 }
@@ -41,7 +41,7 @@ inline void take(const LuaTable& table, std::string_view key, TextList& field) {
 inline void take(const LuaTable& table, std::string_view key, std::vector<std::int64_t>& field) {
     field = lua_id_list(table.table(key));
 }
-// Fields that are always there hold counts.
+// Fields that are not optional contain counts.
 inline void take(const LuaTable& table, std::string_view key, std::string& field) {
     field = lua_trimmed_string(table.text(key)).value_or("");
 }
@@ -52,7 +52,7 @@ inline void take(const LuaTable& table, std::string_view key, double& field) {
     field = lua_number_or_zero(table, key);
 }
 
-// All fields of a record whose names the companion uses too.
+// Reads all fields of a record that have the same names in the companion's table.
 template <class T, auto... members>
 void take_all(const LuaTable& table, T& record, Record<members...>) {
     auto key = keys_of<T>.begin();

@@ -10,7 +10,8 @@
 namespace tallowick {
 namespace {
 
-// <account>/SavedVariables/<file>; what characters keep for themselves lies deeper.
+// The path is <account>/SavedVariables/<file>. Files of single characters are in deeper folders and do not
+// count.
 constexpr int deepestLevel = 4;
 
 bool is_of_companion(std::string_view fileName) {

@@ -11,7 +11,8 @@
 #include "clients.h"
 #include "lua.h"
 
-// The companion add-on keeps all that it records in one file an account, which the game writes at logout.
+// The companion stores its recordings in one file for each account. The game writes it when the player logs
+// out.
 namespace tallowick {
 
 struct CompanionSavedVariables {
@@ -19,18 +20,18 @@ struct CompanionSavedVariables {
     std::string account;
 };
 
-// In the order of the accounts' names.
+// Sorted by the accounts' names.
 std::vector<CompanionSavedVariables> find_companion_saved_variables(const WowClient& client);
 
-// Of what the companion recorded only these members. Nothing when the file holds none of its tables.
+// Reads only these members of the companion's recordings. Returns nothing if the file has none of its tables.
 std::optional<LuaFile> parse_recordings(
     std::string savedVariables, std::initializer_list<std::string_view> members);
 
-// The names of all items that the companion has seen, by id.
+// The names of all items that the companion has seen, by item id.
 std::map<std::uint32_t, std::string> recorded_item_names(const std::string& savedVariables);
 
-// The name of the ledger that counts what the file holds: that of the machine on which it was recorded. Empty
-// in older files.
+// The name of the ledger that counts the file's records. It belongs to the machine on which they were
+// recorded. Empty in older files.
 std::string recorded_ledger(const std::string& savedVariables);
 
 }  // namespace tallowick

@@ -8,7 +8,7 @@
 namespace tallowick {
 namespace {
 
-// The guide's table has those of the oldest game; these came with the next one.
+// The guide's table has the maps of the first game. These maps were added by the next one.
 constexpr std::pair<std::int64_t, const char*> newerZones[] = {
     {1941, "Eversong Woods"},
     {1942, "Ghostlands"},

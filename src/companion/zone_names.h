@@ -5,8 +5,8 @@
 
 namespace tallowick {
 
-// The English name of the zone that a map of the game shows, whatever the player's language; nullptr for
-// other maps.
+// The English name of the zone on a map, independent of the player's language. nullptr for maps that are not
+// in the table.
 const std::string* english_zone_name(std::int64_t map);
 
 }  // namespace tallowick

@@ -18,7 +18,7 @@ bool sets_advanced_logging(std::string_view line) {
     return ascii_lower(trim(line)).starts_with("set advancedcombatlogging");
 }
 
-// Players link it into their other computers' settings.
+// Players link this file into the settings of their other computers.
 fs::path settings_file(const fs::path& settings) {
     return canonical_or_same(child_ignoring_case(settings, "Config.wtf").value_or(settings / "Config.wtf"));
 }
@@ -33,11 +33,11 @@ bool advanced_logging_enabled(const WowClient& client) {
 }
 
 bool enable_client_advanced_logging(const WowClient& client) {
-    if (wow_process_running())  // it writes its own settings when the player leaves
+    if (wow_process_running())  // the game writes its settings when the player leaves
         throw Failure("World of Warcraft is running. Type /console advancedCombatLogging 1 in the game.");
     const auto settings = settings_folder(client);
     std::error_code error;
-    fs::create_directory(settings, error);  // fails where the game's disk is away
+    fs::create_directory(settings, error);  // fails if the disk with the game is not connected
     if (error) throw Failure("Failed creating WTF folder: " + error.message());
 
     const auto file = settings_file(settings);

@@ -2,7 +2,7 @@
 
 #include "clients.h"
 
-// With advanced logging the game adds the health and place of units to its combat log.
+// Switches on the game's "advanced logging", which adds the health and position of units to the combat log.
 namespace tallowick {
 
 bool advanced_logging_enabled(const WowClient& client);

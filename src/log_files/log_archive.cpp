@@ -26,7 +26,8 @@ ArchivedLogFile describe_archive(const fs::path& archive, std::uint64_t time) {
     return {to_utf8(archive.native()), name, size, time, report_code_from_archive_name(name)};
 }
 
-// An empty file keeps the name for a log that is being packed. Some processes ended before they had done it.
+// An empty file reserves the name of an archive that is still being written. Some processes ended before it
+// was complete.
 void remove_abandoned_names(const fs::path& folder) {
     for (const auto& entry : entries_of(folder)) {
         std::error_code error;
@@ -47,7 +48,8 @@ ReadLog::ReadLog(const std::string& log) : log_(log) {
     size = static_cast<std::uint64_t>(status.st_size);
 }
 
-// The game may keep the log open for hours: whether anybody could still write is asked first, the size last.
+// The game may keep the log open for hours. So it is first checked whether any program can still write to it,
+// and the size is read last.
 bool ReadLog::remove_if_complete(const WowClient& client) const {
     if (!path_is_inside(log_, logs_folder(client)) || is_open_for_writing(log_)) return false;
     struct stat status{};

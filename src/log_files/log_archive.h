@@ -10,15 +10,16 @@
 
 namespace tallowick {
 
-// A log as it was before it was read: the game may go on writing to it at any time. Throws a Failure when
-// there is none.
+// A log's size and time before it was read. The game may go on writing at any moment. Throws a Failure if
+// there is no log.
 class ReadLog {
 public:
     explicit ReadLog(const std::string& log);
 
     std::uint64_t size;
 
-    // Deletes the log if it lies in the client's folder, nothing was added to it, and nobody is about to.
+    // Deletes the log if it is in the client's folder, nothing was added to it since, and no program has it
+    // open for writing.
     bool remove_if_complete(const WowClient& client) const;
 
 private:
@@ -26,7 +27,7 @@ private:
     std::uint64_t number_;
 };
 
-// A name among the archives that nothing else has. An empty file holds it until an archive is put there.
+// Reserves a new name for an archive with an empty file, until the archive replaces that file.
 class ArchivePlace {
 public:
     ArchivePlace(const WowClient& client, const fs::path& log, const std::string& reportCode = "");
@@ -35,13 +36,13 @@ public:
     ArchivePlace& operator=(const ArchivePlace&) = delete;
 
     fs::path path;
-    std::uint64_t time;  // the one in the name
+    std::uint64_t time;  // the report code in the file's name
 
 private:
     std::optional<OpenFile> held_;
 };
 
-// The log as gzip, or only a part of it; one that is packed already is copied. Throws FileFailure.
+// Writes the log, or only a part of it, as gzip. A log that is already packed is copied. Throws FileFailure.
 void pack_log(const fs::path& log, const fs::path& target, std::size_t threads = worker_threads(),
     ByteRange range = {});
 

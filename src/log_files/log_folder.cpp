@@ -20,11 +20,11 @@ bool is_combat_log(std::string_view fileName) {
     return name.starts_with("wowcombatlog") && (name.ends_with(".txt") || name.ends_with(".txt.gz"));
 }
 
-// The files of a folder that hold something, the newest first.
+// The files of a folder that are not empty, the newest first.
 template <class File>
 std::vector<File> files_in(const fs::path& folder, bool (*wanted)(std::string_view), std::size_t most) {
     std::vector<File> files;
-    std::set<fs::path> met;  // a link and its target are one log
+    std::set<fs::path> met;  // if a link and its target are both there, they count as one log
     for (const auto& entry : entries_of(folder)) {
         const auto name = to_utf8(entry.path().filename().native());
         std::error_code error;
@@ -35,7 +35,7 @@ std::vector<File> files_in(const fs::path& folder, bool (*wanted)(std::string_vi
         if (!met.insert(canonical_or_same(entry.path())).second) continue;
         files.push_back({to_utf8(entry.path().native()), name, size, *time});
     }
-    // The game names a log after the time of the login.
+    // The game names a log after the time of the player's login.
     std::ranges::sort(files, std::ranges::greater(), [](const File& file) {
         return std::tuple(file.modifiedUnix, std::string_view(file.fileName));
     });
@@ -43,7 +43,7 @@ std::vector<File> files_in(const fs::path& folder, bool (*wanted)(std::string_vi
     return files;
 }
 
-// The name without the first of these endings that it has.
+// The name without the first of these endings that matches.
 std::string_view without_ending(std::string_view name, std::initializer_list<std::string_view> endings) {
     const auto ending = std::ranges::find_if(endings, [&](auto ending) { return name.ends_with(ending); });
     if (ending != endings.end()) name.remove_suffix(ending->size());

@@ -13,12 +13,12 @@
 
 namespace tallowick {
 
-fs::path logs_folder(const WowClient& client);     // where the game writes them
-fs::path archive_folder(const WowClient& client);  // where packed ones are kept
+fs::path logs_folder(const WowClient& client);     // the folder in which the game writes logs
+fs::path archive_folder(const WowClient& client);  // the folder with the archives
 
-bool is_packed_log(const fs::path& log);  // as gzip
+bool is_packed_log(const fs::path& log);  // the file is packed with gzip
 
-// Archives are named "<stem>-<seconds since 1970>[-<report code>].txt.gz".
+// Archives are named "<name of the log>-<seconds since 1970>[-<report code>].txt.gz".
 std::string log_file_stem(const fs::path& log);
 std::optional<std::string> report_code_from_archive_name(std::string_view fileName);
 
@@ -56,7 +56,7 @@ struct CombatLogsOverview {
     std::string logsDir;
     std::string archiveDir;
     bool advancedLoggingEnabled = false;
-    std::vector<LocalLogFile> files;  // the newest first, as the archives
+    std::vector<LocalLogFile> files;  // the newest first, like the archives
     std::vector<ArchivedLogFile> archives;
 };
 
@@ -68,7 +68,7 @@ constexpr auto describe(Type<CombatLogsOverview>) {
         field<&CombatLogsOverview::archives>);
 }
 
-// Throws a Failure where the game's disk is away.
+// Throws a Failure if the disk with the game is not connected.
 CombatLogsOverview inspect_local_combat_logs(const AppStore& store, const WowClient& client);
 bool delete_local_combat_log_file(const WowClient& client, const std::string& filePath);
 

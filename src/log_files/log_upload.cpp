@@ -20,7 +20,7 @@ const ServiceWording uploading{"Failed uploading raw log to Tallowick Cloud: {}"
 const ServiceWording deleting{
     "Failed deleting report: {}", "Delete failed (HTTP {})", "Invalid delete response: {}"};
 
-// The server reads the whole log before it answers.
+// The server only answers after it has read the whole log.
 constexpr std::chrono::minutes analysisLimit{10};
 
 void add_text(QueryPairs& query, const char* name, const std::optional<std::string>& value) {
@@ -34,7 +34,7 @@ std::string encoded(const QueryPairs& query) {
     return text;
 }
 
-// While a raid goes on, the game has the first claim on the processors.
+// During a raid, the game needs the processor more than this program does.
 template <class Work>
 auto during_raid(Work work) {
     return std::async(std::launch::async, [&] {
@@ -45,7 +45,7 @@ auto during_raid(Work work) {
 
 void pack_for_upload(const fs::path& log, const fs::path& target, const LogUpload& upload) {
     const ByteRange range{upload.firstByte.value_or(0), upload.mostBytes.value_or(UINT64_MAX)};
-    const bool goesOn = upload.autoMerge.value_or(false);  // the game still writes it
+    const bool goesOn = upload.autoMerge.value_or(false);  // the game is still writing the log
     try {
         if (!goesOn) return pack_log(log, target, worker_threads(), range);
         during_raid([&] { pack_log(log, target, std::max<std::size_t>(worker_threads() / 2, 1), range); });
@@ -54,7 +54,7 @@ void pack_for_upload(const fs::path& log, const fs::path& target, const LogUploa
     }
 }
 
-// The code in the server's answer, or what stands for it in a file name.
+// The report code in the server's answer, or a text that can replace it in a file name.
 std::string code_for_name(const JsonValue& answer) {
     const auto* member = answer.find("code");
     const auto* code = member != nullptr ? member->text() : nullptr;
@@ -63,7 +63,7 @@ std::string code_for_name(const JsonValue& answer) {
     return usable ? *code : "CLOUD";
 }
 
-// The upload has worked whatever happens here: without an archive, the log stays.
+// The upload was successful, whatever happens now. If no archive can be made, the log stays.
 void keep_what_was_sent(const WowClient& client, const ReadLog& log, const fs::path& logPath,
     const fs::path& body, JsonValue& answer) {
     if (path_is_inside(logPath, archive_folder(client))) return;

@@ -15,10 +15,13 @@ struct LogUpload {
     std::optional<std::string> title, visibility;
     std::optional<std::int64_t> guildId;
     bool archiveAfterUpload = true;
-    std::optional<std::string> reportCode;   // of the report that the log goes on with
-    std::optional<bool> autoMerge;           // sent again and again while the game still writes it
-    std::optional<std::uint64_t> mostBytes;  // of the log: what comes then is left for later
-    std::optional<std::uint64_t> firstByte;  // of the log: what comes before is of another evening
+    std::optional<std::string> reportCode;  // the code of the report to which the log is added
+    // Set if the log is uploaded repeatedly while the game is writing it.
+    std::optional<bool> autoMerge;
+    // The log's end for this upload; later parts follow in another one.
+    std::optional<std::uint64_t> mostBytes;
+    // The log's first byte for this report; earlier parts belong to another evening.
+    std::optional<std::uint64_t> firstByte;
 };
 
 constexpr auto describe(Type<LogUpload>) {
@@ -32,17 +35,19 @@ constexpr auto describe(Type<LogUpload>) {
         field<&LogUpload::firstByte>);
 }
 
-// Sends a log to the server and keeps what was sent among the archives. The answer is the server's, with the
-// place of the archive and whether the log itself was removed.
+// Uploads a log and stores a copy of what was sent in the archive folder. Returns the server's answer,
+// together with the archive's path and whether the log was deleted.
 JsonValue upload_local_combat_log(const AppStore& store, HttpClient& http, const WowClient& client,
     const std::string& logPath, const LogUpload& upload);
 
-// How much of a followed log can be sent: up to where the last fight ended behind what was sent. Without a
-// new one it is `sentBytes`. Fights of the next evening do not count.
+// How much of a log in live mode can be uploaded: up to the end of the last finished fight after the part
+// that was already sent. Returns `sentBytes` if there is no new fight. Fights of the next evening do not
+// count.
 std::uint64_t find_sendable_fights(const std::string& logPath, std::uint64_t sentBytes, bool isOver,
     std::optional<std::uint64_t> nextEvening);
 
-// Where the next evening begins in a log, if the game has written none for so long and then went on with it.
+// Finds the start of the next evening in a log: the place where the game continued it after such a long
+// pause.
 std::optional<std::uint64_t> find_next_evening(
     const std::string& logPath, std::uint64_t sentBytes, std::uint64_t pauseSeconds);
 

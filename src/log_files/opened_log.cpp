@@ -50,8 +50,8 @@ OpenedLog::Kept OpenedLog::keep(CombatLogPreview preview) {
     return log;
 }
 
-// Waits a moment and leaves the processors to others, because the page draws the first fight at this time.
-// The player may have opened another log since.
+// Starts after a moment and with low priority, because the page is drawing the first fight now. By then the
+// player may have opened another log.
 void OpenedLog::pack(std::weak_ptr<const Log> log) {
     yield_to_other_programs();
     std::this_thread::sleep_for(std::chrono::seconds(1));

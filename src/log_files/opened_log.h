@@ -13,22 +13,23 @@
 
 namespace tallowick {
 
-// The combat log that the player reads. The fights of a raid night are 24 MB of JSON, and one is looked at:
-// they wait here until the page asks for them, soon packed to a tenth of their size. It lives as long as the
-// program: the packing goes on behind the page's back.
+// The combat log that the player has opened. The fights of a raid night take 24 MB as JSON, but the page
+// shows only one at a time. So they stay here until the page asks for them, and are soon packed to a tenth of
+// their size. This object lives as long as the program, because packing goes on in the background.
 class OpenedLog {
 public:
-    // Everything about the log, or all but its fights, which then are kept.
+    // Returns everything about a log. With `overviewOnly`, the fights are stored here and left out of the
+    // result.
     CombatLogPreview preview(const WowClient& client, const std::string& logPath,
         const std::optional<std::string>& title, std::optional<bool> overviewOnly);
 
-    // Reads the log again when another one was opened since.
+    // If another log was opened since, reads this one again.
     WrittenJson<FightDetail> fight(const std::string& logPath, std::uint32_t fightId);
 
     EventPage events(const std::string& logPath, const EventQuery& query);
 
 private:
-    // The fights are in one of the two, at the place of their id less 1.
+    // The fights are in one of these two lists. A fight's place is its id minus 1.
     struct Log {
         CombatLogPreview preview;
         std::vector<std::string> packedFights;

@@ -14,10 +14,10 @@
 namespace tallowick {
 namespace {
 
-constexpr int deepestLevel = 6;  // where characters have their saved variables
+constexpr int deepestLevel = 6;  // the depth of the folders with the characters' saved variables
 constexpr std::uint64_t smallestFile = 32;
 
-// In the order of AuctionSourceKind.
+// In the same order as AuctionSourceKind.
 constexpr std::string_view fileNames[] = {
     "Auctionator.lua", "Auc-Stat-Simple.lua", "Auc-Stat-StdDev.lua", "Auctioneer_Stats_OverTime.lua"};
 
@@ -45,7 +45,7 @@ bool is_folder(const fs::directory_entry& entry) {
     return entry.is_directory(error);
 }
 
-// A folder of settings that belongs to a realm or a character, not to the whole account.
+// A settings folder that belongs to a realm or a character and not to the whole account.
 bool is_wtf_walk_dir(const fs::directory_entry& entry) {
     const std::string name = entry.path().filename();
     return is_folder(entry) && !name.starts_with('.') && !equal_ignoring_case(name, "SavedVariables") &&

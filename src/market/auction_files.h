@@ -20,13 +20,13 @@ struct AuctionSourceFile {
     AuctionSourceKind kind = AuctionSourceKind::Auctionator;
 };
 
-// Those of all accounts and characters, the newest last.
+// The files of all accounts and characters, the newest last.
 std::vector<AuctionSourceFile> find_auction_addon_files(const WowClient& client);
 
-// The file that the game has replaced with this one, which it keeps beside it.
+// The version of this file that the game has just replaced. The game keeps it beside the new one.
 std::optional<AuctionSourceFile> file_before(const AuctionSourceFile& source);
 
-// A fingerprint of all that the files hold; nothing when none of them can be read.
+// A fingerprint of all files' contents; nothing if none of them can be read.
 std::optional<std::string> hash_market_sources(std::vector<AuctionSourceFile> sources);
 
 // The realms on which the client's accounts have characters, by name.

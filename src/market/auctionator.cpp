@@ -14,10 +14,10 @@
 namespace tallowick {
 namespace {
 
-// The parts of an item's record, in any order. One object serves many items in turn.
+// The parts of an item's record, in any order. The same object is used for one item after another.
 class PriceTable {
 public:
-    // False for a key or a value that says nothing about prices: nothing was read.
+    // Returns false if the key or value is not about prices. Then nothing was read.
     template <class ReadNumber, class ReadDays>
     bool read_entry(std::string_view key, ReadNumber read_number, ReadDays read_days) {
         if (key == "m" || key == "mr") {
@@ -82,7 +82,7 @@ private:
 
 struct AuctionatorItem {
     std::uint32_t id = 0;
-    bool isBase = false;  // the item itself, not a variant by level or suffix
+    bool isBase = false;  // the entry is for the item itself, not for a variant with another level or suffix
 };
 
 std::optional<std::uint32_t> parse_item_id(std::string_view digits) {
@@ -104,13 +104,13 @@ std::optional<AuctionatorItem> parse_item_key(std::string_view key) {
     }
     const auto colon = rest.find(':');
     if (const auto id = parse_item_id(rest.substr(0, colon))) return AuctionatorItem{*id, colon == rest.npos};
-    // Its first versions, for the classic game alone, wrote names.
+    // The first versions, which only existed for the classic game, wrote names.
     if (const auto id = find_catalogue_name(Flavor::classic_era, key)) return AuctionatorItem{*id, true};
     return std::nullopt;
 }
 
-// What is known of the item itself outranks its variants; those together have the lowest prices and all
-// pieces.
+// If there is an entry for the item itself, it is used. Otherwise its variants are joined, with the lowest
+// prices and the sum of all pieces.
 void read_auctionator_item_table(ScannedItems& items, AuctionatorItem item, ItemObservation observation) {
     if (!observation.has_price()) return;
     const auto [place, isNew] = items.try_emplace(item.id);
@@ -155,12 +155,13 @@ constexpr std::size_t pieceSize = 1 << 20;
 
 void add_items(ScannedItems& items, ScannedItems& more) {
     items.merge(more);
-    for (auto& [id, item] : more)  // variants of what is known already
+    for (auto& [id, item] : more)  // an entry for the item itself is already there
         read_auctionator_item_table(items, {id, item.isBase}, std::move(item.observation));
 }
 
-// Each piece but the first begins where an item seems to. It does when the piece before it ends just there;
-// else the reading goes on from that end.
+// The text is read in several parts at the same time. Each part, except for the first, starts where an item
+// seems to begin. That was right if the part before it ends exactly there. Otherwise reading continues from
+// that end.
 template <class Reader, class FindItem, class Read>
 void read_in_pieces(
     Reader& reader, std::string_view text, FindItem find_item, Read read, ScannedItems& items) {
@@ -193,7 +194,7 @@ void read_in_pieces(
     }
 }
 
-// Behind the ends of two tables, that of an item's days and its own.
+// Finds a place after the ends of two tables: an item's days and the item itself.
 std::size_t find_table_item(std::string_view text, std::size_t from) {
     const auto skip = [&](std::size_t at) {
         return std::min(text.find_first_not_of(" \t\r\n,", at), text.size());
@@ -207,7 +208,8 @@ std::size_t find_table_item(std::string_view text, std::size_t from) {
     return text.size();
 }
 
-// A short text of digits, then a map with one of the keys that items have.
+// Whether an item seems to begin here: a short text of digits, followed by a map with one of the keys that
+// items have.
 std::size_t find_cbor_item(std::string_view blob, std::size_t from) {
     for (auto key = blob.find('\x41', from); key < blob.size() - 1; key = blob.find('\x41', key + 1)) {
         const bool beginsItem = (blob[key - 1] & 0xF0) == 0xA0 && contains("mhla", blob.substr(key + 1, 1));

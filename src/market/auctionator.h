@@ -6,12 +6,12 @@
 
 #include "item_observation.h"
 
-// Auctionator keeps the prices of each realm in CBOR, or in a table of the same shape.
+// Auctionator stores the prices of each realm as CBOR, or as a Lua table with the same structure.
 namespace tallowick {
 
 void read_auctionator_file(const std::string& text, RealmMap& realms);
 
-// What one record of a realm says of each item.
+// Reads the record of a realm, with the prices of each item.
 struct ScannedItem {
     bool isBase = false;
     ItemObservation observation;

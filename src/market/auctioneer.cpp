@@ -13,7 +13,8 @@ namespace {
 
 constexpr std::uint64_t oldestPush = 1500000000;
 
-// "#PyrewoodVillage_Alliance" is the faction's market of Pyrewood Village and the realms connected to it.
+// "#PyrewoodVillage_Alliance" means the Alliance's market of Pyrewood Village and of the realms connected
+// with it.
 std::string realm_key(const AuctioneerFile& file, std::string_view written, std::string_view faction = {}) {
     std::string name = to_utf8(written);
     if (name.starts_with('#')) name.erase(0, 1);
@@ -31,7 +32,7 @@ std::string realm_key(const AuctioneerFile& file, std::string_view written, std:
     return normalize_realm_key(name, to_utf8(faction));
 }
 
-// Calls `read(realm)` for each of the realms that the file has under this global name.
+// Calls `read(realm)` for each realm that the file has in this global variable.
 template <class Read>
 void read_realm_data(const AuctioneerFile& file, std::string_view global, Read read) {
     auto cursor = find_lua_global_table(file.text, global);
@@ -47,7 +48,7 @@ void read_realm_data(const AuctioneerFile& file, std::string_view global, Read r
     });
 }
 
-// "12345:0:0" is item 12345. 0 when the key names none.
+// The item's id in a key: "12345:0:0" is item 12345. 0 if the key has none.
 std::uint32_t item_of(std::string_view key) {
     return parse_whole<std::uint32_t>(key.substr(0, key.find(':'))).value_or(0);
 }
@@ -71,8 +72,8 @@ struct PricedItem {
     std::optional<std::uint32_t> quantity = {};
 };
 
-// What was seen over the last days: their number, that of the pieces, and the averages, the newest first.
-// Short ones have no number of pieces.
+// A summary of the last days: the number of days, the number of pieces, and the average prices, the newest
+// first. Short summaries do not have the number of pieces.
 PricedItem read_means(std::uint32_t id, std::string_view summary) {
     const auto numbers = parse_price_list(summary);
     constexpr std::size_t newestAverage = 2;
@@ -80,7 +81,7 @@ PricedItem read_means(std::uint32_t id, std::string_view summary) {
     return {id, to_copper(numbers[std::min(newestAverage, numbers.size() - 1)])};
 }
 
-// The whole price, the pieces that it bought, and the lowest for one piece.
+// A summary with the total price, the number of pieces, and the lowest price of a single piece.
 PricedItem read_daily(std::uint32_t id, std::string_view summary) {
     const auto numbers = parse_price_list(summary);
     if (numbers.size() < 2) return {};
@@ -95,7 +96,7 @@ PricedItem read_daily(std::uint32_t id, std::string_view summary) {
     return item;
 }
 
-// One market's table of Auc-Stat-Simple.
+// The table of one market in Auc-Stat-Simple.
 class SimpleStatistics {
 public:
     explicit SimpleStatistics(const AuctioneerFile& file) : day_(market_day(file.written)) {}
@@ -144,7 +145,7 @@ private:
     }
 
     std::optional<std::uint64_t> dailySince_;
-    std::uint32_t day_;  // of the daily prices
+    std::uint32_t day_;  // the time of today's prices
     std::vector<PricedItem> means_, daily_;
 };
 
@@ -176,7 +177,7 @@ void read_auc_stat_simple_file(const AuctioneerFile& file, RealmMap& realms) {
         cursor.read_lua_table([&](std::optional<std::string_view> key) {
             if (statistics.read_entry(cursor, key)) return true;
             if (!key || !cursor.at_table()) return false;
-            // Older files have a table for each faction between the realm and its statistics.
+            // In older files, each realm has a table for every faction, and the statistics are inside it.
             read_auc_stat_simple_realm(cursor, file, realms[realm_key(file, realm, *key)]);
             return true;
         });
@@ -185,8 +186,8 @@ void read_auc_stat_simple_file(const AuctioneerFile& file, RealmMap& realms) {
 }
 
 void read_auc_stat_stddev_file(const AuctioneerFile& file, RealmMap& realms) {
-    // The newest price is the last one; each of the others stands for the day before the next. When that was
-    // nobody has noted: the day on which the file was written is a guess.
+    // The newest price is the last one. Each price before it belongs to the day before. The add-on does not
+    // store which days these were, so the day on which the file was written is assumed for the last one.
     const auto fileDay = market_day(file.written);
     const auto add_prices = [&](RealmItems& items, std::uint32_t id, std::string_view summary) {
         ItemObservation observation;

@@ -10,7 +10,7 @@
 
 namespace tallowick {
 
-// One day of an item as charts draw it.
+// One day in an item's price chart.
 struct OhlcCandle {
     std::string day;
     std::uint64_t open = 0, high = 0, low = 0, close = 0;
@@ -28,22 +28,24 @@ constexpr auto describe(Type<OhlcCandle>) {
         field<&OhlcCandle::samples>);
 }
 
-// Dates are "2026-12-31". Those before 2020 are counted from 1970.
+// Dates have the form "2026-12-31" and become days since the beginning of 2020. Earlier dates are counted
+// from 1970.
 std::optional<std::uint32_t> parse_market_date(std::string_view text);
 std::string market_date_text(std::int64_t unixSeconds);
 
-// Adds what the server says of a day; a price of 0 is not known. False when it says nothing.
+// Adds the server's prices for a day. A price of 0 means that it is not known. Returns false if there are no
+// prices.
 struct ServerDay {
     std::string day;
     std::uint64_t low = 0, high = 0, price = 0;
 };
 bool add_server_day(ItemObservation& item, const ServerDay& day);
 
-// Nothing when no day has a price.
+// Returns nothing if no day has a price.
 std::optional<CachedMarketItem> candles_to_market_item(
     std::uint32_t id, const std::vector<OhlcCandle>& candles);
 
-// The last `days` days that an item remembers. `time` stands for the only one when it remembers none.
+// The last `days` days of an item. If it has no days, its last price is used for the day of `time`.
 std::vector<OhlcCandle> candles_of(const CachedMarketItem& item, std::uint32_t days, std::uint64_t time);
 
 }  // namespace tallowick

@@ -13,7 +13,7 @@ namespace tallowick {
 namespace {
 
 struct Part {
-    std::vector<std::uint32_t> items;  // any of these: qualities of one thing
+    std::vector<std::uint32_t> items;  // any of these items, which are quality levels of the same thing
     std::uint64_t count = 0;
 };
 
@@ -32,7 +32,7 @@ Part read_part(std::string_view items, std::string_view count) {
     return part;
 }
 
-// Its reagents are written as "12359×1;12363×1".
+// The reagents of a craft, written as "12359×1;12363×1".
 Craft read_craft(const TableLine& line) {
     constexpr std::string_view times = "×";
     Craft craft{line["name"], line["profession"], read_part(line["itemId"], line["count"]), {}};
@@ -44,14 +44,15 @@ Craft read_craft(const TableLine& line) {
     return craft;
 }
 
-// Players of the classic games know a list of their own. The others get all crafts with a cooldown.
+// For the classic games there is a list of well-known crafts. In other games, all crafts with a cooldown are
+// used.
 std::span<const Craft> crafts_of(Flavor flavor) {
     static const TableByGame<Craft> chosen("craft-profits.tsv", read_craft), all("crafts.tsv", read_craft);
     const auto game = traits_of(flavor).game;
     return chosen.of(game).empty() ? all.of(game) : chosen.of(game);
 }
 
-// 0 where nobody sells it.
+// 0 if nobody sells it.
 std::uint64_t price_of(const Part& part, const MarketItems& items) {
     std::uint64_t lowest = 0;
     for (const auto id : part.items) {
@@ -61,7 +62,7 @@ std::uint64_t price_of(const Part& part, const MarketItems& items) {
     return lowest * part.count;
 }
 
-// "Salt Shaker → Cured Rugged Hide" is what a Salt Shaker's result is good for.
+// The part before the arrow: "Salt Shaker" of "Salt Shaker → Cured Rugged Hide".
 std::string_view craft_itself(std::string_view name) { return name.substr(0, name.find(" →")); }
 
 }  // namespace

@@ -6,7 +6,7 @@
 
 namespace tallowick {
 
-// What a craft with a long cooldown brings in at today's prices.
+// Calculates the profit of crafts with a long cooldown at today's prices.
 struct CooldownProfit {
     std::string name;
     std::string matchKey;  // the craft's English name in lower case
@@ -27,7 +27,7 @@ constexpr auto describe(Type<CooldownProfit>) {
         field<&CooldownProfit::reagentsSummary>);
 }
 
-// Of the client's crafts, the best first. Those without a price for everything are left out.
+// The client's crafts, the best one first. If a price is missing, the craft is left out.
 std::vector<CooldownProfit> cooldown_profits(
     Flavor flavor, const MarketItems& items, const ItemNames::Names& names);
 

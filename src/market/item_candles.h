@@ -17,8 +17,8 @@ constexpr auto describe(Type<ItemCandleHistory>) {
         field<&ItemCandleHistory::candles>);
 }
 
-// The server's chart of an item; where it has none, what the player's own scans remember. `atOnce` asks no
-// server.
+// Returns the server's chart of an item. If there is none, it is made from the player's own scans. With
+// `atOnce`, the server is not asked.
 ItemCandleHistory get_item_candles(Market& market, const WowClient& client,
     const std::optional<std::string>& realm, std::uint32_t itemId, std::optional<std::uint32_t> days,
     std::optional<bool> atOnce = {});

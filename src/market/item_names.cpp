@@ -25,7 +25,7 @@ struct ItemPage {
 };
 constexpr auto describe(Type<ItemPage>) { return record(field<&ItemPage::name>(mayBeNull)); }
 
-// Empty when the answer names nothing.
+// Empty if the answer contains no name.
 std::string name_in(const HttpResponse& answer) {
     const auto page = answer.ok() ? try_read_json<ItemPage>(answer.body) : std::nullopt;
     return page ? std::string(trim(page->name)) : "";
@@ -35,8 +35,8 @@ MarketListItem listed(const CatalogueItem& item) {
     return {item.itemId, std::string(item.name), std::string(item.category)};
 }
 
-// The item of this name, in English or in the player's own language; else the first one of the catalogue
-// whose name holds the text.
+// Finds the item with this name, in English or in the player's language. If there is none, the catalogue's
+// first item whose name contains the text.
 std::optional<MarketListItem> find_by_name(
     Flavor flavor, const std::string& text, const ItemNames::Names& names) {
     if (const auto id = find_catalogue_name(flavor, text)) return listed(*find_catalogue_item(flavor, *id));
@@ -66,7 +66,7 @@ std::optional<std::uint32_t> parse_item_url_id(std::string_view text) {
     return id && *id != 0 ? id : std::nullopt;
 }
 
-// Test realms call their items as their game does.
+// Test realms use the item names of their game.
 ItemNames::File ItemNames::file_of(Flavor flavor) const {
     const auto game = traits_of(flavor).scope;
     const auto ending = flavor == Flavor::classic_era ? "" : "-" + std::string(game);
@@ -87,7 +87,8 @@ std::shared_ptr<const ItemNames::Names> ItemNames::load_item_names_cache(Flavor 
 void ItemNames::save_item_names_cache(Flavor flavor, const Names& found) {
     if (found.empty()) return;
     const auto known = load_item_names_cache(flavor);
-    // Two commands may have looked up different items meanwhile: the file has the names of both.
+    // Two commands may have looked up different items at the same time. So the names in the file are added to
+    // the ones in memory.
     file_of(flavor).change([&](std::map<std::string, std::string>& names) {
         for (const auto& [id, name] : *known) names.emplace(std::to_string(id), name);
         for (const auto& [id, name] : found) names.insert_or_assign(std::to_string(id), name);
@@ -99,8 +100,8 @@ void ItemNames::save_item_names_cache(Flavor flavor, const Names& found) {
     kept = std::make_shared<const Names>(std::move(merged));
 }
 
-// The item pages of the web are those of Classic Era. The codex knows what players of the other games have
-// seen.
+// The public item pages only have the names of Classic Era. For other games, the codex has the names that
+// players have seen.
 HttpRequest ItemNames::name_request(Flavor flavor, std::uint32_t item) const {
     const auto game = traits_of(flavor).game;
     const auto id = std::to_string(item);
@@ -122,7 +123,7 @@ ItemNames::Names ItemNames::fetch(Flavor flavor, const std::vector<std::uint32_t
         for (auto& [id, answer] : answers) {
             try {
                 if (auto name = name_in(answer.get()); !name.empty()) found.emplace(id, std::move(name));
-            } catch (const HttpFailure&) {  // the item keeps its number for a name
+            } catch (const HttpFailure&) {  // if no name is found, the item's number is shown
             }
         }
     }
@@ -147,7 +148,7 @@ std::map<std::string, std::string> ItemNames::resolve_market_item_names(
     }
 
     auto found = fetch(flavor, missing);
-    if (flavor == Flavor::forever) {  // it has taken over what Classic Era has
+    if (flavor == Flavor::forever) {  // names from Classic Era were added to this game's own
         std::erase_if(missing, [&](std::uint32_t id) { return found.contains(id); });
         found.merge(fetch(Flavor::classic_era, missing));
     }
@@ -198,7 +199,7 @@ MarketListItem ItemNames::resolve_market_item(const std::string& input, Flavor f
     const auto names = resolve_market_item_names({*id}, flavor);
     if (!names.empty()) return {*id, names.begin()->second, "Custom"};
 
-    // Nobody names it: asking once more tells why.
+    // Nobody knows the item's name. It is asked for once more, to find out why.
     const auto item = "item #" + std::to_string(*id), thisItem = "Item #" + std::to_string(*id);
     const ServiceWording wording{.unreachable = "Failed looking up " + item + ": {}",
         .invalid = "Invalid tooltip response for " + item + ": {}"};

@@ -20,8 +20,8 @@ namespace tallowick {
 
 struct MarketListItem;
 
-// What a game calls its items. What was seen in the game outranks the catalogue; other names are fetched once
-// and kept.
+// The names of items in each game. A name that was seen in the game is preferred to the catalogue's. Other
+// names are downloaded once and stored.
 class ItemNames {
 public:
     using Names = std::unordered_map<std::uint32_t, std::string>;
@@ -31,15 +31,15 @@ public:
     std::shared_ptr<const Names> load_item_names_cache(Flavor flavor);
     void save_item_names_cache(Flavor flavor, const Names& found);
 
-    // The names that can be had; at most 30 ids are looked at. Who names no flavor means Classic Era.
+    // Returns the names that can be found, for at most 30 ids. Without a flavor, Classic Era is assumed.
     std::map<std::string, std::string> resolve_market_item_names(
         const std::vector<std::uint32_t>& itemIds, std::optional<Flavor> flavor);
 
-    // Takes over names that are known elsewhere: to the caller, and to the client's companion. Tells whether
-    // any was new.
+    // Takes over names that the caller or the client's companion already knows. Returns whether any was new.
     bool learn_market_item_names(const WowClient& client, const std::map<std::string, std::string>& names);
 
-    // The item that a player means by its name, its number or the address of its page. Throws a Failure.
+    // Finds the item that a player means by a name, a number or the address of an item's page. Throws a
+    // Failure.
     MarketListItem resolve_market_item(const std::string& input, Flavor flavor);
 
 private:
@@ -51,9 +51,9 @@ private:
 
     const AppStore& store_;
     HttpClient& http_;
-    MadeOfFiles<bool> recorded_;  // the companion's files, once their names are taken
-    std::mutex lock_;             // of the copies in memory, which are replaced whole
-    std::map<std::string_view, std::shared_ptr<const Names>> names_;  // by game
+    MadeOfFiles<bool> recorded_;  // the state of the companion's files from which names were already read
+    std::mutex lock_;             // guards the pointers to the names, which are always replaced as a whole
+    std::map<std::string_view, std::shared_ptr<const Names>> names_;  // one table for each game
 };
 
 std::optional<std::uint32_t> parse_item_url_id(std::string_view text);

@@ -9,7 +9,8 @@
 #include <unordered_map>
 #include <vector>
 
-// What the auction add-ons and the server know of an item, before it is summed up. All prices are in copper.
+// What the auction add-ons and the server know about an item, before it is summarised. All prices are in
+// copper.
 namespace tallowick {
 
 // Days are counted from the beginning of 2020.
@@ -23,13 +24,15 @@ struct MarketDay {
     std::uint64_t price = 0, low = 0, high = 0;
 };
 
-// All that a source tells of the time of a price: its day, or its hour. In seconds since 1970.
+// How exactly a source tells the time of a price: to the day or to the hour. The time itself is in seconds
+// since 1970.
 struct TimeSpan {
     std::uint64_t from = 0, until = 0;
 };
 constexpr TimeSpan day_from(std::uint64_t begin) { return {begin, begin + secondsPerDay}; }
 
-// Auctionator counts days from the machine's midnight, and the server has them from players around.
+// Auctionator's days begin at midnight on the player's machine. The server's days come from players in all
+// time zones.
 class LocalDays {
 public:
     LocalDays() {
@@ -43,22 +46,23 @@ private:
 };
 
 struct ItemObservation {
-    std::uint64_t current = 0;              // 0: not known
-    std::optional<std::uint32_t> quantity;  // for sale at the last scan
-    std::vector<MarketDay> days;            // ascending, each day once
-    // A price without a time counts as older than all that have one, and its days are guesses.
+    std::uint64_t current = 0;              // 0 if it is not known
+    std::optional<std::uint32_t> quantity;  // the number of pieces for sale at the last scan
+    std::vector<MarketDay> days;            // in ascending order, without duplicates
+    // If a price has no time, it counts as older than all that have one, and its days are only guesses.
     std::optional<std::uint64_t> seen = {};
-    std::optional<std::uint64_t> reading = {};  // the reading of the files in which the price was new
-    std::optional<TimeSpan> within = {};        // what the source says itself, before price_times.h decides
+    std::optional<std::uint64_t> reading = {};  // the number of the reading in which the price was new
+    // The time that the source itself gives; price_times.h calculates the final one.
+    std::optional<TimeSpan> within = {};
     bool has_price() const { return current != 0 || !days.empty(); }
     void add_day(const MarketDay& day);
 };
 
 using RealmItems = std::unordered_map<std::uint32_t, ItemObservation>;
-using RealmMap = std::map<std::string, RealmItems>;  // by normalised realm key
+using RealmMap = std::map<std::string, RealmItems>;  // the keys are realms in the form of realm_key.h
 
-// The day's entry in an ascending list, which gets an empty one where it had none. Most lists come in their
-// order.
+// The entry for a day in an ascending list. If there is none, an empty one is added. Most lists are already
+// in order.
 template <class Day>
 std::pair<Day&, bool> entry_of_day(std::vector<Day>& list, std::uint32_t day) {
     auto place = list.end();
@@ -69,9 +73,9 @@ std::pair<Day&, bool> entry_of_day(std::vector<Day>& list, std::uint32_t day) {
     return {*place, true};
 }
 
-// Adds what another source says. The price of the one that saw the item later holds. Where both have the same
-// time, as after a clock that was ahead, it is the one whose price came up in the later reading of the files,
-// else the added one. The lows and highs of both count.
+// Adds the data of another source. The price that was seen later is used. If both have the same time, which
+// happens after a wrong clock, it is the price from the later reading of the files, or else the added one.
+// The lowest and highest prices of both are used.
 void merge_market_observation(RealmItems& items, std::uint32_t item, ItemObservation added);
 
 }  // namespace tallowick

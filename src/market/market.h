@@ -12,7 +12,7 @@
 
 namespace tallowick {
 
-// What all of the market's commands share as long as the program runs.
+// The data that all commands of the market share while the program is running.
 struct Market {
     Market(const AppStore& store, HttpClient& http)
         : store(store),
@@ -29,7 +29,7 @@ struct Market {
     ItemNames names;
     MarketUploads uploads;
 
-    // The realm that was looked at last, with both sources as one.
+    // The realm that was shown last, with the prices of both sources.
     struct Merged {
         std::mutex lock;
         std::shared_ptr<const MarketItems> local, remote, items;

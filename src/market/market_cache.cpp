@@ -24,13 +24,14 @@ namespace {
 
 constexpr std::string_view beginningOfName = "market-cache-";
 
-// Client ids are paths: one client has one file in whatever letter case it is found.
+// Client ids are paths. The same client may be found in another letter case, but must always use the same
+// file.
 fs::path file_name(const WowClient& client, std::string_view what = {}) {
     return std::string(beginningOfName) + fnv1a_hex(ascii_lower(client.id)) + std::string(what) + ".json";
 }
 
-// Players move their game, and what was kept of the former place has up to a hundred megabytes. After so long
-// no price in it counts.
+// If the player has moved the game, the old client's files are not needed any more and can have a hundred
+// megabytes. They are deleted after this time, when no price in them is useful.
 void remove_forgotten_markets(const fs::path& folder) {
     constexpr std::chrono::hours longest(90 * 24);
     const auto now = fs::file_time_type::clock::now();
@@ -42,7 +43,7 @@ void remove_forgotten_markets(const fs::path& folder) {
     }
 }
 
-// Tells whether a kept market still holds.
+// Whether a stored market can still be used.
 struct Signature {
     explicit Signature(const std::vector<AuctionSourceFile>& sources) {
         for (const auto& source : sources) {
@@ -54,7 +55,7 @@ struct Signature {
         }
     }
     bool fits(const MarketCacheFile& market, const std::optional<std::string>& digest) const {
-        // If the clock was ahead when the files were read, their prices need new times.
+        // If the clock was ahead when the files were read, the times of the prices must be calculated again.
         const bool isTimed = market.read_at != 0 && market.read_at <= unix_time_secs();
         return isTimed && market.source_path == path && market.mtime == newest && market.file_size == size &&
                (!digest || (!market.source_sha256.empty() && market.source_sha256 == *digest));
@@ -86,10 +87,11 @@ RealmMap read_prices(
     return realms;
 }
 
-// Thrown while the game writes a file, if it has kept no older one beside it.
+// Thrown if the game is writing a file and there is no older copy beside it.
 struct GameIsWriting {};
 
-// Reads files one by one: each price has its time before it meets those of others.
+// Reads one file after another. The prices of each file get their times before they are joined with those of
+// others.
 class SourceReader {
 public:
     SourceReader(const WowClient& client, PriceTimes& times)
@@ -99,8 +101,8 @@ public:
         auto& known = times_.files[to_utf8(source.path.native())];
         const auto text = read_saved_variables(source.path);
         isWhole_ = isWhole_ && text;
-        // The program may have missed several logouts. The file that the game has replaced tells what was
-        // known before the last one.
+        // The program may not have been running at several logouts. The copy that the game keeps tells which
+        // prices were there before the last one.
         auto replaced = file_before(source);
         const bool isMissed = replaced && source.mtime != known.written && replaced->mtime != known.written;
         if (!text && !replaced) throw GameIsWriting();
@@ -112,7 +114,7 @@ public:
         return read_dated(source, *text, known);
     }
 
-    bool is_whole() const { return isWhole_; }  // else the game was writing one of the files
+    bool is_whole() const { return isWhole_; }  // otherwise the game was writing one of the files
 
 private:
     RealmMap read_dated(const AuctionSourceFile& source, const std::string& text, KnownPrices& known) const {
@@ -143,7 +145,7 @@ std::uint32_t newest_day(const MarketItems& items) {
     return newest;
 }
 
-// The largest realms first; of equal ones that with the newest prices.
+// The largest realms come first. If two are equal, the one with the newer prices does.
 std::vector<std::string> realms_in_order(const std::map<std::string, MarketItems>& byRealm) {
     std::vector<std::string> realms;
     for (const auto& [realm, items] : byRealm) realms.push_back(realm);
@@ -176,7 +178,7 @@ LocalMarket read_sources(const WowClient& client, const std::vector<AuctionSourc
     market->mtime = signature.newest;
     market->file_size = signature.size;
     market->realms = realms_in_order(market->by_realm);
-    if (!reader.is_whole()) {  // the files are read again at the next look
+    if (!reader.is_whole()) {  // the files are then read again next time
         market->read_at = 0;
         market->source_sha256.clear();
     }
@@ -198,7 +200,8 @@ LocalMarket MarketCaches::load_market_cache(
         if (!place) place = std::make_shared<Kept>();
         kept = place;
     }
-    // Those who ask while the files are read wait for the same result.
+    // If several callers need the files at the same time, the files are read once and all get the same
+    // result.
     const std::lock_guard guard(kept->loading);
     const auto file = folder_ / file_name(client);
     if (!kept->market) {
@@ -213,7 +216,8 @@ LocalMarket MarketCaches::load_market_cache(
         const auto market = read_sources(client, sources, signature, digest, times);
         if (!market) return nullptr;
         remove_forgotten_markets(folder_);
-        // The times are saved at once: unlike the market, they cannot be made again from the add-ons' files.
+        // The times are saved at once, because they cannot be calculated again from the add-ons' files. The
+        // market can.
         std::error_code ignored;
         fs::create_directories(folder_, ignored);
         replace_file(timesFile, write_json(times));

@@ -14,26 +14,27 @@
 
 namespace tallowick {
 
-using LocalMarket = std::shared_ptr<const MarketCacheFile>;  // shared by all who read it
+using LocalMarket = std::shared_ptr<const MarketCacheFile>;  // all readers share the same object
 
-// Reads the add-ons' files once and keeps the result, here and in a file of the folder, until they change.
-// What is known of the prices' times lies in a second file, which is saved at once: the market can be made
-// again, the times cannot.
+// Reads the add-ons' files once. The result is kept in memory and in a file until the add-ons' files change.
+// The times of the prices are in a second file. That one is written at once, because the times cannot be
+// calculated again.
 class MarketCaches {
 public:
     explicit MarketCaches(std::filesystem::path folder) : folder_(std::move(folder)) {}
 
-    // With a digest of the sources, only what was made from just these. Nothing when no item has a price.
+    // Returns the market. With a digest of the sources, only if it was made from exactly these. Returns
+    // nothing if no item has a price.
     LocalMarket load_market_cache(const WowClient& client, const std::optional<std::string>& digest = {});
 
-    // For whoever wants to know what is traded at all.
+    // The items that are traded at all.
     std::set<std::uint32_t> collect_market_item_ids(const WowClient& client);
 
 private:
     struct Kept {
         std::mutex loading;
         LocalMarket market;
-        std::future<void> writing;  // of the file, which nobody waits for
+        std::future<void> writing;  // writes the file; nobody has to wait for it
     };
 
     std::filesystem::path folder_;
@@ -41,7 +42,8 @@ private:
     std::map<std::string, std::shared_ptr<Kept>> byClient_;
 };
 
-// The items of a realm in any letter case, sharing the market's memory; nullptr when it has none.
+// A realm's items. The realm's letter case does not matter. The result shares the market's memory, and is
+// nullptr if there is none.
 std::shared_ptr<const MarketItems> items_of_realm(const LocalMarket& market, std::string_view realm);
 
 }  // namespace tallowick

@@ -9,7 +9,7 @@ namespace tallowick {
 namespace {
 
 constexpr std::string_view realmsBegin = "\"by_realm\":{", fileEnd = "]}}";
-constexpr std::size_t atOnce = 1 << 20;  // bytes
+constexpr std::size_t atOnce = 1 << 20;  // the size of a part in bytes
 
 std::string_view take(std::string_view& text, std::size_t size) {
     const auto taken = text.substr(0, size);
@@ -17,10 +17,11 @@ std::string_view take(std::string_view& text, std::size_t size) {
     return taken;
 }
 
-// Part of what the file has of its realms. Items hold no other objects: each ends at the next brace.
+// A part of the file's realms. Items contain no other objects, so each one ends at the next closing brace.
 struct Piece {
     std::string_view text;
-    std::vector<std::pair<std::string, MarketItems>> realms = {{}};  // the first began in the piece before
+    // The first realm began in the part before.
+    std::vector<std::pair<std::string, MarketItems>> realms = {{}};
 
     void read() {
         while (true) {

@@ -11,17 +11,17 @@
 
 namespace tallowick {
 
-// What a client's auction add-ons know, realm by realm.
+// The prices from a client's auction add-ons, by realm.
 struct MarketCacheFile {
-    std::string source_path;  // names, times and sizes of the add-ons' files
+    std::string source_path;  // a text with the names, times and sizes of the add-ons' files
     std::string source_sha256;
-    std::uint64_t mtime = 0;  // of the newest of them
+    std::uint64_t mtime = 0;  // the time of the newest file
     std::uint64_t file_size = 0;
-    std::vector<std::string> realms;  // the largest first
+    std::vector<std::string> realms;  // the largest realm comes first
     std::map<std::string, MarketItems> by_realm;
-    std::uint64_t read_at = 0;  // older versions, which had other times for the prices, did not note it
-    std::uint64_t reading = 0;  // of the files, as price_times.h counts them
-    // Realms whose name is uncertain. Nobody else is told their prices.
+    std::uint64_t read_at = 0;  // older versions calculated the times differently and did not store this
+    std::uint64_t reading = 0;  // the number of the reading, as price_times.h counts them
+    // Realms whose name is only a guess. Their prices are not shared with other players.
     std::vector<std::string> guessed = {};
 };
 
@@ -37,7 +37,8 @@ constexpr auto describe(Type<MarketCacheFile>) {
         field<&MarketCacheFile::by_realm>);
 }
 
-// Reads the text that write_json makes of it, on all processors at once. Nothing for a damaged one.
+// Reads the text that write_json() makes, on all processors at the same time. Returns nothing if it is
+// damaged.
 std::optional<MarketCacheFile> read_market_cache_file(std::string_view text);
 
 }  // namespace tallowick

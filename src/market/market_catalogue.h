@@ -12,20 +12,21 @@ namespace tallowick {
 
 struct MarketListItem;
 
-// What many players of a game trade.
+// Items that many players of a game trade.
 struct CatalogueItem {
     std::string_view name;
     std::string_view category;
     std::uint32_t itemId;
-    bool isStaple;  // raids and cooldown crafts use it up
+    bool isStaple;  // items that are used up in raids and by crafts with a cooldown
 };
 
 std::span<const CatalogueItem> market_catalogue(Flavor flavor);
 
-const CatalogueItem* find_catalogue_item(Flavor flavor, std::uint32_t itemId);  // nullptr when there is none
-std::optional<std::uint32_t> find_catalogue_name(Flavor flavor, std::string_view name);  // in any letter case
+const CatalogueItem* find_catalogue_item(Flavor flavor, std::uint32_t itemId);  // nullptr if there is none
+// Letter case does not matter.
+std::optional<std::uint32_t> find_catalogue_name(Flavor flavor, std::string_view name);
 
-// The command. Who names no flavor means Classic Era, as everybody once did.
+// The command. Without a flavor, Classic Era is used, because older callers never sent one.
 std::vector<MarketListItem> get_market_catalog(std::optional<Flavor> flavor);
 
 }  // namespace tallowick

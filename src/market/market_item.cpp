@@ -14,10 +14,11 @@ namespace tallowick {
 namespace {
 
 constexpr std::size_t meanDays = 30, shortMeanDays = 7, keptDays = 90;
-constexpr double cheap = -10, dear = 15;  // percent
-constexpr double absurdTimes = 5;         // the median
+constexpr double cheap = -10, dear = 15;  // a difference in percent
+constexpr double absurdTimes = 5;         // the median price
 
-// What nobody pays does not count: one auction of 9,999g would make the item look cheap for a month.
+// Prices that nobody would pay are ignored. Otherwise, one auction for 9,999g would make the item look cheap
+// for a month.
 std::uint64_t usual_price(std::span<const DayPrice> days) {
     std::array<std::uint64_t, meanDays> prices;
     const auto end = std::ranges::transform(days, prices.begin(), &DayPrice::copper).out;
@@ -46,7 +47,7 @@ ItemObservation observation_of(const CachedMarketItem& item) {
     return observation;
 }
 
-// Little-endian, as the fingerprint has always been made.
+// The bytes are in little-endian order, because older versions made the fingerprint like that.
 template <class Number>
 void append(std::string& bytes, Number number) {
     static_assert(std::endian::native == std::endian::little);

@@ -13,7 +13,7 @@
 
 namespace tallowick {
 
-// Days are lists in JSON, not objects: a market has millions of them.
+// In JSON, days are lists and not objects, because a market has millions of them.
 void write_list(JsonWriter& writer, std::initializer_list<std::uint64_t> numbers);
 template <class... Values>
 void read_day(JsonReader& reader, Values&... values) {
@@ -46,19 +46,20 @@ void read_value(JsonReader& reader, DayRange& value);
 void write_value(JsonWriter& writer, const DayPrice& value);
 void write_value(JsonWriter& writer, const DayRange& value);
 
-// What an item costs on one realm, and whether that is much or little.
+// An item's price on one realm, and whether that is high or low.
 struct CachedMarketItem {
     std::uint32_t id = 0;
     std::uint64_t price = 0;                    // now
-    std::uint64_t weekMean = 0, monthMean = 0;  // of the newest 7 and 30 days, without absurd prices
-    std::uint64_t lowest = 0, highest = 0;      // of the same 30 days
-    double change = 0;                          // how far the price now is from their mean, in percent
-    std::string signal;                         // "buy", "fair" or "sell"
-    std::optional<std::uint32_t> quantity;      // for sale at the last scan
+    std::uint64_t weekMean = 0, monthMean = 0;  // the mean of the last 7 and 30 days, without absurd prices
+    std::uint64_t lowest = 0, highest = 0;      // the values for the same 30 days
+    // The difference between the present price and that mean, in percent.
+    double change = 0;
+    std::string signal;                     // "buy", "fair" or "sell"
+    std::optional<std::uint32_t> quantity;  // the number of pieces for sale at the last scan
     PackedDays<DayPrice> days;
     PackedDays<DayRange> ranges;
-    std::optional<std::uint64_t> seen;     // when it cost that; without a time it is the oldest
-    std::optional<std::uint64_t> reading;  // the reading of the player's files in which the price was new
+    std::optional<std::uint64_t> seen;     // the time of the price; without one, it counts as the oldest
+    std::optional<std::uint64_t> reading;  // the number of the reading in which the price was new
 };
 
 constexpr auto describe(Type<CachedMarketItem>) {
@@ -79,23 +80,24 @@ constexpr auto describe(Type<CachedMarketItem>) {
 
 using MarketItems = std::vector<CachedMarketItem>;
 
-// Its price is 0 when the observation has none.
+// Makes the item from an observation. If that has no price, the price is 0.
 CachedMarketItem compute_market_item(std::uint32_t id, const ItemObservation& observation);
 
-// All items with a price, by id.
+// All items with a price, sorted by id.
 MarketItems compute_market_items(const RealmItems& items);
 
-// One realm's items from the server and from the player's own scans. Of each the price that was seen later
-// holds.
+// Joins a realm's items from the server with those from the player's own scans. For each item, the later
+// price is used.
 MarketItems merge_local_remote_items(const MarketItems& remote, const MarketItems& local);
 
-// When the newest of the prices was seen, if any tells.
+// The time of the newest price, if any has one.
 std::optional<std::uint64_t> newest_time(const MarketItems& items);
 
-// A fingerprint of what an upload of the items would say.
+// A fingerprint of everything that an upload of these items would contain.
 std::string hash_realm_snapshot(const MarketItems& items);
 
-// Lists of items are kept by id, so that one is found at once; of two with the same id it is the later one.
+// Lists of items are sorted by id, so that an item is found quickly. If an id is there twice, the later one
+// counts.
 void sort_market_items(MarketItems& items);
 const CachedMarketItem* find_market_item(const MarketItems& items, std::uint32_t id);
 

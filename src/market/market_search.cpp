@@ -14,8 +14,8 @@ namespace {
 
 constexpr std::size_t mostResults = 200;
 
-// Whether an item's name or number holds the text. Most items have no name that is known: they are shown, and
-// found, as "Item #123". One that was seen in the game under another name is found by both.
+// Whether an item's name or number contains the text. Most items have no known name and appear as "Item
+// #123", so that text is searched. An item with a second name from the game is found by both.
 class NameFilter {
 public:
     NameFilter(Flavor flavor, std::string_view query, const ItemNames::Names& names)

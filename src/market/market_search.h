@@ -37,7 +37,7 @@ constexpr auto describe(Type<MarketSearch>) {
         field<&MarketSearch::limit>(mayBeNull));
 }
 
-// Looks through everything on the realm's auction house by name and number.
+// Searches everything at the realm's auction house, by name and number.
 MarketSearchResult search_all_market_items(Market& market, const WowClient& client,
     const std::optional<std::string>& realm, std::optional<bool> atOnce, const MarketSearch& search);
 
@@ -45,8 +45,8 @@ MarketSearchResult search_all_market_items(Market& market, const WowClient& clie
 MarketSearchResult search_market(
     Flavor flavor, const MarketItems& items, const ItemNames::Names& names, const MarketSearch& search);
 
-// The item that a player means: by its name as the page shows it, its number or a link. What the catalogue
-// lacks is found where it is for sale, also what nobody can name yet, by its number.
+// Finds the item that a player means by its name on the page, its number or a link. If the catalogue does not
+// have it, the items for sale are searched, including those without a known name.
 MarketListItem resolve_market_item(
     Market& market, const std::string& input, const std::optional<WowClient>& client);
 

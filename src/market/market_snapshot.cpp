@@ -12,7 +12,7 @@ namespace {
 
 constexpr std::size_t itemsWithoutStaples = 36;
 
-// The staples in their order, then what the player follows.
+// First the staples in their order, then the items that the player watches.
 std::vector<MarketTrendItem> followed_items(Flavor flavor, const MarketItems& items,
     const std::vector<MarketListItem>& extraItems, const ItemNames::Names& names) {
     std::vector<MarketTrendItem> chosen;

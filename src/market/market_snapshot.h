@@ -35,12 +35,13 @@ constexpr auto describe(Type<MarketSnapshot>) {
         field<&MarketSnapshot::cooldownProfits>);
 }
 
-// The staples and the items that the player follows, or the most traded ones where none of them has a price.
+// The staples and the items that the player watches. If none of them has a price, the most traded items are
+// used.
 MarketSnapshot read_market_snapshot(Market& market, const WowClient& client,
     const std::optional<std::string>& realm, const std::optional<std::vector<MarketListItem>>& extraItems,
     std::optional<bool> atOnce = {});
 
-// What items cost in copper, by id, as far as it is known already.
+// The prices of items in copper, by id. Only prices that are already known; nothing is downloaded.
 std::map<std::string, std::uint64_t> read_market_prices(Market& market, const WowClient& client,
     const std::optional<std::string>& realm, const std::vector<std::uint32_t>& itemIds);
 

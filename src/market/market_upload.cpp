@@ -62,7 +62,7 @@ constexpr auto describe(Type<MarketUploadPayload>) {
         field<&MarketUploadPayload::items>);
 }
 
-// Who sends, and where to.
+// The player's session and the server's address.
 struct Sender {
     Sender(const AppConfig& config, const WowClient& client) : server(server_base_url(config)) {
         region = region_of(config, client);
@@ -73,7 +73,7 @@ struct Sender {
         if (!tag.empty()) battletag = tag;
     }
 
-    // What is known of earlier uploads counts for the same server and region only.
+    // Notes about earlier uploads only count for the same server and region.
     ClientUploadRecord continue_from(const ClientUploadRecord& record) const {
         if (record.serverUrl == server && record.region == ascii_lower(region)) return record;
         return {.serverUrl = server, .region = ascii_lower(region)};
@@ -86,7 +86,7 @@ struct Sender {
 
     std::string server;
     std::string region;
-    std::string token;  // empty when signed out
+    std::string token;  // empty if nobody is signed in
     std::optional<std::string> battletag;
 };
 
@@ -97,9 +97,9 @@ bool has_arrived(const ClientUploadRecord& record, const std::string& realm, con
 
 using ItemsOfOneTime = std::vector<const CachedMarketItem*>;
 
-// An upload has one time for all of its prices, so those of one logout go together: there the game writes the
-// files of several add-ons one after the other. Nobody is told what is months older than the newest price,
-// nor what does not tell its time: it would pass for new.
+// An upload has a single time for all of its prices. So prices from the same logout are sent together; at a
+// logout, the game writes the files of several add-ons one after another. Prices that are months older than
+// the newest one are never sent. Neither are prices without a time, because they would look new.
 std::map<std::uint64_t, ItemsOfOneTime> items_by_time(
     const MarketItems& items, const ArrivedPrices& arrived) {
     constexpr std::uint64_t longestAgo = 90 * secondsPerDay, longestLogout = 20;
@@ -146,15 +146,15 @@ MarketSyncResult post_market_upload(Market& market, const Sender& sender, const 
     });
 }
 
-// Sends what the files have had new since the last prices arrived, the oldest first, and notes what the
-// server takes. Nothing when there are none.
+// Sends the prices that are new in the files since the last successful upload, the oldest first, and stores
+// what the server accepts. Does nothing if there are none.
 std::optional<MarketSyncResult> send_realm(Market& market, const Sender& sender, const WowClient& client,
     const MarketCacheFile& scans, const std::string& realm, ClientUploadRecord& record) {
     if (sender.token.empty()) throw Failure("Sign in with Battle.net first to upload market scans.");
     std::optional<MarketSyncResult> result;
     const auto& items = scans.by_realm.at(realm);
     auto& arrived = record.realmPrices[ascii_lower(realm)];
-    // What was known of the files was lost meanwhile, and their readings are counted anew.
+    // The program has lost its data about the files, so the readings are counted from the start again.
     if (std::max(arrived.reading, arrived.begunReading) > scans.reading) arrived = {};
     for (const auto& [time, seen] : items_by_time(items, arrived)) {
         const auto accepted = result ? result->accepted : 0;
@@ -169,7 +169,8 @@ std::optional<MarketSyncResult> send_realm(Market& market, const Sender& sender,
     return result;
 }
 
-// The files are read whole at each look of the player at the window, perhaps beside the game.
+// The files are read completely each time the player returns to the window, perhaps while the game is
+// running.
 std::optional<std::string> hash_in_background(const WowClient& client) {
     return std::async(std::launch::async, [&] {
         yield_to_other_programs();
@@ -177,8 +178,8 @@ std::optional<std::string> hash_in_background(const WowClient& client) {
     }).get();
 }
 
-// The wanted realm first; of names that differ only in their letter case, the first. Realms whose name is a
-// guess are left out.
+// The wanted realm comes first. If names only differ in letter case, the first one is used. Realms whose name
+// is a guess are left out.
 std::vector<std::string> upload_order(const MarketCacheFile& scans, const std::string& wanted) {
     std::vector<std::string> order;
     for (const bool first : {true, false}) {

@@ -8,10 +8,11 @@
 #include "events.h"
 #include "market.h"
 
-// Players share the prices that their auction add-ons have recorded: each realm once for every change.
+// Players share the prices that their auction add-ons have recorded. Each realm is sent once after every
+// change.
 namespace tallowick {
 
-// What the server says of an upload.
+// The server's answer to an upload.
 struct MarketSyncResult {
     bool ok = false;
     std::uint64_t accepted = 0;
@@ -43,16 +44,16 @@ constexpr auto describe(Type<MarketAutoUpload>) {
 
 constexpr Event<MarketAutoUpload> marketUploaded{"market-auto-uploaded"};
 
-// Sends one realm, changed or not.
+// Sends one realm, even if nothing has changed.
 MarketSyncResult sync_market_to_server(
     Market& market, const WowClient& client, const std::optional<std::string>& realm);
 
-// Sends the realms that have changed since they were last sent, the named one first. Throws only when none of
+// Sends the realms that have changed since their last upload, the named one first. Only throws if none of
 // them arrived.
 MarketAutoUpload upload_market_scans(
     Market& market, const WowClient& client, const std::optional<std::string>& realm);
 
-// The same, and the page hears of what was sent. The background calls it for each client.
+// The same, and tells the page what was sent. It is called for each client in the background.
 MarketAutoUpload check_market_auto_sync(
     Market& market, const Events& events, const WowClient& client, const std::optional<std::string>& realm);
 

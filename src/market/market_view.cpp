@@ -33,7 +33,7 @@ std::vector<std::string> all_realms(
     for (const auto& name : remote ? remote->all_realm_names : std::vector<std::string>())
         add_realm(realms, name);
     for (const auto& folder : list_wtf_realm_characters(client)) {
-        // WoW Forever has no realms: its folders have numbers, which say nothing to the player.
+        // WoW Forever has no realms. The names of its folders are numbers, which mean nothing to players.
         const bool isNumber = std::ranges::all_of(folder, is_digit);
         const auto isIt = [&](const std::string& key) { return realm_distance(key, folder) < 2; };
         if (!isNumber && std::ranges::none_of(realms, isIt)) realms.push_back(folder);
@@ -41,8 +41,8 @@ std::vector<std::string> all_realms(
     return realms;
 }
 
-// The realms that a name means, the closest alone. A player who chose one by its folder in the game, before
-// its first scan, still means it.
+// The realms that fit a name, but only the closest ones. If a player chose a realm by the name of its folder
+// before its first scan, that name must still work later.
 std::vector<std::string> fitting_realms(const std::vector<std::string>& realms, const std::string& wanted) {
     for (const int distance : {0, 1}) {
         std::vector<std::string> fitting;
@@ -54,7 +54,8 @@ std::vector<std::string> fitting_realms(const std::vector<std::string>& realms, 
     return {};
 }
 
-// An old scan may have more items than today's. Without any, the first.
+// The realm that was scanned last. Its number of items does not matter, because an old scan may have more.
+// Without any scan, the first realm.
 std::string last_scanned(const std::vector<std::string>& realms, const LocalMarket& scans) {
     if (realms.size() < 2) return realms.empty() ? "" : realms.front();
     return *std::ranges::max_element(realms, {}, [&](const std::string& realm) {
@@ -63,7 +64,7 @@ std::string last_scanned(const std::vector<std::string>& realms, const LocalMark
     });
 }
 
-// Made once for as long as both sources stay what they are.
+// Made again only if one of the two sources changes.
 std::shared_ptr<const MarketItems> merge(
     Market& market, const std::shared_ptr<const MarketItems>& local, const RemoteRealm& realm) {
     const std::shared_ptr<const MarketItems> remote(realm, &realm->items);

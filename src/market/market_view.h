@@ -10,12 +10,12 @@
 
 namespace tallowick {
 
-// The prices of one realm: the player's own scans and the server's market as one, in which the later price
-// holds. Which realm a page shows is decided here, for all of them.
+// The prices of one realm, joined from the player's own scans and the server's market. For each item, the
+// later price is used. This file also decides which realm all pages show.
 struct MarketView {
     std::optional<std::uint64_t> lastAutoUploadedAt;
     std::optional<std::uint64_t> lastScannedAt;
-    std::string source;  // "local", "community", "hybrid" or empty
+    std::string source;  // where the prices come from: "local", "community", "hybrid" or empty
     std::vector<std::string> realms;
     std::string activeRealm;
     std::string activeRuleset;
@@ -25,33 +25,33 @@ struct MarketView {
     bool hasLocalScan = false;
 };
 
-// The realm that a command names, else the one that the player chose last for the client.
+// The realm that a command names. Without one, the realm that the player chose last for the client.
 std::optional<std::string> chosen_realm(
     const AppConfig& config, const WowClient& client, const std::optional<std::string>& realm);
 
-// What is known of a client's markets, and which of them is shown.
+// All markets of a client, and the one that is shown.
 struct KnownMarkets {
     LocalMarket scans;
     RemoteMarket community;
-    std::vector<std::string> realms;  // every one that the scans, the server or the game's folders name
-    // The one that the player chose, by whatever name; else the one that is played, if it has prices; else
-    // the one that was scanned last. Empty when there is none.
+    std::vector<std::string> realms;  // all realms in the scans, on the server or in the game's folders
+    // The realm that the player chose, under any of its names. Otherwise the realm on which the player plays,
+    // if it has prices, or else the one that was scanned last. Empty if there is none.
     std::string active;
 };
 
-// `atOnce` is for what a player waits for: it asks no server.
+// With `atOnce` the server is not asked, because a player is waiting for the result.
 KnownMarkets known_markets(Market& market, const WowClient& client, const std::optional<std::string>& realm,
     const std::vector<std::uint32_t>& extraItems, bool atOnce);
 
 MarketView build_market_view(Market& market, const WowClient& client, const std::optional<std::string>& realm,
     const std::vector<std::uint32_t>& extraItems, bool atOnce = false);
 
-// The name and category under which an item is shown.
+// The name and category that the page shows for an item.
 MarketListItem market_item_display(Flavor flavor, std::uint32_t item, const ItemNames::Names& names);
 
-// An item as the page draws it.
+// An item with everything that the page shows.
 struct MarketPricePoint {
-    std::uint32_t day = 0;  // since the beginning of 2020
+    std::uint32_t day = 0;  // in days since the beginning of 2020
     std::uint64_t copper = 0;
 };
 

@@ -14,14 +14,14 @@ bool is_number(const std::string& market) {
     return !name.empty() && std::ranges::all_of(name, is_digit);
 }
 
-// Whether the names may mean markets of the same faction. Retail's have none.
+// Whether the names can mean markets of the same faction. In Retail, markets have no faction.
 bool same_faction(const std::string& one, const std::string& other) {
     const auto faction = one.substr(strip_faction_suffix(one).size());
     const auto otherFaction = other.substr(strip_faction_suffix(other).size());
     return faction.empty() || otherFaction.empty() || equal_ignoring_case(faction, otherFaction);
 }
 
-// Elsewhere both factions share a market, which goes by the realm's name without blanks.
+// In other games, both factions share a market. Its name is the realm's name without blanks.
 std::string usual_name(const std::string& market, Flavor flavor) {
     return flavor == Flavor::forever ? market : without_blanks(strip_faction_suffix(market));
 }
@@ -41,7 +41,7 @@ std::vector<std::string> name_numbered_markets(
             return isPlayed ? realm_distance(realm, *market) < 2 : fits(realm);
         });
         const bool isScanned = scanned != named.end();
-        // Only WoW Forever's markets are called alike by everybody.
+        // Only in WoW Forever do all add-ons use the same names for markets.
         const bool isCertain = std::ranges::count_if(played, fits) == 1 &&
                                std::ranges::count_if(numbered, fits) == 1 &&
                                (isScanned || flavor == Flavor::forever);

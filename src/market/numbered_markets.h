@@ -8,13 +8,14 @@
 
 namespace tallowick {
 
-// One auction add-on calls markets by a number, "6931-Horde", which says nothing to players and others. They
-// get the name of the market that is played there. Returns those whose name is only likely: nobody else
-// should be told their prices. What is uncertain is left out beside another add-on's scan of the same market.
+// One auction add-on identifies markets by a number, such as "6931-Horde", which nobody else understands.
+// These markets get the name of the market on which the player plays. Returns those whose name is only
+// likely; their prices must not be shared. If another add-on has scanned the same market, an uncertain one is
+// left out.
 std::vector<std::string> name_numbered_markets(
     RealmMap& realms, const std::vector<std::string>& played, Flavor flavor);
 
-// Adds what another source says of each realm.
+// Adds another source's prices for each realm.
 void add_realms(RealmMap& realms, RealmMap more);
 
 }  // namespace tallowick

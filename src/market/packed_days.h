@@ -10,8 +10,8 @@
 
 namespace tallowick {
 
-// The days of an item, one after the other. A market has millions, most of them like the day before: each
-// number is kept as its difference from that day's, which takes a fifth of the room. `Day` tells its
+// The days of an item. A market has millions of them, and most are similar to the day before. So for each
+// number only the difference to the day before is stored, which needs a fifth of the memory. `Day` lists the
 // numbers.
 template <class Day>
 class PackedDays {
@@ -50,7 +50,8 @@ public:
 private:
     static constexpr std::size_t numbersOfDay = std::tuple_size_v<decltype(Day().numbers())>, mostBytes = 10;
 
-    // Seven bits a byte, the lowest first. Small differences are small numbers, also below zero.
+    // Each byte holds seven bits of a number, the lowest first. Small differences need few bytes, also if
+    // they are negative.
     static bool is_last(char byte) { return (byte & 0x80) == 0; }
     static void append(char*& end, std::uint64_t difference) {
         auto left = difference << 1 ^ (difference >> 63 ? ~std::uint64_t(0) : 0);

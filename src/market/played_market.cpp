@@ -16,7 +16,7 @@ namespace tallowick {
 namespace {
 
 struct Played {
-    double seen = 0;  // in seconds since 1970; 0 when the clock was ahead
+    double seen = 0;  // in seconds since 1970; 0 if the clock was ahead
     std::string market;
 };
 
@@ -53,7 +53,7 @@ std::vector<std::string> played_markets(const WowClient& client) {
     for (const auto& [seen, market] : played) {
         if (!has_ignoring_case(markets, market)) markets.push_back(market);
     }
-    // After a patch the companion may be out of date, and see nobody play. WoW Forever has no realms.
+    // After a patch the companion may be out of date and record nothing. WoW Forever has no realms.
     const auto realm = game_setting(client, "realmName");
     const bool sawLast = !played.empty() && (client.flavor == Flavor::forever ||
                                                 last_left(client) <= std::uint64_t(played.front().seen));

@@ -7,9 +7,9 @@
 
 namespace tallowick {
 
-// Where the client's characters buy and sell, as the companion has noted it: "Firemaw-Horde". That of the one
-// who was played last comes first. Without the companion it is the realm alone, as the game's settings name
-// it, and none where nobody tells.
+// The markets on which the client's characters trade, as the companion has recorded them: "Firemaw-Horde".
+// The market of the character that was played last comes first. Without the companion, the realm in the
+// game's settings is used, without a faction. Empty if nothing is known.
 std::vector<std::string> played_markets(const WowClient& client);
 
 }  // namespace tallowick

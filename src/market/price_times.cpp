@@ -7,7 +7,7 @@
 namespace tallowick {
 namespace {
 
-// The mark stays the same until the add-on sees the item again.
+// This mark only changes when the add-on sees the item again.
 std::uint32_t mark_of(std::uint64_t price, std::optional<std::uint32_t> quantity, const DayRange& last) {
     std::uint64_t mark = 0;
     for (const std::uint64_t number :
@@ -23,14 +23,15 @@ std::uint32_t mark_of(const ItemObservation& item) {
     return mark_of(item.current, item.quantity, {last.day, last.low, last.high});
 }
 
-// A clock that was ahead left days behind that are still to come, and how much was for sale then.
+// A clock that was ahead leaves days in the file that are still in the future, with the number of pieces of
+// that time.
 void forget_future_days(ItemObservation& item, std::uint32_t tomorrow) {
     const auto isFuture = [&](const MarketDay& day) { return day.day > tomorrow; };
     if (std::erase_if(item.days, isFuture) > 0) item.quantity.reset();
 }
 
-// A price that is new gets the latest time that is possible. One that may have been in the file for long gets
-// the earliest.
+// A new price gets the latest possible time. A price that may have been in the file for a long time gets the
+// earliest.
 std::uint64_t time_within(const TimeSpan& span, std::uint64_t written, bool isNews) {
     if (written < span.until) return written;
     return isNews ? span.until : span.from;
@@ -85,7 +86,7 @@ KnownPrices prices_in_market(const std::map<std::string, MarketItems>& byRealm, 
 }
 
 void PriceTimes::begin_reading(std::uint64_t now) {
-    reading = std::max(reading + 1, now);  // goes up even if the file with the last one was lost
+    reading = std::max(reading + 1, now);  // increases, even if the file with the last number was lost
     for (auto& [file, known] : files) {
         for (auto& [realm, prices] : known.realms) {
             for (auto& [item, price] : prices) {
@@ -100,7 +101,7 @@ void date_prices(RealmMap& realms, std::uint64_t written, std::uint64_t reading,
     const auto now = unix_time_secs(), latest = std::min(written, now);  // the clock may have been ahead
     const auto tomorrow = market_day(now) + 1;
     const bool isFirst = known.written == 0;
-    const auto before = known.written > now ? 0 : known.written;  // a time in the future tells nothing
+    const auto before = known.written > now ? 0 : known.written;  // a time in the future is ignored
     for (auto& [realm, items] : realms) {
         auto& prices = known.realms[realm];
         for (auto& [id, item] : items) {

@@ -8,21 +8,21 @@
 #include "market_item.h"
 #include "record.h"
 
-// When a price was seen. The game writes an auction add-on's file again at each logout, with last week's
-// prices in it, and most add-ons tell no more of a price than its day. So each file is held against what it
-// said before: what is new was seen since then, at the latest when the file was written. This is decided here
-// alone, for one file at a time; a price carries its time from there on.
+// Finds out when a price was seen. At each logout, the game writes an auction add-on's whole file again,
+// including last week's prices, and most add-ons only store the day of a price. So each file is compared with
+// its earlier content: a new price was seen since then, and at the latest when the file was written. This is
+// only decided here, for one file at a time. From then on, each price has its time.
 namespace tallowick {
 
-// What a file said of an item, and since when.
+// A file's data about an item, and since when it has them.
 struct KnownPrice {
-    std::uint32_t mark = 0;  // of what it said
+    std::uint32_t mark = 0;  // a hash of the data
     std::uint64_t seen = 0;
-    std::uint64_t reading = 0;  // the first reading of the files in which it said so
+    std::uint64_t reading = 0;  // the number of the first reading with these data
 };
 
 struct KnownPrices {
-    std::uint64_t written = 0;  // the time of the file that was read last; 0 when none was
+    std::uint64_t written = 0;  // the time of the file when it was last read; 0 if it never was
     std::map<std::string, std::unordered_map<std::uint32_t, KnownPrice>> realms = {};
 };
 
@@ -32,16 +32,17 @@ constexpr auto describe(Type<KnownPrices>) {
 void read_value(JsonReader& reader, std::unordered_map<std::uint32_t, KnownPrice>& prices);
 void write_value(JsonWriter& writer, const std::unordered_map<std::uint32_t, KnownPrice>& prices);
 
-// What a market tells of the files that it was made of, the last of them written at that time. It is needed
-// where no PriceTimes were kept, as by older versions.
+// What a stored market tells about the files from which it was made. `written` is the time of the last of
+// them. This is needed if there are no PriceTimes, which older versions did not store.
 KnownPrices prices_in_market(const std::map<std::string, MarketItems>& byRealm, std::uint64_t written);
 
-// What is known of all files of a client.
+// The data about all files of a client.
 struct PriceTimes {
-    std::uint64_t reading = 0;  // goes up with each reading of the files
+    std::uint64_t reading = 0;  // increases with each reading of the files
     std::map<std::string, KnownPrices> files = {};
 
-    // What lies in the future was seen before the clock was set right: it counts as seen now, once.
+    // If a time is in the future, the clock was wrong when the price was seen. The price gets the present
+    // time, once.
     void begin_reading(std::uint64_t now);
 };
 
@@ -49,12 +50,12 @@ constexpr auto describe(Type<PriceTimes>) {
     return record(field<&PriceTimes::reading>, field<&PriceTimes::files>);
 }
 
-// The server tells the days of each item, and when anything of its realm was seen last. It knows the player's
-// own scans, too: of two prices of one day its own is the later one. `before` is what it told the last time,
-// if that is known.
+// The server has the days of each item, and the time when anything of its realm was seen last. It also has
+// the player's own scans. If both have a price for the same day, the server's counts as the later one.
+// `before` is the server's earlier answer, if it is known.
 void date_server_prices(MarketItems& items, std::uint64_t updated, const MarketItems* before);
 
-// Gives each price of a file its time, and keeps what the file says now.
+// Sets the time of each price in a file, and stores the file's present data.
 void date_prices(RealmMap& realms, std::uint64_t written, std::uint64_t reading, KnownPrices& known);
 
 }  // namespace tallowick

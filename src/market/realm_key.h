@@ -5,21 +5,21 @@
 
 #include "flavor.h"
 
-// Auction houses are told apart by realm and faction: "Stormrage-Horde".
+// An auction house is identified by its realm and faction: "Stormrage-Horde".
 namespace tallowick {
 
-// The add-ons write the faction behind the realm or keep it apart.
+// Some add-ons write the faction after the realm, others store it separately.
 std::string normalize_realm_key(std::string_view key, std::string_view faction = {});
 
-// Some add-ons write the names of realms without their blanks and hyphens.
+// Some add-ons write realms without their blanks and hyphens.
 std::string without_blanks(std::string_view realm);
 
-// How well a market's key fits a realm that somebody names: 0 when it is the same, 1 when one of them leaves
-// out the faction or, as some add-ons do, the blanks, 2 when it is another.
+// How well a market's key fits a realm's name: 0 if they are equal, 1 if only the faction or the blanks are
+// missing in one of them, 2 if they are different.
 int realm_distance(std::string_view key, std::string_view realm);
 
-// Where the market server files a realm. Only WoW Forever has rulesets; they stand in the place of its
-// realms.
+// The name under which the market server stores a realm. Only WoW Forever has rulesets, which replace the
+// realm.
 struct MarketPlace {
     std::string ruleset;
     std::string realm;

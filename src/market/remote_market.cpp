@@ -36,7 +36,7 @@ using namespace std::chrono_literals;
 constexpr auto freshFor = 180s, silentFor = 120s;
 constexpr std::size_t fetchedRealms = 12, fetchedAtOnce = 4, itemsOfBatch = 180;
 
-// The realm list did not arrive: what the file has is better than nothing.
+// The list of realms could not be loaded, so the one in the file is used.
 struct Unreachable {};
 
 struct ServerMarketItem {
@@ -91,7 +91,7 @@ std::vector<std::uint32_t> wanted_items(const RemoteQuestion& question) {
     return wanted;
 }
 
-// The player's realm first, then those of the region, the largest and the newest.
+// The player's realm comes first, then those of the same region, the largest and newest first.
 void sort_realms(
     std::vector<RemoteRealmSummary>& summaries, std::string_view realm, std::string_view region) {
     sort_by(summaries, [&](const RemoteRealmSummary& summary) {
@@ -273,7 +273,7 @@ RemoteMarket RemoteMarkets::fetch_remote_market(const RemoteQuestion& question) 
     if (question.atOnce || is_silent()) return last_known(question);
     auto& shared = kept_market(question);
     const auto realm = std::string(trim(question.realm));
-    std::set<std::string> empty;  // those that a fresh market knows already
+    std::set<std::string> empty;  // realms that are already in the new market
     const auto usable = [&](const Kept& kept) {
         if (SleeplessClock::now() - kept.fetched >= freshFor) return false;
         empty = kept.empty;
@@ -283,7 +283,7 @@ RemoteMarket RemoteMarkets::fetch_remote_market(const RemoteQuestion& question) 
     const auto fetch_now = [&] { return fetch(question, std::move(empty)); };
     try {
         auto kept = shared.get(usable, fetch_now);
-        // Somebody else's question may have been on its way, with other realms in its answer.
+        // Another caller may have loaded the market at the same time, with other realms in its answer.
         if (!usable(kept)) kept = shared.get(usable, fetch_now);
         return add_missing_items(shared, std::move(kept), question);
     } catch (const Unreachable&) {
@@ -291,8 +291,8 @@ RemoteMarket RemoteMarkets::fetch_remote_market(const RemoteQuestion& question) 
     }
 }
 
-// Without the server each search comes here: a file of many megabytes is read once. Regions have realms of
-// the same name, so that one's prices say nothing to the other.
+// If the server cannot be reached, each search comes here, so a file of many megabytes is only read once.
+// Realms of different regions can have the same name, and their prices must not be mixed.
 RemoteMarket RemoteMarkets::last_known(const RemoteQuestion& question) {
     const std::lock_guard guard(lock_);
     auto& known = lastKnown_[file_of(question)];
@@ -304,7 +304,7 @@ RemoteMarket RemoteMarkets::last_known(const RemoteQuestion& question) {
     return isOwn ? known : nullptr;
 }
 
-// Realms of which only some items are known are asked for the others that the player wants.
+// If only some items of a realm are known, the others that the player needs are requested.
 RemoteMarket RemoteMarkets::add_missing_items(
     SharedFetch<Kept>& shared, Kept kept, const RemoteQuestion& question) {
     auto market = *kept.market;

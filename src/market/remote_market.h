@@ -20,15 +20,16 @@
 
 namespace tallowick {
 
-// One realm's prices as all players together know them.
+// One realm's prices from all players.
 struct RemoteRealmEntry {
     std::string region;
     std::string ruleset;
     std::string realm;
     std::uint64_t item_count = 0;
     std::uint64_t last_updated = 0;
-    bool is_full_dump = false;               // else only what was asked for
-    std::vector<std::uint32_t> queried_ids;  // these
+    // The realm is complete; otherwise it only has the requested items.
+    bool is_full_dump = false;
+    std::vector<std::uint32_t> queried_ids;  // the ids of the requested items
     MarketItems items;
 };
 
@@ -47,15 +48,15 @@ using RemoteRealm = std::shared_ptr<const RemoteRealmEntry>;
 void read_value(JsonReader& reader, RemoteRealm& realm);
 void write_value(JsonWriter& writer, const RemoteRealm& realm);
 
-// The prices of a flavor's realms, those first that matter most to the player.
+// The prices of a flavor's realms. The most important realms for the player come first.
 struct RemoteFlavorCache {
     std::string server_url;
     std::string flavor;
-    std::string region;  // whose realms come first; older versions did not note it
+    std::string region;  // the region whose realms come first; older versions did not store it
     std::vector<std::string> all_realm_names;
     std::vector<RemoteRealm> realms;
 
-    RemoteRealm find(std::string_view realm) const;  // in any letter case; nullptr when there is none
+    RemoteRealm find(std::string_view realm) const;  // letter case does not matter; nullptr if there is none
 };
 
 constexpr auto describe(Type<RemoteFlavorCache>) {
@@ -71,13 +72,14 @@ using RemoteMarket = std::shared_ptr<const RemoteFlavorCache>;
 struct RemoteQuestion {
     std::string server;  // without a slash at its end
     Flavor flavor = Flavor::unknown;
-    std::string region;  // the others' prices say nothing here; empty where nobody knows it: then all count
-    std::string realm;   // perhaps without its faction
-    std::vector<std::uint32_t> extraItems;  // beyond the catalogue
-    bool atOnce = false;                    // only what is known already
+    // Only realms of this region are used; if it is empty, the region is not known and all are.
+    std::string region;
+    std::string realm;                      // the faction may be missing
+    std::vector<std::uint32_t> extraItems;  // items that are not in the catalogue
+    bool atOnce = false;                    // use only prices that are already known
 };
 
-// Where the market server files a realm, as it names it itself.
+// The name under which the market server stores a realm.
 struct RemotePlace {
     std::string server;
     std::string flavor;
@@ -90,15 +92,15 @@ struct RemotePlace {
 
 struct RemoteRealmSummary;
 
-// The server's market, asked again when it is three minutes old.
+// The server's market. It is loaded again after three minutes.
 class RemoteMarkets {
 public:
     RemoteMarkets(std::filesystem::path folder, HttpClient& http) : folder_(std::move(folder)), http_(http) {}
 
-    // What was last known when the server cannot be reached, perhaps nothing.
+    // If the server cannot be reached, the last known market, which may be empty.
     RemoteMarket fetch_remote_market(const RemoteQuestion& question);
 
-    // A server that takes questions and does not answer is left alone for a while.
+    // If the server accepts requests but does not answer, it is not asked again for a while.
     bool is_silent();
     void note_silence();
 
@@ -106,17 +108,17 @@ private:
     struct Kept {
         SleeplessClock::time_point fetched;
         RemoteMarket market;
-        std::set<std::string> empty;  // realms that had nothing when they were asked for, in lower case
+        std::set<std::string> empty;  // realms for which the server had no prices, in lower case
     };
 
-    // Nothing for whatever is not the expected answer.
+    // Returns nothing if the answer does not have the expected form.
     template <class Body>
     std::optional<Body> ask(std::string url, std::chrono::seconds limit);
     SharedFetch<Kept>& kept_market(const RemoteQuestion& question);
     Kept fetch(const RemoteQuestion& question, std::set<std::string> empty);
     RemoteRealm fetch_realm(const RemoteQuestion& question, const RemoteRealmSummary& summary);
-    // Asks for single items where the whole market does not arrive. Without an answer the realm stays as it
-    // was last known.
+    // If the whole market cannot be loaded, asks for single items. If there is no answer to that either, the
+    // realm's last known prices stay.
     RemoteRealm fetch_some_items(
         const RemoteQuestion& question, const RemotePlace& place, RemoteRealmEntry entry);
     MarketItems fetch_item_candles_batch(const RemotePlace& place, const std::vector<std::uint32_t>& items);
@@ -126,10 +128,10 @@ private:
 
     std::filesystem::path folder_;
     HttpClient& http_;
-    std::mutex lock_;  // of the four below
+    std::mutex lock_;  // guards the four members below
     SleeplessClock::time_point silentUntil_{};
     std::map<std::string, SharedFetch<Kept>> markets_;
-    std::map<std::filesystem::path, RemoteMarket> lastKnown_;  // what the files hold
+    std::map<std::filesystem::path, RemoteMarket> lastKnown_;  // the content of the files
     std::future<void> writing_;
 };
 

@@ -11,12 +11,13 @@
 
 namespace tallowick {
 
-// Which prices of a realm the server has: all that were new up to a reading of the files. A realm's prices
-// are sent the oldest first, in many uploads. If one of them fails, those before it have arrived, too.
+// Notes which prices of a realm the server already has: all that were new up to a certain reading of the
+// files. A realm's prices are sent in many uploads, the oldest first. If one of them fails, those before it
+// have still arrived.
 struct ArrivedPrices {
     std::uint64_t reading = 0;
     std::uint64_t begunReading = 0,
-                  begunUntil = 0;  // the interrupted sending, and its latest time that arrived
+                  begunUntil = 0;  // the reading that was interrupted, and the latest time that has arrived
 
     bool contain(const CachedMarketItem& item) const {
         return item.reading <= reading || (item.reading <= begunReading && item.seen <= begunUntil);
@@ -29,10 +30,10 @@ constexpr auto describe(Type<ArrivedPrices>) {
         field<&ArrivedPrices::begunUntil>(or_default));
 }
 
-// What a client last sent to the server, so that nothing is sent twice.
+// Notes what a client last sent to the server, so that nothing is sent twice.
 struct ClientUploadRecord {
-    std::string fileSha256;  // of the add-ons' files, once all of their realms had arrived
-    std::map<std::string, std::string> realmHashes;  // by realm in lower case
+    std::string fileSha256;  // a fingerprint of the add-ons' files, set after all realms in them were sent
+    std::map<std::string, std::string> realmHashes;  // by realm, in lower case
     std::map<std::string, ArrivedPrices> realmPrices;
     std::string serverUrl;
     std::string region;
@@ -66,7 +67,8 @@ struct MarketUploads {
         state.change([&](PersistedMarketUploadState& all) { all.clients[clientId] = record; });
     }
 
-    // Held while a client's realms are on their way: the page and the background would send the same ones.
+    // Locked while a client's realms are being sent. Otherwise, the page and the background would send the
+    // same ones.
     std::mutex lock;
     JsonFile<PersistedMarketUploadState> state;
 };

@@ -11,16 +11,16 @@
 
 namespace tallowick {
 
-// Writes a cache when nobody else needs the machine, after the one that was written `before`. Without the
-// file, the next start only takes longer. Content that its owner has replaced meanwhile is not written: many
-// such writes may wait beside a game that takes the whole machine.
+// Writes a cache file when the machine is not busy, after the one in `before` was written. If the file is
+// missing, the next start only takes longer. If the owner has replaced the content meanwhile, the old one is
+// not written: while a game uses the whole machine, many such writes may be waiting.
 template <class Content>
 std::future<void> write_later(
     const fs::path& file, const std::shared_ptr<const Content>& content, std::future<void> before = {}) {
     return std::async(
         std::launch::async, [file, content = std::weak_ptr(content), before = std::move(before)]() mutable {
             yield_to_other_programs();
-            if (before.valid()) std::exchange(before, {}).wait();  // and lets go of it
+            if (before.valid()) std::exchange(before, {}).wait();  // also frees the earlier content
             const ReturnsFreeMemory afterwards;
             const auto current = content.lock();
             if (!current) return;

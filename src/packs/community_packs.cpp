@@ -46,7 +46,7 @@ CommunityPackListPayload ask_for_packs(
     return read_answer<CommunityPackListPayload>(searching, answer);
 }
 
-// Adds the packs of another answer. A pack for all games is in every answer, and counts once.
+// Adds the packs from another answer. A pack for all games is in every answer, but counts once.
 void add_packs(CommunityPackListPayload& found, CommunityPackListPayload more) {
     found.total += more.total;
     for (auto& pack : more.packs) {
@@ -58,7 +58,7 @@ void add_packs(CommunityPackListPayload& found, CommunityPackListPayload more) {
     }
 }
 
-// Brings several answers into the order that each of them has.
+// Sorts the packs of several answers in the same order as each answer has.
 void sort_packs(std::vector<CommunityPackSummary>& packs, std::string_view order) {
     if (order == "name") return sort_by(packs, [](const auto& pack) { return folded(pack.name); });
     sort_by(packs, [&](const auto& pack) { return order == "recent" ? -pack.updatedAt : -pack.downloads; });
@@ -78,7 +78,8 @@ CommunityPackListPayload search_community_packs(
     CommunityPackListPayload found;
     for (const auto& one : flavors) add_packs(found, ask_for_packs(store, http, search, one));
     if (flavors.size() > 1) sort_packs(found.packs, search.sort);
-    // Whoever asks for his own packs only gets no others, even if the server does not mark them as his.
+    // If players ask for their own packs only, all packs in the answer belong to them, even if the server
+    // does not mark them.
     for (auto& pack : found.packs) pack.isOwner |= search.mineOnly;
     return found;
 }
@@ -98,7 +99,7 @@ void delete_community_pack(
     try {
         unlink_local_packs(guide, serverPackId);
     } catch (const Failure&) {
-        // The pack is deleted there, although nothing here could note it.
+        // The pack was deleted from the server, even if that could not be stored here.
     }
 }
 

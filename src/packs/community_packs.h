@@ -10,7 +10,7 @@
 #include "json.h"
 #include "store.h"
 
-// The server's directory of packs that players have published: lists of add-ons and leveling guides.
+// The server's list of packs that players have published: lists of add-ons and leveling guides.
 namespace tallowick {
 
 struct CommunityPackSummary {
@@ -20,11 +20,11 @@ struct CommunityPackSummary {
     std::int64_t authorUserId = 0;
     std::string authorName;
     std::string name, tagline, description;
-    std::string flavor, faction, version;  // as the server words them
+    std::string flavor, faction, version;  // in the server's own words
     std::vector<std::string> tags;
     std::int64_t itemCount = 0, downloads = 0;
     std::int64_t createdAt = 0, updatedAt = 0;
-    bool isOwner = false;  // whether the player who asked has published it
+    bool isOwner = false;  // whether the player who asks has published it
 };
 
 constexpr auto describe(Type<CommunityPackSummary>) {
@@ -48,7 +48,7 @@ constexpr auto describe(Type<CommunityPackSummary>) {
 }
 
 struct CommunityPackListPayload {
-    std::int64_t total = 0;  // of all that fit; the server sends the first ones
+    std::int64_t total = 0;  // the number of all packs that fit; the server only sends the first ones
     std::vector<CommunityPackSummary> packs;
 };
 
@@ -59,14 +59,14 @@ constexpr auto describe(Type<CommunityPackListPayload>) {
 
 struct CommunityPackDetailPayload {
     CommunityPackSummary pack;
-    JsonValue payload;  // what the kind of the pack says
+    JsonValue payload;  // data that only this kind of pack has
 };
 
 constexpr auto describe(Type<CommunityPackDetailPayload>) {
     return record(field<&CommunityPackDetailPayload::pack>, field<&CommunityPackDetailPayload::payload>);
 }
 
-// What a player looks for; without a kind, a flavor or a faction it may be any.
+// The player's search. If the kind, the flavor or the faction is missing, all are included.
 struct CommunityPackSearch {
     std::optional<std::string> kind, flavor, faction;
     std::string query, sort;
@@ -86,11 +86,11 @@ CommunityPackListPayload search_community_packs(
     const AppStore& store, HttpClient& http, const CommunityPackSearch& search);
 CommunityPackDetailPayload fetch_community_pack(
     const AppStore& store, HttpClient& http, const std::string& packId, bool preview);
-// The player's copies stay, and are not linked with the server any more.
+// The player's local copies stay, but lose their link to the server.
 void delete_community_pack(
     const AppStore& store, HttpClient& http, GuideStore& guide, const std::string& serverPackId);
 
-// Throws a Failure that asks the player to sign in, unless that is done.
+// Throws a Failure that asks the player to sign in, if that was not done yet.
 void require_pack_session(const AppStore& store);
 
 }  // namespace tallowick

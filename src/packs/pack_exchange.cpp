@@ -16,7 +16,7 @@ namespace {
 
 struct PackPublishBody {
     std::string description, faction, flavor;
-    std::optional<std::string> id;  // of the pack on the server that this one replaces
+    std::optional<std::string> id;  // the id of the pack on the server that is replaced
     std::string kind, name;
     JsonValue payload;
     std::string tagline;
@@ -66,8 +66,8 @@ void link(CustomAddonPack& pack, const CommunityPackSummary& published) {
     pack.updatedAt = not_negative(published.updatedAt);
 }
 
-// Whether the player has published this pack. The server does not always say so with the pack itself, so it
-// is asked for all of his.
+// Whether the player has published this pack. The server does not always tell that in the pack's own data, so
+// the list of the player's packs is loaded.
 bool is_own(const AppStore& store, HttpClient& http, const std::string& serverId) {
     if (!session_token(store)) return false;
     const auto mine =
@@ -75,7 +75,7 @@ bool is_own(const AppStore& store, HttpClient& http, const std::string& serverId
     return std::ranges::find(mine, serverId, &CommunityPackSummary::id) != mine.end();
 }
 
-// A pack that was pulled counts as somebody else's when the server cannot say whose it is.
+// If the server cannot tell who owns a downloaded pack, it counts as somebody else's.
 PackOrigin origin_of(const AppStore& store, HttpClient& http, const CommunityPackSummary& published) {
     try {
         const bool isOwn = published.isOwner || is_own(store, http, published.id);
@@ -99,7 +99,7 @@ LevelingPackMeta described_by(const CommunityPackSummary& published, LevelingPac
     return meta;
 }
 
-// The game that a pack of the server is for; `forever` where the text says nothing that is known.
+// The game for which a pack on the server is made. If the text is unknown, `forever` is assumed.
 Flavor parse_pack_flavor(std::string_view text) {
     const auto wanted = ascii_lower(trim(text));
     const auto texts = describe(Type<Flavor>{}).texts;
@@ -138,7 +138,7 @@ CommunityPackSummary publish_addon_pack_to_server(
             if (local != config.customPacks.end()) link(*local, published);
         });
     } catch (const Failure&) {
-        // The pack is published, although nothing here could note it.
+        // The pack was published, even if that could not be stored here.
     }
     return published;
 }
@@ -164,7 +164,7 @@ CustomAddonPack pull_community_addon_pack(
             pack.id = linked->id;
         } else {
             pack.id = "community-" + published.id;
-            // A pack that the player has pulled and then published as his own keeps this id.
+            // If the player downloads a pack and then publishes it as their own, it keeps this id.
             while (std::ranges::find(packs, pack.id, &CustomAddonPack::id) != packs.end())
                 pack.id += "-again";
             linked = packs.emplace(packs.begin());
@@ -186,9 +186,9 @@ CommunityPackSummary publish_leveling_pack_to_server(
     meta.faction = trim(pack.faction);
     meta.version = trim(pack.version);
     meta.tags = pack.tags;
-    meta.author.clear();  // the server knows who it is
+    meta.author.clear();  // the server knows the player's name from the session
     file.dataset.title = meta.name;
-    // A pack that the server no longer has, or that belongs to somebody else, is published as a new one.
+    // If the server no longer has the pack, or it belongs to somebody else, a new pack is published.
     const bool isRenewal =
         pack.localPackId != builtInPack && meta.serverId && is_own(store, http, *meta.serverId);
     const auto published = publish(store,
@@ -207,7 +207,7 @@ CommunityPackSummary publish_leveling_pack_to_server(
     try {
         update_local_pack_meta(guide, pack.localPackId, described_by(published, {}));
     } catch (const Failure&) {
-        // The pack is published, although nothing here could note it.
+        // The pack was published, even if that could not be stored here.
     }
     return published;
 }

@@ -4,13 +4,13 @@
 #include "community_packs.h"
 #include "guide_store.h"
 
-// Publishes the player's packs and brings those of others. A pack and its copy on the server know each other
-// by the server's id, so that publishing and pulling again renew the same one.
+// Publishes the player's packs and downloads those of others. Both copies of a pack have the server's id. So
+// publishing or downloading it again updates the same pack.
 namespace tallowick {
 
 struct AddonPackToPublish {
-    std::optional<std::string> localPackId;   // of the player's list that is linked with the published pack
-    std::optional<std::string> serverPackId;  // of the published pack that this one renews
+    std::optional<std::string> localPackId;   // the local pack that is linked with the published one
+    std::optional<std::string> serverPackId;  // the id of the published pack that this one replaces
     std::string name, tagline, description;
     Flavor flavor = Flavor::unknown;
     std::string version;

@@ -34,7 +34,7 @@ constexpr std::string_view characterFields =
 
 struct Lookup {
     WclCharacterLink character;
-    std::optional<std::uint64_t> linkedId;  // by which the character may be known
+    std::optional<std::uint64_t> linkedId;  // the character's number in its stored link, if it has one
 };
 
 Lookup choose_lookup(const AppConfig& config, const WowClient& client, const WantedCharacter& wanted) {
@@ -79,7 +79,7 @@ std::string words_for_nobody(Flavor flavor) {
         site.substr(site.find("//") + 2));
 }
 
-// Links that were made long ago may name the wrong game, whose site has somebody else under the number.
+// Old links may have the wrong game. On that game's site, the number belongs to another character.
 Character fetch_character(
     AppStore& store, const WclConnection& connection, const Lookup& lookup, Flavor flavor) {
     const auto& [character, linkedId] = lookup;
@@ -111,7 +111,7 @@ std::string class_name(std::uint32_t id) {
     return std::string(names[id < std::size(names) ? id : 0]);
 }
 
-// Zones that can be ranked. What a whole raid counts for is no zone of its own.
+// Zones that have rankings. The entry for a whole raid is not a zone.
 std::vector<WclZone> rankable_zones(const std::vector<Zone>& zones) {
     std::vector<WclZone> rankable;
     for (const auto& zone : zones) {
@@ -122,7 +122,7 @@ std::vector<WclZone> rankable_zones(const std::vector<Zone>& zones) {
     return rankable;
 }
 
-// Raids before single bosses, the newest first. Some zones have the same name.
+// Raids come before single bosses, the newest first. Some zones have the same name.
 std::vector<WclZone> forever_zones(const WclConnection& connection) {
     const auto json = wcl_graphql_details(
         connection, "query { worldData { expansion(id: 3001) { zones { id name encounters { id } } } } }");
@@ -181,7 +181,7 @@ WclCharacterProfile describe_character(const Character& character, const std::st
     return profile;
 }
 
-// The zone that the character raided last, if it can be ranked.
+// The zone in which the character raided last, if it has rankings.
 std::uint32_t choose_zone(const WclCharacterProfile& profile) {
     std::uint32_t raided = 0;
     for (const auto& report : profile.recentReports) {
@@ -220,7 +220,7 @@ WclBossRanking describe_boss(const profile_answers::Ranking& ranking) {
     return boss;
 }
 
-// The next percentile above the character's own, where its damage is not reached yet.
+// The next percentile that the character's damage has not reached yet.
 void set_next_tier(WclBossRanking& boss) {
     const struct {
         double percent;

@@ -42,7 +42,7 @@ constexpr auto describe(Type<WclReportRef>) {
         field<&WclReportRef::webUrl>);
 }
 
-// How the character did on one boss, and what the next percentile takes.
+// The character's results at one boss, and what is missing to the next percentile.
 struct WclBossRanking {
     std::uint32_t encounterId = 0;
     std::string encounterName;
@@ -92,8 +92,8 @@ struct WclCharacterProfile {
     std::optional<double> medianAvg;
     std::optional<std::uint32_t> allStarsRank;
     std::optional<double> allStarsPercent;
-    bool heals = false;           // then all that is called damage here is healing
-    bool rankingsHidden = false;  // by the character's player
+    bool heals = false;           // if set, all values named "damage" are healing
+    bool rankingsHidden = false;  // hidden by the character's player
     std::vector<WclBossRanking> bosses;
     std::vector<WclReportRef> recentReports;
 };
@@ -121,11 +121,11 @@ constexpr auto describe(Type<WclCharacterProfile>) {
         field<&WclCharacterProfile::recentReports>);
 }
 
-// Who is looked for: an id, a pasted link in `name`, or name, realm and region.
+// The character to search for: an id, a link in `name`, or name, realm and region.
 struct WantedCharacter {
     std::optional<std::uint64_t> characterId;
     std::optional<std::string> name, realm, region;
-    std::optional<std::uint32_t> zoneId;  // the one that the character raided last when missing
+    std::optional<std::uint32_t> zoneId;  // if missing, the zone in which the character raided last
 };
 
 constexpr auto describe(Type<WantedCharacter>) {

@@ -11,7 +11,7 @@
 namespace tallowick {
 namespace {
 
-// What others than the warlocks of WoW Forever can do about a finding, by its category.
+// The advice for players who are not warlocks in WoW Forever, by the kind of problem.
 constexpr std::pair<std::string_view, std::string_view> fixesForOthers[] = {
     {"Cleave & Target Priority",
         "All boss & add damage on these encounters counts toward WCL rankings. Keep hitting secondary bosses "
@@ -44,7 +44,7 @@ std::uint32_t sum_of(const Tally& tally) {
     return sum;
 }
 
-// One title of those that are not empty.
+// The titles that are not empty, joined into one.
 std::string join_found(std::vector<std::string> titles) {
     std::erase(titles, "");
     return join(titles, " & ");
@@ -56,7 +56,7 @@ void rewrite_fix(WclFinding& finding, const ReportNotes& notes) {
     for (const auto& [category, fix] : fixesForOthers) {
         if (finding.category == category) finding.action = fix;
     }
-    // Where nobody misses, there may be no hit to be had on gear.
+    // If none of these players ever misses, the game's gear may have no hit at all.
     if (finding.category == "Gear & Hit Cap" && sum_of(notes.misses) >= missesWorthTelling)
         finding.action = "Prioritize hit on your gear until you stop missing. " + finding.action;
 }
@@ -98,7 +98,7 @@ std::optional<WclFinding> find_missed_consumables(const ReportNotes& notes, std:
 
 std::optional<WclFinding> find_gear_gaps(
     Game game, const ReportNotes& notes, const std::vector<std::string>& gaps, std::size_t pulls) {
-    const bool canMiss = game != Game::retail;  // where nobody needs hit any more
+    const bool canMiss = game != Game::retail;  // in these games nobody needs hit
     const auto misses = canMiss ? sum_of(notes.misses) : 0;
     if (misses < missesWorthTelling && gaps.empty()) return std::nullopt;
     std::string detail;
@@ -178,7 +178,7 @@ std::optional<WclFinding> find_wasted_casts(const ReportNotes& notes) {
             "movement GCDs on Life Tap."};
 }
 
-// What could be looked at: how the player fights says little of a healer, and some logs do not tell the gear.
+// The areas that could be checked. Attacks tell little about a healer, and some logs have no gear.
 struct Looked {
     bool atFighting = false, atGear = false;
 };
@@ -202,7 +202,7 @@ WclFinding praise(const Looked& looked) {
             "with execute/cooldown windows."};
 }
 
-// What was up at the pulls, as "Well Fed (3/5)".
+// The buffs at the start of the pulls, such as "Well Fed (3/5)".
 std::vector<std::string> list_consumables(Game game, const std::vector<AnalysedPull>& pulls) {
     Tally tally;
     for (const auto& pull : pulls) {
@@ -220,7 +220,8 @@ std::vector<std::string> list_consumables(Game game, const std::vector<AnalysedP
     return consumables;
 }
 
-// Nobody can say then what was missing. What the player's own log shows is told all the same.
+// Without a log for comparison, nobody can say what was missing. What the player's own log shows is still
+// reported.
 WclFinding tell_without_comparison(
     Game game, const PlayerEvents& events, const std::vector<AnalysedPull>& pulls) {
     std::string detail = "None of these pulls could be held against the log of a top player.";
@@ -264,7 +265,7 @@ Coaching coach(const Raider& raider, const PlayerEvents& events, std::vector<Ana
              find_wasted_casts(notes)}) {
         if (finding) coaching.findings.push_back(*finding);
     }
-    // The gains are in damage, as it is done at level 60.
+    // How much damage each improvement would add, for a character of level 60.
     const auto heals = [](const AnalysedPull& pull) { return pull.fight.heals; };
     if (!raider.isOfLevel60() || std::ranges::any_of(pulls, heals)) {
         for (auto& finding : coaching.findings) finding.estimatedDpsGain.reset();

@@ -5,17 +5,17 @@
 
 #include "pull_analysis.h"
 
-// The advice: what a better player would have done otherwise. The closest look is at casters, and most of all
-// at warlocks.
+// The advice: what a better player would have done differently. It is most detailed for casters, especially
+// for warlocks.
 namespace tallowick {
 
 struct Coaching {
     std::vector<std::string> missingEnchants;
-    bool compared = false;             // with a top log
-    std::vector<WclFinding> findings;  // "good" alone where there is nothing to mend
+    bool compared = false;             // the pulls that were compared with a top log
+    std::vector<WclFinding> findings;  // if there is nothing to improve, only "good"
 };
 
-// Also writes the notes and the missing consumables of each pull.
+// Also adds the notes and the missing consumables to each pull.
 Coaching coach(const Raider& raider, const PlayerEvents& events, std::vector<AnalysedPull>& pulls);
 
 }  // namespace tallowick

@@ -17,13 +17,13 @@
 namespace tallowick {
 namespace {
 
-constexpr const char* onlyLinked = "WCL";  // in place of an account
+constexpr const char* onlyLinked = "WCL";  // shown in place of an account
 
 struct CharacterFolder {
     std::string account, realm, name;
 };
 
-// The folders inside, but for what the game keeps beside them.
+// The subfolders, without those that the game uses for other things.
 std::vector<fs::path> folders_in(const fs::path& folder, std::string_view notOne) {
     std::vector<fs::path> folders;
     for (const auto& entry : entries_of(folder)) {
@@ -38,7 +38,7 @@ std::vector<fs::path> folders_in(const fs::path& folder, std::string_view notOne
 
 std::string name_of(const fs::path& folder) { return to_utf8(folder.filename().native()); }
 
-// WoW Forever has no realms, only a number in their place, and joins both names of a character.
+// WoW Forever has a number in place of the realm, and writes the character's two names as one.
 CharacterFolder read_folder(const WowClient& client, const fs::path& folder) {
     const auto realm = folder.parent_path();
     CharacterFolder found{name_of(realm.parent_path()), name_of(realm), name_of(folder)};
@@ -59,7 +59,7 @@ std::vector<CharacterFolder> character_folders(const WowClient& client) {
     return found;
 }
 
-// Without a realm the name tells a character alone.
+// If a character has no realm, the name alone identifies it.
 bool is_same(const CharacterFolder& folder, std::string_view realm, std::string_view name) {
     return is_same_character(folder.name, name) &&
            (folder.realm.empty() || equal_ignoring_case(folder.realm, realm));

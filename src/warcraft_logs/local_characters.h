@@ -17,7 +17,7 @@ struct WtfCharacter {
     std::string realm;
     std::string classFile;    // such as "WARLOCK", or "UNKNOWN"
     std::uint32_t level = 0;  // 0: not known
-    std::string account;      // "WCL" where only the link is known
+    std::string account;      // "WCL" if only the link is known
     std::optional<std::uint64_t> wclCharacterId;
 };
 
@@ -30,8 +30,9 @@ constexpr auto describe(Type<WtfCharacter>) {
         field<&WtfCharacter::wclCharacterId>);
 }
 
-// Characters that have a folder in the game come first, since everybody who was looked up is linked. Then
-// those with a link, those of a higher level, and by name. The region is where the game signs in, or empty.
+// Lists the characters. Those with a folder in the game come first, because every character that was ever
+// searched for has a link. Then follow those with a link, then by level and by name. The region is the one
+// where the game signs in; it may be empty.
 std::vector<WtfCharacter> scan_wtf_characters(
     const WowClient& client, const std::vector<WclLinkedCharacter>& linked, std::string_view region);
 

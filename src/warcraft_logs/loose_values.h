@@ -9,8 +9,8 @@
 #include "record.h"
 #include "text.h"
 
-// Warcraft Logs answers what it knows: a member may be missing, null or of another kind, and all of these
-// mean that there is nothing.
+// In answers of Warcraft Logs, a field may be missing, null or of another type. All of these mean that there
+// is no value.
 namespace tallowick {
 
 template <class T>
@@ -18,7 +18,7 @@ struct Perhaps : std::optional<T> {
     using std::optional<T>::optional;
 };
 
-// A list without the elements that are of another kind.
+// The list without elements of another type.
 template <class T>
 struct Entries : std::vector<T> {
     using std::vector<T>::vector;
@@ -68,7 +68,7 @@ void read_value(JsonReader& reader, Entries<T>& entries) {
     }
 }
 
-// Reads the data of an answer, which may be null as a whole.
+// Reads the data of an answer. The whole of it may be null.
 template <class Data>
 Data read_loosely(std::string_view json) {
     return try_read_json<Data>(json).value_or(Data{});

@@ -5,7 +5,8 @@
 
 #include "loose_values.h"
 
-// What Warcraft Logs tells of a character and of the game's zones, under the service's own names.
+// The answers of Warcraft Logs about a character and about the game's zones. The fields have the service's
+// own names.
 namespace tallowick::profile_answers {
 
 struct Named {

@@ -15,7 +15,7 @@ constexpr std::uint32_t fullMiss = 0, meleeSwing = 1;
 constexpr double lastMilliseconds = 8000;
 constexpr std::size_t firstToDie = 5;  // one in so many
 
-// Spells that harm enemies and heal friends.
+// Spells that damage enemies but heal friends.
 constexpr std::string_view helpsToo[] = {
     "Cascade", "Chi Wave", "Holy Prism", "Holy Shock", "Living Flame", "Penance"};
 
@@ -53,7 +53,8 @@ void add_death(WclFightAnalysis& fight, const RaidReport& report, const BossPull
         fight.estimatedDeathDpsLoss = std::max(double(fight.totalDamage) / seconds - fight.dps, 0.0);
 }
 
-// In the last seconds a death changes nothing any more, and neither does one of many when the raid goes down.
+// A death in the last seconds of a fight does not matter. If the whole raid dies, a single death does not
+// either.
 bool is_costly(const BossPull& pull, const Event& death, std::size_t diedBefore) {
     if (pull.end - time_of(death) <= lastMilliseconds) return false;
     return pull.kill || diedBefore == 0 || diedBefore * firstToDie < pull.friendlyPlayers.size();
@@ -72,7 +73,8 @@ void look_for_death(AnalysedPull& analysed, const RaidReport& report, const Boss
     }
 }
 
-// Of several abilities with one name, as ranks have it, the top log's first one is compared.
+// If several abilities have the same name, for example different ranks, the first one of the top log is
+// compared.
 void compare_with(const TopLog& top, std::vector<WclAbilityBreakdown>& abilities) {
     for (auto& ability : abilities) {
         const auto same = std::ranges::find(top.abilities, ability.name, &WclAbilityBreakdown::name);
@@ -94,7 +96,7 @@ void count_misses(AnalysedPull& pull, const RaidReport& report, std::span<const 
     }
 }
 
-// Attacks on teammates, who must have been charmed.
+// Attacks on charmed teammates.
 void count_friendly_casts(AnalysedPull& pull, const RaidReport& report) {
     const auto is_attack = [&](std::uint32_t ability) {
         const auto name = report.ability_name(ability);
@@ -110,7 +112,7 @@ void count_friendly_casts(AnalysedPull& pull, const RaidReport& report) {
     }
 }
 
-// What the player used, and what lay on them. Some damage comes without a cast of its own.
+// The player's spells and buffs. Some damage has no cast of its own.
 void gather_names(AnalysedPull& pull, const report_answers::Rows& casts) {
     for (const auto& cast : casts.entries) pull.usedNames.insert(cast.name.value_or(""));
     for (const auto& ability : pull.fight.abilities) pull.usedNames.insert(ability.name);

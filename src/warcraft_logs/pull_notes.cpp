@@ -15,18 +15,18 @@ namespace {
 
 // Spells and auras by their ids in the game.
 constexpr std::uint32_t burningShadow = 18789;
-constexpr std::uint32_t demons[] = {688, 691, 697, 712};  // as they are summoned
+constexpr std::uint32_t demons[] = {688, 691, 697, 712};  // the demons' names when they are summoned
 constexpr std::uint32_t weaknessAnalyzer = 1291101, shadowTrance = 17941;
 constexpr std::uint32_t amplifyCurse = 18288;
-constexpr std::uint32_t shadowBolts[] = {11661, 25307};  // the last rank is learned from a book
+constexpr std::uint32_t shadowBolts[] = {11661, 25307};  // the last rank must be learned from a book
 
 constexpr std::uint32_t charmedCastsNoted = 3;
 
-// Enchants that many wear at level 60 where the best wear a certain other one.
+// Enchants that many players use at level 60, while the best players use a better one.
 struct WeakEnchant {
     std::size_t slot;
     std::uint32_t top, own;
-    std::string_view spec;  // any when empty
+    std::string_view spec;  // empty means any enchant
     std::string_view gap;
 };
 constexpr WeakEnchant weakEnchants[] = {
@@ -44,7 +44,7 @@ bool is_caster(const Raider& raider) {
     return way_of_fighting(game, player.className, player.spec.value_or("")) == "caster";
 }
 
-// There are two rings.
+// Characters wear two rings.
 std::vector<std::string> each_once(std::vector<std::string> names) {
     names.erase(std::ranges::unique(names).begin(), names.end());
     return names;
@@ -56,7 +56,7 @@ std::uint32_t count(
         events, [&](const report_answers::Event& event) { return is_event(event, ability, type); }));
 }
 
-// The same consumable, or another one in its place.
+// Whether the player used this consumable or another one that replaces it.
 bool has(const AnalysedPull& pull, Game game, const Aura& aura, const Consumable* known) {
     if (pull.auraIds.contains(aura.id) || pull.auraNames.contains(ascii_lower(aura.name))) return true;
     return known && std::ranges::any_of(pull.auraIds, [&](std::uint32_t id) {
@@ -65,7 +65,7 @@ bool has(const AnalysedPull& pull, Game game, const Aura& aura, const Consumable
     });
 }
 
-// What is newer than the table of consumables is sold under the name of its buff, if at all.
+// If a consumable is newer than the table, it is usually sold under the name of its buff.
 std::string_view sold_as(Game game, std::string_view buff) {
     static const TableByGame<std::string_view> sold(
         "market-items.tsv", [](const TableLine& line) { return line["item"]; });
@@ -80,7 +80,7 @@ void note_missing(AnalysedPull& pull, const std::string& name, std::string_view 
     if (!item.empty()) pull.fight.marketItems[name] = item;
 }
 
-// A log that does not tell what the player wore and what lay on them proves nothing.
+// If a log has no gear and no buffs, it does not prove that something was missing.
 void note_consumables(AnalysedPull& pull, const Raider& raider) {
     if (!pull.top || !pull.combatant) return;
     for (const auto& aura : pull.top->consumables) {
@@ -96,7 +96,8 @@ void note_consumables(AnalysedPull& pull, const Raider& raider) {
     note_missing(pull, std::string(contains(oil, kind) ? kind : oil), oil);
 }
 
-// The sacrifice of a demon ends with the warlock's life. Afterwards there is neither buff nor demon.
+// A warlock who dies loses the demon and the buff from sacrificing one. So nothing counts as missing after a
+// death.
 void note_lost_sacrifice(AnalysedPull& pull, const Raider& raider, const PlayerEvents& events) {
     const auto summons = [](std::uint32_t id) { return std::ranges::find(demons, id) != std::end(demons); };
     if (!raider.isWarlockOfForever() || !pull.fight.died || raider.player.spec != "Affliction") return;
@@ -204,7 +205,7 @@ void take_notes(ReportNotes& notes, AnalysedPull& pull, const Raider& raider, co
     note_lost_analyzers(notes, pull);
     if (raider.isKnownWarlock() && fight.kill) note_warlock_kill(notes, pull);
     note_mistakes(notes, pull);
-    if (fight.heals) return;  // what follows is about damage
+    if (fight.heals) return;  // everything below is about damage
     if (fight.kill) note_cleave(notes, pull);
     note_channels(notes, pull);
     if (fight.kill && !fight.died && fight.activePct < 95)

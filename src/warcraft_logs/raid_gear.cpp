@@ -9,7 +9,7 @@ namespace {
 struct SlotRow {
     bool isForAll = false;
     std::string name = {};
-    std::vector<std::size_t> numbers = {};  // as the game counts them: there are two rings
+    std::vector<std::size_t> numbers = {};  // the game's slot numbers; there are two rings
 };
 
 SlotRow read_slots(const TableLine& line) {

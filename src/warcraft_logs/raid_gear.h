@@ -7,18 +7,18 @@
 
 #include "games.h"
 
-// What belongs on a raider's gear, by game.
+// The enchants and oils that raiders should have, for each game.
 namespace tallowick {
 
 struct EnchantedSlot {
-    std::size_t place;  // in the gear that Warcraft Logs lists
+    std::size_t place;  // by the slot's number at Warcraft Logs
     std::string name;
 };
 
-// Where everybody can have an enchant, whatever he wears there.
+// Slots that every player can enchant, whatever the item is.
 std::vector<EnchantedSlot> enchanted_slots(Game game);
 
-// The best oil for the weapons of casters or healers. Empty where the game has no oils.
+// The best weapon oil for casters or healers. Empty if the game has no oils.
 std::string_view weapon_oil_for(Game game, bool heals);
 
 }  // namespace tallowick

@@ -24,7 +24,7 @@ struct RankedRow {
     report_answers::RankedCharacter character;
 };
 
-// Names that players of several realms have, in one of these reports.
+// Names that players of several realms have, within one of these reports.
 std::set<std::string> shared_names(const report_answers::MasterData& masterData) {
     std::map<std::string, std::string> realms;
     std::set<std::string> shared;
@@ -36,7 +36,7 @@ std::set<std::string> shared_names(const report_answers::MasterData& masterData)
     return shared;
 }
 
-// Players who share a name are called by their realms as well, as the game does it.
+// If two players have the same name, the realm is added, as in the game.
 std::string told_name(
     const std::string& name, const std::string& realm, const std::set<std::string>& shared) {
     return shared.contains(character_key(name)) ? name + "-" + realm : name;
@@ -99,7 +99,7 @@ std::vector<WclLinkedCharacter> own_characters(
     return own;
 }
 
-// Resets after a few seconds say nothing, unless there is nothing else.
+// Pulls that were stopped after a few seconds are left out, unless there are no others.
 void drop_stubs(std::vector<BossPull>& pulls) {
     const auto is_real = [](const BossPull& pull) {
         return pull.milliseconds() >= pullMilliseconds && pull.friendlyPlayers.size() >= 4;
@@ -110,7 +110,7 @@ void drop_stubs(std::vector<BossPull>& pulls) {
     });
 }
 
-// The site takes only the sizes that a difficulty has. Many leave it open.
+// The site only accepts the raid sizes that a difficulty has. Many difficulties allow any size.
 bool has_fixed_size(const report_answers::Report& answer, const report_answers::Fight& fight) {
     if (!answer.zone) return true;
     return std::ranges::none_of(answer.zone->difficulties, [&](const auto& difficulty) {
@@ -119,7 +119,7 @@ bool has_fixed_size(const report_answers::Report& answer, const report_answers::
     });
 }
 
-// Classic raids also have an entry for the whole night, which holds all others.
+// Classic raids also have an entry for the whole night. It contains all other fights.
 std::vector<BossPull> boss_pulls(report_answers::Report& answer) {
     std::vector<BossPull> pulls;
     for (auto& fight : answer.fights) {

@@ -16,7 +16,7 @@
 namespace tallowick {
 namespace {
 
-// The site has one zone for all dungeons. Which one it was is told by the boss.
+// The site has a single zone for all dungeons. The boss tells which dungeon it was.
 std::string fetch_zone_name(const WclConnection& connection, const RaidReport& report) {
     if (!equal_ignoring_case(report.zoneName, "Dungeons")) return report.zoneName;
     const auto json = wcl_graphql_details(connection,
@@ -35,8 +35,8 @@ std::vector<WclBenchmarkRequest> benchmarks_for(
     for (const auto& pull : pulls) {
         if (pull.list) requests.push_back({*pull.list, report.ranking_of(pull, player.name).totalParses});
     }
-    // Only kills are ranked. The first request for a list counts, so a wipe before the kill must not come
-    // first.
+    // Only kills have ranks. If several pulls need the same ranking, the first request is used. So kills must
+    // come before wipes.
     std::ranges::stable_partition(
         requests, [](const WclBenchmarkRequest& request) { return request.rankedCount.has_value(); });
     return requests;
@@ -71,7 +71,7 @@ void sum_up(WclReportAnalysis& analysis) {
     if (parses != 0) analysis.avgKillParse = sum / double(parses);
 }
 
-// All that is asked for once the player is known.
+// All queries that can be sent once the player is known.
 struct Details {
     PlayerEvents events;
     report_answers::Tables tables;
@@ -80,8 +80,8 @@ struct Details {
     std::string zoneName;
 };
 
-// None of the questions needs another's answer, so they go out together. The player's own data decide whether
-// there is an analysis; of the others only their details can be missing.
+// No query needs the answer of another, so all are sent at the same time. Only the player's own data are
+// necessary. If another query fails, the analysis has fewer details.
 Details fetch_details(const Subject& subject, const std::vector<BossPull>& pulls) {
     const auto& [connection, code, report, player, game] = subject;
     const auto together = std::launch::async;

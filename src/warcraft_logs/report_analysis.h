@@ -10,8 +10,8 @@
 
 namespace tallowick {
 
-// One player's boss pulls in a report, beside those of the best of the same class, with advice. The report
-// and the player's own characters in it are remembered. Throws a Failure.
+// Analyses one player's boss pulls in a report, compares them with the best players of the same class, and
+// gives advice. Stores the report and the player's own characters in it. Throws a Failure.
 WclReportAnalysis analyze_wcl_report(AppStore& store, HttpClient& http, WclSession& session,
     const WowClient& client, const std::string& reportInput, const std::optional<std::string>& playerName);
 

@@ -6,7 +6,7 @@
 
 #include "loose_values.h"
 
-// What Warcraft Logs tells of a report, under the service's own names.
+// The answers of Warcraft Logs about a report. The fields have the service's own names.
 namespace tallowick::report_answers {
 
 struct Server {
@@ -37,7 +37,7 @@ constexpr auto describe(Type<MasterData>) {
     return record(field<&MasterData::actors>, field<&MasterData::abilities>);
 }
 
-// A difficulty without sizes is played by raids of any size.
+// A difficulty without a list of sizes allows raids of any size.
 struct Difficulty {
     Perhaps<std::uint32_t> id;
     Entries<std::uint32_t> sizes;
@@ -107,7 +107,7 @@ constexpr auto describe(Type<RankedFight>) {
 template <class Content>
 struct List {
     Entries<Content> data;
-    Perhaps<double> nextPageTimestamp;  // of events, where there are more
+    Perhaps<double> nextPageTimestamp;  // the start of the next page, if there are more events
 };
 template <class Content>
 constexpr auto describe(Type<List<Content>>) {
@@ -160,7 +160,7 @@ struct WornAura {
 };
 constexpr auto describe(Type<WornAura>) { return record(field<&WornAura::ability>, field<&WornAura::name>); }
 
-// What a player wore when a fight began.
+// A player's gear at the start of a fight.
 struct Combatant {
     Perhaps<double> timestamp;
     Perhaps<std::uint32_t> sourceID;
@@ -192,7 +192,7 @@ struct Target {
 };
 constexpr auto describe(Type<Target>) { return record(field<&Target::name>, field<&Target::total>); }
 
-// A row of a table: a player of the raid, or one ability of a player.
+// A row of a table. It is either a player of the raid or an ability of one player.
 struct Row {
     Perhaps<std::uint32_t> id, guid;
     Perhaps<std::string> name;
@@ -238,10 +238,10 @@ struct Table {
 };
 constexpr auto describe(Type<Table>) { return record(field<&Table::data>); }
 
-// The tables of a report under the names that the question gave them.
+// The tables of a report, by the names that the query gave them.
 using Tables = std::map<std::string, Perhaps<Table>>;
 
-// A report in which a top player was ranked.
+// A report that contains a top player's ranked fight.
 struct TopReport {
     Perhaps<MasterData> masterData;
     Entries<Fight> fights;
@@ -263,7 +263,7 @@ constexpr auto describe(Type<Data<Content>>) {
     return record(field<&Data<Content>::reportData>);
 }
 
-// The reports of an answer under the names that the question gave them. One that is private is missing.
+// The reports of an answer, by the names that the query gave them. Private reports are missing.
 template <class Content>
 Reports<Content> read_reports(std::string_view json) {
     return read_loosely<Data<Content>>(json).reportData.value_or(Reports<Content>());

@@ -28,7 +28,7 @@ std::string ask_of_player(const Subject& subject, const std::string& question) {
         {{"code", {subject.code}}, {"pid", {std::uint64_t(subject.player.id)}}});
 }
 
-// A raid that still goes on has more to tell every minute.
+// While a raid is going on, its report changes every minute.
 std::string ask_of_raid(const Subject& subject, const std::string& question) {
     const auto query = fill("query($code: String!) { reportData { report(code: $code) { {} } } }", question);
     const JsonValue::Object variables{{"code", {subject.code}}};
@@ -46,19 +46,19 @@ struct EventQuestion {
     std::uint64_t start = 0;
 };
 
-// Adds a page to what came before it and tells where the next one begins.
+// Adds a page to the earlier ones, and returns the start of the next one.
 std::optional<std::uint64_t> add_page(EventList& all, EventList& page) {
     if (!all) all.emplace();
     if (!page) return std::nullopt;
     const auto next = page->nextPageTimestamp;
-    // The events of that moment come again with the next page.
+    // The next page also starts with the events of this moment, so they are removed here.
     if (next)
         std::erase_if(page->data, [&](const auto& event) { return event.timestamp.value_or(0) >= *next; });
     std::ranges::move(page->data, std::back_inserter(all->data));
     return next ? std::optional(static_cast<std::uint64_t>(*next)) : std::nullopt;
 }
 
-// The site sends ten thousand events of a kind at once.
+// The site sends up to ten thousand events of a kind in one answer.
 template <class Ask>
 std::map<std::string, EventList> fetch_all_pages(
     const Subject& subject, Ask ask, const std::string& pulls, std::vector<EventQuestion> open) {
@@ -149,7 +149,8 @@ report_answers::Tables fetch_tables(const Subject& subject, const std::vector<Bo
         }));
     };
     for (const auto batch : in_batches(pulls)) ask(ask_of_player, ask_about(batch, ask_for_own_tables));
-    // The batches are the same for every player, so that the kept answers serve the next one, too.
+    // The fights are always grouped in the same way. So the stored answers can also be used for the next
+    // player.
     for (const auto batch : in_batches(subject.report.pulls)) {
         for (const bool ofHealing : {false, true}) {
             const bool isWanted = std::ranges::any_of(pulls, [&](const BossPull& own) {

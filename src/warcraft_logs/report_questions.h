@@ -9,11 +9,11 @@
 #include "report_answers.h"
 #include "wcl_api.h"
 
-// What is asked about a report once it is known. The points of an hour are few: what all its players share is
-// asked once, whoever of them is looked at next.
+// The queries about a report after its first answer. The number of points per hour is low. So everything that
+// is the same for all players is only asked once.
 namespace tallowick {
 
-// A report of one player, as all questions name them.
+// A report and one player, in the form that all queries need.
 struct Subject {
     const WclConnection& connection;
     std::string code;
@@ -22,7 +22,7 @@ struct Subject {
     Game game;
 };
 
-// What the player did and what befell everybody in these pulls.
+// The player's actions in these pulls, and what happened to everybody.
 PlayerEvents fetch_events(const Subject& subject, const std::vector<BossPull>& pulls);
 
 // The tables of the player's pulls.

@@ -8,7 +8,7 @@
 
 #include "record.h"
 
-// What the interface shows of an analysed report.
+// The page's data about an analysed report.
 namespace tallowick {
 
 struct WclReportPlayer {
@@ -29,7 +29,7 @@ constexpr auto describe(Type<WclReportPlayer>) {
         field<&WclReportPlayer::server>);
 }
 
-// One ability of the player in a pull, beside the same one in the top log.
+// One ability of the player in a pull, compared with the same one in the top log.
 struct WclAbilityBreakdown {
     std::uint32_t abilityId = 0;
     std::string name;
@@ -84,7 +84,7 @@ struct WclFightAnalysis {
     std::uint32_t encounterId = 0;
     std::string bossName;
     bool kill = false;
-    bool heals = false;  // then all that is called damage here is healing
+    bool heals = false;  // if set, all values named "damage" are healing
     std::optional<double> bossPct;
     double durationSec = 1;
     double dps = 0;
@@ -110,7 +110,7 @@ struct WclFightAnalysis {
     std::optional<double> target99Dps;
     std::optional<double> dpsTo90;
     std::vector<std::string> missingConsumables;
-    std::map<std::string, std::string> marketItems;  // what is sold of them, by their names
+    std::map<std::string, std::string> marketItems;  // the names of those that players can buy
     std::vector<std::string> pullNotes;
     std::vector<WclAbilityBreakdown> abilities;
     std::vector<WclAuraUptime> buffs;
@@ -155,7 +155,7 @@ constexpr auto describe(Type<WclFightAnalysis>) {
         field<&WclFightAnalysis::fightWebUrl>);
 }
 
-// One piece of advice. The severity is "high", "medium" or "good", or "note" for what is no judgement.
+// One piece of advice. The severity is "high", "medium" or "good". It is "note" if it only gives information.
 struct WclFinding {
     std::string severity;
     std::string category;
@@ -191,7 +191,7 @@ struct WclReportAnalysis {
     std::uint32_t totalMisses = 0;
     std::uint64_t totalDeaths = 0;
     std::vector<std::string> missingEnchants;
-    bool compared = false;  // with the log of a top player, in one pull at least
+    bool compared = false;  // at least one pull was compared with a top player's log
     std::vector<WclFinding> findings;
     std::vector<WclFightAnalysis> pulls;
 };

@@ -30,12 +30,12 @@ namespace {
 constexpr std::uint32_t pageSize = 100, lastPage = 20;
 constexpr std::uint32_t fewest = 50, usualCount = 2000;
 
-// Where a percentile's character stands in the rankings.
+// The rank of the character at a percentile.
 struct Place {
     std::uint32_t page, offset;
 };
 
-// Nothing where the site does not list so many.
+// Empty if the site's list is not long enough.
 std::optional<Place> place_at(double fraction, std::uint32_t ranked) {
     const auto rank = static_cast<std::uint32_t>(std::round(ranked * fraction));
     const auto position = rank == 0 ? 0 : rank - 1;
@@ -45,7 +45,7 @@ std::optional<Place> place_at(double fraction, std::uint32_t ranked) {
 
 struct Plan {
     RankingList list;
-    std::array<std::optional<Place>, 3> places;  // of the 90th, the 95th and the 99th percentile
+    std::array<std::optional<Place>, 3> places;  // for the 90th, 95th and 99th percentile
 };
 
 Plan make_plan(const WclBenchmarkRequest& request) {
@@ -73,7 +73,7 @@ WclTargets fetch_wcl_benchmarks(
     for (const auto& request : requests) {
         if (std::ranges::find(plans, request.list, &Plan::list) != plans.end()) continue;
         const auto plan = make_plan(request);
-        if (!plan.places.back()) continue;  // the site does not list even the best of them
+        if (!plan.places.back()) continue;  // not even the last of them is in the site's list
         queries.push_back(query_for(plan, queries.size()));
         plans.push_back(plan);
     }

@@ -12,18 +12,18 @@ namespace tallowick {
 
 struct WclBenchmarkRequest {
     RankingList list;
-    std::optional<std::uint32_t> rankedCount;  // how many characters are ranked there
+    std::optional<std::uint32_t> rankedCount;  // the number of characters in the ranking
 };
 
-// The damage or healing per second that reaches the percentiles.
+// The damage or healing per second at these percentiles.
 struct WclSpecTargets {
     std::optional<double> target90Dps, target95Dps, target99Dps;
 };
 
 using WclTargets = std::map<RankingList, WclSpecTargets>;
 
-// With one question for all lists; the first request for a list counts. Where that fails, targets are
-// missing.
+// Asks for all rankings with one query. If a ranking appears several times, the first request is used. If the
+// query fails, the values are missing.
 WclTargets fetch_wcl_benchmarks(
     const WclConnection& connection, const std::vector<WclBenchmarkRequest>& requests);
 

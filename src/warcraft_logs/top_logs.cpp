@@ -52,7 +52,7 @@ using Rankings = std::map<RankingList, std::vector<RankedKill>>;
 
 constexpr double shortestKill = 45000, comparableShare = 0.68;
 
-// A log that serves one pull or several.
+// A log that is used for one or several pulls.
 struct Choice {
     std::string player, code;
     std::uint32_t fight = 0;
@@ -85,7 +85,7 @@ Rankings fetch_rankings(const WclConnection& connection, const std::vector<BossP
     return rankings;
 }
 
-// The best log of a fight that was not much shorter, or else the best one.
+// The best log whose fight was not much shorter, or else the best of all.
 std::optional<Choice> choose_log(const Rankings& rankings, const BossPull& pull) {
     const auto list = pull.list ? rankings.find(*pull.list) : rankings.end();
     if (list == rankings.end()) return std::nullopt;
@@ -111,7 +111,7 @@ void add_consumable(TopLog& log, Game game, const Aura& aura) {
         log.consumables.push_back(aura);
 }
 
-// Who the top player is in the report, what they wore, and how long the fight lasted.
+// The top player's id in the report, the gear, and the length of the fight.
 void read_report(TopLog& log, Choice& choice, Game game, const report_answers::TopReport& report) {
     for (const auto& actor : report.masterData.value_or(report_answers::MasterData()).actors) {
         if (!choice.actor && actor.name == choice.player) choice.actor = actor.id;
@@ -213,7 +213,7 @@ TopLogs fetch_top_logs(const WclConnection& connection, Game game, const std::ve
     if (choices.empty()) return tops;
     fetch_reports(connection, game, tops.logs, choices);
     fetch_tables(connection, game, tops.logs, choices);
-    // Nothing is known of a player who is not found in the report, as in one that is private.
+    // If the player is not in the report, for example because it is private, nothing is known.
     for (auto& place : tops.ofPull) {
         if (place && !choices[*place].actor) place.reset();
     }

@@ -17,18 +17,18 @@ struct Aura {
     std::string name;
 };
 
-// How one of the best players of the same class and specialisation fought the same boss.
+// How one of the best players of the same class and specialization fought against the same boss.
 struct TopLog {
     std::string player;
     double seconds = 120;
-    std::map<std::size_t, std::uint32_t> enchants;  // by the slot of the gear
+    std::map<std::size_t, std::uint32_t> enchants;  // by the item's slot
     bool hasWeaponOil = false;
-    std::vector<Aura> consumables;  // each once
+    std::vector<Aura> consumables;  // without duplicates
     std::vector<WclAbilityBreakdown> abilities;
     std::optional<double> offTargetPct;
 };
 
-// The first place of a list.
+// The first place of a ranking.
 struct TopRank {
     std::optional<double> dps;
     std::optional<std::string> player;
@@ -37,15 +37,16 @@ struct TopRank {
 struct TopLogs {
     std::map<RankingList, TopRank> best;
     std::vector<TopLog> logs;
-    std::vector<std::optional<std::size_t>> ofPull;  // which log compares best, in the order of the pulls
+    // The indexes of the best logs for comparison, in the order of the pulls.
+    std::vector<std::optional<std::size_t>> ofPull;
 
     const TopLog* log_of(std::size_t pull) const;
 };
 
-// Asks three times, since each answer names what to ask for next. Whatever fails is missing.
+// Sends three queries, because each one needs the answer before it. If one fails, its data are missing.
 TopLogs fetch_top_logs(const WclConnection& connection, Game game, const std::vector<BossPull>& pulls);
 
-// Permanent enchants by the slot of the gear, and whether anything has a temporary one.
+// The permanent enchants by slot, and whether any item has a temporary one.
 std::map<std::size_t, std::uint32_t> enchants_of(const std::vector<report_answers::Gear>& gear);
 bool has_temporary_enchant(const std::vector<report_answers::Gear>& gear);
 

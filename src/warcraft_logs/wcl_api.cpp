@@ -42,12 +42,13 @@ namespace {
 
 constexpr std::uint64_t lifetimeSecs = 86400;
 
-// How long answers are kept. What one lacks is mostly private, but it may also come at the next try.
+// How long answers are stored. If a part is missing in an answer, it is usually private, but it may also be
+// there at the next try.
 constexpr std::uint64_t answersLastSecs = 30 * 60, partsLastSecs = 5 * 60;
 
 struct Site {
     std::string_view keyword;
-    std::string_view api;  // the site whose API serves it
+    std::string_view api;  // the site on which the token is used
     Flavor flavor;
 };
 constexpr Site sites[] = {
@@ -78,7 +79,7 @@ std::string address_of(std::string_view keyword) {
     return domain.substr(0, host) + std::string(keyword) + '.' + domain.substr(host);
 }
 
-// An answer in GraphQL has data, errors or both: then a part of what was asked for is missing.
+// A GraphQL answer has data, errors or both. If it has both, a part of the data is missing.
 struct Answer {
     std::string error;
     std::optional<std::string> data;
@@ -201,10 +202,10 @@ std::string fetch_wcl_access_token(
                 {"Content-Type", "application/x-www-form-urlencoded"}},
             .body = "grant_type=client_credentials"});
     });
-    // A busy service says nothing about the credentials.
+    // If the service is busy, that does not mean that the credentials are wrong.
     if (response.status == 429 || response.status >= 500)
         throw worded(wording.unreachable, "HTTP " + status_text(response.status));
-    // Any JSON will do at first: what is no object has no members.
+    // First any JSON is accepted. If it is not an object, it has no fields.
     const auto answer = read_answer<Perhaps<WclToken>>(wording, response).value_or(WclToken{});
     if (!response.ok()) {
         const auto error = answer.error.value_or("Invalid client credentials");

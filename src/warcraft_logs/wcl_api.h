@@ -11,30 +11,30 @@
 #include "store.h"
 #include "wcl_session.h"
 
-// The API of Warcraft Logs: its sites, the sign-in of the player's own client, and questions in GraphQL.
+// The API of Warcraft Logs: its sites, the sign-in with the player's own API client, and GraphQL queries.
 namespace tallowick {
 
-// Each version of the game has a site below this domain. Pasted links name it by its first word, such as
-// "classic" or "fresh"; that word, where it is known, counts more than the flavor.
+// Each version of the game has its own site below this domain. Links that players paste contain the site's
+// name, such as "classic" or "fresh". If that name is known, it is used, else the one for the flavor.
 std::string wcl_domain();
 std::string wcl_api_endpoint(Flavor flavor, const std::optional<std::string>& site = {});
 std::string wcl_site_base(Flavor flavor, const std::optional<std::string>& site = {});
 
-// The game whose raids and characters the site knows. Each site numbers its own.
+// The game to which a site belongs. Each site has its own numbers for raids and characters.
 Flavor wcl_flavor(Flavor flavor, const std::optional<std::string>& site = {});
 Game wcl_game(Flavor flavor, const std::optional<std::string>& site = {});
 
-// The hour's points are spent: until they return, the site refuses everything.
+// Thrown when this hour's points are used up. Until the next hour, the site refuses every query.
 struct WclPointsSpent : Failure {
     using Failure::Failure;
 };
 
-// The site does not take the player's credentials. Other failures may pass.
+// Thrown when the site refuses the player's credentials. Other failures may only be temporary.
 struct WclRejection : Failure {
     using Failure::Failure;
 };
 
-// Signs in where no token is left. Throws a Failure.
+// Signs in if there is no valid token. Throws a Failure.
 std::string fetch_wcl_access_token(
     HttpClient& http, WclTokenCache& tokens, std::string_view clientId, std::string_view clientSecret);
 
@@ -45,19 +45,19 @@ struct WclConnection {
     std::string endpoint;
 };
 
-// The JSON text of what was asked for. Signs in where that is needed, and once more where the site has
-// withdrawn the token before its time. Throws a Failure.
+// Sends a query and returns the answer's JSON text. Signs in if necessary, and once more if the site refuses
+// the token earlier than expected. Throws a Failure.
 std::string wcl_graphql_request(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables = {});
 
-// The same for answers that are alike for all players of a report. They are kept for a while, so that the
-// analysis of another player need not ask again. `lasts` tells whether an answer may be kept.
+// The same for answers that do not depend on the player. They are stored for a while, so that the analysis of
+// another player does not need the same query. `lasts` returns whether an answer may be stored.
 std::string wcl_lasting_answer(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables = {},
     bool (*lasts)(std::string_view json) = [](std::string_view) { return true; });
 
-// The same for what only adds detail. Throws only if the points are spent. Parts that are private are missing
-// in the answer, and after any other failure it is "null".
+// The same for additional details. Only throws if the points are used up. Private parts are missing in the
+// answer. After any other failure, the answer is "null".
 std::string wcl_graphql_details(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables = {});
 

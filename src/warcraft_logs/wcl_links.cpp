@@ -14,8 +14,8 @@ bool is_web_address(std::string_view text) {
     return text.starts_with("http://") || text.starts_with("https://");
 }
 
-// "classic" of the hosts "classic.warcraftlogs.com" and "ru.classic.warcraftlogs.com". Before the main site
-// stands the language alone.
+// Finds "classic" in the hosts "classic.warcraftlogs.com" and "ru.classic.warcraftlogs.com". The main site
+// only has the language before its name.
 std::optional<std::string> site_of(const Url& url) {
     const auto host = lower(url.host.value_or("")), domain = '.' + wcl_domain();
     if (!host.ends_with(domain) || host.size() == domain.size()) return std::nullopt;
@@ -24,7 +24,7 @@ std::optional<std::string> site_of(const Url& url) {
     return site.size() == 2 ? "www" : site;
 }
 
-// What stands in the path after the piece of this name, if it is there.
+// The part of the path after the part with this name, if there is one.
 std::optional<std::vector<std::string_view>> pieces_after(std::string_view path, std::string_view name) {
     if (path.starts_with('/')) path.remove_prefix(1);
     const auto pieces = split(path, '/');
@@ -43,7 +43,7 @@ std::optional<std::uint32_t> fight_among(const QueryPairs& pairs) {
     return fight;
 }
 
-// The site keeps the fight behind the "#", written like a query.
+// The fight is after the "#" in the address, in the form of a query.
 QueryPairs pairs_of_fragment(std::string_view address) {
     const auto mark = address.find('#');
     QueryPairs pairs;
@@ -55,14 +55,14 @@ QueryPairs pairs_of_fragment(std::string_view address) {
     return pairs;
 }
 
-// One piece of a path, with "+" for a blank and "%XX" for bytes.
+// Decodes one part of a path: "+" is a blank, and "%XX" a byte.
 std::string decode(std::string_view piece) {
     const Url url{.query = "piece=" + replace_all(piece, "&", "%26")};
     return to_utf8(url.query_pairs().front().second);
 }
 
 bool is_wcl_report_code(std::string_view text) {
-    if (text.starts_with("a:")) text.remove_prefix(2);  // an anonymous report
+    if (text.starts_with("a:")) text.remove_prefix(2);  // the code of an anonymous report
     return text.size() >= 12 && text.size() <= 24 && std::ranges::all_of(text, is_ascii_letter_or_digit);
 }
 

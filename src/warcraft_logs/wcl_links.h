@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
-// What players paste: a report's code, its address, a character's number or page. An address also names the
-// site that it was copied from.
+// Reads what players paste: a report's code or address, or a character's number or page. An address also
+// contains the site from which it was copied.
 namespace tallowick {
 
 struct WclReportInput {
@@ -18,7 +18,7 @@ struct WclReportInput {
 // Throws a Failure that says what is wrong with the text.
 WclReportInput parse_wcl_report_input(std::string_view text);
 
-// By id, or else by region, server and name.
+// The character's id, or else region, server and name.
 struct WclCharacterLink {
     std::optional<std::uint64_t> id;
     std::string region;
@@ -27,7 +27,7 @@ struct WclCharacterLink {
     std::optional<std::string> site;
 };
 
-// Nothing for other texts, such as a mere name.
+// Returns nothing for other texts, such as a plain name.
 std::optional<WclCharacterLink> parse_wcl_character_link(std::string_view text);
 
 }  // namespace tallowick

@@ -4,26 +4,27 @@
 #include <string>
 #include <string_view>
 
-// Names as players type them, and as the game and Warcraft Logs write them.
+// Compares names, which players, the game and Warcraft Logs write in different ways.
 namespace tallowick {
 
-// The name without the blanks around it. Nothing where no letter is left.
+// The name without blanks at both ends. Empty if it contains no letter.
 std::optional<std::string> filled(const std::optional<std::string>& name);
 
-// A realm as Warcraft Logs writes it in addresses: "Kel'Thuzad" is "kelthuzad".
+// A realm in the form that Warcraft Logs uses in addresses: "Kel'Thuzad" becomes "kelthuzad".
 std::string wcl_slug(std::string_view realm);
 
-// Whether two names may mean one realm. One that is not known may be any.
+// Whether two names can mean the same realm. An empty name matches every realm.
 bool may_be_same_realm(std::string_view one, std::string_view other);
 
-// Whether two names may mean one region of the game.
+// Whether two names can mean the same region of the game.
 bool may_be_same_region(std::string_view one, std::string_view other);
 
-// Only what a class, a specialisation or a report's code can have, so that nothing else gets into a query.
+// Removes all characters that cannot be in the name of a class or specialization or in a report's code. So
+// nothing else can get into a query.
 std::string plain_name(std::string_view name);
 std::string plain_code(std::string_view code);
 
-// Whether two names mean one character. WoW Forever's characters have two names, which the game and the
+// Whether two names mean the same character. In WoW Forever characters have two names, which the game and the
 // services join in different ways.
 bool is_same_character(std::string_view one, std::string_view other);
 std::string character_key(std::string_view name);

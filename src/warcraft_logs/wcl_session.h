@@ -18,7 +18,7 @@ struct WclCachedToken {
 // The token of the last sign-in.
 class WclTokenCache {
 public:
-    // Nothing when it belongs to another client or ends within two minutes.
+    // Returns nothing if the token belongs to another API client or ends within two minutes.
     std::optional<std::string> find(std::string_view clientId, std::uint64_t now) const;
     void keep(WclCachedToken token);
     void forget(std::string_view accessToken);
@@ -29,30 +29,31 @@ private:
     std::optional<WclCachedToken> token_;
 };
 
-// The points that the player's client may spend in an hour.
+// The points that the player's API client can use in an hour.
 struct WclHour {
     std::uint32_t points = 0;
-    std::uint64_t end = 0;  // when they return, in seconds since 1970
+    std::uint64_t end = 0;  // when the points are reset, in seconds since 1970
 };
 
-// What the program keeps of Warcraft Logs while it runs.
+// The data about Warcraft Logs that are kept while the program is running.
 class WclSession {
 public:
     WclTokenCache tokens;
 
     void learn(const WclHour& hour);
-    std::optional<WclHour> hour(std::uint64_t now) const;  // that is not over
+    std::optional<WclHour> hour(std::uint64_t now) const;  // the last hour that is not over yet
 
-    // Each answer costs points. One that is the same for all players of a raid serves again for a while.
+    // Each answer costs points. If it is the same for all players of a raid, it is stored and used again for
+    // a while.
     std::optional<std::string> answer_to(const std::string& question, std::uint64_t now) const;
     void keep(const std::string& question, std::string_view answer, std::uint64_t now, std::uint64_t seconds);
 
-    void clear();  // for another client
+    void clear();  // clears everything if the API client changes
 
 private:
     struct Answer {
         std::uint64_t end;
-        std::string packed;  // to a tenth: they have megabytes
+        std::string packed;  // packs them to a tenth, because they have several megabytes
     };
 
     mutable std::mutex lock_;

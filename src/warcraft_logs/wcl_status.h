@@ -9,7 +9,7 @@
 
 namespace tallowick {
 
-// Whether Warcraft Logs can be asked, and how much of this hour's allowance is left.
+// Whether Warcraft Logs can be used, and how many points are left for this hour.
 struct WclAuthStatus {
     bool configured = false;
     std::string source = "none";  // of the credentials, else "settings" or "env"
@@ -19,7 +19,7 @@ struct WclAuthStatus {
     std::optional<double> pointsSpentThisHour;
     std::optional<std::uint32_t> pointsResetInSec;
     std::optional<std::string> error;
-    std::optional<bool> rejected;  // the credentials are wrong, and trying again does not help
+    std::optional<bool> rejected;  // the credentials are wrong, so trying again does not help
 };
 
 constexpr auto describe(Type<WclAuthStatus>) {
@@ -34,20 +34,20 @@ constexpr auto describe(Type<WclAuthStatus>) {
         field<&WclAuthStatus::rejected>(left_out));
 }
 
-// "a1b2…e5f6", or dots where that would show most of it.
+// "a1b2…e5f6", or only dots if the key is so short that this would show most of it.
 std::string mask_credential(std::string_view credential);
 
-// The status tells of every failure itself. Only `verify` sends anything.
+// Returns the status. Failures are a part of it and are not thrown. Only with `verify` is something sent.
 WclAuthStatus get_wcl_auth_status(
     const AppStore& store, HttpClient& http, WclSession& session, Flavor flavor, bool verify);
 
-// Keeps the credentials, or forgets them, and tries what holds then. Throws a Failure when they cannot be
-// kept.
+// Stores or removes the credentials, then tests the ones that are in use now. Throws a Failure if they cannot
+// be stored.
 WclAuthStatus save_wcl_credentials(AppStore& store, HttpClient& http, WclSession& session,
     const std::optional<std::string>& clientId, const std::optional<std::string>& clientSecret,
     Flavor flavor);
 
-// The player's credentials, with which signing in works. Throws a Failure.
+// The player's credentials, which are needed for signing in. Throws a Failure if there are none.
 WclCredentials sign_in_to_wcl(const AppStore& store, HttpClient& http, WclSession& session);
 
 }  // namespace tallowick
