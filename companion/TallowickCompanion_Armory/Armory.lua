@@ -1,4 +1,5 @@
--- Adds what the core's snapshot lacks to the character's armory: reputations, PvP rank and known recipes.
+-- Adds reputations, the PvP rank and known recipes to the character's armory data. The core's snapshot does
+-- not have them.
 local core = TallowickCompanionCore
 if not core then return end
 
@@ -6,7 +7,8 @@ local ask, textOr, numberOr, ensureTable = core.ask, core.textOr, core.numberOr,
 local floor, max, min = math.floor, math.max, math.min
 
 local MAX_LISTED_FACTIONS = 250
-local WIDEST_GAP = 2000 -- between the ids of factions: Season of Discovery has some far behind the others
+-- The largest gap between the ids of factions; those of Season of Discovery come far behind the others.
+local WIDEST_GAP = 2000
 local MAX_RECIPES = 600
 
 local function whole(value, default) return floor(numberOr(value, default or 0)) end
@@ -16,7 +18,8 @@ local function armoryOf(record) return record and ensureTable(record, "armory") 
 ------------------------------------------------------------------------------------------------------------
 -- Reputations
 
--- Both interfaces of the game, in one order: name, standing, lowest, highest, value, counts, id.
+-- Reads a faction with the old or the new functions, always in this order: name, standing, lowest, highest,
+-- value, counts, id.
 local function readFaction(data)
     if not data then return nil end
     return data.name, data.reaction, data.currentReactionThreshold, data.nextReactionThreshold,
@@ -45,7 +48,7 @@ local function addFaction(list, taken, name, standing, lowest, highest, value, c
     }
 end
 
--- The ids that this client has factions for: only the first capture that finds some probes them all.
+-- The ids of the factions that this client has. They are only searched once.
 local factionIds = {}
 
 local function findFactionIds()
@@ -63,7 +66,7 @@ local function addHiddenFaction(list, taken, id)
     addFaction(list, taken, name, standing, lowest, highest, value, counts and isMet, id)
 end
 
--- The list shows what the player sees; factions under closed headers are found by their ids.
+-- The game's list only has the visible factions. Those under closed headers are found by their ids.
 local function captureReputations()
     local list, taken = {}, {}
     local count = ask(C_Reputation and C_Reputation.GetNumFactions or GetNumFactions)
@@ -75,7 +78,7 @@ local function captureReputations()
     return list
 end
 
--- The rank as players count it, and its name. The game counts the four dishonorable ones, too.
+-- The rank in the way that players count it, and its name. The game also counts the four dishonorable ranks.
 local function readRank(rank)
     rank = numberOr(rank, 0)
     if rank <= 0 then return 0, "" end
@@ -86,7 +89,7 @@ end
 
 local function capturePvp()
     local rank, rankName = readRank(ask(UnitPVPRank, "player"))
-    -- Older clients tell of dishonorable kills in between.
+    -- Older clients return the number of dishonorable kills between these values.
     local lifetimeKills, second, third = ask(GetPVPLifetimeStats)
     local yesterdayKills, _, yesterdayHonor = ask(GetPVPYesterdayStats)
     return {
@@ -102,7 +105,7 @@ local function captureReputationsAndPvp(isClosing)
     if not armory then return end
     local reputations = captureReputations()
     if reputations[1] then armory.reputations = reputations end
-    -- A game that closes no longer answers everything: what was known stays.
+    -- While the game is closing, it no longer answers everything. So earlier data are kept.
     local pvp = capturePvp()
     if not isClosing or not armory.pvp or pvp.lifetimeKills > 0 then armory.pvp = pvp end
 end
@@ -110,8 +113,8 @@ end
 ------------------------------------------------------------------------------------------------------------
 -- Recipes
 
--- The window leaves out what lies under a folded header, and what a filter hides: that is still known. In
--- another language all names are new, and take the place of the former ones.
+-- The window does not show recipes under a closed header or those that a filter hides, so these are kept. If
+-- the client's language has changed, all names are new and replace the old ones.
 local function addKnownRecipes(items, taken, known, language)
     if (known.language or language) ~= language then return end
     for _, item in ipairs(known.items or {}) do
@@ -119,8 +122,8 @@ local function addKnownRecipes(items, taken, known, language)
     end
 end
 
--- Renews a profession's book with what its window lists; readLine(index) tells a recipe's name and item,
--- and no name for a header.
+-- Updates a profession's recipes with those in its window. readLine(index) returns the name and item of a
+-- recipe, and no name for a header.
 local function captureRecipes(profession, skill, count, readLine)
     if not textOr(profession) or numberOr(count, 0) <= 0 or not core.isOwnProfession() then return end
     local armory = armoryOf(core.ensureCharacterRecord())
@@ -139,7 +142,7 @@ local function captureRecipes(profession, skill, count, readLine)
     books[profession] = { skill = whole(skill), updatedAt = time(), items = items, language = language }
 end
 
--- Newer clients list all recipes that there are, first those of the newest expansion.
+-- Newer clients list all recipes that exist. Those of the newest expansion come first.
 local function captureLearnedRecipes(profession, recipes, skill)
     local learned = {}
     for _, id in ipairs(recipes) do
@@ -174,7 +177,7 @@ end
 local scheduleCapture = core.postpone(captureReputationsAndPvp)
 local scheduleRecipes = core.postpone(captureKnownTradeSkillRecipes)
 
--- A capture reads hundreds of reputations: one answers a burst of events.
+-- Reading hundreds of reputations takes time. So if several events come at once, they are only read once.
 local function captureSoon() scheduleCapture(4.5) end
 
 local function enterWorld()

@@ -1,5 +1,5 @@
--- A small loot council: a session for each item worth sharing out, votes between the members' clients, and
--- the awards kept for the desktop.
+-- A small loot council. The group votes on each important item, by messages between the members' companions.
+-- The awards are stored for the desktop.
 local core = TallowickCompanionCore
 if not core then return end
 
@@ -31,8 +31,8 @@ local refresh, showWindow, closeWindow
 
 local function ownName() return (core.getUnitName("player")) end
 
--- The name as senders of messages have it: with the realm, without its blanks and dashes. In WoW Forever it
--- is both names of the character, with a blank or a dash between them.
+-- The name in the form in which messages have it: with the realm, which is written without blanks and dashes.
+-- In WoW Forever it consists of both names of the character, with a blank or a dash between them.
 local function fullName(name, realm)
     name = name:gsub(" ", "-")
     if name:find("-", 1, true) then return name end
@@ -46,8 +46,9 @@ end
 
 local function isLootManager() return not ask(IsInGroup) or isLeading("player") end
 
--- The unit and name of the group member who sent a message, and what the council calls them: whoever came
--- from another realm and has a namesake here keeps the realm. Nothing for anybody else.
+-- The unit and name of the group member who sent a message, and the name that the council shows. If a player
+-- from another realm has the same name as somebody here, the realm is added. Nil if the sender is not in the
+-- group.
 local function findMember(sender)
     local kind = ask(IsInRaid) and "raid" or "party"
     local others = { [ownName() or ""] = true }
@@ -63,11 +64,11 @@ local function findMember(sender)
     return unit, name, realm and others[name] and sender or name
 end
 
--- The game's answers to too many messages at once, of one kind or in all, and to those during a boss fight of
--- the newest clients.
+-- The game's errors if too many messages were sent, of one kind or in all, or if the newest clients do not
+-- allow messages during a boss fight.
 local REFUSALS = { [3] = true, [8] = true, [11] = true }
 
--- What the game refuses now waits in its order.
+-- Messages that the game has refused wait here in their order.
 local outbox = {}
 local sendLater
 
@@ -90,10 +91,10 @@ end
 ------------------------------------------------------------------------------------------------------------
 -- Sessions
 
--- The id in a text of digits; 0 for anything else, also for numbers that no item has.
+-- The id in a text of digits. 0 for any other text and for numbers that cannot be an item.
 local function readItemId(text) return text and #text < 10 and tonumber(text:match("^%d+$")) or 0 end
 
--- The link tells more than the id: of which kind a ring "of the Bear" is.
+-- The link contains more than the id. For example, it tells which kind of ring "of the Bear" it is.
 local function newSession(itemId, itemName, bossName, itemLink)
     local name, _, quality, _, _, _, _, _, _, icon = core.getItemInfo(itemLink or itemId)
     return {
@@ -103,14 +104,14 @@ local function newSession(itemId, itemName, bossName, itemLink)
     }
 end
 
--- The others see one item at a time: they hear of a session when its turn comes.
+-- The other players only see one item at a time. They are told about a session when its turn comes.
 local function activate(session)
     activeSession = session
     if not session or not isLootManager() then return end
     send("S|%d|%s|%s", session.itemId, session.itemName, session.bossName)
 end
 
--- Drops a waiting session for an item that another leader has shared out: both have opened the corpse.
+-- Removes a waiting session if another leader has already awarded the item. Both had opened the same corpse.
 local function dropWaiting(itemId)
     for index, session in ipairs(waitingSessions) do
         if session.itemId == itemId then return table.remove(waitingSessions, index) end
@@ -126,8 +127,8 @@ end
 
 local activateNextLater = core.postpone(activateNext)
 
--- The leader who opened the session goes on with the next one at once. The others leave the time for that, so
--- that the raid is asked about one item at a time.
+-- The leader of the last session starts the next one at once. The other leaders wait for a moment, so that
+-- the raid is only asked about one item at a time.
 local function endSession()
     local ended = activeSession
     activeSession = nil
@@ -149,20 +150,20 @@ local function startSessionForLink(link, bossName)
     showWindow()
 end
 
--- The boss, as far as anybody can tell: leaders also target those whom they talk about.
+-- The boss, as far as it can be found: leaders also target the players about whom they talk.
 local function targetName()
     return ask(UnitIsPlayer, "target") == true and "" or textOr((ask(UnitName, "target")), "")
 end
 
--- Badges of Justice: each raider takes one from the corpse.
+-- Badges of Justice. Each raider takes one from the corpse, so there is no vote.
 local BADGE = "item:29434:"
 
--- How many pieces of an item a corpse has brought to the council: a loot window that opens again shows what
--- is left, in other slots.
+-- How many pieces of an item from a corpse the council already has. If a loot window is opened again, the
+-- remaining items are in other slots.
 local broughtPieces = {}
 
--- What is saved: the awards, and which character has called the council, which holds as long as it is in that
--- group. Without that loot opens none.
+-- What is saved: the awards, and the character who has started the council. That holds as long as the
+-- character is in the same group. Without it, loot does not start a vote.
 local function savedCouncil() return ensureTable(core.ensureDB(), "lootCouncil") end
 local function isCalled() return ask(IsInGroup) and savedCouncil().calledBy == (core.getCharKey()) end
 
@@ -200,7 +201,8 @@ local function award(candidate)
         itemId = session.itemId, itemName = session.itemName, bossName = session.bossName,
         awardedTo = candidate.name, response = candidate.response.id, note = candidate.note,
         awardedBy = ownName() or "Unknown", realm = core.getRealm() or "", ts = time(),
-        ledger = textOr(TallowickCodexLedger, ""), -- of the desktop that is to send it, when that is known
+        -- The name of the desktop's ledger that must send the award, if it is known.
+        ledger = textOr(TallowickCodexLedger, ""),
     }
     while #awards > MAX_AWARDS do table.remove(awards, 1) end
     send("A|%d|%s|%s|%s", session.itemId, session.itemName, candidate.name, candidate.response.id)
@@ -209,7 +211,7 @@ local function award(candidate)
     endSession()
 end
 
--- One candidate a vote, by priority and name.
+-- Each candidate is listed once, sorted by priority and name.
 local function listCandidates()
     local candidates = {}
     for name, given in pairs(activeSession and activeSession.votes or {}) do
@@ -227,10 +229,11 @@ end
 
 local reactions = {
     S = function(_, itemId, itemName, bossName)
-        -- Two leaders who have opened one corpse come to an item at the same time: each keeps its session.
+        -- If two leaders have opened the same corpse, both may start a vote on the same item. Then each keeps
+        -- its own session.
         local isOwn = activeSession and activeSession.itemLink and activeSession.itemId == itemId
         if itemId == 0 or isOwn then return end
-        -- One's own that is under way goes on after the other leader's, with its votes.
+        -- A running session of this player continues after the other leader's, with its votes.
         if activeSession and activeSession.itemLink and isLootManager() then
             table.insert(waitingSessions, 1, activeSession)
         end
@@ -240,7 +243,7 @@ local reactions = {
     V = function(name, itemId, voter, response, note, calledName)
         if not activeSession or itemId ~= activeSession.itemId then return end
         if voter ~= "" and voter ~= name then return end
-        -- After a "|" the game would draw pictures and links.
+        -- After a "|", the game would draw pictures and links. So this character is removed.
         activeSession.votes[calledName] = { response = response, note = note:gsub("|", ""), ts = time() }
         refresh()
     end,
@@ -251,7 +254,7 @@ local reactions = {
 }
 local leadersOnly = { S = true, A = true }
 
--- Everybody in the game can send such messages, by whisper too.
+-- Everybody in the game can send such messages, also as a whisper. So the sender must be in the group.
 local function receive(prefix, text, _, sender)
     if prefix ~= MESSAGE_PREFIX or not core.isSafeString(text) or not textOr(sender) then return end
     local kind, itemId, second, third, fourth = text:match("^([^|]+)|([^|]*)|([^|]*)|([^|]*)|?(.*)$")
@@ -358,7 +361,7 @@ function showWindow(isByPlayer)
     refresh()
 end
 
--- When all is shared out, only a player who has opened the window still wants it.
+-- When all items are awarded, the window closes, unless the player has opened it.
 function closeWindow()
     if window and not isOpenedByPlayer then window:Hide() end
 end
@@ -395,15 +398,16 @@ core.registerModule("lootcouncil", {
 ask(C_ChatInfo and C_ChatInfo.RegisterAddonMessagePrefix, MESSAGE_PREFIX)
 
 local events = { LOOT_OPENED = openLoot, CHAT_MSG_ADDON = receive }
-function events.GROUP_ROSTER_UPDATE() refresh() end -- whoever leads now may award
--- The loot of the next group would wait behind what is still open.
+function events.GROUP_ROSTER_UPDATE() refresh() end -- the present leader may award the items
+-- Old sessions must be removed, or the loot of the next group would have to wait for them.
 function events.GROUP_LEFT()
     savedCouncil().calledBy = nil
     activeSession, waitingSessions = nil, {}
     closeWindow()
     refresh()
 end
--- Whoever was disconnected leads on. The group may have been left meanwhile, which the game soon knows.
+-- After a lost connection, the leader's council continues. The player may have left the group meanwhile, but
+-- the game only tells that a moment later.
 local forgetFormerGroup = core.postpone(function()
     if not ask(IsInGroup) then savedCouncil().calledBy = nil end
 end)

@@ -14,14 +14,15 @@
 namespace tallowick {
 namespace {
 
-// "MyAddon/MyAddon_Vanilla.toc", but no `.toc` file of a library further down.
+// Whether a path is an add-on's own `.toc` file, such as "MyAddon/MyAddon_Vanilla.toc". Those of libraries in
+// deeper folders do not count.
 bool describes_an_addon(std::string_view path) {
     return std::count(path.begin(), path.end(), '/') == 1 && has_extension(path, ".toc");
 }
 
 std::string_view top_folder(std::string_view path) { return path.substr(0, path.find('/')); }
 
-// The "Interface" lines of the folder that speaks for the add-on.
+// The "Interface" lines of the add-on's main folder.
 std::vector<std::string> interfaces_of_main(const Archive& archive, const InstallPlan& plan) {
     std::vector<TocInfo> tocs;
     for (const auto& file : plan.files) {
@@ -31,7 +32,7 @@ std::vector<std::string> interfaces_of_main(const Archive& archive, const Instal
     if (tocs.empty()) return {};
     std::vector<const TocInfo*> all;
     for (const auto& toc : tocs) all.push_back(&toc);
-    // Where nothing else tells which one it is, it has the most files.
+    // If nothing else tells which folder is the main one, it is the one with the most files.
     std::map<std::string_view, std::size_t> files;
     for (const auto& file : plan.files) ++files[top_folder(file.path)];
     std::ranges::stable_sort(all, std::greater(), [&](const TocInfo* toc) { return files[toc->folder]; });

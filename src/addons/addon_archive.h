@@ -10,20 +10,22 @@
 
 namespace tallowick {
 
-// What a downloaded archive shows of itself before it replaces anything.
+// Checks a downloaded archive before it replaces anything.
 struct AddonArchive {
     std::vector<std::string> folders;
-    // The "Interface" lines of its main folder's `.toc` files: libraries beside it are often for every game.
+    // The "Interface" lines in the `.toc` files of the main folder. Other folders do not count, because
+    // libraries are often made for every game.
     std::vector<std::string> interfaces;
 
-    // Whether the flavor's game is among those that it was made for; yes when it names none.
+    // Whether the archive is made for the flavor's game. If it does not name any game, the answer is yes.
     bool suits(Flavor flavor) const;
 };
 
-// Nothing when it is no archive of an add-on.
+// Returns nothing if it is not an archive of an add-on.
 std::optional<AddonArchive> look_into_archive(const Archive& archive);
 
-// Whether an archive's folders are these, to what is written in the files that the game loads.
+// Whether the folders in an archive are the same as these, comparing the content of all files that the game
+// loads.
 bool holds_modules(const Archive& archive, const std::vector<CfModule>& modules);
 
 }  // namespace tallowick

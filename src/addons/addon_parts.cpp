@@ -12,7 +12,7 @@ bool names_a_project(const TocInfo& folder) {
     return folder.curseProjectId || folder.wowiId || !folder.projectFolders.empty();
 }
 
-// What a copy has in common with its original, whatever it is called.
+// The data that a copied folder has in common with its original, whatever its name is.
 std::string words_of(const TocInfo& folder) {
     return join({folder.title, folder.notes, join(folder.needs, ",")}, "\n");
 }
@@ -35,7 +35,8 @@ AddonParts::AddonParts(const std::vector<TocInfo>& folders) {
     for (const auto& folder : folders) {
         auto link = link_of(folder);
         link.cameAlong &= originals_.at(words_of(folder)) == &folder;
-        // Two that name each other would both have no main folder.
+        // If two folders name each other as the main one, neither is: otherwise both would have no main
+        // folder.
         const bool isCircle = link.main != nullptr && main_of(*link.main) == &folder;
         if (link.main != nullptr && !isCircle) links_.emplace(&folder, link);
     }
@@ -57,7 +58,8 @@ AddonParts::Link AddonParts::link_of(const TocInfo& folder) const {
     for (const auto& name : names) {
         const auto* main = other_folder(folder, name);
         if (main == nullptr || !is_named_after(folder.folder, main->folder)) continue;
-        // What has a number or a version of its own is an add-on of its own that extends the other.
+        // If a folder has its own project number or version, it is a separate add-on that extends the other
+        // one.
         const bool isSameVersion = folder.version == main->version;
         if (names_another_project(folder, *main) || !(isSameVersion || folder.version.empty())) continue;
         return {main, isSameVersion && !folder.version.empty()};
@@ -88,7 +90,8 @@ bool AddonParts::came_along(const TocInfo& part) const {
 }
 
 const TocInfo& main_folder(const std::vector<const TocInfo*>& folders, const AddonParts& parts) {
-    const auto isLibrary = [&](const TocInfo* folder) {  // others need it, and are no plugins of it
+    // Folders that others need and that are not plugins themselves.
+    const auto isLibrary = [&](const TocInfo* folder) {
         return std::ranges::any_of(folders, [&](const TocInfo* other) {
             return has_ignoring_case(other->needs, folder->folder) &&
                    !is_named_after(other->folder, folder->folder);
@@ -98,7 +101,7 @@ const TocInfo& main_folder(const std::vector<const TocInfo*>& folders, const Add
         return 4 * int(names_a_project(*folder)) + 2 * int(parts.main_of(*folder) == nullptr) +
                int(!isLibrary(folder));
     };
-    return **std::ranges::max_element(folders, {}, rank);  // the first of equals
+    return **std::ranges::max_element(folders, {}, rank);  // if several are equal, the first one
 }
 
 }  // namespace tallowick

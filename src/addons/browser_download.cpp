@@ -14,7 +14,8 @@
 namespace tallowick {
 namespace {
 
-// Browsers write beside or into the final name until a download is whole.
+// Until a download is complete, browsers write it into a file beside the final one, or into the final one
+// itself.
 bool is_under_way(const fs::path& archive) {
     for (const char* ending : {".crdownload", ".part", ".download"}) {
         std::error_code error;
@@ -47,13 +48,13 @@ DownloadsWatch::Archives DownloadsWatch::archives() const {
 }
 
 bool DownloadsWatch::is_named_alike(const fs::path& archive) const {
-    constexpr std::size_t shortestSlug = 4;  // "dbm" begins too many names
+    constexpr std::size_t shortestSlug = 4;  // too many names begin with "dbm"
     const auto key = addon_name_key(archive.stem().native());
     return (!fileKey_.empty() && key.starts_with(fileKey_)) ||
            (slugKey_.size() >= shortestSlug && key.starts_with(slugKey_));
 }
 
-// Names do not tell enough: a plugin's often begins like the add-on's own.
+// The name alone is not enough, because the name of a plugin often begins like that of the add-on.
 bool DownloadsWatch::is_wanted(const fs::path& archive) const {
     try {
         const auto found = look_into_archive(Archive::open(archive));

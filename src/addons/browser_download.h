@@ -11,26 +11,26 @@
 
 namespace tallowick {
 
-// A release that CurseForge gives to browsers only.
+// A release that can only be downloaded from CurseForge with a browser.
 struct BrowserRelease {
     std::string addonName;
     std::string slug;
     std::string fileName;
     std::string page;
-    std::vector<std::string> folders;  // all that its archive brings, when known
+    std::vector<std::string> folders;  // all folders in its archive, if they are known
 };
 
 // Opens the release's page in the player's browser and waits up to 90 seconds for the archive in the
-// downloads folder, where it stays. Gives its place, or throws a Failure.
+// downloads folder. The archive stays there. Returns its path, or throws a Failure.
 std::filesystem::path download_in_browser(
     const BrowserRelease& release, const AddonProgressReporter& reporter);
 
-// Finds the archive of one release among the downloads that arrive from now on.
+// Finds a release's archive among the downloads that arrive from now on.
 class DownloadsWatch {
 public:
     DownloadsWatch(std::filesystem::path downloads, const BrowserRelease& release);
 
-    // Looks once. An archive counts when it has not grown since the look before, and opens.
+    // Checks the folder once. An archive counts if it can be opened and has not grown since the last check.
     std::optional<std::filesystem::path> look();
 
 private:

@@ -19,14 +19,14 @@ namespace {
 
 using Answers = CatalogueAnswers;
 
-// As both are compared: Details calls its version "#Details.14012.161".
+// The form in which versions are compared. For example, Details has the version "#Details.14012.161".
 std::string bare_version(std::string_view text) {
     text = strip_version_mark(text);
     while (text.ends_with(".zip")) text.remove_suffix(4);
     return ascii_lower(text.substr(text.starts_with('#') ? 1 : 0));
 }
 
-// The numbers of a version that has nothing else, such as "9.6.1".
+// The numbers of a version that consists only of numbers, such as "9.6.1".
 std::optional<std::vector<std::uint64_t>> plain_numbers(std::string_view version) {
     std::vector<std::uint64_t> numbers;
     for (const auto piece : split(version, '.')) {
@@ -39,10 +39,10 @@ std::optional<std::vector<std::uint64_t>> plain_numbers(std::string_view version
     return numbers;
 }
 
-// Whether a catalogue's release would bring nothing new. Some authors publish there later, or no more; which
-// of two texts that are no plain numbers is the newer one, nobody can tell.
+// Whether the release in a catalogue is not newer than the installed version. Some authors publish there
+// later or no longer. If the versions are not plain numbers, nobody can tell which is the newer one.
 bool is_as_new(std::string_view installed, std::string_view release) {
-    // What Tukui calls "15.24" is "v15.24" in its own folder.
+    // Tukui's list has the version "15.24", while the add-on's own folder has "v15.24".
     installed = strip_version_mark(installed);
     release = strip_version_mark(release);
     if (installed == release) return true;
@@ -50,7 +50,8 @@ bool is_as_new(std::string_view installed, std::string_view release) {
     return own && other && *own >= *other;
 }
 
-// The version in a file's name: "11.2.1" of "Questie-v11.2.1.zip". Nothing where it may be one of several.
+// The version in a file name: "11.2.1" for "Questie-v11.2.1.zip". Returns nothing if several parts of the
+// name could be the version.
 std::optional<std::string_view> version_in(std::string_view fileName) {
     std::optional<std::string_view> version;
     for (std::size_t at = 0; at < fileName.size(); ++at) {
@@ -65,7 +66,7 @@ std::optional<std::string_view> version_in(std::string_view fileName) {
     return version;
 }
 
-// All questions about one client's add-ons.
+// All requests to the catalogues for one client's add-ons.
 class Questions {
 public:
     Questions(
@@ -93,10 +94,10 @@ private:
     struct ProjectFile {
         std::uint32_t project;
         CfFile file;
-        bool isTitled = false;  // found by the add-on's title
+        bool isTitled = false;  // the project was found by the add-on's title
     };
 
-    // A catalogue that fails only leaves its rows as they are.
+    // If a catalogue fails, only the rows for it have no news.
     void plan(std::function<void()> question) {
         questions_.push_back([question = std::move(question)] {
             try {
@@ -142,8 +143,8 @@ private:
         }
     }
 
-    // CurseForge may no longer tell whose a fingerprint is. Then an add-on that names no number is looked for
-    // by its title, though not at every scan.
+    // CurseForge may not return the owner of a fingerprint any more. Then an add-on without a project number
+    // is searched by its title, but not at every scan.
     void plan_titles() {
         std::unordered_set<const TocInfo*> wanted;
         for (const auto& [number, folders] : foldersOf_) {
@@ -186,8 +187,8 @@ private:
         }
     }
 
-    // Whether the file's folders are exactly the add-on's. Others may have used the same names, so the file
-    // has to be the very one that is installed, or its author the same.
+    // Whether the file has exactly the add-on's folders. Other projects may use the same folder names. So it
+    // must also be the installed file itself or have the same author.
     bool has_just_folders_of(const TocInfo& folder, const CfMod& mod, const CfFile& file) const {
         const auto isThere = [&](const CfModule& module) {
             const auto* found = findings_.folder(module.name);
@@ -210,8 +211,8 @@ private:
                (std::ranges::any_of(file.modules, isSame) || std::ranges::any_of(mod.authors, isAuthor));
     }
 
-    // A folder that did not change between versions matches several files. The file that matches the most
-    // folders counts.
+    // If a folder did not change between versions, several files match it. The file that matches the most
+    // folders is used.
     void take_matches() {
         sort_by(files_, [&](const ProjectFile& found) {
             const auto count = std::ranges::count_if(found.file.modules, [&](const CfModule& module) {
@@ -233,8 +234,8 @@ private:
         return {project, file.id, file.displayName, file.releaseType, file.folders(), isExact};
     }
 
-    // Two projects may hold the same folder: then it belongs to the one that it names itself. A folder with
-    // the same content and another name is the player's copy.
+    // Two projects may contain the same folder. Then it belongs to the one that it names itself. If a folder
+    // has the same content but another name, it is the player's copy.
     void take(const ProjectFile& found) {
         if (!found.file.modules.empty()) answers_.comparedFiles.insert(found.file.id);
         for (const auto& module : found.file.modules) {
@@ -251,8 +252,8 @@ private:
         }
     }
 
-    // A folder that the player has changed, or of a version that nobody knows any more, is known by its name
-    // among the others.
+    // If the player has changed a folder, or its version is too old for the catalogue, it is recognised by
+    // its name beside the other folders.
     void take_names(const ProjectFile& found) {
         for (const auto& module : found.file.modules) {
             if (!is_unidentified(module) || !is_project_there(found, *findings_.folder(module.name)))
@@ -262,8 +263,8 @@ private:
         }
     }
 
-    // Whether another folder shows that the file's project is there; a part of this one where this one says
-    // otherwise.
+    // Whether another folder shows that the file's project is installed. If this folder says that it belongs
+    // elsewhere, that must be a part of this project.
     bool is_project_there(const ProjectFile& found, const TocInfo& folder) const {
         if (found.isTitled) return true;
         const bool saysOtherwise = folder.curseProjectId && folder.curseProjectId != found.project;
@@ -305,7 +306,7 @@ private:
         }
     }
 
-    // All projects in one request, once it is known which folders belong to which.
+    // Requests all projects at once, after it is known which folders belong to which project.
     void ask_for_mods() {
         std::set<std::uint32_t> projects;
         for (const auto& addon : findings_.tracked()) {
@@ -358,15 +359,17 @@ private:
     KnownFingerprints& known_;
     const WowClient& client_;
     const Findings& findings_;
-    // What was downloaded in vain is not offered again.
+    // If a file turned out to be for another game after its download, it is not offered again.
     const std::map<std::string, std::string> foreign_ = catalogues_.store.read_state().foreignReleases;
 
-    std::vector<std::uint32_t> fingerprints_;                                   // each once
-    std::unordered_map<std::uint32_t, std::vector<const TocInfo*>> foldersOf_;  // by their fingerprint
-    std::unordered_set<std::uint32_t> answered_;                                // of the fingerprints
-    std::vector<ProjectFile> files_;  // of the projects that may be installed
+    std::vector<std::uint32_t> fingerprints_;  // without duplicates
+    // Projects that were found by a fingerprint.
+    std::unordered_map<std::uint32_t, std::vector<const TocInfo*>> foldersOf_;
+    // The files that belong to the fingerprints.
+    std::unordered_set<std::uint32_t> answered_;
+    std::vector<ProjectFile> files_;  // the files of all projects that may be installed
     std::vector<std::function<void()>> questions_;
-    std::mutex lock_;  // guards what several threads fill
+    std::mutex lock_;  // guards the members that several threads write
     Answers answers_;
 };
 

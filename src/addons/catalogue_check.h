@@ -17,47 +17,51 @@
 
 namespace tallowick {
 
-// What the catalogues tell about a client's add-ons. Whatever was not asked or not answered is missing.
+// The catalogues' data about a client's add-ons. If a catalogue was not asked or did not answer, its data are
+// missing.
 struct CatalogueAnswers {
-    // The CurseForge file that a folder was installed from.
+    // The CurseForge file from which a folder was installed.
     struct Match {
         std::uint32_t projectId;
         std::uint32_t fileId;
         std::string fileName;
         std::uint32_t releaseType = 1;
-        std::vector<std::string> folders = {};  // all that the file brings
-        bool isExact = true;                    // else it has another content there, and only the same name
+        std::vector<std::string> folders = {};  // all folders in the file
+        // The folder has exactly the file's content; otherwise only its name fits.
+        bool isExact = true;
     };
-    std::unordered_map<std::string, Match> matches;   // by the folder's lowered name
+    std::unordered_map<std::string, Match> matches;   // the keys are folder names in lower case
     std::unordered_set<std::uint32_t> comparedFiles;  // those that would have matched
 
-    // All folders that the known files of a project have, by lowered names. Anybody can copy its number.
+    // All folder names, in lower case, in the known files of a project. They are needed because a project's
+    // number can be copied into any folder.
     std::unordered_map<std::uint32_t, std::set<std::string>> foldersOf;
 
     std::unordered_map<std::uint32_t, CfMod> mods;
-    std::set<std::uint32_t> gone;   // projects that CurseForge no longer has
-    std::uint32_t versionType = 0;  // CurseForge's number for the client's flavor
+    std::set<std::uint32_t> gone;   // projects that no longer exist on CurseForge
+    std::uint32_t versionType = 0;  // CurseForge's number for the client's kind of game
 
-    std::map<std::pair<Provider, std::string>, NewestRelease> newest;  // of the others, by identifier
+    // The projects of the other catalogues, by identifier.
+    std::map<std::pair<Provider, std::string>, NewestRelease> newest;
 };
 
-// Asks all of them side by side. Never fails.
+// Asks all catalogues at the same time. Never fails.
 CatalogueAnswers ask_catalogues(
     Catalogues& catalogues, KnownFingerprints& known, const WowClient& client, const Findings& findings);
 
-// Fills in what CurseForge has for the row's project, and whether its newest file is the installed one.
+// Adds CurseForge's data about the project to the row, and whether its newest file is the installed one.
 void check_curseforge(InstalledAddon& row, const std::optional<std::string>& installedFileId,
     ReleaseChannel channel, Flavor flavor, const CatalogueAnswers& answers);
 
-// The same for the catalogues that know one newest version alone. What they called the installed one decides,
-// where that is known: authors go from 20260901 to 2.0.0.
+// The same for catalogues that only have one newest version. If their name for the installed version is
+// known, it is compared with that: some authors change from versions like 20260901 to 2.0.0.
 void check_newest_version(
     InstalledAddon& row, const std::optional<std::string>& installedFileId, const CatalogueAnswers& answers);
 
-// Whether a release's file name holds the installed version.
+// Whether the file name of a release contains the installed version.
 bool matches_zip_asset(std::string_view installedVersion, std::string_view fileName);
 
-// The same, but not "4.17" where the name says "4.17.2".
+// The same, but "4.17" does not match a name with "4.17.2".
 bool names_version(std::string_view installedVersion, std::string_view fileName);
 
 }  // namespace tallowick

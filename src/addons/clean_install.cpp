@@ -14,14 +14,14 @@ namespace {
 
 using Rows = std::vector<InstalledAddon>;
 
-// Moves the rows that fit from the others to those that stay.
+// Moves the matching rows from the others to those that stay.
 void keep(Rows& staying, Rows& others, const std::function<bool(const InstalledAddon&)>& fits) {
     const auto kept = std::ranges::stable_partition(others, std::not_fn(fits));
     staying.insert(staying.end(), kept.begin(), kept.end());
     others.erase(kept.begin(), kept.end());
 }
 
-// Whether a catalogue can bring the add-on back; nothing where none could be asked.
+// Whether the add-on could be downloaded again from a catalogue. Nothing if no catalogue could be asked.
 std::optional<bool> comes_back(const InstalledAddon& row) {
     if (row.provider == Provider::local || !row.externalId || row.notice) return false;
     return row.latestVersion ? std::optional(true) : std::nullopt;
@@ -46,7 +46,8 @@ RemovedAddons remove_other_addons(AppStore& store, Catalogues& catalogues, Known
     }
 
     const auto folders = read_folders(store, client);
-    for (std::size_t i = 0; i != staying.size(); ++i) {  // grows by what each one has and needs
+    // The list grows in this loop, by the add-ons that each one contains or needs.
+    for (std::size_t i = 0; i != staying.size(); ++i) {
         const auto own = staying[i].folders;
         keep(staying, others, [&](const InstalledAddon& row) { return without(row.folders, own).empty(); });
         for (const auto& folder : folders) {

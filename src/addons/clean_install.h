@@ -12,16 +12,16 @@ namespace tallowick {
 
 struct RemovedAddons {
     std::vector<InstalledAddon> addons;
-    std::string problem;  // why others stay that should have left, as a sentence
+    std::string problem;  // a message that says why some add-ons were not removed
 };
 
 constexpr auto describe(Type<RemovedAddons>) {
     return record(field<&RemovedAddons::addons>, field<&RemovedAddons::problem>);
 }
 
-// The command that ends a clean install: removes the add-ons that are not among the `kept` ones, and gives
-// them. What no catalogue has stays, since nobody could bring it back, and so does what the rest has or
-// needs.
+// The command that ends a clean install. Removes all add-ons that are not in `kept`, and returns them. Some
+// stay: those that are in no catalogue, because they could not be downloaded again, and those that the
+// remaining ones contain or need.
 RemovedAddons remove_other_addons(AppStore& store, Catalogues& catalogues, KnownFingerprints& fingerprints,
     const WowClient& client, const std::vector<ExportedAddonEntry>& kept);
 

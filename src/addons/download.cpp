@@ -9,7 +9,7 @@ namespace {
 
 using ArchiveRequest = std::function<HttpResponse(const HttpRequest& request)>;
 
-// Voice-overs of quests have gigabytes.
+// Add-ons that read quests aloud have several gigabytes.
 constexpr std::uint64_t mostInMemory = 32 << 20, largestArchive = std::uint64_t(8) << 30;
 
 HttpResponse send_whole(const HttpRequest& request, const ArchiveRequest& send) {

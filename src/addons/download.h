@@ -12,7 +12,7 @@
 
 namespace tallowick {
 
-// How far an installation is.
+// The progress of an installation.
 struct AddonProgress {
     std::string key;
     std::string stage;  // "downloading", "browser_download", "extracting" or "done"
@@ -25,7 +25,7 @@ constexpr auto describe(Type<AddonProgress>) {
 
 constexpr Event<AddonProgress> addonProgress{"addon-progress"};
 
-// Tells the page about one installation, under the key by which it knows it.
+// Reports the progress of one installation to the page, under the key that the page has given.
 class AddonProgressReporter {
 public:
     AddonProgressReporter(const Events& events, std::string key) : events_(events), key_(std::move(key)) {}
@@ -39,8 +39,8 @@ private:
     std::string key_;
 };
 
-// Which percentages of a download are worth an event: steps of five, and everything from 99 on. Whole is 99,
-// since the installation is not done with it.
+// Decides which percentages are reported: every fifth, and everything from 99 on. A complete download is 99,
+// because the installation goes on after it.
 class DownloadSteps {
 public:
     std::optional<std::uint8_t> next(std::uint64_t received, std::optional<std::uint64_t> length);
@@ -49,9 +49,9 @@ private:
     std::uint8_t last_ = 0;
 };
 
-// Brings an add-on's archive. A large one lies in the folder until the archive is closed, not in memory.
-// Throws DamagedDownload when what came is no archive, else a Failure. Without a reporter no progress is
-// told.
+// Downloads an add-on's archive. A large one is written into the folder, not kept in memory, and is deleted
+// when the archive is closed. Throws DamagedDownload if the download is not an archive, else a Failure.
+// `reporter` may be null.
 Archive download_addon_archive(HttpClient& http, const fs::path& folder, const std::string& address,
     const AddonProgressReporter* reporter = nullptr);
 
@@ -59,7 +59,7 @@ struct DamagedDownload : Failure {
     DamagedDownload() : Failure("Downloaded file was not a valid .zip archive. Please try again.") {}
 };
 
-// The same from an address that CurseForge gave: its file servers want the key too.
+// The same for an address from CurseForge, whose file servers also need the key.
 Archive download_curseforge_archive(const CurseForgeAccess& access, const fs::path& folder,
     const std::string& address, const AddonProgressReporter* reporter = nullptr);
 

@@ -7,8 +7,8 @@
 namespace tallowick {
 namespace {
 
-// A folder whose `.toc` file has another name was put aside, or copied. What it says of itself is true of the
-// original only.
+// If the name of the `.toc` file does not match the folder, the player has renamed or copied the folder. Its
+// data then only belong to the original.
 std::vector<TocInfo> without_put_aside(
     std::vector<TocInfo> folders, const std::vector<TrackedAddon>& tracked) {
     for (auto& folder : folders) {
@@ -51,7 +51,8 @@ Findings::Findings(std::vector<TocInfo> folders, const std::vector<TrackedAddon>
     for (const auto& folder : folders_) byName_.emplace(ascii_lower(folder.folder), &folder);
     for (const auto& addon : tracked) {
         auto own = names_of(folders_called(addon.folders));
-        // Of one that was put aside, only what it shares with another one may be left.
+        // If the player has renamed an add-on's folder, the only folders that are left may be those that it
+        // shares with another add-on.
         for (const auto& other : tracked) {
             if (&other != &addon && own.size() < addon.folders.size()) own = without(own, other.folders);
         }
@@ -61,7 +62,8 @@ Findings::Findings(std::vector<TocInfo> folders, const std::vector<TrackedAddon>
     divide();
 }
 
-// By hand, or by another program. Records from before the version of folders was kept learn it now.
+// The folders were replaced by hand or by another program. Older records do not have the version of the
+// folders and get it now.
 void Findings::notice_replaced() {
     for (auto& addon : tracked_) {
         const auto own = folders_called(addon.folders);
@@ -75,8 +77,8 @@ void Findings::notice_replaced() {
     }
 }
 
-// Records of older versions hold every folder that names the project. Which of several is the project's,
-// CurseForge can tell.
+// In older versions, a record has every folder that names the project. Only CurseForge can tell which of them
+// really belong to it.
 Folders Findings::rivals(const Folders& folders, const TrackedAddon& addon) const {
     if (addon.provider != Provider::curse_forge) return {};
     Folders naming;

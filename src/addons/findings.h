@@ -13,38 +13,39 @@ using Folders = std::vector<const TocInfo*>;
 
 std::vector<std::string> names_of(const Folders& folders);
 
-// Whether only CurseForge can tell which of its files the add-on is: it was recognised by its number alone,
-// or the player put it there.
+// Whether only CurseForge can tell which file the add-on comes from: it was recognised by its number alone,
+// or the player unpacked it.
 inline bool needs_file(const TrackedAddon& addon) {
     return addon.provider == Provider::curse_forge && !addon.installedFileId;
 }
 
-// What lies in a client's add-ons folder, joined with what the program keeps track of.
+// The content of a client's add-ons folder, together with the program's records.
 class Findings {
 public:
     Findings(std::vector<TocInfo> folders, const std::vector<TrackedAddon>& tracked);
-    Findings(const Findings&) = delete;  // its parts point at each other
+    // Must not be copied, because its parts contain pointers to each other.
+    Findings(const Findings&) = delete;
 
-    // The tracked add-ons that are there or have a folder of their own left, as their folders are now.
+    // The tracked add-ons that still have at least one folder, with the folders that they have now.
     const std::vector<TrackedAddon>& tracked() const { return tracked_; }
 
-    // The folders that belong to none of them, in their order.
+    // The folders that belong to no tracked add-on, in their order.
     const Folders& untracked() const { return untracked_; }
 
-    // Those of which nobody knows yet which file of a catalogue they came from.
+    // The folders for which no catalogue's file is known yet.
     const Folders& unidentified() const { return unidentified_; }
     bool is_identified(const TocInfo& folder) const { return identified_.contains(&folder); }
 
     const AddonParts& parts() const { return parts_; }
     const TocInfo* folder(std::string_view name) const;
     const TrackedAddon* addon_with(const TocInfo& folder) const;
-    Folders folders_called(const std::vector<std::string>& names) const;  // those that are there
+    Folders folders_called(const std::vector<std::string>& names) const;  // the folders that still exist
 
-    // Whether one of these folders needs another one that came with it and is gone: the game loads neither.
-    // `all` are those that the add-on had.
+    // Whether one of these folders needs another folder of the same add-on that is missing. Then the game
+    // loads neither. `all` are the folders that the add-on had.
     bool is_broken(const Folders& folders, const std::vector<std::string>& all) const;
 
-    // Why the game does not load an add-on with these folders, in a few words.
+    // A short text that says why the game does not load an add-on with these folders.
     std::optional<std::string> fault_of(const Folders& folders) const;
 
 private:
@@ -52,16 +53,17 @@ private:
     Folders rivals(const Folders& folders, const TrackedAddon& addon) const;
     void divide();
 
-    std::vector<TocInfo> folders_;  // by title
+    std::vector<TocInfo> folders_;  // sorted by title
     std::unordered_map<std::string, const TocInfo*> byName_;
     AddonParts parts_;
     std::vector<TrackedAddon> tracked_;
-    std::unordered_map<const TocInfo*, std::size_t> trackedAs_;  // which of the tracked ones has it
+    // The index of the tracked add-on that has the folder.
+    std::unordered_map<const TocInfo*, std::size_t> trackedAs_;
     std::unordered_set<const TocInfo*> identified_;
     Folders untracked_, unidentified_;
 };
 
-// A record of an add-on that is known by its folders alone.
+// A record for an add-on that is only known by its folders.
 TrackedAddon record_of(
     const Folders& folders, const AddonParts& parts, Provider provider, std::string externalId);
 

@@ -44,7 +44,7 @@ std::size_t skip_spaces(std::string_view text, std::size_t at) {
     return std::min(text.find_first_not_of(" \t\n\v\f\r", at), text.size());
 }
 
-// Where the attributes of an Include or Script tag at `at` begin.
+// The position of the attributes, if an Include or Script tag begins at `at`.
 std::optional<std::size_t> attributes_of_tag(std::string_view xml, std::size_t at) {
     for (const std::string_view name : {"Include", "Script"}) {
         const auto end = at + 1 + name.size();
@@ -67,7 +67,8 @@ std::optional<std::string_view> file_attribute(std::string_view xml, std::size_t
 
 struct Reference {
     std::string_view file;
-    bool isCertain;  // CurseForge passes over comments and paths that lead upwards, as it describes itself
+    // CurseForge's own description says that comments, and paths that lead upwards, are ignored.
+    bool isCertain;
 };
 
 bool leads_upwards(std::string_view file) { return contains(file, ".."); }
@@ -83,7 +84,7 @@ std::vector<Reference> references_of_toc(std::string_view toc) {
 
 std::vector<Reference> references_of_xml(std::string_view xml) {
     std::vector<Reference> references;
-    std::size_t comment = 0, end = 0;  // the first comment that does not end before the reference
+    std::size_t comment = 0, end = 0;  // the first comment that ends after the reference
     for (const auto file : referenced_files(xml)) {
         const std::size_t place = file.data() - xml.data();
         while (end < place) {
@@ -101,8 +102,8 @@ std::vector<Reference> references_in(const fs::path& file, std::string_view byte
     return {};
 }
 
-// Finds the files that add-ons name. What lies outside the add-ons folder is missing to them, as it is to the
-// game, or one line could lead to any file of the machine.
+// Finds the files that add-ons name. Files outside the add-ons folder count as missing, as they do in the
+// game. Otherwise a line could lead to any file of the machine.
 class AddonFiles {
 public:
     explicit AddonFiles(const fs::path& addons) : addons_((addons / "").lexically_normal()) {}
@@ -110,7 +111,7 @@ public:
     std::optional<fs::path> find(const fs::path& folder, std::string_view reference) {
         std::string name = to_utf8(reference);
         std::replace(name.begin(), name.end(), '\\', '/');
-        name.erase(0, name.find_first_not_of('/'));  // "/x.lua" lies in the add-on's folder too
+        name.erase(0, name.find_first_not_of('/'));  // "/x.lua" also means a file in the add-on's folder
         auto path = (folder / name).lexically_normal();
         if (!path.native().starts_with(addons_.native())) return std::nullopt;
         std::error_code error;
@@ -119,7 +120,7 @@ public:
         return found && fs::is_regular_file(*found, error) ? found : std::nullopt;
     }
 
-    // The folders in which files were sought by their names.
+    // The folders that were searched for files.
     std::vector<fs::path> listed() const {
         std::vector<fs::path> folders;
         for (const auto& [folder, names] : listed_) folders.push_back(folder);
@@ -127,7 +128,8 @@ public:
     }
 
 private:
-    using Names = std::unordered_map<std::string, std::string>;  // as they are spelled, by lower case
+    // The real names, by their form in lower case.
+    using Names = std::unordered_map<std::string, std::string>;
 
     std::optional<fs::path> find_ignoring_case(std::string_view path) {
         fs::path place = addons_;
@@ -145,7 +147,7 @@ private:
         return place;
     }
 
-    // Each folder is listed once, however many files are missing in it.
+    // Each folder is only read once, even if many files are missing in it.
     const Names& names_in(const fs::path& folder) {
         const auto [listed, isNew] = listed_.try_emplace(folder.native());
         if (!isNew) return listed->second;
@@ -156,11 +158,11 @@ private:
         return listed->second;
     }
 
-    fs::path addons_;  // with a slash at its end
+    fs::path addons_;  // ends with a slash
     std::unordered_map<std::string, Names> listed_;
 };
 
-// Collects the hashes of files and of all that they load.
+// Collects the hashes of files and of everything that they load.
 class LoadedFiles {
 public:
     explicit LoadedFiles(const fs::path& folder) : files_(folder.parent_path()) {
@@ -213,11 +215,11 @@ private:
     }
 
     AddonFiles files_;
-    std::vector<fs::path> certain_, doubtful_;  // those that wait
+    std::vector<fs::path> certain_, doubtful_;  // files that were not read yet
     std::unordered_set<std::string> visited_;
     std::vector<fs::path> read_;
     std::vector<std::uint32_t> hashes_;
-    std::size_t readable_ = 256 << 20;  // no add-on loads as much
+    std::size_t readable_ = 256 << 20;  // no real add-on loads so many files
 };
 
 }  // namespace
@@ -227,7 +229,8 @@ std::uint32_t curseforge_file_hash(std::string_view bytes) {
     if (room.size() < bytes.size()) room.resize(bytes.size());
     char* end = room.data();
     for (const char c : bytes) {
-        *end = c;  // without a branch: white space comes too often to be guessed
+        // There is no `if` here: white space is too frequent and irregular for the processor to predict it.
+        *end = c;
         end += keptBytes[static_cast<unsigned char>(c)];
     }
     return murmur({room.data(), end});
@@ -241,7 +244,7 @@ std::vector<std::string_view> referenced_files(std::string_view xml) {
             at = xml.find('<', at + 1);
             continue;
         }
-        // Of several `file` attributes the last one counts.
+        // If a tag has several `file` attributes, the last one is used.
         const auto close = std::min(xml.find('>', *attributes), xml.size());
         std::optional<std::string_view> file;
         for (auto place = close; !file && place-- > *attributes;) file = file_attribute(xml, place);

@@ -12,13 +12,13 @@
 namespace tallowick {
 namespace {
 
-// The game's own folders, such as Blizzard_AuctionUI.
+// Folders of the game itself, such as Blizzard_AuctionUI.
 bool is_of_the_game(std::string_view name) { return ascii_lower(name).starts_with("blizzard_"); }
 
 std::optional<AddonHealthIssue> issue_of(const fs::path& folder, const std::string& name, bool tracked) {
     std::error_code error;
     const auto entries = entries_of(folder, error);
-    if (error) return std::nullopt;  // what cannot be looked into is not called empty
+    if (error) return std::nullopt;  // if a folder cannot be read, it does not count as empty
     if (entries.empty())
         return AddonHealthIssue{name, "empty_folder", "Empty directory left behind in Interface/AddOns"};
     const auto isToc = [](const fs::directory_entry& entry) { return has_extension(entry.path(), ".toc"); };

@@ -9,7 +9,7 @@
 
 namespace tallowick {
 
-// A folder among the add-ons that is none.
+// A folder in the add-ons folder that is not an add-on.
 struct AddonHealthIssue {
     std::string folderName;
     std::string kind;  // "empty_folder" or "missing_toc"
@@ -22,8 +22,9 @@ constexpr auto describe(Type<AddonHealthIssue>) {
         field<&AddonHealthIssue::reason>);
 }
 
-// The commands. Cleaning answers with the folders that it deleted; names that are no plain folder of the
-// player's are passed over, and with `onlyEmpty` those that hold anything by now. Both throw a Failure.
+// The commands. The second one deletes folders and returns their names. It ignores names that are not a plain
+// folder of the player's. With `onlyEmpty`, it also ignores folders that are not empty by now. Both throw a
+// Failure.
 std::vector<AddonHealthIssue> scan_addon_health(const AppStore& store, const WowClient& client);
 std::vector<std::string> clean_addon_folders(
     const WowClient& client, const std::vector<std::string>& folders, std::optional<bool> onlyEmpty = {});

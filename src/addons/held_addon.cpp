@@ -20,11 +20,12 @@ std::mutex& lock_of(const std::string& addonsPath, Provider provider, const std:
     return all[{strip_verbatim_prefix(addonsPath), provider, externalId}];
 }
 
-// The libraries among the leaving folders that add-ons which stay need, tracked or not. A folder that is
-// named after the leaving add-on is no library: only the add-on's own plugins need it.
+// Libraries in the folders to be removed that other add-ons still need, tracked or not. If a folder is named
+// after the removed add-on, it is not a library: only the add-on's own plugins need it.
 std::vector<std::string> needed_libraries(const WowClient& client, const std::vector<std::string>& leaving) {
     const auto isOwn = [&](const std::string& name) { return is_named_after(name, leaving.front()); };
-    if (leaving.empty() || std::ranges::all_of(leaving, isOwn)) return {};  // mostly so, and no disk is read
+    // Usually there are none, and then no files must be read.
+    if (leaving.empty() || std::ranges::all_of(leaving, isOwn)) return {};
     const auto main = main_folder_of(client, leaving).folder;
     std::vector<std::string> needed;
     const auto isLeaving = [&](const std::string& name) {
@@ -32,7 +33,7 @@ std::vector<std::string> needed_libraries(const WowClient& client, const std::ve
     };
     const auto folders = scan_addon_folders(client.addonsPath, client.flavor);
     for (auto known = needed.size() + 1; known != needed.size();) {
-        known = needed.size();  // one may need another
+        known = needed.size();  // one of them may need another
         for (const auto& folder : folders) {
             if (isLeaving(folder.folder)) continue;
             std::ranges::copy_if(folder.needs, std::back_inserter(needed), [&](const std::string& name) {

@@ -11,15 +11,15 @@
 
 namespace tallowick {
 
-// One add-on of a client, held by whoever installs, rolls back or removes it: the others wait. Throws a
-// Failure where the add-ons' disk is away.
+// An add-on of a client that is being installed, rolled back or removed. Other changes of it wait as long as
+// this object exists. Throws a Failure if the disk with the add-ons is not connected.
 class HeldAddon {
 public:
     HeldAddon(
         const AppStore& store, const WowClient& client, Provider provider, const std::string& externalId);
 
-    // Its record when it is tracked, and those of its folders that no other add-on has or needs. Of an add-on
-    // that is only recognised they are what the scan takes for it.
+    // The add-on's record if it is tracked, and those of its folders that no other add-on contains or needs.
+    // If it is only recognised, these are the folders that a scan would find.
     const std::optional<TrackedAddon>& tracked() const { return tracked_; }
     const std::vector<std::string>& folders() const { return folders_; }
 
@@ -29,20 +29,21 @@ private:
     std::vector<std::string> folders_;
 };
 
-// Those of an add-on's folders that can go with it: what other add-ons list too, and the libraries that
+// The add-on's folders that can be removed with it. Folders that other add-ons contain, and libraries that
 // others need, stay.
 std::vector<std::string> free_folders(const AppStore& store, const WowClient& client, Provider provider,
     const std::optional<std::string>& externalId, std::vector<std::string> folders);
 
-// The record of one that is only recognised. It has no folders when that is not there.
+// The record of an add-on that is recognised but not tracked. It has no folders if the add-on is not
+// installed.
 TrackedAddon recognised_addon(
     const AppStore& store, const WowClient& client, Provider provider, const std::string& externalId);
 
-// Of the folders of one add-on the one that speaks for it; one without a name when none of them is there.
+// The main folder of an add-on. Its name is empty if none of the folders exists.
 TocInfo main_folder_of(const WowClient& client, const std::vector<std::string>& folders);
 
-// For folders that came from no catalogue: they tell the add-on's version themselves, and are of no known
-// file.
+// Used for folders that came from no catalogue: the version is read from the folders, and no catalogue's file
+// is known for them.
 void take_version_from_folders(TrackedAddon& addon, const WowClient& client);
 
 }  // namespace tallowick

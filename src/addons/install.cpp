@@ -14,14 +14,14 @@
 namespace tallowick {
 namespace {
 
-// What leaves when these folders arrive. Of an add-on that is known by its number alone that is only certain
-// where they have a folder in common: it may be somebody else's, who has copied the number.
+// The folders that are removed when the new ones are installed. If an add-on is only known by its number,
+// they must have a folder in common: the old ones may belong to another add-on that has copied the number.
 std::vector<std::string> outdated_folders(const HeldAddon& held, const std::vector<std::string>& arriving) {
     const bool isCertain = held.tracked() && held.tracked()->installedFileId;
     return isCertain || have_common(held.folders(), arriving) ? held.folders() : std::vector<std::string>();
 }
 
-// Updates take a while, and the player may have removed or pinned the add-on since he asked for them.
+// An update takes a while. In the meantime, the player may have removed or pinned the add-on.
 void refuse_called_off(
     const WowClient& client, const HeldAddon& held, const std::vector<std::string>& updated) {
     const auto isThere = [&](const std::string& name) {
@@ -34,7 +34,7 @@ void refuse_called_off(
         Failure::Kind::called_off);
 }
 
-// Puts the release in the place of the add-on's present version and tracks it.
+// Replaces the installed version of the add-on by the release, and tracks it.
 void put_in_place(AppStore& store, const WowClient& client, Release& release,
     const std::vector<std::string>& updated = {}) {
     const auto& archive = release.archive;
@@ -50,7 +50,8 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release,
         if (release.summary.empty()) release.summary = main.notes;
         if (!addon.installedFileId) addon.installedVersion = addon.folderVersion;
         auto& tracked = client_list(state, client.addonsPath);
-        // Asked only now: the player may have pinned it while its files were written.
+        // This is checked only now, because the player may have pinned the add-on while its files were being
+        // written.
         const auto* earlier = find_addon(tracked, addon.provider, addon.externalId);
         addon.pinned = earlier != nullptr && earlier->pinned;
         upsert_tracked_addon(tracked, addon);
@@ -61,8 +62,8 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release,
         store, client.addonsPath, {.archive = &archive, .plan = plan, .leaving = leaving, .record = record});
 }
 
-// Installs what is needed and not there yet, with what that needs, and gives the names. One that cannot be
-// had is passed over.
+// Installs the required add-ons that are missing, and those that they need in turn. Returns their names. If
+// one cannot be downloaded, it is left out.
 std::vector<std::string> install_needed(
     AppStore& store, const WowClient& client, ReleaseSource& source, std::vector<std::uint32_t> projects) {
     std::vector<std::string> names;
@@ -107,7 +108,7 @@ InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Even
     auto release = [&] {
         try {
             return fetch_release(source, wanted, installed);
-        } catch (const ForeignRelease& release) {  // remembered, so that it is not offered every day
+        } catch (const ForeignRelease& release) {  // stored, so that it is not offered again every day
             store.update_state([&](PersistedState& state) {
                 state.foreignReleases[foreign_release(client.flavor, provider, externalId)] = release.version;
             });
@@ -141,7 +142,7 @@ std::vector<std::string> install_local_zip(
             take_version_from_folders(addon, client);
             addon.change = change.number;
         }
-        // The next scan knows whose it is.
+        // The next scan finds out to which add-on the folder belongs.
         const auto main = main_folder_of(client, change.arriving).folder;
         change.snapshot = rollback_snapshot_path(store, client.addonsPath, Provider::local, main);
     };

@@ -11,13 +11,13 @@
 
 namespace tallowick {
 
-// The command: installs or updates an add-on from its catalogue, with the add-ons that it needs, and gives
-// its row. Throws a Failure.
+// The command: installs or updates an add-on from its catalogue, together with the add-ons that it needs.
+// Returns its row. Throws a Failure.
 InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Events& events,
     const WowClient& client, const WantedAddon& wanted);
 
-// The command: installs the player's own archive and gives its folders. They are not tracked, the next scan
-// finds them; but a tracked add-on that they replace has their version from now on.
+// The command: installs an archive from the player's disk and returns its folders. They are not tracked; the
+// next scan finds them. If they replace a tracked add-on, its record gets their version.
 std::vector<std::string> install_local_zip(
     AppStore& store, const WowClient& client, const std::string& zipPath);
 

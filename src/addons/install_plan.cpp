@@ -12,9 +12,9 @@
 namespace tallowick {
 namespace {
 
-using Path = std::vector<std::string>;  // one name after the other
+using Path = std::vector<std::string>;  // the path, one name after another
 
-// What archivers of other systems add beside the add-on.
+// Files that archive programs on other systems add.
 bool is_junk(const std::string& name) { return name.starts_with('.') || name.starts_with("__MACOSX"); }
 
 struct Entry {
@@ -24,7 +24,8 @@ struct Entry {
 
 std::vector<Entry> checked_entries(const std::vector<ArchiveEntry>& sources) {
     std::vector<Entry> entries;
-    // To the game, names that differ only in letter case are one: the first spelling of each counts.
+    // In the game, two names that only differ in letter case are the same. So the first spelling of each is
+    // used for all.
     std::unordered_map<std::string, std::string> first;
     for (const auto& source : sources) {
         auto path = safe_path(source);
@@ -42,11 +43,11 @@ std::vector<Entry> checked_entries(const std::vector<ArchiveEntry>& sources) {
 
 bool is_toc(const Entry& entry) { return has_extension(entry.path.back(), ".toc"); }
 
-// Takes away what stands around the add-ons, and what lies elsewhere: a version's folder with a README beside
-// it, or a friend's whole game with his settings. The folders nearest to the top that have `.toc` files are
-// add-ons, and so is all that lies beside them.
+// Removes everything that does not belong to the add-ons, such as a folder for the version with a README, or
+// even the settings in a copy of a whole game. The folders closest to the top that have `.toc` files are
+// add-ons, and all folders beside them belong to them.
 void keep_addons(std::vector<Entry>& entries) {
-    std::set<Path> places;  // all of one depth
+    std::set<Path> places;  // all of these have the same depth
     for (const auto& entry : entries) {
         if (entry.path.size() < 2 || !is_toc(entry)) continue;
         const Path place(entry.path.begin(), entry.path.end() - 2);
@@ -72,9 +73,10 @@ void keep_addons(std::vector<Entry>& entries) {
     for (auto& entry : entries) entry.path.erase(entry.path.begin(), entry.path.begin() + place.size());
 }
 
-// GitHub's archive of an add-on's source calls the folder "MyAddon-main", and the game would not load it.
+// In GitHub's archives of source code, the folder is called "MyAddon-main". The game would not load it, so it
+// is renamed.
 void name_addons_for_the_game(std::vector<Entry>& entries) {
-    std::map<std::string, std::vector<std::string>> tocs;  // of each folder
+    std::map<std::string, std::vector<std::string>> tocs;  // the `.toc` files of each folder
     for (const auto& entry : entries) {
         if (entry.path.size() == 2 && is_toc(entry)) tocs[entry.path.front()].push_back(entry.path.back());
     }
@@ -108,7 +110,7 @@ InstallPlan plan_of(const std::vector<Entry>& entries) {
         } else if (const auto [earlier, isNew] = places.try_emplace(place, plan.files.size()); isNew) {
             plan.files.push_back({source, place});
         } else {
-            plan.files[earlier->second].entry = source;  // the later content counts
+            plan.files[earlier->second].entry = source;  // if a file appears twice, its later content is used
         }
     }
     plan.addons.assign(addons.begin(), addons.end());

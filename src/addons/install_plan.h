@@ -7,23 +7,23 @@
 
 namespace tallowick {
 
-// What an add-on's archive puts into the add-ons folder. Paths are relative to it, with "/" between their
-// names, and stay inside it whatever the archive says.
+// What an archive puts into the add-ons folder. All paths are relative to that folder, have "/" between their
+// names, and never lead out of it, whatever the archive contains.
 struct InstallPlan {
     struct File {
         const ArchiveEntry* entry;
         std::string path;
     };
-    std::vector<std::string> addons;   // the folders that become add-ons, in ascending order
-    std::vector<std::string> folders;  // all that files need, each after the one that holds it
+    std::vector<std::string> addons;   // the names of the new add-on folders, in ascending order
+    std::vector<std::string> folders;  // all folders that the files need; outer folders come first
     std::vector<File> files;
 };
 
-// Finds the add-on folders, also below folders that only wrap them. Throws a Failure when the archive is
-// unsafe or holds no add-on.
+// Finds the add-on folders, even if they are inside other folders. Throws a Failure if the archive is unsafe
+// or contains no add-on.
 InstallPlan plan_install(const std::vector<ArchiveEntry>& entries);
 
-// The folders of a rollback's snapshot as they were.
+// The folders in a rollback's snapshot, without any change.
 InstallPlan plan_rollback(const std::vector<ArchiveEntry>& entries);
 
 }  // namespace tallowick

@@ -22,7 +22,7 @@ InstalledAddon row_of(const TrackedAddon& addon) {
 }
 
 void sort_installed(std::vector<InstalledAddon>& rows) {
-    constexpr int ranks[] = {2, 0, 3, 1, 4};  // in the order of AddonStatus
+    constexpr int ranks[] = {2, 0, 3, 1, 4};  // in the same order as AddonStatus
     static_assert(std::size(ranks) == describe(Type<AddonStatus>{}).texts.size(), "a status has no rank");
     sort_by(rows, [&](const InstalledAddon& row) {
         return std::pair(ranks[static_cast<std::size_t>(row.status)], folded(row.name));

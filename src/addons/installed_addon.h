@@ -30,13 +30,14 @@ struct InstalledAddon {
     AddonStatus status = AddonStatus::unknown;
     std::vector<std::string> folders;
     std::optional<std::string> websiteUrl;
-    std::optional<std::string> manualDownloadUrl;  // where the player must fetch the new release by hand
+    // The page from which the player must download the new release.
+    std::optional<std::string> manualDownloadUrl;
     std::optional<std::string> thumbnailUrl;
     std::optional<std::string> gameVersion;
     bool pinned = false;
     bool hasRollback = false;
-    std::optional<std::string> notice;  // why no catalogue will bring an update, in a few words
-    std::optional<std::string> fault;   // why the game does not load it
+    std::optional<std::string> notice;  // a short text that says why there will be no update
+    std::optional<std::string> fault;   // a short text that says why the game does not load it
 };
 
 constexpr auto describe(Type<InstalledAddon>) {
@@ -61,10 +62,10 @@ constexpr auto describe(Type<InstalledAddon>) {
         field<&InstalledAddon::fault>);
 }
 
-// The row of a tracked add-on, as far as its record tells.
+// The row of a tracked add-on, with the data from its record.
 InstalledAddon row_of(const TrackedAddon& addon);
 
-// Updates first, then by name.
+// Sorted by status, with updates first, then by name.
 void sort_installed(std::vector<InstalledAddon>& rows);
 
 }  // namespace tallowick

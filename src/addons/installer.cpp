@@ -17,11 +17,11 @@
 namespace tallowick {
 namespace {
 
-std::timed_mutex addonsInstallLock;  // swaps and deletions take turns
+std::timed_mutex addonsInstallLock;  // guards exchanges and deletions of folders
 
 constexpr std::string_view stagingName = ".tallowick-stage-", backupName = ".tallowick-backup-";
-// This file lists the folders that a change brings, so that it can be taken back after a crash. It is written
-// before the first move, into the folder that takes the old add-ons.
+// This file lists the folders that a change installs, so that the change can be undone after a crash. It is
+// written before the first folder is moved, into the folder for the old add-ons.
 constexpr std::string_view movesFile = ".moves.json";
 
 bool move(const fs::path& from, const fs::path& to) {
@@ -39,13 +39,13 @@ bool holds_same(const fs::path& one, const fs::path& other) {
     try {
         return std::ranges::equal(items_below(one), items_below(other), is_same);
     } catch (const std::runtime_error&) {
-        return false;  // what cannot be read
+        return false;  // a list that cannot be read
     }
 }
 
-// To the game a folder with other letter case is the same one.
+// In the game, folder names that only differ in letter case are the same.
 std::vector<std::string> present_folders(const fs::path& addons, const std::vector<std::string>& wanted) {
-    std::vector<std::string> present;  // by name
+    std::vector<std::string> present;  // by folder name
     for (const auto& entry : entries_of(addons)) {
         std::string name = entry.path().filename();
         if (is_plain_name(name) && has_ignoring_case(wanted, name)) present.push_back(std::move(name));
@@ -53,12 +53,12 @@ std::vector<std::string> present_folders(const fs::path& addons, const std::vect
     return present;
 }
 
-// One change's two folders inside the add-ons folder. Their names begin with a dot, so that no scan lists
-// them. The staging folder is held as long as the change runs: one that nobody holds is what an interrupted
-// change left, and any thread, or another account of the machine, clears it away.
+// The two temporary folders of a change, inside the add-ons folder. Their names begin with a dot, so that
+// scans ignore them. The staging folder is locked while the change is running. If nobody holds the lock, the
+// change was interrupted, and any thread or other user of the machine may clean it up.
 class Swap {
 public:
-    // Before a new staging folder is held, another process may take it for a forgotten one and delete it.
+    // Before a new staging folder is locked, another process may think that it is left over and delete it.
     // Then the next name is tried.
     explicit Swap(const fs::path& addons) : addons_(addons) {
         constexpr int mostAttempts = 100;
@@ -74,20 +74,23 @@ public:
         throw Failure("Could not create temporary folder inside AddOns (check folder permissions).");
     }
 
-    // A change that was begun before, perhaps by another process.
+    // A change that was started earlier, perhaps by another process.
     Swap(const fs::path& addons, const std::string& number) : addons_(addons) { choose(number); }
 
-    // Finishes the change if the records know of it, else takes it back. One that still runs is left alone.
+    // If the records already contain the change, completes it, otherwise undoes it. A change that is still
+    // running is not touched.
     void finish_interrupted(const AppStore& store) {
         if (!hold_staging() && is_there(staging_)) return;
         if (store.read_state().lastInstallation == number_) settle();
         std::error_code error;
         const auto list = read_file(backup_ / movesFile, error);
-        // Without a list, or with one that was never flushed, nothing has moved or all of it is done.
+        // If the list is missing or was never completely written, either nothing was moved yet or everything
+        // is done.
         const bool none = list ? list->empty() : error == std::errc::no_such_file_or_directory;
         if (none) finish(store);
         const auto moves = list ? try_read_json<ChangedAddons>(*list) : std::nullopt;
-        // Nothing is touched for a list of another version, or one that reaches out of the add-ons folder.
+        // If the list is from another version of the program, or contains a path outside the add-ons folder,
+        // nothing is touched.
         if (none || !moves || !std::ranges::all_of(moves->arriving, is_plain_name)) return;
         arriving_ = moves->arriving;
         take_back();
@@ -112,19 +115,20 @@ public:
         arriving_ = plan.addons;
     }
 
-    // To be called when all that arrives is written. A power cut from then on loses nothing of it.
+    // Must be called after all new files were written. From then on, a power cut cannot damage them.
     void list_moves() {
         std::error_code error;
         fs::create_directory(backup_, error);
         const bool isListed = bool(std::ofstream(backup_ / movesFile)
                                    << write_json(ChangedAddons{.arriving = arriving_}) << std::flush);
-        if (arriving_.empty()) return;  // a removal works on a full disk, too: it makes room
+        // A removal must also work if the disk is full, because it makes space.
+        if (arriving_.empty()) return;
         if (!isListed) throw Failure("Could not prepare temporary backup folder.");
         if (flush_disk_of(staging_)) throw Failure("Failed while writing addon files to disk.");
     }
 
-    // Moves the old folders out and the new ones in, and tells the records. After a failure all are where
-    // they were.
+    // Moves the old folders out and the new ones in, then updates the records. If anything fails, all folders
+    // are moved back.
     void run(const std::vector<std::string>& leaving, AppStore& store, const RecordChange& record) {
         const bool isKept = !is_same(leaving);
         for (const auto& name : leaving) {
@@ -146,8 +150,8 @@ public:
                 if (isKept) replace_file(backup_ / movesFile, write_json(change));
             });
         } catch (...) {
-            // A removal stands, also where a full disk takes no records: the next scan drops an add-on whose
-            // folders are gone.
+            // If the disk is too full for the records, a removal still counts: the next scan finds that the
+            // folders are missing and removes the record.
             const bool isRemoval = arriving_.empty() && !leaving.empty();
             if (!isRemoval) {
                 take_back();
@@ -157,7 +161,7 @@ public:
         settle();
     }
 
-    // What left is kept for a rollback, and so is what has not arrived.
+    // The removed folders are kept for a rollback, and also those that could not be installed.
     void finish(const AppStore& store) {
         for (const auto& entry : entries_of(staging_)) move(entry, backup_ / entry.path().filename());
         keep_taken(store, backup_);
@@ -166,7 +170,8 @@ public:
 
     void clear_away() {
         remove_whole(backup_);
-        remove_whole(staging_);  // last: others leave both alone while this one is held
+        // Must be the last step: as long as this is locked, others do not touch the two folders.
+        remove_whole(staging_);
     }
 
 private:
@@ -181,7 +186,7 @@ private:
         return hold(*held_);
     }
 
-    // Whether all that leaves comes again, to the last byte.
+    // Whether all removed folders are installed again with exactly the same files.
     bool is_same(const std::vector<std::string>& leaving) const {
         const auto comesAgain = [&](const std::string& name) {
             return holds_same(addons_ / name, staging_ / name);
@@ -189,7 +194,7 @@ private:
         return leaving.empty() || (leaving == arriving_ && std::ranges::all_of(leaving, comesAgain));
     }
 
-    // Changes the records, and returns what became of them.
+    // Updates the records, and returns the result.
     ChangedAddons change_records(PersistedState& state, const RecordChange& record) const {
         const auto& records = client_list(state, addons_.native());
         ChangedAddons change{.number = number_, .arriving = arriving_, .replaced = records};
@@ -201,11 +206,12 @@ private:
         return change;
     }
 
-    // From here on nothing is taken back. This needs no flush: the next installation flushes the folder
-    // before the records forget the number of this one.
+    // From now on, the change is never undone. This need not be flushed to the disk at once: the next
+    // installation does so before its records replace the number of this one.
     void settle() { move(backup_ / movesFile, backup_ / changeFile); }
 
-    // Whatever cannot be moved back stays in the backup folder, with the list, and is tried again later.
+    // If a folder cannot be moved back, it stays in the backup folder together with the list, and it is tried
+    // again later.
     void take_back() {
         bool isAllBack = true;
         for (const auto& name : arriving_) {

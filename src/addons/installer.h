@@ -13,38 +13,41 @@
 #include "rollback_snapshots.h"
 #include "store.h"
 
-// Whatever moves an add-on's folders is a change: an update, an archive of the player's, a rollback, a
-// removal. The new folders are written to the disk in a staging folder, change places with the old ones, and
-// get into the records. Only then the old ones leave. `tests/drive/power-cut.mjs` tries it on a disk that
-// loses its power.
+// Every operation that replaces add-on folders is a "change": an update, the installation of an archive, a
+// rollback or a removal. First the new folders are written to a staging folder on the disk. Then they are
+// exchanged with the old ones, and the records are updated. Only after that are the old folders deleted.
+// `tests/drive/power-cut.mjs` tests this with power cuts.
 namespace tallowick {
 
-// Writes into the records what is in the add-ons folder now, and into the change under which name of
-// rollback_snapshot_path the folders that left are kept.
+// Updates the records with what is now in the add-ons folder. Also sets in the change under which name of
+// rollback_snapshot_path the removed folders are kept.
 using RecordChange = std::function<void(PersistedState& state, ChangedAddons& change)>;
 
-// One change of an add-ons folder. All that leaves is kept for a rollback, unless the very same arrives.
+// One change of an add-ons folder. All removed folders are kept for a rollback, unless exactly the same ones
+// are installed.
 struct FolderChange {
     const Archive* archive = nullptr;
-    InstallPlan plan = {};             // whose add-ons come; its other folders are kept with what leaves
-    std::vector<std::string> leaving;  // besides those that have their names
+    // The new add-ons; other folders in the plan are only kept together with the removed ones.
+    InstallPlan plan = {};
+    // Folders to remove in addition to those that have the same names as new ones.
+    std::vector<std::string> leaving;
     RecordChange record;
 };
 
-// Makes the change whole or not at all. If the records cannot be written, the folders are moved back, after a
-// crash by the next scan or change, so that both always agree. Names that are no plain ones are passed over.
-// A symbolic link is removed itself; what it points to stays. Returns whether any folder left. Throws a
-// Failure.
+// Makes the change completely or not at all. If the records cannot be written, the folders are moved back.
+// After a crash, the next scan or change does that. So folders and records always match. Names that are not
+// plain folder names are ignored. A symbolic link is removed itself; its target stays. Returns whether any
+// folder was removed. Throws a Failure.
 bool change_addon_folders(
     AppStore& store, const std::filesystem::path& addonsFolder, const FolderChange& change);
 
-// Takes back what was left half done, by a process that was killed or because the game held a file. To be
+// Undoes changes that were interrupted because the process was killed or the game had a file open. Must be
 // called before the add-ons folder is read or changed.
 void finish_interrupted_installs(const AppStore& store, const std::filesystem::path& addonsFolder);
 
-// While the lock is held, no add-on's folders move: one that is just being replaced would seem to be gone.
-// With `patience` the caller goes on without the lock after that time, because a network disk that does not
-// answer may stop its holder for ever.
+// While this lock is held, no add-on folders are moved. Without it, an add-on that is being replaced could
+// seem to be missing. With `patience`, the caller continues without the lock after that time: a network disk
+// that does not answer could block the lock's holder for ever.
 std::unique_lock<std::timed_mutex> hold_addon_folders(std::optional<std::chrono::seconds> patience = {});
 
 }  // namespace tallowick

@@ -16,7 +16,7 @@ std::vector<std::uint32_t> KnownFingerprints::of(const fs::path& folder) {
     const auto fingerprint = compute_folder_fingerprint(folder);
     Known fresh{fingerprint.numbers};
     for (const auto& source : fingerprint.sources) fresh.sources.add(source);
-    // Of a file that changes just now, nobody knows whether the old or the new content was read.
+    // If a file is changing at this moment, nobody knows whether its old or new content was read.
     if (fresh.sources.latest_change() + 1 >= begin) return fingerprint.numbers;
     const std::lock_guard guard(lock_);
     byFolder_[folder.native()] = std::make_shared<Known>(std::move(fresh));

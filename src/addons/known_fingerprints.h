@@ -14,8 +14,8 @@
 
 namespace tallowick {
 
-// The numbers of folders, computed again only where a file has changed: the list of add-ons is read every few
-// minutes, also while the game runs.
+// The fingerprints of folders. They are only calculated again if a file has changed, because the list of
+// add-ons is read every few minutes, also while the game is running.
 class KnownFingerprints {
 public:
     explicit KnownFingerprints(std::function<std::time_t()> now = [] { return std::time(nullptr); })

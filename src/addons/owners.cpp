@@ -10,7 +10,7 @@ namespace {
 
 AddonId id_of(const TrackedAddon& addon) { return {addon.provider, addon.externalId}; }
 
-// The file of CurseForge that a folder was installed from.
+// The CurseForge file from which a folder was installed.
 const CatalogueAnswers::Match* match_of(const TocInfo& folder, const ScanFacts& facts) {
     const auto found = facts.answers.matches.find(ascii_lower(folder.folder));
     return found == facts.answers.matches.end() ? nullptr : &found->second;
@@ -21,17 +21,18 @@ const TocInfo* main_of(const TocInfo& folder, const ScanFacts& facts) {
     return main == nullptr || names_another_project(folder, *main) ? nullptr : main;
 }
 
-// The add-on of the file that the folder came from, or else the one whose number the folder names. The
-// catalogue that the player prefers comes first, unless it has nothing for this game, then CurseForge.
+// The add-on to which a folder belongs: that of the file from which it came, or else the one whose number it
+// contains. If there are several, the player's preferred catalogue comes first, unless it has nothing for
+// this game, and then CurseForge.
 std::optional<AddonId> id_of(const TocInfo& folder, const ScanFacts& facts) {
     const auto* match = match_of(folder, facts);
     const auto inFile = facts.findings.folders_called(match ? match->folders : std::vector<std::string>());
-    std::map<int, AddonId> ids;  // by rank
+    std::map<int, AddonId> ids;  // sorted by rank
     for (const auto* catalogue : all_catalogues()) {
         const auto provider = catalogue->provider;
         const bool isOfCurseForge = provider == Provider::curse_forge;
         auto id = match && isOfCurseForge ? std::to_string(match->projectId) : catalogue->identifier(folder);
-        for (const auto* other : inFile) {  // one of them says it for all
+        for (const auto* other : inFile) {  // one folder decides for all of them
             const auto* same = match_of(*other, facts);
             if (!id && same && same->projectId == match->projectId) id = catalogue->identifier(*other);
         }
@@ -44,8 +45,8 @@ std::optional<AddonId> id_of(const TocInfo& folder, const ScanFacts& facts) {
     return ids.empty() ? std::nullopt : std::optional(ids.begin()->second);
 }
 
-// Whether the files of its main folder, or of the project that it names, are known and none has this one. The
-// parts of other versions may be known to nobody.
+// Whether the files of the main folder or of the named project are known and none of them contains this
+// folder. For parts from other versions, there may be no known file.
 bool is_beside_files(const TocInfo& folder, const TocInfo* main, const ScanFacts& facts) {
     const auto* file = main ? match_of(*main, facts) : nullptr;
     if (file && file->isExact) return true;
@@ -70,7 +71,7 @@ public:
         }
     }
 
-    // By the lines of the table in the header, one after the other.
+    // Checks the lines of the table in the header one after another.
     Owner owner_of(const TocInfo& folder) const {
         const auto* record = record_with(folder);
         const auto* file = match_of(folder, facts_);
@@ -102,8 +103,8 @@ private:
         return {.id = {Provider::local, folder.folder}, .isTold = true};
     }
 
-    // Of several folders that name the same number, only the first is the add-on's. With a number of
-    // CurseForge that is not certain yet: a check there can still tell.
+    // If several folders contain the same number, only the first one belongs to the add-on. For a CurseForge
+    // number, that is not certain until the catalogue was asked.
     Owner owner_of_rest(
         const TocInfo& folder, const std::optional<AddonId>& id, const TrackedAddon* record) const {
         const bool isSecond = id && !is_first(folder, *id);
@@ -113,14 +114,14 @@ private:
         return players(folder);
     }
 
-    // A part of an add-on may name its number without having copied it.
+    // A part of an add-on may contain the add-on's number without being a copy.
     bool is_first(const TocInfo& folder, const AddonId& id) const {
         return !records_.contains(id) &&
                (facts_.findings.parts().is_part(folder) || firsts_.at(id) == &folder);
     }
 
-    // The project of a part may be told while that of the main folder is not: the player has changed
-    // something there.
+    // The project of a part may be known while that of the main folder is not, because the player has changed
+    // the main folder.
     AddonId id_of_file(const AddonId& id, const CatalogueAnswers::Match& file, const TocInfo* main) const {
         const bool isWithMain = main && has_ignoring_case(file.folders, main->folder);
         const auto* record = isWithMain && !records_.contains(id) ? record_with(*main) : nullptr;
@@ -135,8 +136,8 @@ private:
             [&](const TocInfo* part) { return parts.main_of(*part) == &folder && parts.came_along(*part); });
     }
 
-    // A tracked add-on only gains the parts that a file of CurseForge lists: nothing else tells whose a part
-    // is.
+    // A tracked add-on only gets new parts that a CurseForge file lists. Nothing else proves to which add-on
+    // a part belongs.
     Owner owner_of_part(const TocInfo& folder, const TocInfo& main) const {
         auto owner = owner_of(main);
         if (!facts_.findings.parts().came_along(folder) || records_.contains(owner.id))
@@ -146,7 +147,7 @@ private:
 
     const ScanFacts& facts_;
     std::map<AddonId, const TrackedAddon*> records_;
-    std::map<AddonId, const TocInfo*> firsts_;  // those that name an add-on
+    std::map<AddonId, const TocInfo*> firsts_;  // folders that name an add-on
 };
 
 }  // namespace
@@ -197,7 +198,7 @@ const CatalogueAnswers::Match* file_of(const TrackedAddon& addon, const ScanFact
     const CatalogueAnswers::Match* file = nullptr;
     for (const auto* folder : folders) {
         const auto* match = exact_match(folder);
-        // The main folder may be older than all that is known, or changed by the player.
+        // The version of the main folder may be too old for the catalogue, or the player has changed it.
         if (match == nullptr || (!isMainKnown && folder->version != main.version)) continue;
         if (file == nullptr || match->fileId < file->fileId) file = match;
     }

@@ -8,25 +8,25 @@
 #include "catalogue_check.h"
 #include "findings.h"
 
-// Whose each folder among the add-ons is. The first line that fits decides:
+// Decides to which add-on each folder belongs. The first matching line decides:
 //
-//   a record has it                                           that add-on's
-//   its `.toc` file has another name: put aside, or copied    the player's
-//   a file of CurseForge has it                               that file's add-on's
-//   it is the main folder of parts that a record has          that add-on's
-//   the files of its main folder are known, and lack it       the player's
-//   it is a part of a main folder                             whose that one is
-//   it is the first that names the number of an add-on        that add-on's
-//   none of these                                             the player's
+//   a record has it                                         to that add-on
+//   its `.toc` file has another name: renamed or copied     to the player
+//   a CurseForge file has it                                to that file's add-on
+//   it is the main folder of parts that a record has        to that add-on
+//   the main folder's files are known and do not have it    to the player
+//   it is a part of a main folder                           to the same add-on as that
+//   it is the first one with an add-on's number             to that add-on
+//   none of these                                           to the player
 //
-// What is a part stands in addon_parts.h. A record that does not know its file may list too many folders: the
-// other lines take away those that are the player's. If its project number was copied from another add-on,
-// the record does not count at all.
+// addon_parts.h decides what a part is. If a record does not know its file, it may list too many folders, and
+// the other lines remove those of the player. If its project number was copied from another add-on, the
+// record is ignored.
 //
-// Add-ons share libraries, so a folder may be in several records: in those of all whose files have it.
+// Add-ons share libraries, so a folder can be in the records of several add-ons.
 namespace tallowick {
 
-// All that is known of a client's add-ons.
+// All data about a client's add-ons.
 struct ScanFacts {
     const Findings& findings;
     const CatalogueAnswers& answers;
@@ -34,8 +34,8 @@ struct ScanFacts {
     Flavor flavor;
 };
 
-// An add-on as its catalogue knows it. One of no catalogue is known by the name of its main folder, which may
-// be gone.
+// An add-on as its catalogue identifies it. If it is in no catalogue, the name of its main folder identifies
+// it, even if that folder is missing.
 struct AddonId {
     Provider provider;
     std::string id;
@@ -43,19 +43,20 @@ struct AddonId {
 };
 
 struct Owner {
-    // The player's own things look like parts, and copy numbers.
+    // Folders that the player made may look like parts of an add-on and contain a copied number.
     enum Certainty {
-        certain,  // an update or a removal of the add-on takes the folder, too
-        likely,   // the add-on is listed with it, until CurseForge tells more
-        open      // not even that
+        certain,  // the folder is replaced or removed together with the add-on
+        likely,   // the folder is shown with the add-on until CurseForge tells more
+        open      // the folder does not belong to the add-on at all
     };
     AddonId id;
     Certainty certainty = certain;
-    // Only the catalogues could tell this. The records keep it, since they may not answer next time.
+    // Results that needed the catalogues. They are stored in the records, because the catalogues may not
+    // answer next time.
     bool isTold = false;
 };
 
-// The folders of an add-on that no record has, the main one first.
+// The folders of an add-on without a record. The main one comes first.
 struct FoundFolders {
     Folders all;
     Folders certain;
@@ -63,21 +64,21 @@ struct FoundFolders {
 };
 
 struct Owners {
-    std::map<AddonId, FoundFolders> found;  // for a tracked add-on those that it gains
-    Folders taken;                          // those that a record has by mistake
+    std::map<AddonId, FoundFolders> found;  // for a tracked add-on, only the new folders
+    Folders taken;                          // folders that a record has by mistake
 };
 
 Owners owners_of(const ScanFacts& facts);
 
-// Whether the record's number was copied from another add-on, as the files of its folders tell.
+// Whether the record's number was copied from another add-on. The files of its folders show that.
 bool has_copied_number(const TrackedAddon& addon, const ScanFacts& facts);
 
-// The file of its project that the add-on came from. Of a mixture it is the oldest, so that an update mends
-// it.
+// The project's file from which the add-on was installed. If the folders come from different files, it is the
+// oldest one, so that an update repairs the add-on.
 const CatalogueAnswers::Match* file_of(const TrackedAddon& addon, const ScanFacts& facts);
 
-// Puts recognised add-ons among the tracked ones. One that is there already only gains folders. Those of the
-// `keeping` ones stay theirs.
+// Adds recognised add-ons to the tracked ones. If an add-on is already tracked, it only gets new folders. The
+// folders of the add-ons in `keeping` are never taken away.
 void adopt_recognised(std::vector<TrackedAddon>& tracked, const std::vector<TrackedAddon>& recognised,
     const std::vector<TrackedAddon>& keeping);
 

@@ -30,8 +30,8 @@ TrackedAddon record_of(const CatalogueAddon& found) {
         .thumbnailUrl = found.thumbnailUrl};
 }
 
-// Whether these folders are there, or an add-on that they would replace: what another catalogue brought may
-// have a folder less, and stays the player's choice.
+// Whether these folders, or an add-on that they would replace, are installed. An add-on from another
+// catalogue may have one folder less. It stays, because the player chose it.
 bool has_addon(const ReleaseSource& source, const std::vector<std::string>& folders) {
     const auto& addonsPath = source.client.addonsPath;
     const auto isThere = [&](const std::string& name) {
@@ -72,15 +72,15 @@ Archive download(const ReleaseSource& source, const std::string& address) {
         catalogues.http, catalogues.store.app_data_dir(), address, &source.reporter);
 }
 
-// The add-on's page there may have another file, which only browsers get.
+// The add-on's page on CurseForge may have another file, which can only be downloaded with a browser.
 std::string only_for_others(const ReleaseSource& source, const std::string& addon) {
     return "WoWInterface's file of " + addon + " is for another game than " +
            std::string(traits_of(source.client.flavor).label) + ". CurseForge may have the right one" +
            (has_curseforge_key(source.catalogues) ? "." : ": it opens with a free API key, see Settings.");
 }
 
-// With the first archive that is for the client's game. Where an add-on has one for each game, a service may
-// give the one for Retail to everybody.
+// Uses the first archive that is for the client's game. If an add-on has a file for each game, some services
+// always send the one for Retail.
 Release download_release(
     const ReleaseSource& source, const Catalogue& catalogue, const DownloadableRelease& found) {
     const auto flavor = source.client.flavor;
@@ -93,7 +93,7 @@ Release download_release(
                 return {record_of(found.addon), std::move(archive), found.summary};
         } catch (const DamagedDownload&) {
             if (isLast) throw;
-        } catch (const Failure&) {  // it may have made room for another one since the answer
+        } catch (const Failure&) {  // the player may have deleted it since the answer
             if (catalogue.provider == Provider::git_hub)
                 source.catalogues.github.forget(found.addon.externalId);
             throw;
@@ -110,8 +110,8 @@ std::uint32_t version_type(ReleaseSource& source) {
     return *source.versionType;
 }
 
-// A file of a project, or without a number the newest one. What the last check told of it is not asked again
-// within minutes.
+// Returns a file of a project; without a file number, the newest one. If the last check was only minutes ago,
+// its answer is used.
 std::pair<CfMod, CfFile> find_file(
     ReleaseSource& source, std::uint32_t project, std::optional<std::uint32_t> id, ReleaseChannel channel) {
     const auto wanted = [&](const CfMod& mod) {
@@ -128,7 +128,8 @@ std::pair<CfMod, CfFile> find_file(
     const auto fetch = [&](std::uint32_t id) {
         return fetch_curseforge_file(curseforge(source), project, id);
     };
-    // A known file is asked for beside its project, whose failure is told first.
+    // The file and its project are requested at the same time. If both fail, the project's failure is
+    // reported.
     std::future<CfFile> known;
     if (id) known = std::async(std::launch::async, fetch, *id);
     auto mod = fetch_curseforge_mod(curseforge(source), project);
@@ -141,14 +142,14 @@ Archive download_file(
     const auto folder = source.catalogues.store.app_data_dir();
     try {
         return download_curseforge_archive(curseforge(source), folder, *file.downloadUrl, reporter);
-    } catch (const Failure&) {  // it may have been withdrawn since the check
+    } catch (const Failure&) {  // the file may have been removed since the check
         source.catalogues.curseforgeProjects.forget(file.modId);
         throw;
     }
 }
 
-// Some authors let CurseForge give their files to browsers only, but publish them elsewhere too. What is
-// found there may be older, or another add-on with a name that is much alike.
+// On CurseForge, some files can only be downloaded with a browser, but their authors also publish them
+// elsewhere. A file that is found there may be older, or belong to another add-on with a similar name.
 std::optional<Archive> download_if_wanted(
     const ReleaseSource& source, const std::string& address, const std::string& version, const CfFile& file) {
     const bool isKnown = !file.modules.empty();
@@ -175,9 +176,10 @@ std::optional<Archive> download_from_github(
                 if (auto archive = download_if_wanted(source, address, *release.addon.latestVersion, file))
                     return archive;
             }
-            source.catalogues.github.forget(*repository);  // the wanted one may be out since it was asked
+            // The wanted version may have been published since the last request.
+            source.catalogues.github.forget(*repository);
         } catch (const Failure&) {
-            // The next one may have it.
+            // The next archive may be the right one.
         }
     }
     return std::nullopt;
@@ -226,8 +228,9 @@ Release fetch_from_curseforge(
     auto channel =
         installed ? installed->releaseChannel : source.catalogues.store.read_config().defaultChannel;
     const auto [mod, file] = find_file(source, *project, parse_optional_u32(wanted.fileId), channel);
-    // A player who picks another file than the one on offer gets its channel, too: else the next update would
-    // undo the choice. A release on offer may be an update for somebody who follows the betas.
+    // If the player chooses another file than the offered one, the add-on follows that file's release
+    // channel. Otherwise, the next update would replace it. If the offered file is a release, a player who
+    // uses betas may also have chosen it as a normal update.
     const auto own = channel_of(file.releaseType);
     const bool leavesChannel = wanted.isChoice && own < channel;
     if (leavesChannel ||
@@ -236,14 +239,14 @@ Release fetch_from_curseforge(
     auto archive = file.downloadUrl ? download_file(source, file, &source.reporter)
                                     : download_elsewhere(source, mod, file, !wanted.isUnasked);
     auto release = curseforge_release(mod, file, channel, std::move(archive));
-    // In the browser the player may have downloaded another version than the one that was asked for.
+    // In the browser, the player may have downloaded another version than the requested one.
     const bool isCertain =
         file.downloadUrl || file.modules.empty() || holds_modules(release.archive, file.modules);
     if (!isCertain) release.addon.installedFileId.reset();
     return release;
 }
 
-// The very version that is installed: it is pinned.
+// A pinned add-on is only installed again in the same version.
 Release fetch_again(ReleaseSource& source, const Catalogue& catalogue, const TrackedAddon& addon) {
     const Failure gone(addon.name +
                        " is pinned to a version that can't be downloaded. Unpin it to install the "
@@ -289,7 +292,7 @@ std::optional<Release> fetch_needed(ReleaseSource& source, std::uint32_t project
     if (has_addon(source, file.folders())) return std::nullopt;
     if (!file.downloadUrl) throw Failure("Could not find that addon version on CurseForge.");
     auto archive = download_file(source, file, nullptr);
-    const auto found = look_into_archive(archive);  // some files do not name their folders
+    const auto found = look_into_archive(archive);  // some files do not list their folders
     if (found && has_addon(source, found->folders)) return std::nullopt;
     return curseforge_release(mod, file, channel, std::move(archive));
 }

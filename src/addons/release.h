@@ -17,11 +17,11 @@ namespace tallowick {
 struct WantedAddon {
     Provider provider = Provider::local;
     std::string externalId;
-    std::optional<std::string> fileId;       // the newest one for the client when missing
-    std::optional<std::string> progressKey;  // under which the page hears of the progress
-    bool isChoice = false;   // the player's own choice sets the add-on's channel, where an update keeps it
-    bool isUnasked = false;  // nobody sits there: no browser opens
-    // What an update finds of the add-on. It is called off once none of these folders is left.
+    std::optional<std::string> fileId;       // if missing, the newest file for the client
+    std::optional<std::string> progressKey;  // the key for reporting the progress to the page
+    bool isChoice = false;   // the player chose this file, so its release channel is used from now on
+    bool isUnasked = false;  // the player may not be at the computer, so no browser is opened
+    // The add-on's folders when the update was requested. If none of them is left, the update is cancelled.
     std::vector<std::string> updated;
 };
 
@@ -35,38 +35,38 @@ constexpr auto describe(Type<WantedAddon>) {
         field<&WantedAddon::updated>(mayBeNull));
 }
 
-// What a catalogue has for an installation: an archive, and all that is to be known of it.
+// A release that can be installed: its archive and all data about it.
 struct Release {
-    TrackedAddon addon;  // its folders are known when it is in place
+    TrackedAddon addon;  // its folders are only known after the installation
     Archive archive;
     std::string summary = {};
     std::optional<std::string> gameVersion = {};
-    std::vector<std::uint32_t> needed = {};  // projects of CurseForge without which it does not work
+    std::vector<std::uint32_t> needed = {};  // the CurseForge projects that it needs
 };
 
-// The newest version was downloaded, and is for other games only.
+// The newest version was downloaded, but it is only for other games.
 struct ForeignRelease : Failure {
     ForeignRelease(const Failure& failure, std::string version)
         : Failure(failure), version(std::move(version)) {}
     std::string version;
 };
 
-// Where releases for one client come from. The functions throw a Failure with the sentence for the player.
+// Downloads releases for one client. The functions throw a Failure with a message for the player.
 struct ReleaseSource {
     Catalogues& catalogues;
     const WowClient& client;
     const AddonProgressReporter& reporter;
     std::optional<std::uint32_t> versionType =
-        {};  // what CurseForge calls the client's game, once it was asked
+        {};  // CurseForge's number for the client's game, after it was requested
 };
 
-// Downloads what is wanted, for an add-on that may be `installed` already. Only CurseForge has a choice of
-// files; without one it is the newest that fits, or of a pinned add-on the installed one.
+// Downloads a release. The add-on may be `installed` already. Only CurseForge lets the player choose a file.
+// Without a choice, it is the newest one that fits, or the installed one if the add-on is pinned.
 Release fetch_release(
     ReleaseSource& source, const WantedAddon& wanted, const std::optional<TrackedAddon>& installed);
 
-// The newest release of a project that another one needs; nothing when its folders are there, wherever they
-// came from. The player hears nothing of it.
+// Downloads the newest release of a project that another add-on needs. Returns nothing if its folders are
+// already there, wherever they came from. No progress is reported.
 std::optional<Release> fetch_needed(ReleaseSource& source, std::uint32_t project);
 
 }  // namespace tallowick

@@ -12,8 +12,8 @@
 namespace tallowick {
 namespace {
 
-// Until the catalogues have answered, an add-on's row lists more folders than its record has: plugins of
-// others that call themselves its parts, and whatever names its number.
+// Until the catalogues have answered, an add-on's row shows more folders than its record has: plugins by
+// others that look like its parts, and folders that contain its number.
 void spare_unrecorded(std::vector<std::string>& folders, const WowClient& client, const TrackedAddon& addon) {
     std::erase_if(folders, [&](const std::string& name) {
         return !has_ignoring_case(addon.folders, name) && is_plain_name(name) &&
@@ -21,7 +21,7 @@ void spare_unrecorded(std::vector<std::string>& folders, const WowClient& client
     });
 }
 
-// Whether the folder is the one that names the add-on's number.
+// Whether this is the folder that contains the add-on's number.
 bool names_itself(
     const WowClient& client, const std::string& folder, Provider provider, const std::string& id) {
     const auto* catalogue = catalogue_of(provider);
@@ -30,8 +30,8 @@ bool names_itself(
     return info && catalogue && catalogue->identifier(*info) == id;
 }
 
-// The records that come back with what a change took: first that of the add-on itself, or of what was in its
-// place.
+// The records to restore: first that of the add-on itself or of the one that it had replaced, then all
+// others.
 std::vector<TrackedAddon> returning_records(
     const ChangedAddons& change, const TrackedAddon& own, const std::vector<TrackedAddon>& changedSince) {
     const auto is_own = [&](const TrackedAddon& addon) { return addon.is(own.provider, own.externalId); };
@@ -43,7 +43,7 @@ std::vector<TrackedAddon> returning_records(
     return records;
 }
 
-// What no catalogue has is known by its folder.
+// An add-on that is in no catalogue is identified by its folder.
 std::string name_for_rollback(
     const std::optional<std::string>& externalId, const std::vector<std::string>& folders) {
     return externalId ? *externalId : folders.empty() ? "" : folders.front();
@@ -59,15 +59,16 @@ std::vector<std::string> rollback_addon(
     const HeldAddon held(store, client, provider, externalId);
     const auto own = held.tracked().value_or(TrackedAddon{.provider = provider, .externalId = externalId});
     const auto snapshot = open_rollback_snapshot(snapshot_of(own));
-    // Of a snapshot that an older version of the program made, only the add-on is known.
+    // Snapshots from older versions of the program only tell to which add-on they belong.
     const auto change = change_in(snapshot).value_or(ChangedAddons{.arriving = held.folders()});
     auto plan = plan_rollback(snapshot.entries());
     const auto taken = plan.addons;
-    // Plugins of the player's may be all that is left of the add-on. They are no version that is replaced.
+    // The only folders left may be plugins that the player made. They do not count as a version that is
+    // replaced.
     const bool isReplaced =
         have_common(held.folders(), taken) || have_common(held.folders(), change.arriving);
 
-    // Other add-ons that were changed since stay as they are, with the folders that they share.
+    // If another add-on was changed since, it keeps its state, including the folders that both share.
     auto changedSince = store.tracked_addons_for_client(client.addonsPath);
     std::erase_if(changedSince, [&](const TrackedAddon& addon) {
         return addon.is(provider, externalId) || addon.change <= change.number;
@@ -85,16 +86,17 @@ std::vector<std::string> rollback_addon(
             back.front().folders = rollback.arriving;
             take_version_from_folders(back.front(), client);
         }
-        if (!back.empty()) back.front().pinned |= isReplaced;  // or the next update would undo it
+        // Otherwise the next update would undo the rollback.
+        if (!back.empty()) back.front().pinned |= isReplaced;
         rollback.snapshot = snapshot_of(back.empty() ? own : back.front());
         if (!incomplete.empty())
-            rollback.number = change.number;  // the add-ons that stay have still changed since
+            rollback.number = change.number;  // the other add-ons must also count as changed
         std::erase_if(list, [&](const TrackedAddon& addon) { return addon.is(provider, externalId); });
         for (const auto& addon : back) upsert_tracked_addon(list, addon);
     };
     plan.addons = without(plan.addons, staying);
     auto leaving = change.arriving;
-    if (isReplaced) {  // with what the add-on has got since
+    if (isReplaced) {  // including folders that were added to the add-on since
         const auto newer = without(held.folders(), change.present);
         leaving.insert(leaving.end(), newer.begin(), newer.end());
     }
@@ -103,7 +105,7 @@ std::vector<std::string> rollback_addon(
         {.archive = &snapshot, .plan = plan, .leaving = without(leaving, staying), .record = record});
     if (!incomplete.empty())
         throw Failure("Rolled back all but " + join(incomplete, ", ") + ", which changed since.");
-    if (!isExchanged) drop_rollback_snapshot(snapshot_of(own));  // there is no other version to go back to
+    if (!isExchanged) drop_rollback_snapshot(snapshot_of(own));  // there is no other version for a rollback
     return plan.addons;
 }
 
@@ -118,8 +120,8 @@ void uninstall_addon(AppStore& store, const WowClient& client, Provider provider
         return externalId && names_itself(client, name, provider, *externalId);
     };
     auto leaving = free_folders(store, client, provider, externalId, folders);
-    // What the player removes goes, also where other add-ons have it or need it. Some name their number in
-    // all folders: then those that are free are enough, and what is shared stays.
+    // Removes what the player has chosen, even if other add-ons contain or need it. If several folders
+    // contain the add-on's number, only those that nobody else needs are removed, and shared ones stay.
     const auto itself = std::ranges::find_if(folders, isItself);
     if (itself != folders.end() && std::ranges::none_of(leaving, isItself)) leaving.push_back(*itself);
     const auto record = [&](PersistedState& state, ChangedAddons& change) {
@@ -135,14 +137,14 @@ void undo_uninstall(AppStore& store, const WowClient& client, Provider provider,
     const auto name = name_for_rollback(externalId, folders);
     const auto snapshot = rollback_snapshot_path(store, client.addonsPath, provider, name);
     const auto removal = fs::exists(snapshot) ? change_in(open_rollback_snapshot(snapshot)) : std::nullopt;
-    // A removal that found the disk full has left an update's copy there.
+    // An earlier removal found the disk full, so the old copy from an update is still there.
     if (!removal || !removal->arriving.empty()) throw Failure("There was no room to keep a copy of it.");
     rollback_addon(store, client, provider, name);
 }
 
 bool toggle_pin_addon(
     AppStore& store, const WowClient& client, Provider provider, const std::string& externalId, bool pinned) {
-    if (pinned) {  // one that is only recognised has no record yet
+    if (pinned) {  // an add-on that is only recognised has no record yet
         const auto addon = recognised_addon(store, client, provider, externalId);
         store.update_state([&](PersistedState& state) {
             auto& tracked = client_list(state, client.addonsPath);

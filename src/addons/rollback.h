@@ -7,23 +7,25 @@
 #include "clients.h"
 #include "store.h"
 
-// The commands on an add-on that is installed. All throw a Failure.
+// The commands for installed add-ons. All of them throw a Failure.
 //
-// What a change took is kept in the folder `rollback`, in one archive with the records that it replaced. A
-// rollback brings both back, also those of other add-ons, unless these were changed since. It is a change
-// itself: a second rollback brings back what the first one took. "Undo" after a removal is a rollback.
+// The folders that a change removes are stored in an archive in the folder `rollback`, together with the old
+// records. A rollback restores both. It also restores the records of other add-ons, unless these were changed
+// since. A rollback is a change itself, so a second one undoes the first. "Undo" after a removal is also a
+// rollback.
 namespace tallowick {
 
-// Brings back the version before the last update, pins it, and gives its folders.
+// Restores the version from before the last update, pins the add-on, and returns its folders.
 std::vector<std::string> rollback_addon(
     AppStore& store, const WowClient& client, Provider provider, const std::string& externalId);
 
-// Forgets the add-on and deletes its folders, the ones named and their parts, but for the libraries that
-// others have or need.
+// Removes the add-on's record and deletes its folders: the given ones and their parts. Libraries that other
+// add-ons contain or need stay.
 void uninstall_addon(AppStore& store, const WowClient& client, Provider provider,
     const std::optional<std::string>& externalId, std::vector<std::string> folders);
 
-// Takes back the last removal of the add-on, with its records. The arguments are those of the removal.
+// Undoes the last removal of the add-on, including its records. The arguments are the same as for the
+// removal.
 void undo_uninstall(AppStore& store, const WowClient& client, Provider provider,
     const std::optional<std::string>& externalId, const std::vector<std::string>& folders);
 

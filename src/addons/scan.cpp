@@ -13,10 +13,11 @@
 namespace tallowick {
 namespace {
 
-// What the add-on's catalogue has for it. An update to the same version mends what is broken.
+// Adds the data from the add-on's catalogue. If the add-on is damaged, the installed version is offered as an
+// update, which repairs it.
 void check_catalogue(InstalledAddon& row, const TrackedAddon& addon, const ScanFacts& facts) {
     const auto folders = facts.findings.folders_called(addon.folders);
-    // What a catalogue delivered under a wrong name would come again under the same one.
+    // If the catalogue's own archive has a folder with a wrong name, installing it again would not help.
     const bool isMisnamed = !addon.installedFileId && std::ranges::any_of(folders, [](const TocInfo* folder) {
         return folder->rightName.has_value();
     });
@@ -29,8 +30,8 @@ void check_catalogue(InstalledAddon& row, const TrackedAddon& addon, const ScanF
     if (isBroken && row.status == AddonStatus::up_to_date) row.status = AddonStatus::update_available;
 }
 
-// Notes which file of its project the add-on is, with all folders that it brought, and follows the channel of
-// that file from now on.
+// Stores from which file of its project the add-on was installed, with all folders of that file. From now on
+// the add-on follows the file's release channel.
 void identify(TrackedAddon& addon, const CatalogueAnswers::Match& file, const ScanFacts& facts) {
     const auto folders = without(names_of(facts.findings.folders_called(file.folders)), addon.folders);
     addon.folders.insert(addon.folders.end(), folders.begin(), folders.end());
@@ -42,7 +43,8 @@ void identify(TrackedAddon& addon, const CatalogueAnswers::Match& file, const Sc
         mod, file.fileId, file.releaseType, facts.answers.versionType, facts.flavor, addon.releaseChannel);
 }
 
-// The catalogue's names and pictures are there at the next start, before it answers.
+// Names and pictures from the catalogue are stored, so that the next start can show them before the catalogue
+// answers.
 void keep_looks(TrackedAddon& addon, const InstalledAddon& row) {
     addon.name = row.name;
     addon.author = row.author;
@@ -61,7 +63,7 @@ void add_tracked(TrackedAddon known, const ScanFacts& facts, InstalledList& list
     list.rows.push_back(std::move(row));
 }
 
-// The row of an add-on that nobody keeps track of, as its folders tell.
+// The row of an add-on that is not tracked, from the data in its folders.
 InstalledAddon row_of_folders(
     const AddonId& id, const Folders& folders, const TrackedAddon& addon, const Findings& findings) {
     const auto& main = *folders.front();
@@ -69,7 +71,7 @@ InstalledAddon row_of_folders(
     row.summary = main.notes;
     row.gameVersion = main.interface;
     row.folders = names_of(folders);
-    // Folders that call themselves a part of this add-on are listed with it, even if they are another one's.
+    // Folders that say they are a part of this add-on are shown with it, even if they belong to another one.
     for (const auto* folder : findings.untracked()) {
         const bool isPart = folder->partOf && findings.parts().main_of(*folder) == &main;
         if (isPart && !has_ignoring_case(row.folders, folder->folder)) row.folders.push_back(folder->folder);
@@ -80,7 +82,7 @@ InstalledAddon row_of_folders(
     }
     row.id = "local:" + main.folder;
     row.externalId.reset();
-    // What a removal has left, because nobody could tell whether it came with the add-on.
+    // Folders that a removal has left because it was not certain that they belonged to the add-on.
     const bool isWithoutMain = id.id != main.folder && folders.size() > 1;
     if (isWithoutMain) {
         row.name = "Parts of " + id.id;
@@ -89,7 +91,8 @@ InstalledAddon row_of_folders(
     return row;
 }
 
-// Adds the row of such an add-on, and for one of CurseForge the record that will keep track of it.
+// Adds the row of such an add-on. If it is on CurseForge, also adds a record, so that it is tracked from now
+// on.
 void add_untracked(
     const AddonId& id, const FoundFolders& folders, const ScanFacts& facts, InstalledList& list) {
     const bool isOfCurseForge = id.provider == Provider::curse_forge;
@@ -103,7 +106,7 @@ void add_untracked(
     auto row = row_of_folders(id, folders.all, addon, facts.findings);
     check_catalogue(row, addon, facts);
     if (isOfCurseForge) {
-        if (!addon.installedFileId && row.installedVersion.empty()) {  // nothing to compare with
+        if (!addon.installedFileId && row.installedVersion.empty()) {  // there is nothing to compare it with
             row.status = AddonStatus::unknown;
             row.manualDownloadUrl.reset();
         }
@@ -114,20 +117,20 @@ void add_untracked(
     list.rows.push_back(std::move(row));
 }
 
-// The record of folders that have one, or need it: a scan without the catalogues would take them for another
-// add-on's.
+// Keeps the record for folders that have one or need it. A scan without the catalogues would otherwise assign
+// the folders to another add-on.
 std::optional<TrackedAddon> record_of_found(
     const AddonId& id, const FoundFolders& folders, const Findings& findings) {
     if (folders.isTold) return record_of(folders.certain, findings.parts(), id.provider, id.id);
     const auto* copied = findings.addon_with(*folders.all.front());
     if (copied == nullptr || id.provider != Provider::curse_forge) return std::nullopt;
-    auto addon = *copied;  // under the number of the add-on from which it was made
+    auto addon = *copied;  // the folder has the number of the add-on from which the player made it
     addon.externalId = id.id;
     addon.folders = names_of(folders.certain);
     return addon;
 }
 
-// A record names no folder that is gone, and one without folders is no add-on.
+// Removes missing folders from the records, and records without folders.
 void forget_gone_folders(
     std::vector<TrackedAddon>& tracked, const Findings& findings, const WowClient& client) {
     const auto isGone = [&](const std::string& name) {
@@ -137,7 +140,7 @@ void forget_gone_folders(
     std::erase_if(tracked, [](const TrackedAddon& addon) { return addon.folders.empty(); });
 }
 
-// Takes over what a scan has found, but for the records that somebody has changed since it began.
+// Stores the results of a scan. Records that were changed since the scan began are not touched.
 void take_news(std::vector<TrackedAddon>& records, const std::vector<TrackedAddon>& before,
     const std::vector<TrackedAddon>& now) {
     std::vector<TrackedAddon> changed;
@@ -161,8 +164,8 @@ void take_news(std::vector<TrackedAddon>& records, const std::vector<TrackedAddo
     adopt_recognised(records, added, changed);
 }
 
-// What was unpacked by hand is known by its folder until a catalogue has it: then its snapshot follows,
-// unless there is a later one.
+// An add-on that the player unpacked is identified by its folder until a catalogue has recognised it. Then
+// its snapshot gets the new identifier, unless there is a later snapshot.
 void offer_rollback(InstalledAddon& row, const ClientSnapshots& snapshots) {
     for (const auto& folder : row.folders) {
         const auto byFolder = snapshots.of(Provider::local, folder);
@@ -211,7 +214,8 @@ InstalledList list_installed(const ScanFacts& facts) {
 std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& catalogues,
     KnownFingerprints& fingerprints, const WowClient& client, bool checkRemote) {
     refuse_absent_addons(store, client);
-    // Read before the folders, so that one that is removed meanwhile is not taken for an untracked one.
+    // The records are read before the folders. Otherwise, an add-on that is being removed could seem to be an
+    // untracked one.
     const auto tracked = store.tracked_addons_for_client(client.addonsPath);
     const Findings findings(read_folders(store, client), tracked);
     const auto answers =
@@ -221,10 +225,10 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     auto list = list_installed(facts);
     const ClientSnapshots snapshots(store, client.addonsPath);
     for (auto& row : list.rows) offer_rollback(row, snapshots);
-    if (list.rows.empty()) return {};  // the game's disk may be away
+    if (list.rows.empty()) return {};  // the disk with the game may not be connected
     auto now = std::move(list.records);
     for (const auto& addon : tracked) {
-        // What is there and cannot be read, or has no `.toc` file, is not gone.
+        // If a folder exists but cannot be read or has no `.toc` file, it does not count as missing.
         if (findings.folders_called(addon.folders).empty()) now.push_back(addon);
     }
     forget_gone_folders(now, findings, client);
@@ -233,7 +237,7 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
         store.update_state(
             [&](PersistedState& state) { take_news(client_list(state, client.addonsPath), tracked, now); });
     } catch (const Failure&) {
-        // They are shown all the same, and the next scan recognises them again.
+        // If saving fails, the add-ons are shown all the same, and the next scan recognises them again.
     }
     return std::move(list.rows);
 }

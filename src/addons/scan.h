@@ -7,18 +7,18 @@
 
 namespace tallowick {
 
-// The command: lists a client's add-ons, with `checkRemote` also what is newer in the catalogues. Folders
-// that are recognised as a CurseForge project become tracked add-ons. Never fails.
+// The command: lists a client's add-ons. With `checkRemote`, also asks the catalogues for newer versions. If
+// folders are recognised as a CurseForge project, it is tracked from now on. Never fails.
 std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& catalogues,
     KnownFingerprints& fingerprints, const WowClient& client, bool checkRemote);
 
-// The client's add-on folders, none of them in the middle of an installation.
+// The client's add-on folders. Waits for running installations, so that none of them is incomplete.
 std::vector<TocInfo> read_folders(const AppStore& store, const WowClient& client);
 
 struct InstalledList {
     std::vector<InstalledAddon> rows;
-    // The tracked add-ons with what the catalogues have told of them, then the projects of CurseForge that
-    // were recognised among the other folders.
+    // The tracked add-ons with the catalogues' data, followed by CurseForge projects that were recognised in
+    // other folders.
     std::vector<TrackedAddon> records;
 };
 

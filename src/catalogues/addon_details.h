@@ -4,14 +4,14 @@
 #include "catalogues.h"
 #include "clients.h"
 
-// All that a catalogue tells about one add-on. Both throw a Failure with the sentence for the player.
+// All data of a catalogue about one add-on. Both functions throw a Failure with a message for the player.
 namespace tallowick {
 
 AddonDetails get_addon_details(
     Catalogues& catalogues, const WowClient& client, Provider provider, const std::string& externalId);
 
-// The notes of one file, or of the newest for the client, in HTML or Markdown. Only CurseForge has notes for
-// each file; the others give those of the newest. May be empty.
+// The changelog of a file, or of the newest file for the client, as HTML or Markdown. Only CurseForge has one
+// for each file; for the other catalogues, it is always that of the newest file. May be empty.
 std::string get_addon_changelog(Catalogues& catalogues, const WowClient& client, Provider provider,
     const std::string& externalId, const std::optional<std::string>& fileId);
 

@@ -6,7 +6,7 @@
 namespace tallowick {
 namespace {
 
-// Cuts the title before the mark, unless nothing would be left. False when it stays as it was.
+// Removes everything from the mark on, unless nothing would be left. Returns false if nothing was removed.
 bool cut_before(std::string_view& title, std::size_t mark) {
     if (mark == std::string_view::npos || trim(title.substr(0, mark)).empty()) return false;
     title = title.substr(0, mark);

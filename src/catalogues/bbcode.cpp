@@ -11,14 +11,14 @@ constexpr auto npos = std::string::npos;
 
 struct Tag {
     bool closing = false;
-    std::string name;  // lower case
+    std::string name;  // the tag's name in lower case
 };
 
-// Replaces each tag, "[name]", "[/name]" or "[name=value]", for which `replacement` gives a text.
+// Replaces each tag, "[name]", "[/name]" or "[name=value]", for which `replacement` returns a text.
 template <class Replacement>
 std::string replace_tags(std::string_view text, Replacement replacement) {
     std::string output;
-    std::size_t bracket = 0;  // the first "]" at or behind the scanner
+    std::size_t bracket = 0;  // the position of the next "]"
     for (std::size_t at = 0; at < text.size();) {
         const auto begin = text.find('[', at);
         output += text.substr(at, begin - at);
@@ -62,7 +62,8 @@ std::string without_tags(std::string_view text) {
     return replace_tags(text, [](const Tag&) { return std::optional<std::string_view>(""); });
 }
 
-// An address comes from a stranger: nothing in it may end the attribute, or begin or end a tag later on.
+// The address comes from a stranger. It must not contain characters that could end the attribute or start or
+// end a tag.
 std::string attribute(std::string_view address) {
     auto text = replace_all(without_tags(address), "\"", "&quot;");
     text = replace_all(replace_all(text, "[", "%5B"), "]", "%5D");
@@ -81,7 +82,7 @@ std::string replace_named_links(const std::string& text) {
     for (std::size_t begin = 0; (begin = lowered.find("[url=", begin)) != npos;) {
         const auto address = begin + 5;
         const auto bracket = text.find(']', address);
-        if (bracket == address) {  // names no address, but one may begin inside
+        if (bracket == address) {  // the tag itself has no address, but the text inside may begin with one
             begin = address;
             continue;
         }
@@ -98,7 +99,7 @@ std::string replace_named_links(const std::string& text) {
     return output + text.substr(copied);
 }
 
-// Everything between two plain tags becomes what `replacement` makes of it.
+// Replaces everything between two plain tags by what `replacement` makes of it.
 std::string replace_between(const std::string& text, std::string_view opening, std::string_view closing,
     std::string (*replacement)(std::string_view)) {
     const std::string lowered = ascii_lower(text);

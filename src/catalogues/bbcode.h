@@ -5,8 +5,8 @@
 
 namespace tallowick {
 
-// Turns the bracket markup of web forums into a small HTML fragment. Unknown tags vanish, their text stays.
-// Takes time in proportion to the text, whatever it holds.
+// Turns the bracket markup of web forums into HTML. Unknown tags are removed, but their text stays. The time
+// only grows with the length of the text, whatever it contains.
 std::string bbcode_to_html(std::string_view text);
 
 }  // namespace tallowick

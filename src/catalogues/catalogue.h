@@ -5,32 +5,34 @@
 #include "clients.h"
 #include "toc.h"
 
-// What every catalogue of add-ons does, each in its own way. A new one is a provider, a file that ends with
-// its row, and the row's name in the list of all.
+// The functions that every catalogue of add-ons has. To add a catalogue, add a provider, a file that ends
+// with the catalogue's row, and the name of that row in the list of all catalogues.
 namespace tallowick {
 
-// What an installed add-on is compared with.
+// The newest release, for comparing it with the installed add-on.
 struct NewestRelease {
     std::string version;
-    std::string name, page;  // where the catalogue tells them
-    std::string notice;      // why there is nothing to install
+    std::string name, page;  // empty if the catalogue does not tell them
+    std::string notice;      // the reason, if there is nothing to install
 };
 
-// What there is to download.
+// A release that can be downloaded.
 struct DownloadableRelease {
     CatalogueAddon addon;
-    std::string title;                  // as messages call it
-    std::vector<std::string> archives;  // the one for the client's game; or all, to be looked into
+    std::string title;  // the name in messages
+    // The archive for the client's game; or several, if they must be opened to find the right one.
+    std::vector<std::string> archives;
     std::string summary;
 };
 
 struct Catalogue {
     Provider provider;
-    std::string_view name;       // in the calls of the page
-    std::string_view rowPrefix;  // of an installed add-on that it knows and nobody tracks yet
-    int rank;                    // whose hit stands for an add-on that several have: the lowest
+    std::string_view name;       // the catalogue's name in calls from the page
+    std::string_view rowPrefix;  // finds the identifier of an installed add-on that is not tracked yet
+    // If several catalogues have an add-on, the result from the one with the lowest number is shown.
+    int rank;
 
-    // How much of a search among all catalogues it understands.
+    // Which filters of a search in all catalogues it supports.
     struct {
         std::uint32_t first, last;
     } categories;
@@ -38,31 +40,31 @@ struct Catalogue {
 
     std::vector<AddonSearchResult> (*search)(Catalogues& catalogues, const AddonSearch& search);
     AddonDetails (*details)(Catalogues& catalogues, const WowClient& client, const std::string& externalId);
-    // As get_addon_changelog tells it.
+    // The same as for get_addon_changelog().
     std::string (*changelog)(Catalogues& catalogues, const WowClient& client, const std::string& externalId,
         const std::optional<std::string>& fileId);
 
-    // By which identifier the catalogue knows an installed folder, if the folder tells.
+    // The catalogue's identifier for an installed folder, if the folder contains it.
     std::optional<std::string> (*identifier)(const TocInfo& folder);
 
-    // The newest release of one add-on: to compare with, and to install. A version asks for an earlier one,
-    // which not every catalogue keeps. CurseForge has neither function: it tells of all add-ons at once and
-    // has files to choose from, which the rooms above know how to do.
+    // The newest release of an add-on, once for comparing and once for installing. With a version, an earlier
+    // release is returned, but not every catalogue keeps these. CurseForge has neither function: it answers
+    // for all add-ons at once and has several files to choose from. The code in src/addons handles that.
     NewestRelease (*newest)(Catalogues& catalogues, Flavor flavor, const std::string& externalId) = nullptr;
     DownloadableRelease (*release)(Catalogues& catalogues, Flavor flavor, const std::string& externalId,
         const std::string& version) = nullptr;
-    bool isOneList = false;  // so that asking for each add-on costs one request
+    bool isOneList = false;  // loads the data once, so that not every add-on needs its own request
 };
 
 extern const Catalogue curseforgeCatalogue, wowinterfaceCatalogue, tukuiCatalogue, githubCatalogue;
 
-// All of them, in the order of their providers.
+// All catalogues, in the order of their providers.
 const std::vector<const Catalogue*>& all_catalogues();
 
-// Nothing for `local`.
+// Returns nothing for `local`.
 const Catalogue* catalogue_of(Provider provider);
 
-// The one file of what has no others, called by its version.
+// The list of files for an add-on that only has one file. Its name is the version.
 std::vector<AddonFileEntry> only_file(
     const std::string& version, std::string displayName, std::string_view gameVersion = {});
 

@@ -6,8 +6,8 @@
 
 namespace tallowick {
 
-// A request to a catalogue. Someone waits before the window, so a silent service is given up soon, and one
-// whose answer has no end in the end.
+// Sends a request to a catalogue. The player is waiting, so the time limit is short, also for an answer that
+// never ends.
 inline HttpRequest catalogue_request(std::string url, HttpHeaders headers) {
     return {.url = std::move(url),
         .headers = std::move(headers),
@@ -17,12 +17,12 @@ inline HttpRequest catalogue_request(std::string url, HttpHeaders headers) {
         .largestBody = 64 << 20};
 }
 
-// An identifier as a part of an address, each of its pieces between slashes encoded. It may come from a
-// stranger's share code, so one that would lead elsewhere gives nothing.
+// Encodes an identifier as a part of an address. Each part between slashes is encoded separately. The
+// identifier may come from a stranger's share code. If it would lead to another page, nothing is returned.
 std::optional<std::string> path_of_identifier(std::string_view identifier);
 
-// A list from a service that is not exact about its records: numbers may stand as texts, and an element that
-// does not read is left out. When none reads, the answer says something else.
+// Reads a list from a service whose records are not always correct. Numbers may be texts, and elements that
+// cannot be read are left out. If no element can be read, this is not the expected answer.
 template <class T>
 struct LooseList : std::vector<T> {};
 
@@ -44,7 +44,7 @@ void read_value(JsonReader& reader, LooseList<T>& list) {
     reader.begin_array("a sequence");
     while (reader.next_element()) {
         any = true;
-        const JsonReader before = reader;  // most are exact, and read at once
+        const JsonReader before = reader;  // most lists are correct and can be read at once
         try {
             T value{};
             read_value(reader, value);

@@ -9,18 +9,18 @@
 #include "record.h"
 #include "tracked_addons.h"
 
-// What every catalogue is asked, and what it answers to the page, whatever its service sends.
+// The questions and answers that are the same for all catalogues, whatever form their services use.
 namespace tallowick {
 
-// The orders that a player can choose; any other number means the most downloaded first.
+// The orders for search results. Any other number means "most downloaded first".
 enum SortField : std::uint32_t { featured = 1, most_popular = 2, recently_updated = 3 };
 
-// What a player looks for.
+// A player's search.
 struct AddonSearch {
     std::string query;
     Flavor flavor = Flavor::unknown;
     ReleaseChannel channel = ReleaseChannel::release;
-    std::vector<std::uint32_t> categoryIds = {};  // any category when empty
+    std::vector<std::uint32_t> categoryIds = {};  // empty means any category
     std::uint32_t sortField = most_popular;
     std::uint32_t page = 0;
     bool isForOneCatalogue = false;
@@ -38,7 +38,7 @@ constexpr auto describe(Type<AddonScreenshot>) {
         field<&AddonScreenshot::url>(mayBeNull));
 }
 
-// Leaves out pictures without an address. One without a small picture shows the large one.
+// Removes pictures without an address. If there is no small picture, the large one is used.
 std::vector<AddonScreenshot> usable_screenshots(std::vector<AddonScreenshot> screenshots);
 
 struct AddonFileEntry {
@@ -55,15 +55,15 @@ constexpr auto describe(Type<AddonFileEntry>) {
         field<&AddonFileEntry::releaseType>);
 }
 
-// What the list says of an add-on whose newest release has nothing for the client's game.
+// The text in the list if an add-on's newest release has nothing for the client's game.
 std::string no_build_notice(Flavor flavor);
-// What a player hears who wants to install it.
+// The message if the player wants to install such an add-on.
 std::string no_build(std::string_view addon, Flavor flavor);
 
-// The versions of the player's game first, and no more than a card has room for.
+// Sorts the versions of the player's game first, and keeps only as many as fit on a card.
 std::vector<std::string> versions_to_show(std::vector<std::string> versions, Flavor flavor);
 
-// What hits and details have in common.
+// The fields that search results and details have in common.
 struct CatalogueAddon {
     Provider provider = Provider::curse_forge;
     std::string externalId;
@@ -80,19 +80,20 @@ struct CatalogueAddon {
     bool allowModDistribution = true;
     std::vector<std::string> categories;
     std::vector<std::string> gameVersions;
-    std::optional<std::string> lastUpdated;  // the catalogue's own text, or "ms:" and milliseconds since 1970
+    // Either the catalogue's own text, or "ms:" and the milliseconds since 1970.
+    std::optional<std::string> lastUpdated;
     std::vector<AddonScreenshot> screenshots;
 };
 
-// Whether a catalogue's file is for the client's game. `perhaps`: it has one file for an add-on that is made
-// for several games, and does not tell for which.
+// Whether a catalogue has a file for the client's game. `perhaps` means that the add-on is made for several
+// games, but there is only one file and the catalogue does not tell for which.
 enum class BuildForGame { yes, perhaps, no };
 
 constexpr auto describe(Type<BuildForGame>) { return choices<BuildForGame>("yes", "perhaps", "no"); }
 
-// One hit of a search.
+// A search result.
 struct AddonSearchResult : CatalogueAddon {
-    bool installed = false;  // marked by the search, which knows what the client has
+    bool installed = false;  // set by the search, which knows the installed add-ons
     BuildForGame hasBuild = BuildForGame::yes;
 };
 
@@ -119,7 +120,7 @@ constexpr auto describe(Type<AddonSearchResult>) {
 }
 
 struct AddonDetails : CatalogueAddon {
-    std::string description;  // an HTML fragment or plain text; the page makes it safe before it shows it
+    std::string description;  // HTML or plain text; the page makes it safe before showing it
     std::vector<AddonFileEntry> files;
 };
 

@@ -22,8 +22,8 @@ namespace {
 
 using Hits = std::vector<AddonSearchResult>;
 
-// Several catalogues' searches at the same time, each on a thread that ends when it likes: one that nobody
-// waits for any more still brings the list that the next search needs.
+// Searches several catalogues at the same time, each on its own thread. Even if nobody waits for a catalogue
+// any more, its thread continues, because the next search needs the list that it is loading.
 class Searches {
 public:
     void begin(std::function<Hits()> search) {
@@ -47,8 +47,9 @@ public:
         }).detach();
     }
 
-    // What all found, in the order of their beginning. While one of them is slow, `show` gets what the others
-    // have, and in the end it is left out. Nothing found is an answer only if everybody could be asked.
+    // Returns all results, in the order in which the searches were started. If a catalogue is slow, `show`
+    // gets the results of the others, and in the end that catalogue is left out. "Nothing found" is only
+    // returned if all catalogues have answered.
     Hits wait(const std::function<void(Hits)>& show) {
         constexpr std::chrono::milliseconds unnoticed{500}, patience{4000};
         const auto end = std::chrono::steady_clock::now() + patience;
@@ -67,7 +68,7 @@ private:
     struct All {
         std::mutex lock;
         std::condition_variable changed;
-        std::vector<Hits> hits;  // guarded by the lock, as the next two
+        std::vector<Hits> hits;  // guarded by the lock, like the next two members
         std::map<std::size_t, Failure> unreached;
         std::size_t underWay = 0;
     };
@@ -81,7 +82,8 @@ private:
     const std::shared_ptr<All> all_ = std::make_shared<All>();
 };
 
-// All catalogues at the same time. Those that cannot tell the wanted categories or pages are not asked.
+// Searches all catalogues at the same time. Those that do not support the chosen categories or pages are left
+// out.
 Hits search_everywhere(
     Catalogues& catalogues, const AddonSearch& search, const std::function<void(Hits)>& show) {
     const bool isPage = parse_curseforge_slug_input(search.query).has_value();
@@ -105,7 +107,7 @@ Hits search_one(Catalogues& catalogues, AddonSearch search, std::string_view nam
     return (found == all.end() ? curseforgeCatalogue : **found).search(catalogues, search);
 }
 
-// A pasted repository address gives the latest release, if it has a build for the flavor.
+// If the text is the address of a repository, returns its latest release, if that has a file for the flavor.
 Hits find_release(Catalogues& catalogues, const std::string& repository, Flavor flavor) {
     return {AddonSearchResult{
         github_addon(github_release_asset(catalogues.http, catalogues.github, repository, flavor))}};
@@ -117,7 +119,7 @@ void mark_installed(Hits& hits, std::vector<TrackedAddon> addons) {
     for (auto& hit : hits) hit.installed = tracked.contains({hit.provider, hit.externalId});
 }
 
-// Those whose newest file was downloaded before, and was for other games.
+// Add-ons whose newest file was already downloaded and turned out to be for other games.
 void mark_foreign(Hits& hits, const std::map<std::string, std::string>& releases, Flavor flavor) {
     for (auto& hit : hits) {
         const auto known = releases.find(foreign_release(flavor, hit.provider, hit.externalId));
@@ -125,8 +127,7 @@ void mark_foreign(Hits& hits, const std::map<std::string, std::string>& releases
     }
 }
 
-// The repository whose address the query is. So is any other text of two words with a
-// slash between them.
+// The repository whose address was searched. Any text of two words with a slash between them counts as one.
 std::optional<std::string> pasted_repository(const std::string& query) {
     if (!contains(query, "/") || parse_curseforge_slug_input(query)) return std::nullopt;
     return parse_github_repo_url(query);
@@ -164,7 +165,7 @@ std::vector<AddonSearchResult> search_addons(
     try {
         return ranked(search_everywhere(catalogues, search, show));
     } catch (const Failure&) {
-        if (closed) return {};  // the page says already that CurseForge needs a key
+        if (closed) return {};  // the page already says that CurseForge needs a key
         throw;
     }
 }

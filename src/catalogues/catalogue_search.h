@@ -7,7 +7,7 @@
 
 namespace tallowick {
 
-// What the page hears while a catalogue is slow: the hits of the others.
+// An event with the first results, sent while another catalogue is slow.
 struct AddonSearchProgress {
     std::string key;
     std::vector<AddonSearchResult> results;
@@ -20,12 +20,12 @@ constexpr auto describe(Type<AddonSearchProgress>) {
 constexpr Event<AddonSearchProgress> addonSearchProgress{"addon-search-progress"};
 
 struct WantedAddons {
-    std::string query;     // a name, or the address of one add-on at GitHub or CurseForge
+    std::string query;     // a name, or the address of an add-on at GitHub or CurseForge
     std::string provider;  // "all", "tukui", "github" or "wowinterface"; any other text means CurseForge
     std::uint32_t sortField = most_popular;
     std::vector<std::uint32_t> categoryIds;  // any category when empty
     std::uint32_t page = 0;
-    std::optional<std::string> progressKey;  // under which the page hears of the first hits
+    std::optional<std::string> progressKey;  // the key with which the page receives the first results
 };
 
 constexpr auto describe(Type<WantedAddons>) {
@@ -37,9 +37,9 @@ constexpr auto describe(Type<WantedAddons>) {
         field<&WantedAddons::progressKey>);
 }
 
-// Among all catalogues, one that fails, or does not answer within four seconds, only costs its own hits; with
-// a key, the others' are told meanwhile. Throws a Failure with the sentence for the player, also when nothing
-// was found and one of them could not be reached.
+// If all catalogues are searched and one fails or needs more than four seconds, only its results are missing.
+// With a key, the page gets the others' results earlier. Throws a Failure with a message for the player, also
+// if nothing was found and a catalogue could not be reached.
 std::vector<AddonSearchResult> search_addons(
     Catalogues& catalogues, const Events& events, const WowClient& client, const WantedAddons& wanted);
 

@@ -7,12 +7,13 @@
 namespace tallowick {
 namespace {
 
-// When CurseForge began to refuse the key: now, if it had not yet, or if the clock was ahead then.
+// The time since which CurseForge has refused the key. It is now if the key was not refused before, or if the
+// clock was wrong then.
 std::uint64_t refused_since(const AcceptedKey& key, std::uint64_t now) {
     return key.refusedSince == 0 || key.refusedSince > now ? now : key.refusedSince;
 }
 
-// A key that has worked counts as refused only when it still is after half an hour.
+// If a key has worked before, it only counts as refused if it is still refused after half an hour.
 bool is_good(const std::optional<AcceptedKey>& known, const std::string& digest, std::uint64_t now) {
     constexpr std::uint64_t patience = 30 * 60;
     return known && known->digest == digest && now - refused_since(*known, now) < patience;
@@ -22,7 +23,7 @@ bool is_any_key_there(const Catalogues& catalogues) {
     return catalogues.store.resolve_curseforge_key() || !service_address(Service::curseforge_keys).empty();
 }
 
-// Changes what is kept of the key. Without a disk that takes it, the next session has to find it out again.
+// Changes the stored data about the key. If they cannot be saved, the next session must find them out again.
 void keep_key(AppStore& store, const AcceptedKey& key) {
     try {
         store.update_state([&](PersistedState& state) { state.curseforgeKey = key; });
@@ -58,7 +59,7 @@ CurseForgeAccess configured_curseforge_key(Catalogues& catalogues) {
         const CurseForgeKeyState state = catalogues.curseforgeKey;
         if (state != CurseForgeKeyState::unknown || !key)
             return state == CurseForgeKeyState::accepted || state == CurseForgeKeyState::busy;
-        // Until a check has got an answer, what earlier sessions know counts.
+        // Until CurseForge has answered, the result from earlier sessions is used.
         return is_good(catalogues.store.read_state().curseforgeKey, sha256_hex(*key), unix_time_secs());
     };
     return access;

@@ -14,7 +14,7 @@
 
 namespace tallowick {
 
-// Questions that are asked once, however often somebody comes to them.
+// Requests that are only sent once, even if several callers need the answer at the same time.
 class AskedQuestions {
 public:
     bool is_new(const std::string& question) const {
@@ -31,16 +31,16 @@ private:
     std::set<std::string> asked_;
 };
 
-// Whether CurseForge takes the key that the player has, or else the one that the key service lends. Without
-// any, its add-ons can neither be checked nor installed. `busy`: it takes the key, but has had too many
-// questions.
+// Whether CurseForge accepts the player's key, or else the one from the key service. Without a key, its
+// add-ons can neither be checked nor installed. `busy` means that the key is right, but there were too many
+// requests.
 enum class CurseForgeKeyState { accepted, missing, refused, unknown, busy };
 
 constexpr auto describe(Type<CurseForgeKeyState>) {
     return choices<CurseForgeKeyState>("accepted", "missing", "refused", "unknown", "busy");
 }
 
-// What the catalogues' clients share as long as the program runs.
+// The data that all catalogues share while the program is running.
 struct Catalogues {
     const AppStore& store;
     HttpClient& http;
@@ -48,17 +48,18 @@ struct Catalogues {
     CheckedProjects curseforgeProjects{};
     WowInterfaceCatalogue wowinterface{};
     GithubAnswers github{store.app_data_dir() / "github_answers.json"};
-    std::atomic<CurseForgeKeyState> curseforgeKey{CurseForgeKeyState::unknown};  // as the last check found it
-    AskedQuestions titles{};  // of installed add-ons that were looked for at CurseForge
+    // The result of the last check.
+    std::atomic<CurseForgeKeyState> curseforgeKey{CurseForgeKeyState::unknown};
+    AskedQuestions titles{};  // installed add-ons that were already searched for at CurseForge
 };
 
-// The way to CurseForge with the player's own key as it is set now.
+// The connection to CurseForge with the player's present key.
 CurseForgeAccess configured_curseforge_key(Catalogues& catalogues);
 
-// Whether there is a key with which CurseForge's add-ons can be installed, as far as is known without asking.
+// Whether there is a key for installing add-ons from CurseForge. Only uses what is already known.
 bool has_curseforge_key(const Catalogues& catalogues);
 
-// The command: tries the key. Never fails.
+// The command: tests the key. Never fails.
 CurseForgeKeyState check_curseforge_key(AppStore& store, Catalogues& catalogues);
 
 }  // namespace tallowick

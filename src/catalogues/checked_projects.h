@@ -12,13 +12,13 @@
 
 namespace tallowick {
 
-// What a check for updates told of CurseForge's projects. Each question takes its time there and counts, so
-// an installation that follows within minutes does not ask again.
+// The answers about CurseForge's projects from the last check for updates. Requests are slow and limited. So
+// an installation some minutes later uses these answers.
 class CheckedProjects {
 public:
     struct Project {
         CfMod mod;
-        std::vector<CfFile> files;  // the newest ones for each game
+        std::vector<CfFile> files;  // the newest files for each game
 
         const CfFile* file(std::uint32_t id) const;
     };
@@ -26,8 +26,9 @@ public:
     explicit CheckedProjects(std::function<Clock::time_point()> now = Clock::now) : now_(std::move(now)) {}
 
     void note(Project project);
-    std::shared_ptr<const Project> find(std::uint32_t project);  // nothing when it is not known any more
-    void forget(std::uint32_t project);                          // for what has turned out to be out of date
+    std::shared_ptr<const Project> find(std::uint32_t project);  // empty if the answer is too old
+    // Called if an answer turned out to be out of date.
+    void forget(std::uint32_t project);
 
 private:
     struct Told {

@@ -34,12 +34,13 @@ std::span<const CuratedGithubAddon> curated_addons(Game game) {
     return table.of(game);
 }
 
-// A client of an unknown kind is taken for the newest game.
+// A client of an unknown kind is treated like the newest game.
 std::span<const CuratedGithubAddon> curated_addons(Flavor flavor) {
     return curated_addons(traits_of(flavor).game.value_or(Game::retail));
 }
 
-// Deadly Boss Mods has moved; add-ons installed before are still tracked under this name.
+// Deadly Boss Mods has moved to another repository. Add-ons that were installed before still have the old
+// name in their records.
 constexpr std::string_view formerRepository = "DeadlyBossMods/DBM-Retail",
                            laterRepository = "DeadlyBossMods/DeadlyBossMods";
 
@@ -103,7 +104,7 @@ std::optional<std::string> curated_github_entry(std::string_view addonName, Flav
     for (const auto& addon : curated_addons(flavor)) {
         const auto name = addon_name_key(addon.name);
         const auto repository = addon_name_key(addon.repo.substr(addon.repo.find('/')));
-        // Their many modules carry longer titles.
+        // Many modules of these add-ons have longer titles that begin with this.
         const bool module = (contains(key, "deadlybossmods") && contains(name, "deadlybossmods")) ||
                             (key.starts_with("mythicdung") && name.starts_with("mythicdung"));
         if (key == name || key == repository || module) return std::string(addon.repo);

@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::chrono::hours serviceKeyLifetime{12};
 
-// For small answers that a search or the details wait for before or beside the one that counts.
+// The time limit for small answers that a search or the details only need in addition.
 constexpr std::chrono::seconds shortWait{4};
 
 struct ProxiedKeyResponse {
@@ -53,7 +53,7 @@ HttpRequest post_numbers(std::string_view path, const char* name, const std::vec
     const std::string& key) {
     auto request = curseforge_request(path, key);
     request.method = "POST";
-    request.silenceLimit = std::chrono::seconds(30);  // a long list takes the service a while
+    request.silenceLimit = std::chrono::seconds(30);  // the service needs some time for a long list
     request.timeLimit = std::chrono::seconds(120);
     request.headers.emplace_back("Content-Type", "application/json");
     request.body = write_json(std::map<std::string, std::vector<std::uint32_t>>{{name, numbers}});
@@ -77,7 +77,7 @@ Data get_data(const CurseForgeAccess& access, const std::string& path, const Ser
     return read_answer<ApiResponse<Data>>(sentences, send).data;
 }
 
-// For what the program can do without.
+// The time limit for answers without which the program can go on.
 template <class Data>
 std::optional<Data> get_optional(const CurseForgeAccess& access, const std::string& path,
     std::optional<std::chrono::milliseconds> timeLimit) {
@@ -202,7 +202,8 @@ std::uint32_t curseforge_version_type_id(const CurseForgeAccess& access, Flavor 
     const auto& wanted = traits_of(flavor).curseforge;
     const auto types = get_optional<std::vector<CfVersionType>>(access, "/games/1/version-types", shortWait)
                            .value_or(std::vector<CfVersionType>());
-    // CurseForge keeps its numbers and renames its slugs. Our last slugs are only a makeshift.
+    // In CurseForge, the number of a category never changes, but its text identifier may. The identifiers
+    // here are only used if CurseForge does not send its own.
     const auto isKnown = [&](const CfVersionType& type) { return type.id == wanted.builtInTypeId; };
     if (std::ranges::any_of(types, isKnown)) return wanted.builtInTypeId;
     for (const auto slug : wanted.versionTypes) {

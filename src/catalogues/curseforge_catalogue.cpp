@@ -14,7 +14,7 @@ std::vector<AddonSearchResult> curseforge_hits(Catalogues& catalogues, const Add
     return search_curseforge(configured_curseforge_key(catalogues), search);
 }
 
-// The files for the client's kind of game, or all of them when it has none.
+// The files for the client's kind of game, or all files if there are none.
 std::vector<AddonFileEntry> curseforge_details_files(
     const std::vector<CfFileIndex>& indexes, std::uint32_t versionType) {
     std::vector<AddonFileEntry> files;
@@ -31,7 +31,7 @@ std::vector<AddonFileEntry> curseforge_details_files(
     return files;
 }
 
-// An installed add-on has a channel of its own.
+// An installed add-on has its own release channel.
 ReleaseChannel channel_in(
     const Catalogues& catalogues, const WowClient& client, const std::string& externalId) {
     for (const auto& addon : catalogues.store.tracked_addons_for_client(client.addonsPath)) {

@@ -8,7 +8,7 @@
 
 #include "record.h"
 
-// The Tallowick server's mirror of the CurseForge search: it answers in the same form and needs no key.
+// The Tallowick server's copy of the CurseForge search. Its answers have the same form, and it needs no key.
 namespace tallowick {
 
 struct CfCompatCategory {
@@ -90,14 +90,14 @@ constexpr auto describe(Type<CfCompatMod>) {
         field<&CfCompatMod::mirrored>(or_default));
 }
 
-// The address in TALLOWICK_CF_MIRROR_URL, else the built-in server's. Read anew for each request.
+// The address in TALLOWICK_CF_MIRROR_URL, or else the built-in server's. It is read again for each request.
 std::string curseforge_mirror_base_url();
 
 std::string build_mirror_search_url(std::string_view base, std::string_view search,
     std::string_view flavorCode, std::uint32_t offset, std::uint32_t pageSize);
 
-// The mods of a mirror's answer; those that do not read are left out. Throws JsonError when it is no answer
-// at all.
+// The projects in an answer of the mirror. Those that cannot be read are left out. Throws JsonError if it is
+// not an answer at all.
 std::vector<CfCompatMod> read_mirror_answer(std::string_view body);
 
 }  // namespace tallowick

@@ -8,9 +8,9 @@
 #include "catalogue_records.h"
 #include "record.h"
 
-// The answers of the CurseForge API, reduced to what the program uses: the full file records inside a mod
-// make up most of an answer and are passed over. The service sends null for many lists and texts of a mod,
-// but never for those of a file.
+// The parts of the CurseForge API's answers that the program uses. The full file records inside a project are
+// most of an answer and are skipped. For a project, the service may send null in place of lists and texts,
+// but never for a file.
 namespace tallowick {
 
 template <class Data>
@@ -34,20 +34,20 @@ constexpr auto describe(Type<CfModule>) {
 
 struct CfDependency {
     std::uint32_t modId = 0;
-    std::uint32_t relationType = 0;  // 3: required
+    std::uint32_t relationType = 0;  // 3 means that it is required
 };
 
 constexpr auto describe(Type<CfDependency>) {
     return record(field<&CfDependency::modId>, field<&CfDependency::relationType>);
 }
 
-// One released file of a mod.
+// A released file of a project.
 struct CfFile {
     std::uint32_t id = 0;
     std::uint32_t modId = 0;
     std::string displayName;
     std::string fileName;
-    std::uint32_t releaseType = 1;  // 1 release, 2 beta, 3 alpha
+    std::uint32_t releaseType = 1;  // 1 is a release, 2 a beta, 3 an alpha
     std::optional<std::string> downloadUrl;
     std::string fileDate;
     std::vector<std::string> gameVersions;
@@ -74,7 +74,7 @@ constexpr auto describe(Type<CfFile>) {
         field<&CfFile::dependencies>(or_default));
 }
 
-// The newest file of a mod for one game version.
+// The newest file of a project for one game version.
 struct CfFileIndex {
     std::string gameVersion;
     std::uint32_t fileId = 0;
@@ -113,7 +113,7 @@ struct CfNamed {
 
 constexpr auto describe(Type<CfNamed>) { return record(field<&CfNamed::name>); }
 
-// One add-on project.
+// An add-on project.
 struct CfMod {
     std::uint32_t id = 0;
     std::string name;
@@ -146,7 +146,7 @@ constexpr auto describe(Type<CfMod>) {
         field<&CfMod::latestFilesIndexes>(mayBeNull));
 }
 
-// The newest files of a mod, for whoever looks for the one that is installed.
+// The newest files of a project, for finding the installed one.
 struct CfModFiles {
     std::uint32_t id = 0;
     std::vector<CfFile> latestFiles;

@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::uint32_t pageSize = 50;
 constexpr std::uint32_t featuredPageSize = 25;
-constexpr std::size_t mostCategories = 10;  // CurseForge refuses a search for more
+constexpr std::size_t mostCategories = 10;  // CurseForge refuses searches for more results
 constexpr std::chrono::milliseconds mirrorTimeLimit{2500};
 constexpr std::size_t categoriesShown = 3;
 
@@ -25,7 +25,7 @@ bool suits(const CfFileIndex& file, std::uint32_t versionType, Flavor flavor) {
            (flavor != Flavor::unknown && flavor_accepts_version(flavor, file.gameVersion));
 }
 
-// Nothing when the project has no file for the flavor.
+// Returns nothing if the project has no file for the flavor.
 std::optional<AddonSearchResult> curseforge_search_result(
     CfMod mod, std::uint32_t versionType, Flavor flavor, ReleaseChannel channel) {
     const auto* file = pick_file_index_for_flavor(mod.latestFilesIndexes, versionType, flavor, channel);
@@ -36,7 +36,7 @@ std::optional<AddonSearchResult> curseforge_search_result(
     return hit;
 }
 
-// CurseForge sends its download counts as floating-point numbers.
+// CurseForge sends download counts as numbers with a decimal point.
 std::uint64_t whole_count(double count) {
     if (!(count >= 1)) return 0;
     return count < 0x1p64 ? static_cast<std::uint64_t>(count) : std::numeric_limits<std::uint64_t>::max();
@@ -59,10 +59,12 @@ AddonSearchResult mirror_search_result(CfCompatMod mod, Flavor flavor) {
             {.gameVersion = std::move(file.gameVersion), .gameVersionTypeId = file.gameVersionTypeId});
     const auto versionType = traits_of(flavor).curseforge.builtInTypeId;
     hit.gameVersions = versions_to_show(versions_of(std::move(files), versionType, flavor), flavor);
-    return hit;  // without a file: the mirror knows no channels, so the installer chooses it
+    // No file is chosen yet: the mirror has no release channels, so the installation chooses the file.
+    return hit;
 }
 
-// What the mirror finds; nothing when it cannot answer in a moment, and CurseForge itself is asked.
+// The mirror's results. Returns nothing if the mirror does not answer quickly; then CurseForge itself is
+// asked.
 std::vector<AddonSearchResult> search_mirror(HttpClient& http, const AddonSearch& search) {
     std::vector<AddonSearchResult> hits;
     try {
@@ -105,7 +107,7 @@ QueryPairs build_curseforge_search_query(
 
 QueryPairs slug_query(const std::string& slug) { return {{"gameId", "1"}, {"classId", "1"}, {"slug", slug}}; }
 
-// Runs beside the main search, which does without it when it fails.
+// Runs at the same time as the main search. If it fails, the main search is enough.
 std::future<std::vector<CfMod>> search_beside(const CurseForgeAccess& access, QueryPairs query) {
     return std::async(std::launch::async, [&access, query = std::move(query)] {
         try {
@@ -116,8 +118,8 @@ std::future<std::vector<CfMod>> search_beside(const CurseForgeAccess& access, Qu
     });
 }
 
-// The first page of a text search puts the add-on with exactly this name before all others, and featured ones
-// after them. The three requests are under way together.
+// On the first page of a text search, the add-on with exactly this name comes first, and featured add-ons
+// come last. The three requests are sent at the same time.
 std::vector<CfMod> search_first_page(
     const CurseForgeAccess& access, const AddonSearch& search, std::uint32_t versionType) {
     std::future<std::vector<CfMod>> exactRequest, featuredRequest;
@@ -145,7 +147,8 @@ std::vector<CfMod> search_first_page(
 const CfFileIndex* pick_file_index_for_flavor(
     const std::vector<CfFileIndex>& files, std::uint32_t versionType, Flavor flavor, ReleaseChannel channel) {
     const auto most = static_cast<std::uint32_t>(channel) + 1;
-    // Of Classic's expansions, an archive for the last one will do only where there is none for this one.
+    // If a file is only for Classic's last expansion, it is used for another one only if that has no file of
+    // its own.
     const auto isOwn = [&](const CfFileIndex& file) { return file.gameVersionTypeId == versionType; };
     const bool hasOwn = std::ranges::any_of(files, isOwn);
     const CfFileIndex* other = nullptr;
@@ -229,7 +232,8 @@ std::vector<AddonSearchResult> search_curseforge(const CurseForgeAccess& access,
         if (anyText && search.page == 0) return search_first_page(access, search, versionType);
         return curseforge_get(access, build_curseforge_search_query(search, versionType, pageSize));
     };
-    // The number of a flavor hardly ever changes, so the search goes out with the known one while we ask.
+    // The number of a flavor hardly ever changes. So the search starts with the known one, while the number
+    // is being checked.
     const auto known = traits_of(search.flavor).curseforge.builtInTypeId;
     auto early = std::async(std::launch::async, find, known);
     const auto versionType = curseforge_version_type_id(access, search.flavor);

@@ -12,7 +12,7 @@
 namespace tallowick {
 namespace {
 
-// What the packager, which builds most add-ons, says about the archives of a release.
+// Data about a release's archives. The packager, which most authors use, adds them to the release.
 struct PackagerMetadata {
     std::string flavor;
 };
@@ -21,7 +21,7 @@ constexpr auto describe(Type<PackagerMetadata>) { return record(field<&PackagerM
 
 struct PackagerReleaseEntry {
     std::string filename;
-    bool nolib = false;  // comes without the libraries that other add-ons may bring
+    bool nolib = false;  // does not contain the libraries that other add-ons may also have
     std::vector<PackagerMetadata> metadata;
 };
 
@@ -55,7 +55,7 @@ const GhAsset* find_asset(const GhRelease& release, std::string_view name) {
     return found == release.assets.end() ? nullptr : &*found;
 }
 
-// The release's manifest as it was sent, empty when there is none.
+// The release's list of archives as it was sent; empty if there is none.
 std::string fetch_manifest(HttpClient& http, const GhRelease& release) {
     const auto* asset = find_asset(release, manifestName);
     if (asset == nullptr) return {};
@@ -67,7 +67,7 @@ std::string fetch_manifest(HttpClient& http, const GhRelease& release) {
     }
 }
 
-// The first element that passes the test, one with libraries before one without.
+// The first element that passes the test. Archives with libraries are preferred.
 template <class List, class Nolib, class Test>
 auto first_with_libraries(const List& list, Nolib nolib, Test test) {
     const auto whole = [&](const auto& element) { return test(element) && !nolib(element); };
@@ -75,7 +75,7 @@ auto first_with_libraries(const List& list, Nolib nolib, Test test) {
     return found != list.end() ? found : std::ranges::find_if(list, test);
 }
 
-// All archives, those without libraries last.
+// All archives. Those without libraries come last.
 std::vector<std::string> archives_by_name(const GhRelease& release) {
     std::vector<std::string> archives, nolib;
     for (const auto& [name, address] : release.assets) {
@@ -86,8 +86,8 @@ std::vector<std::string> archives_by_name(const GhRelease& release) {
     return archives;
 }
 
-// Which archive the manifest names for the flavor. Nothing when it names none at all; throws a Failure when
-// it has archives for other flavors only.
+// The archive for the flavor, as the list says. Returns nothing if the list names none at all. Throws a
+// Failure if it only has archives for other flavors.
 std::optional<std::string> choose_by_manifest(
     const PackagerReleaseJson& manifest, const std::string& repository, Flavor flavor) {
     const auto& entries = manifest.releases;
@@ -156,7 +156,8 @@ AddonSearchResult repository_search_result(GhRepoItem item) {
     hit.name = std::move(item.name);
     hit.author = std::move(item.owner.login);
     hit.summary = item.description.value_or("GitHub World of Warcraft addon repository");
-    hit.downloadCount = item.stargazers_count;  // the nearest thing that GitHub counts
+    // GitHub has no count of downloads, so the number of stars is used.
+    hit.downloadCount = item.stargazers_count;
     hit.thumbnailUrl = std::move(item.owner.avatar_url);
     hit.websiteUrl = item.html_url;
     hit.sourceUrl = std::move(item.html_url);
@@ -169,7 +170,8 @@ std::string no_release(const std::string& repository) {
     return "No published releases found on GitHub for '" + repository + "'.";
 }
 
-// Who asked too fast is refused, too: then some of the hour's requests remain, and a minute is enough.
+// GitHub also refuses programs that ask too fast. Then some of the hour's requests are left, and waiting for
+// a minute is enough.
 Failure rate_limit_reached(const HttpResponse& refusal) {
     const auto number = [&](const char* header) {
         return parse_whole<std::uint32_t>(refusal.header(header).value_or(""));
@@ -219,7 +221,7 @@ void GithubAnswers::change(const std::function<void(ByRepository&)>& change) {
     change(answers());
     std::erase_if(answers(),
         [&](const auto& entry) { return entry.second.receivedAt + lifetimeWhileRefused < now_(); });
-    replace_file(file_, write_json(answers()));  // without it the next session asks again
+    replace_file(file_, write_json(answers()));  // if saving fails, the next session asks again
 }
 
 void GithubAnswers::forget(const std::string& repository) {
@@ -246,7 +248,7 @@ GithubAnswer GithubAnswers::get(HttpClient& http, const std::string& repository,
         change([&](ByRepository& answers) { answers[key] = answer; });
         return answer;
     } catch (const Failure& failure) {
-        // Without a connection nobody knows what is new, and the player has to hear that.
+        // Without a connection, nobody knows what is new. The player must be told that.
         if (failure.kind != Failure::Kind::offline && holds(lifetimeWhileRefused)) return *std::move(kept);
         throw;
     }
@@ -263,7 +265,7 @@ GithubReleaseAsset github_release_asset(HttpClient& http, GithubAnswers& answers
 
     auto archives = listed ? std::vector{listed->browser_download_url} : archives_by_name(release);
     if (archives.empty()) {
-        answers.forget(repository);  // they may be on their way there
+        answers.forget(repository);  // the files may still be uploading
         throw Failure("No downloadable addon .zip was found in the latest release of '" + repository + "'.");
     }
 
@@ -274,7 +276,8 @@ CatalogueAddon github_addon(const GithubReleaseAsset& release) {
     CatalogueAddon addon;
     addon.provider = Provider::git_hub;
     addon.externalId = release.repo;
-    // Others are known by their repositories, and described by the search or their own `.toc` files.
+    // Other add-ons are identified by their repositories. Their descriptions come from the search or from
+    // their own `.toc` files.
     const auto listed = curated_words(release.repo);
     addon.name = listed ? listed->name : release.repo.substr(release.repo.rfind('/') + 1);
     addon.author = release.repo.substr(0, release.repo.find('/'));
@@ -297,7 +300,7 @@ std::vector<AddonSearchResult> search_github_repositories(HttpClient& http, std:
         .invalid = "Failed parsing GitHub search response: {}",
     };
     const auto response = take_answer(wording, [&] { return http.send(request); });
-    if (!response.ok()) return hits;  // most often a rate limit, which only costs these hits
+    if (!response.ok()) return hits;  // usually a limit of requests; then only these results are missing
     for (auto& item : read_answer<GhRepoSearchResponse>(wording, response).items)
         hits.push_back(repository_search_result(std::move(item)));
     return hits;
@@ -328,7 +331,7 @@ std::string github_page(std::string_view repository) {
 
 namespace {
 
-// The listed add-ons, and when these are few, those that GitHub's own search finds.
+// The add-ons of the program's own list. If there are only a few, GitHub's search is used as well.
 std::vector<AddonSearchResult> github_hits(Catalogues& catalogues, const AddonSearch& search) {
     const std::size_t few = search.isForOneCatalogue ? 4 : 0;
     auto hits = curated_github_search(search);

@@ -16,7 +16,7 @@
 #include "flavors.h"
 #include "http.h"
 
-// Add-ons on GitHub are named by their repository, "owner/name".
+// Add-ons on GitHub are identified by their repository, "owner/name".
 namespace tallowick {
 
 struct GhAsset {
@@ -42,31 +42,32 @@ constexpr auto describe(Type<GhRelease>) {
         field<&GhRelease::assets>(or_default));
 }
 
-// What a repository's latest release has to install.
+// The files in a repository's latest release that can be installed.
 struct GithubReleaseAsset {
     std::string repo;
     std::string version;
-    // The archive for the flavor; or, where nobody says which it is, all of them, to be looked into.
+    // The archive for the flavor. If it is not known which one that is, all archives; they must then be
+    // opened.
     std::vector<std::string> archives;
     std::string release_url;
-    std::string notes;  // in Markdown
+    std::string notes;  // the release notes in Markdown
 };
 
-// There is nothing to install. The list of add-ons tells it in a few words.
+// There is nothing to install. The list of add-ons shows the reason in a few words.
 struct NoGithubRelease : Failure {
     NoGithubRelease(const Failure& failure, std::string notice)
         : Failure(failure), notice(std::move(notice)) {}
     std::string notice;
 };
 
-// The repository's latest release, or the one with a tag, if there is any, read for the program `userAgent`.
-// Throws a Failure: one of the sentences, or how long GitHub wants us to wait.
+// The repository's latest release, or the one with this tag, if it exists. `userAgent` is the program's name
+// for GitHub. Throws a Failure with a message, which may say how long to wait.
 std::optional<GhRelease> fetch_release(HttpClient& http, std::string_view repository, std::string_view tag,
     const ServiceWording& sentences, const std::string& userAgent);
 
 struct GithubAnswer {
-    std::optional<GhRelease> release;  // if there is any
-    std::string manifest;              // the packager's list of its archives
+    std::optional<GhRelease> release;  // empty if there is none
+    std::string manifest;              // the packager's list of archives
     std::uint64_t receivedAt = 0;      // in seconds since 1970
 };
 
@@ -75,20 +76,20 @@ constexpr auto describe(Type<GithubAnswer>) {
         field<&GithubAnswer::release>, field<&GithubAnswer::manifest>, field<&GithubAnswer::receivedAt>);
 }
 
-// What GitHub has told of each repository. It answers only 60 requests an hour, and those of someone without
-// an account count even when nothing has changed: so an answer holds for an hour, also in the next session,
-// and for a day while GitHub refuses to give another one.
+// GitHub's answers for each repository. GitHub only answers 60 requests an hour. Without an account, requests
+// count even if nothing has changed. So an answer is used for an hour, also in the next session, and for a
+// day while GitHub refuses new requests.
 class GithubAnswers {
 public:
     using Clock = std::function<std::uint64_t()>;
     explicit GithubAnswers(fs::path file, Clock now = unix_time_secs)
         : file_(std::move(file)), now_(std::move(now)) {}
 
-    // The kept answer while it holds, else a new one. Throws a Failure with the sentence for the player.
-    // Without a tag it is the latest release.
+    // The stored answer if it is not too old, else a new one. Throws a Failure with a message for the player.
+    // Without a tag, it is the latest release.
     GithubAnswer get(HttpClient& http, const std::string& repository, const std::string& tag = "");
 
-    // For answers that have turned out to be out of date.
+    // Called if an answer turned out to be out of date.
     void forget(const std::string& repository);
 
 private:
@@ -99,17 +100,17 @@ private:
     const fs::path file_;
     const Clock now_;
     std::mutex lock_;
-    std::optional<ByRepository> answers_;  // guarded by the lock; as the file has them once they are wanted
+    std::optional<ByRepository> answers_;  // guarded by the lock; empty until the file was read
 };
 
-// What the latest release, or the one with the tag, has for the flavor. Throws a Failure with the sentence
-// for the player, also when there is no build.
+// The files for the flavor in the latest release or in the one with this tag. Throws a Failure with a message
+// for the player, also if there is none.
 GithubReleaseAsset github_release_asset(HttpClient& http, GithubAnswers& answers,
     const std::string& repository, Flavor flavor, const std::string& tag = "");
 
 CatalogueAddon github_addon(const GithubReleaseAsset& release);
 
-// Repositories that carry the topic "world-of-warcraft", the most starred first. Throws a Failure.
+// Repositories with the topic "world-of-warcraft". Those with the most stars come first. Throws a Failure.
 std::vector<AddonSearchResult> search_github_repositories(HttpClient& http, std::string_view query);
 
 // The repository in the address of its page, or in a text that is already "owner/name".

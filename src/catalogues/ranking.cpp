@@ -20,8 +20,8 @@ constexpr int noMatch = 7;
 
 using Tokens = std::vector<std::string>;
 
-// Whose hit is preferred: the lowest. An add-on that cannot be installed from a catalogue comes last, and one
-// that may be there for other games only after those that certainly have it.
+// If several catalogues have an add-on, the result with the lowest value is shown. Results that cannot be
+// installed come last. Those that may only be for other games come after those that are certain.
 int source_priority(const AddonSearchResult& hit, std::optional<Provider> closed) {
     constexpr int unlisted = 2, doubtful = 2, useless = 10, foreign = 20;
     const auto* catalogue = catalogue_of(hit.provider);
@@ -33,8 +33,8 @@ int source_priority(const AddonSearchResult& hit, std::optional<Provider> closed
                                                        : 0);
 }
 
-// Anyone may name a repository like a known add-on. It only counts as the same one when the catalogue's hit
-// says so.
+// Anybody can give a repository the name of a well-known add-on. It only counts as the same one if the
+// catalogue's result names it.
 bool is_unlisted_github_duplicate(const AddonSearchResult& repository, const AddonSearchResult& other) {
     if (repository.provider != Provider::git_hub || curated_words(repository.externalId)) return false;
     if (other.provider == Provider::git_hub || other.provider == Provider::local) return false;
@@ -61,7 +61,7 @@ void merge_duplicate_result(AddonSearchResult& winner, AddonSearchResult loser) 
     if (is_placeholder(winner.summary) && !is_placeholder(loser.summary)) winner.summary = loser.summary;
 }
 
-// Whether a new hit takes the place of one of the same add-on that came before.
+// Whether a new result replaces an earlier one for the same add-on.
 bool wins_over(
     const AddonSearchResult& hit, const AddonSearchResult& stored, std::optional<Provider> closed) {
     if (hit.installed != stored.installed) return hit.installed;
@@ -94,7 +94,7 @@ std::vector<AddonSearchResult> fold_duplicates(
     return folded;
 }
 
-// What people call an add-on instead of its name: short notes in brackets, such as "(DBM)", and its initials.
+// Short names that people use for an add-on: notes in brackets, such as "(DBM)", and its initials.
 Tokens aliases_of(std::string_view title, const Tokens& baseTokens) {
     constexpr std::string_view flavors[] = {
         "era", "mop", "tbc", "beta", "wotlk", "retail", "classic", "forever"};
@@ -124,7 +124,7 @@ bool each_in_some(const Tokens& wanted, const Tokens& tokens, Test test) {
 
 bool only_digits(std::string_view text) { return text.find_first_not_of("0123456789") == text.npos; }
 
-// The time that a catalogue's text means: "ms:" and milliseconds, or a date with or without a time of day.
+// The time in a catalogue's text: "ms:" and milliseconds, or a date with or without a time of day.
 std::optional<std::int64_t> milliseconds_of(const std::string& text) {
     if (text.starts_with("ms:")) {
         if (text.size() < 4 || text.size() > 18 || !only_digits(text.substr(3))) return std::nullopt;
@@ -140,11 +140,11 @@ std::optional<std::int64_t> milliseconds_of(const std::string& text) {
     return (((days * 24LL + hour) * 60 + minute) * 60 + second) * 1000;
 }
 
-// A hit with all that its place depends on.
+// A search result with all values that decide its place.
 struct RankedHit {
     AddonSearchResult hit;
     int level;
-    int dating;  // 0 a time that can be read, 1 another text, 2 none
+    int dating;  // 0 for a time that can be read, 1 for any other text, 2 for none
     std::int64_t updated;
     int priority;
     std::string name;
@@ -159,7 +159,8 @@ RankedHit ranked(AddonSearchResult hit, std::string_view query, std::optional<Pr
 }
 
 bool compare_search_hits(const RankedHit& one, const RankedHit& other, std::uint32_t sortField) {
-    const auto downloads = [](const RankedHit& ranked) { return ~ranked.hit.downloadCount; };  // most first
+    // The highest number comes first.
+    const auto downloads = [](const RankedHit& ranked) { return ~ranked.hit.downloadCount; };
     if (sortField == recently_updated) {
         return std::tuple(one.level, one.dating, -one.updated, downloads(one)) <
                std::tuple(other.level, other.dating, -other.updated, downloads(other));

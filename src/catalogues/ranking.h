@@ -6,15 +6,15 @@
 
 #include "catalogue_records.h"
 
-// Makes one list of what several catalogues found.
+// Makes a single list from the results of several catalogues.
 namespace tallowick {
 
-// Folds hits of the same add-on into one, drops what does not match when enough does, and
-// puts the best first. Nothing can be installed from a `closed` catalogue: others' hits are preferred.
+// Joins results for the same add-on, removes bad matches if there are enough good ones, and sorts the best
+// first. Nothing can be installed from the catalogues in `closed`, so results from others are preferred.
 std::vector<AddonSearchResult> rank_search_matches(std::vector<AddonSearchResult> hits,
     std::string_view query, std::uint32_t sortField, std::optional<Provider> closed = {});
 
-// How well a hit matches, from 0 for the add-on meant to 7 for no match.
+// How well a result matches the search: 0 is the add-on itself, 7 is no match.
 int search_match_level(const AddonSearchResult& hit, std::string_view query);
 
 }  // namespace tallowick

@@ -9,23 +9,23 @@
 #include "flavors.h"
 #include "http.h"
 
-// Tukui serves two complete user interfaces, ElvUI and Tukui.
+// Tukui offers two add-ons that replace the whole user interface: ElvUI and Tukui.
 namespace tallowick {
 
-// Their identifiers; their folders have the same names, in other letter case.
+// The identifiers. The add-ons' folders have the same names, but with other letter case.
 inline constexpr std::string_view tukuiAddons[] = {"elvui", "tukui"};
 
 struct TukuiEntry {
     std::string name;
     std::string version;
-    std::string url;  // of the archive
+    std::string url;  // the address of the archive
     std::optional<std::string> author;
     std::optional<std::string> web_url;
     std::optional<std::string> small_desc;
     std::optional<std::string> desc;
     std::optional<std::string> changelog_url;
     std::optional<std::string> last_update;
-    std::vector<std::string> patch;  // game versions
+    std::vector<std::string> patch;  // the game versions
 };
 
 constexpr auto describe(Type<TukuiEntry>) {
@@ -41,13 +41,13 @@ constexpr auto describe(Type<TukuiEntry>) {
         field<&TukuiEntry::patch>(mayBeNull));
 }
 
-// Throws a Failure with the sentence for the player.
+// Throws a Failure with a message for the player.
 TukuiEntry fetch_tukui_addon(HttpClient& http, std::string_view slug);
 
-// The notes of all its versions in Markdown, empty when there are none. Throws a Failure, too.
+// The changelogs of all versions in Markdown; empty if there are none. Also throws a Failure.
 std::string fetch_tukui_changelog(HttpClient& http, std::string_view slug);
 
-// The add-ons that fit the query and the flavor. What the service does not give is left out.
+// The add-ons that match the search and the flavor. If the service does not answer for one, it is left out.
 std::vector<AddonSearchResult> tukui_catalog(HttpClient& http, const AddonSearch& search);
 
 CatalogueAddon tukui_addon(std::string_view slug, const TukuiEntry& entry);

@@ -64,7 +64,7 @@ bool passes_filters(const WowiEntry& entry, const WowiQuery& query) {
     return ids.empty() || std::ranges::find(ids, entry.categoryId) != ids.end();
 }
 
-// 0 for the title itself up to 3 for the author; nothing when the entry does not match.
+// 0 if the title matches, up to 3 if only the author does. Returns nothing if the entry does not match.
 std::optional<int> rank_wowinterface_entry(const WowiEntry& entry, const WowiQuery& query) {
     if (!passes_filters(entry, query)) return std::nullopt;
     if (query.text.empty()) return 0;
@@ -87,7 +87,8 @@ std::optional<int> rank_wowinterface_entry(const WowiEntry& entry, const WowiQue
     return std::nullopt;
 }
 
-// Of an add-on with a file for each game only the main one can be had, as a rule Retail's.
+// If an add-on has a file for each game, only the main one can be downloaded. Usually that is the one for
+// Retail.
 BuildForGame has_build(const WowiEntry& entry, Flavor flavor) {
     const auto isRetail = [](const std::string& version) {
         return flavor_accepts_version(Flavor::retail, version);
@@ -109,8 +110,8 @@ AddonSearchResult wowinterface_search_result(const WowiEntry& entry, Flavor flav
     return hit;
 }
 
-// An add-on's own page may know a newer version than the list did when it was read. Without this, the add-on
-// would count as outdated for ever after its update.
+// An add-on's own page may already have a newer version than the stored list. Without this, the add-on would
+// still seem to be out of date after its update.
 void correct_version(WowInterfaceCatalogue& catalogue, const WowiFileDetail& addon) {
     catalogue.list.replace([&](WowInterfaceCatalogue::List list) {
         const auto& entries = *list.entries;
@@ -141,8 +142,8 @@ WowiEntries fetch_wowinterface_catalog(HttpClient& http, WowInterfaceCatalogue& 
         try {
             std::vector<WowiEntry> entries = read_answer<LooseList<WowiEntry>>(
                 sentences, [&] { return http.send(wowinterface_request("filelist.json")); });
-            // What is not listed counts as given up, so a list that has lost half of its add-ons is no
-            // answer.
+            // If an add-on is not in the list, it counts as given up. So a list that has lost half of its
+            // add-ons is not accepted.
             if (entries.size() <= (before ? before->size() / 2 : 0)) throw Failure(sentences.refused);
             prepare_wowinterface_search(entries);
             before = std::make_shared<const std::vector<WowiEntry>>(std::move(entries));
@@ -196,7 +197,7 @@ std::vector<AddonSearchResult> search_wowinterface_catalog(
     for (const auto& entry : catalogue) {
         const auto rank = rank_wowinterface_entry(entry, query);
         if (!rank) continue;
-        // A date of 0 still stands before none.
+        // If there is no date, the entry comes after one with the date 0.
         const auto date = entry.lastUpdate ? *entry.lastUpdate + 1 : 0;
         matches.push_back({*rank, search.sortField == recently_updated ? date : entry.downloads, &entry});
     }

@@ -14,10 +14,11 @@
 #include "http.h"
 #include "shared_fetch.h"
 
-// WoWInterface publishes its whole catalogue as one list, which is read now and then and searched here.
+// WoWInterface publishes all of its add-ons as one list. The program downloads it from time to time and
+// searches it here.
 namespace tallowick {
 
-// What the catalogue and an add-on's own page both tell.
+// The fields that both the list and an add-on's own page have.
 struct WowiAddon {
     std::uint64_t id = 0;
     std::string title;
@@ -32,7 +33,8 @@ struct WowiEntry : WowiAddon {
     std::uint64_t downloads = 0;
     std::vector<std::string> gameVersions;
 
-    // Not sent: what searches compare with, made once when the catalogue is read.
+    // These fields are not in the service's answer. They are made once when the list is read, and used by
+    // searches.
     std::string foldedTitle;
     std::string titleKey;
     std::string foldedAuthor;
@@ -64,7 +66,7 @@ constexpr auto describe(Type<WowiImage>) {
 
 struct WowiFileDetail : WowiAddon {
     std::string downloadUri;
-    std::string description;  // BBCode, as the next
+    std::string description;  // BBCode, like the next one
     std::string changeLog;
     std::vector<WowiImage> images;
 };
@@ -81,7 +83,7 @@ constexpr auto describe(Type<WowiFileDetail>) {
         field<&WowiFileDetail::images>(mayBeNull));
 }
 
-// The catalogue, kept for three hours. Every reader shares the same list.
+// The list of all add-ons. It is kept for three hours, and all callers share the same object.
 using WowiEntries = std::shared_ptr<const std::vector<WowiEntry>>;
 struct WowInterfaceCatalogue {
     using Clock = SleeplessClock;
@@ -93,15 +95,15 @@ struct WowInterfaceCatalogue {
     std::function<Clock::time_point()> now = Clock::now;
 };
 
-// Both throw a Failure with the sentence for the player.
+// Both functions throw a Failure with a message for the player.
 WowiEntries fetch_wowinterface_catalog(HttpClient& http, WowInterfaceCatalogue& catalogue);
 WowiFileDetail fetch_wowinterface_file_details(
     HttpClient& http, WowInterfaceCatalogue& catalogue, std::string_view id);
 
-// Fills in what searches compare with.
+// Makes the fields that searches use.
 void prepare_wowinterface_search(std::vector<WowiEntry>& catalogue);
 
-// One page of 24 hits, the best matches first.
+// One page with 24 results, the best matches first.
 std::vector<AddonSearchResult> search_wowinterface_catalog(
     const std::vector<WowiEntry>& catalogue, const AddonSearch& search);
 

@@ -7,16 +7,16 @@
 
 namespace tallowick {
 
-// A game's row in `data/game/games.tsv`. The interface has the same with its records, the companion with its
-// build.
+// A game's row in `data/game/games.tsv`. The interface and the companion have copies of the same table.
 struct GameFacts {
-    std::string_view name;         // what players call the game
-    std::string_view letter;       // stands for the game in the other tables of `data/game`
-    std::uint32_t expansion = 0;   // 1 has the rules of the first game, 2 those of Burning Crusade, and so on
-    std::uint32_t logProject = 0;  // how combat logs name the game
+    std::string_view name;    // the name that players use
+    std::string_view letter;  // stands for the game in the other tables of `data/game`
+    // The game's rules: 1 for those of the first game, 2 for Burning Crusade, and so on.
+    std::uint32_t expansion = 0;
+    std::uint32_t logProject = 0;  // the game's name in combat logs
     std::uint32_t lastLevel = 0;
     std::uint32_t questLog = 0;  // how many quests a character can have
-    std::uint32_t elixirs = 0;   // 2: one for battle and one for protection, and a flask in place of both
+    std::uint32_t elixirs = 0;   // 2 means one for battle and one for protection, while a flask replaces both
 };
 
 constexpr auto describe(Type<GameFacts>) {
@@ -29,7 +29,7 @@ constexpr auto describe(Type<GameFacts>) {
         field<&GameFacts::elixirs>);
 }
 
-// Throws std::out_of_range for a game that has no row.
+// Throws std::out_of_range if the game has no row.
 const GameFacts& facts_of(Game game);
 
 }  // namespace tallowick

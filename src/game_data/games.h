@@ -8,9 +8,9 @@
 
 namespace tallowick {
 
-// The rules of the game. Each of these has items and spells of its own, and what is true in one is mostly
-// wrong in the others. A client has one of them at a time: some go on to the next expansion after a year or
-// two, and the files that they wrote before stay those of the old one.
+// The rules of the game. Each game has its own items and spells, and what is true in one is usually wrong in
+// the others. A client has one game at a time. Some clients move on to the next expansion after a year or
+// two, but the files that they wrote before still belong to the old game.
 enum class Game { retail, mists, burning_crusade, era, forever };
 
 constexpr auto describe(Type<Game>) {
@@ -23,7 +23,7 @@ inline constexpr auto allGames = [] {
     return games;
 }();
 
-// A value for each game, as in ByGame<int>{.retail = 90, .mists = 90, …}. Where one is missing, it does not
+// A value for each game, as in ByGame<int>{.retail = 90, .mists = 90, …}. If a game is missing, it does not
 // compile.
 template <class Value>
 struct ByGame {

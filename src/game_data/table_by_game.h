@@ -12,15 +12,16 @@
 
 namespace tallowick {
 
-// A line of a table in `data/game`, whose first line names the columns.
+// A line of a table in `data/game`. The table's first line names the columns.
 class TableLine {
 public:
     TableLine(const std::vector<std::string_view>& columns, std::string_view line);
 
-    // Empty where nothing is known. Throws std::out_of_range for a column that the table does not have.
+    // Returns an empty text if the cell is empty. Throws std::out_of_range if the table does not have the
+    // column.
     std::string_view operator[](std::string_view column) const;
 
-    // By the letters in the column `games`.
+    // Whether the column `games` contains the game's letter.
     bool holds_for(Game game) const;
 
 private:
@@ -28,15 +29,15 @@ private:
     std::vector<std::string_view> cells_;
 };
 
-// `file` is a name in `data/game`.
+// `file` is the name of a file in `data/game`.
 void read_table(std::string_view file, const std::function<void(const TableLine&)>& take);
 
-// What is known about the games. Each row says for which of them it holds, and nobody reads one without
-// saying which game he means. There are none for a client of an unknown kind.
+// Facts about the games. Each row says for which games it holds, so nobody can read a row without naming a
+// game. A client of an unknown kind has no rows.
 template <class Row>
 class TableByGame {
 public:
-    // `settle` may put the rows of a game in order.
+    // `settle` can sort the rows of a game.
     TableByGame(
         std::string_view file, Row (*read)(const TableLine&), void (*settle)(std::vector<Row>&) = nullptr) {
         read_table(file, [&](const TableLine& line) {

@@ -10,7 +10,7 @@
 
 namespace tallowick {
 
-// One add-on of a list that players share.
+// An add-on in a list that players share.
 struct ExportedAddonEntry {
     Provider provider = Provider::local;
     std::string externalId;
@@ -23,7 +23,8 @@ constexpr auto describe(Type<ExportedAddonEntry>) {
         field<&ExportedAddonEntry::name>);
 }
 
-// A named list of add-ons that the player keeps, perhaps published to or pulled from the server.
+// A list of add-ons with a name. The player keeps it, and may have published it or downloaded it from the
+// server.
 struct CustomAddonPack {
     std::string id;
     std::string name;

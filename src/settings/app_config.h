@@ -14,7 +14,7 @@
 
 namespace tallowick {
 
-// All of config.json.
+// The whole content of config.json.
 struct AppConfig {
     std::optional<std::string> curseforgeApiKey;
     std::vector<std::string> customPaths;
@@ -28,14 +28,16 @@ struct AppConfig {
     bool autoUpdateInBackground = false;
     std::vector<std::string> clientOrder;
     std::optional<std::string> favoriteClientId;
-    std::optional<std::string> awayFavoriteId;  // it was not found, and another client stands in for it
+    // The favourite client, if it was not found and another one replaces it now.
+    std::optional<std::string> awayFavoriteId;
     std::vector<CustomAddonPack> customPacks;
     std::vector<CustomMarketList> customMarketLists;
     std::vector<std::uint32_t> hiddenStapleIds;
     std::vector<MarketListItem> extraStapleItems;
     std::optional<std::string> marketServerUrl = std::string(built_in_address(Service::server));
     std::string marketRegion = "us";
-    bool marketRegionChosen = false;  // until then the player's own region counts
+    // Set after the player has chosen a region; until then, the player's own is used.
+    bool marketRegionChosen = false;
     std::string marketRuleset = "default";
     std::map<std::string, std::string> marketSelectedRealms;
     std::optional<std::string> wclClientId;

@@ -25,7 +25,9 @@ struct TallowickAuthSession {
     std::string token;
     TallowickAuthUser user;
     std::uint64_t loggedInAt = 0;
-    std::string server;  // where the token is from, and where alone it may go; older versions did not note it
+    // The server that issued the token; the token must not be sent to any other; older versions did not store
+    // it.
+    std::string server;
 };
 
 constexpr auto describe(Type<TallowickAuthSession>) {

@@ -2,15 +2,15 @@
 
 #include <string_view>
 
-// What the maker sets when the program is built (see the options in src/settings/CMakeLists.txt).
+// The values that are set when the program is built (see the options in src/settings/CMakeLists.txt).
 namespace tallowick {
 
 inline constexpr std::string_view programVersion = TALLOWICK_VERSION;
 
-// The minisign public key of releases. Empty: nothing signed is offered or asked for.
+// The minisign public key for releases. If it is empty, no signed updates are offered or requested.
 extern const std::string_view releaseKey;
 
-// "owner/name" of the repository whose releases are offered as updates. Empty: none is asked.
+// The repository, "owner/name", whose releases are offered as updates. If it is empty, none are.
 inline constexpr std::string_view releaseRepository = TALLOWICK_RELEASE_REPOSITORY;
 
 }  // namespace tallowick

@@ -4,7 +4,7 @@
 
 namespace tallowick {
 
-// The kinds of the game, each with a folder, add-ons and settings of its own.
+// The versions of the game that exist side by side. Each has its own folder, add-ons and settings.
 enum class Flavor {
     retail,
     classic,

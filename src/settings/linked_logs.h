@@ -8,7 +8,7 @@
 
 namespace tallowick {
 
-// A character whose Warcraft Logs profile is known.
+// A character whose profile at Warcraft Logs is known.
 struct WclLinkedCharacter {
     std::uint64_t id = 0;
     std::string name;

@@ -1,4 +1,4 @@
 #include "build_settings.h"
 
-// Alone in its file, so that a program of the tests can be linked with a key of theirs.
+// The key is alone in this file, so that the tests can build a program with their own key.
 const std::string_view tallowick::releaseKey = TALLOWICK_RELEASE_KEY;

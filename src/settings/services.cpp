@@ -15,8 +15,8 @@ struct Row {
     std::string_view address;
 };
 
-// In the order of Service. Hosts below tallowick.example never resolve: they stand for our own until those
-// exist.
+// In the same order as Service. Hosts below tallowick.example do not exist. They are placeholders until our
+// own servers do.
 constexpr auto rows = std::to_array<Row>({
     {"curseforge", "https://api.curseforge.com"},
     {"curseforge_keys", ""},

@@ -18,15 +18,15 @@ enum class Service {
     website,
     downloads,
     guide,
-    warcraft_logs,  // the domain of its sites, one for each version of the game
+    warcraft_logs,  // the domain of its sites; each version of the game has one
     item_tooltips,
 };
 
-// The address that the service is built with, without a slash at its end. Empty when there is none.
+// The built-in address of a service, without a slash at its end. Empty if there is none.
 std::string_view built_in_address(Service service);
 
-// The address in use: the built-in one, or what the JSON file named by the environment variable
-// TALLOWICK_SERVICES has under the service's name. It may carry a path.
+// The address that is used: the one under the service's name in the JSON file that the environment variable
+// TALLOWICK_SERVICES names, or else the built-in one. It may contain a path.
 const std::string& service_address(Service service);
 
 }  // namespace tallowick

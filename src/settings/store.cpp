@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::string_view protectedMark = "protected:v1:";
 
-// Files written before secrets were protected hold them plain, and still read.
+// Files from before secrets were encrypted contain them as plain text. They can still be read.
 const Secrets fileSecrets{
     [](std::string_view plain) { return std::string(protectedMark) + to_base64(protect_secret(plain)); },
     [](std::string_view kept, std::string& plain) {
@@ -35,7 +35,7 @@ void change_file(const fs::path& path, const std::string& what, const std::funct
     std::error_code error;
     try {
         error = JsonFile<Content>(path, fileSecrets).change(change);
-    } catch (const std::system_error& failed) {  // no secret can be protected
+    } catch (const std::system_error& failed) {  // this system cannot encrypt secrets
         throw Failure("Failed to serialize " + what + ": " + failed.what());
     }
     if (error) throw Failure("Failed to write " + what + ": " + error.message());
@@ -50,9 +50,10 @@ std::string trimmed(const std::optional<std::string>& text) {
     return text ? std::string(trim(*text)) : std::string();
 }
 
-// The names in a folder, in lower case, that stand there in several spellings. Hardly any folder has one.
+// The names, in lower case, that a folder contains in several spellings. Hardly any folder has such names.
 std::vector<std::string> names_with_several_spellings(const fs::path& folder) {
-    static MadeOfFiles<std::vector<std::string>> known;  // an update of one add-on asks dozens of times
+    // Cached, because an update of a single add-on needs this dozens of times.
+    static MadeOfFiles<std::vector<std::string>> known;
     return known.get(folder, [&] {
         std::vector<std::string> names, several;
         std::error_code error;
@@ -66,7 +67,7 @@ std::vector<std::string> names_with_several_spellings(const fs::path& folder) {
     });
 }
 
-// Whether another path may differ from this one only in the case of letters.
+// Whether there may be another path that only differs from this one in letter case.
 bool may_have_other_spelling(const fs::path& path) {
     fs::path folder = path.root_path();
     for (const auto& name : path.relative_path()) {
@@ -77,7 +78,7 @@ bool may_have_other_spelling(const fs::path& path) {
     return false;
 }
 
-// Whether two games lie at paths that differ only in the case of letters, and this is not the last of them.
+// Whether there are two games whose paths only differ in letter case, and this is not the last of them.
 bool shares_spelling(const fs::path& path) {
     std::error_code error;
     if (SilentDisks().hold(path) || !fs::exists(path, error) || !may_have_other_spelling(path)) return false;
@@ -108,7 +109,8 @@ fs::path open_application_folder() {
     std::error_code error;
     fs::create_directories(folder, error);
     if (error) throw Failure("Failed to create config directory " + folder.native() + ": " + error.message());
-    fs::permissions(folder, fs::perms::owner_all, error);  // it holds keys; some disks know no rights
+    // The folder contains keys, so only its owner may read it; some disks do not support that.
+    fs::permissions(folder, fs::perms::owner_all, error);
     return folder;
 }
 

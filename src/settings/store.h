@@ -23,7 +23,7 @@ constexpr auto describe(Type<ApiKeyStatus>) {
     return record(field<&ApiKeyStatus::configured>, field<&ApiKeyStatus::source>);
 }
 
-// A credential and where it was found: "settings" or "env".
+// A secret, and whether it comes from the settings ("settings") or from the environment ("env").
 struct CurseForgeCredential {
     std::string key;
     std::string source;
@@ -34,8 +34,8 @@ struct WclCredentials {
     std::string source;
 };
 
-// The application folder with config.json and state.json. Both are read afresh on every use, changed under a
-// lock and replaced whole. Failures to write throw a Failure.
+// The application's folder with config.json and state.json. Both files are read again each time. Changes are
+// made under a lock, and the whole file is replaced. Throws a Failure if writing fails.
 class AppStore {
 public:
     explicit AppStore(std::filesystem::path folder);
@@ -43,17 +43,17 @@ public:
     const std::filesystem::path config_path, state_path;
     std::filesystem::path app_data_dir() const { return config_path.parent_path(); }
 
-    AppConfig read_config() const;  // the defaults when the file is missing or does not read
+    AppConfig read_config() const;  // returns the defaults if the file is missing or damaged
     void update_config(const std::function<void(AppConfig&)>& change);
-    void protect_plain_secrets();  // of a configuration that an older program wrote
+    void protect_plain_secrets();  // encrypts secrets that an older version stored as plain text
 
-    PersistedState read_state() const;  // empty when the file is missing or does not read
+    PersistedState read_state() const;  // returns an empty state if the file is missing or damaged
     void update_state(const std::function<void(PersistedState&)>& change);
 
-    // The tracked add-ons of one client, told by the path of its add-ons folder.
+    // The tracked add-ons of a client. The client is given by the path of its add-ons folder.
     std::vector<TrackedAddon> tracked_addons_for_client(std::string_view clientKey) const;
-    // Folder names in ASCII lower case that belong to the client's add-ons, but for the one named. Throws a
-    // Failure where that cannot be read: what others need would seem to be free.
+    // All folders that belong to the client's add-ons except for the named one, in lower case. Throws a
+    // Failure if that cannot be read. An empty result would mean that no other add-on needs these folders.
     std::set<std::string> tracked_addon_index(
         std::string_view clientKey, Provider provider, const std::optional<std::string>& externalId) const;
     bool set_addon_pinned(
@@ -64,26 +64,29 @@ public:
     ApiKeyStatus api_key_status() const;
 };
 
-// Finds and creates the application folder. Throws a Failure when there can be none.
+// Finds the application's folder, and makes it if necessary. Throws a Failure if that is not possible.
 std::filesystem::path open_application_folder();
 
-// The form in which paths of add-on folders are compared: one client has one, however its path is written. It
-// is in lower case. Where the paths of two games differ in letter case alone, one of them keeps its own.
+// The form in which paths of add-on folders are compared, so that a client is recognised however its path is
+// written. It is in lower case. Only if two games have paths that differ in letter case alone does one of
+// them keep its own spelling.
 std::string strip_verbatim_prefix(std::string_view clientKey);
 
-// The client's list in `state`, made when missing, with the lists of all other spellings of its path merged
-// into it.
+// The client's list in `state`. It is made if it is missing. Lists under other spellings of the client's path
+// are added to it.
 std::vector<TrackedAddon>& client_list(PersistedState& state, std::string_view clientKey);
 
-// Whether a folder begins as all of one add-on do: "DBM-GUI" beside "DBM-Core".
+// Whether a folder is named after another one, as the parts of an add-on are: "DBM-GUI" belongs to
+// "DBM-Core".
 bool is_named_after(std::string_view folder, std::string_view other);
 
-// Whether `addon` is what `other` was, from another catalogue or none: it has all of its folders, and its
-// further ones are named after them. An add-on that merely brings a library along is another one.
+// Whether `addon` is the same add-on as `other` from another catalogue or from none. It must have all of the
+// other's folders, and its additional ones must be named after them. An add-on that only contains the other
+// as a library is a different one.
 bool replaces(const TrackedAddon& addon, const TrackedAddon& other);
 
-// Puts the add-on in the place of its older record, or at the end. A folder that others list too stays theirs
-// as well; but a record of the same add-on from another catalogue goes.
+// Replaces the add-on's older record, or adds a new one at the end. Folders that other add-ons also have stay
+// in their records. But if a record is for the same add-on from another catalogue, it is removed.
 void upsert_tracked_addon(std::vector<TrackedAddon>& list, const TrackedAddon& addon);
 
 }  // namespace tallowick

@@ -13,14 +13,14 @@
 
 namespace tallowick {
 
-// Where an add-on comes from. `local` ones belong to no catalogue and are never updated.
+// The catalogue of an add-on. `local` means that it is in no catalogue and is never updated.
 enum class Provider { curse_forge, wow_interface, tuk_ui, git_hub, local };
 
 constexpr auto describe(Type<Provider>) {
     return choices<Provider>("curse_forge", "wow_interface", "tuk_ui", "git_hub", "local");
 }
 
-// The provider's name in the identifiers of rows and in file names.
+// The provider's name in file names and in the ids of rows.
 constexpr std::string_view provider_label(Provider provider) {
     constexpr std::string_view labels[] = {"CurseForge", "WowInterface", "TukUi", "GitHub", "Local"};
     static_assert(
@@ -32,7 +32,7 @@ enum class ReleaseChannel { release, beta, alpha };
 
 constexpr auto describe(Type<ReleaseChannel>) { return choices<ReleaseChannel>("release", "beta", "alpha"); }
 
-// An add-on that the program installed or recognised and keeps up to date.
+// An add-on that the program has installed or recognised, and that it updates.
 struct TrackedAddon {
     Provider provider = Provider::local;
     std::string externalId;
@@ -45,8 +45,8 @@ struct TrackedAddon {
     std::optional<std::string> thumbnailUrl;
     ReleaseChannel releaseChannel = ReleaseChannel::release;
     bool pinned = false;
-    std::string folderVersion;  // what its folders said: with another one, somebody else has replaced them
-    std::string change;         // the number of the last change that put it into the add-ons folder
+    std::string folderVersion;  // the version in its folders; if it changes, somebody else has replaced them
+    std::string change;         // the number of the last change that installed it
 
     bool is(Provider otherProvider, std::string_view otherId) const {
         return provider == otherProvider && externalId == otherId;
@@ -70,7 +70,7 @@ constexpr auto describe(Type<TrackedAddon>) {
         field<&TrackedAddon::change>(or_default | left_out));
 }
 
-// The add-on's record in a list of them; nothing when it has none.
+// The add-on's record in a list; nothing if there is none.
 template <class Addons>
 auto* find_addon(Addons& addons, Provider provider, std::string_view externalId) {
     const auto found = std::ranges::find_if(
@@ -78,14 +78,14 @@ auto* find_addon(Addons& addons, Provider provider, std::string_view externalId)
     return found == addons.end() ? nullptr : &*found;
 }
 
-// An add-ons folder where a client was found, and when the folder was made: another one may lie there next
-// time.
+// An add-ons folder in which a client was found, and when the folder was made. Next time, the folder of
+// another client may be at the same place.
 struct SeenClient {
     std::string place;  // the client's key in `clients`
     std::uint64_t born = 0;
-    bool isAway = false;       // no client was found there last time
-    std::string origin;        // the key of the client with whose records this one began
-    bool isBeginning = false;  // these are not all copied yet
+    bool isAway = false;       // the client was missing at the last search
+    std::string origin;        // if its records were copied from another client: that client's key
+    bool isBeginning = false;  // the copying is not complete yet
 
     bool operator==(const SeenClient&) const = default;
 };
@@ -98,8 +98,8 @@ constexpr auto describe(Type<SeenClient>) {
         field<&SeenClient::isBeginning>(or_default));
 }
 
-// An API key of CurseForge's that has worked. When too much is asked, it is refused in the same way as a
-// wrong one.
+// A CurseForge key that has worked. CurseForge refuses too many requests in the same way as a wrong key, so
+// this tells which of the two is the reason.
 struct AcceptedKey {
     std::string digest;
     std::uint64_t refusedSince = 0;  // in seconds since 1970
@@ -109,17 +109,18 @@ constexpr auto describe(Type<AcceptedKey>) {
     return record(field<&AcceptedKey::digest>, field<&AcceptedKey::refusedSince>(or_default));
 }
 
-// All of state.json: the tracked add-ons of each client, under the path of its add-ons folder.
+// The whole content of state.json: the tracked add-ons of each client, by the path of its add-ons folder.
 struct PersistedState {
     std::map<std::string, std::vector<TrackedAddon>> clients;
-    std::string lastInstallation;  // the number of the last one that these records know
-    // Versions that turned out to be for other games once they were downloaded, by foreign_release.
+    std::string lastInstallation;  // the number of the last installation that is in these records
+    // Versions that turned out to be for other games after their download. The keys come from
+    // foreign_release().
     std::map<std::string, std::string> foreignReleases;
-    std::vector<SeenClient> seenClients;  // in the order in which they were found last
+    std::vector<SeenClient> seenClients;  // the client that was found last comes last
     std::optional<AcceptedKey> curseforgeKey;
 };
 
-// The name of an add-on's newest release among those that have nothing for the flavor.
+// The key for an add-on's newest release in the list of releases that have nothing for the flavor.
 inline std::string foreign_release(Flavor flavor, Provider provider, std::string_view externalId) {
     return std::string(text_of(flavor)) + " " + std::string(text_of(provider)) + " " +
            std::string(externalId);

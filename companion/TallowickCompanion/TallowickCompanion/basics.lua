@@ -1,5 +1,5 @@
--- The core of the Tallowick companion. It owns the saved variables, keeps the record of the character that
--- plays, captures its armory snapshot, and switches the child modules, which reach it through
+-- The core of the Tallowick companion. It manages the saved variables, keeps the record of the character that
+-- is being played, takes the armory snapshot, and switches the other modules on and off. These use it through
 -- TallowickCompanionCore.
 local core = TallowickCompanionCore or {}
 TallowickCompanionCore = core
@@ -10,7 +10,7 @@ core.MAX_COOLDOWN_SECONDS = 14 * 86400
 core.UINT32_WRAP_SECONDS = 4294967.296
 core.UINT32_WRAP_INT = 4294967
 core.HISTORY_LIMIT = 60
--- What a description says of the game of level 60 is true there alone: the other clients read `elsewhere`.
+-- Some descriptions are only true for the game with level 60. Other clients show the text in `elsewhere`.
 core.CHILD_DEFS = {
     {
         key = "cooldowns", addon = "TallowickCompanion_Cooldowns",
@@ -40,8 +40,8 @@ core.modules = core.modules or {}
 
 local PREFIX = "|cFFD4A853Tallowick Companion:|r "
 
--- The rows of a table of data/game, whose first line names the columns. A module has the text of the tables
--- that its order.txt names.
+-- The rows of a table from data/game. Its first line names the columns. A module contains the tables that its
+-- order.txt names.
 function core.readTable(text)
     local columns, rows = nil, {}
     for line in text:gmatch("[^\n]+") do

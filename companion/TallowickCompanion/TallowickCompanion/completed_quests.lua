@@ -5,7 +5,8 @@ local floor = math.floor
 
 local completedQuests = setmetatable({}, { __mode = "k" })
 
--- The quests that a character has completed: `known` by id, and their `ids` in the order they were learned.
+-- The quests that a character has completed. `known` finds them by id, and `ids` has them in the order in
+-- which they were added.
 function core.completedQuestsOf(record)
     local quests = completedQuests[record]
     if quests then return quests end
@@ -17,7 +18,7 @@ function core.completedQuestsOf(record)
     return quests
 end
 
--- Tells whether the quest was new.
+-- Returns whether the quest was new.
 function core.addCompletedQuest(quests, id)
     id = numberOr(id, 0)
     if id <= 0 or quests.known[id] then return false end
@@ -36,7 +37,7 @@ local function insertInOrder(texts, id)
     table.insert(texts, first, tostring(id))
 end
 
--- The ids as the desktop reads them. There can be ten thousand: only the new ones are sorted.
+-- The ids in the form that the desktop reads. There can be ten thousand, so only the new ones are sorted.
 function core.joinCompletedQuests(quests)
     if quests.csv then return quests.csv end
     local new = {}

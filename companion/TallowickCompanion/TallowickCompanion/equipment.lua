@@ -19,7 +19,7 @@ function core.normalizeIcon(icon)
     return (icon:gsub("^interface/icons/", ""):gsub("%.blp$", ""):gsub("%.tga$", ""))
 end
 
--- Green lines that are not the enchantment.
+-- Green lines in tooltips that are not the enchant.
 local EFFECTS = { "ITEM_SPELL_TRIGGER_ONEQUIP", "ITEM_SPELL_TRIGGER_ONUSE", "ITEM_SPELL_TRIGGER_ONPROC",
     "ITEM_SOCKET_BONUS", "ITEM_SET_BONUS", "ITEM_SET_BONUS_GRAY" }
 
@@ -41,7 +41,7 @@ local function inventoryTooltip(slot)
     return armoryTip:fill("SetInventoryItem", "player", slot)
 end
 
--- Adds what the item's tooltip says to the equipment entry.
+-- Adds the data from the item's tooltip to the equipment entry.
 local function readEquipmentTooltip(entry, slot)
     local tooltip = inventoryTooltip(slot)
     if not tooltip then return end
@@ -69,7 +69,7 @@ local function equipmentEntry(slot)
 
     local item = linkId and link or id
     local name, _, quality, level, required, kind, subKind, _, equipLoc, icon = core.getItemInfo(item)
-    -- That level is the one before any upgrade.
+    -- This is the level before any upgrade.
     local upgraded = numberOr(ask(C_Item and C_Item.GetDetailedItemLevelInfo, item), 0)
     if upgraded > 0 then level = upgraded end
     local _, instantKind, instantSubKind, instantEquipLoc, instantIcon, class, subclass =

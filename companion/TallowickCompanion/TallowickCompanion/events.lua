@@ -2,7 +2,7 @@
 local core = TallowickCompanionCore
 local ask = core.ask
 
--- The frame is shown only while a capture is due, so that an idle companion costs nothing a frame.
+-- The frame is only visible while a snapshot is due. A hidden frame costs nothing.
 local frame = CreateFrame("Frame")
 local countdown = 0
 frame:Hide()

@@ -1,9 +1,9 @@
--- What the game tells.
+-- Reads data from the game.
 local _, own = ...
 local core = TallowickCompanionCore
 local floor = math.floor
 
--- math.atan2 is gone from the newest clients, where math.atan takes both arguments or only their quotient.
+-- The newest clients have no math.atan2. Their math.atan accepts either both arguments or only the quotient.
 core.atan2 = math.atan2 or function(y, x)
     if x > 0 then return math.atan(y / x) end
     if x < 0 then return math.atan(y / x) + (y >= 0 and math.pi or -math.pi) end
@@ -14,16 +14,17 @@ local function answer(ok, ...)
     if ok then return ... end
 end
 
--- The results of a game function; nothing when this client lacks it or when it fails.
+-- Calls a game function and returns its results. Returns nil if this client does not have the function or if
+-- it fails.
 function core.ask(action, ...)
     if action then return answer(pcall(action, ...)) end
 end
 local ask = core.ask
 
--- Whether the game hides values from add-ons. Clients that hide nothing have the functions for it, too.
+-- Whether the game hides some values from add-ons. Clients that hide nothing also have these functions.
 local hidesValues = not C_Secrets or ask(C_Secrets.HasSecretRestrictions) ~= false
 
--- The game is asked first, because even comparing a secret value with nil may be an error.
+-- This must be asked first, because even comparing a hidden value with nil may be an error.
 function core.isSecretValue(value)
     if not hidesValues then return false end
     if issecretvalue and issecretvalue(value) then return true end
@@ -36,15 +37,15 @@ local isSecret = core.isSecretValue
 function core.isSafeString(value) return type(value) == "string" and not isSecret(value) end
 function core.isSafeNumber(value) return type(value) == "number" and not isSecret(value) end
 
--- A text or number that the game may hide, fail to give, or leave empty.
+-- Returns a text or number, or a default if the game hides it, does not return it, or returns an empty one.
 local function textOr(value, default) return core.isSafeString(value) and value ~= "" and value or default end
 local function numberOr(value, default) return core.isSafeNumber(value) and value or default end
 core.textOr, core.numberOr = textOr, numberOr
 
--- Colours by value and by name, and pictures of both kinds.
+-- The game's codes for colours and pictures, in both of their forms.
 local MARKUP = { "|c%x%x%x%x%x%x%x%x", "|cn.-:", "|r", "|A.-|a", "|T.-|t" }
 
--- A text without the game's markup and outer blanks.
+-- The text without the game's codes and without blanks at its ends.
 function core.strip(text)
     if not core.isSafeString(text) then return "" end
     for _, markup in ipairs(text:find("|", 1, true) and MARKUP or {}) do text = text:gsub(markup, "") end
@@ -56,15 +57,15 @@ function core.getClientTocVersion() return numberOr(select(4, ask(GetBuildInfo))
 local games = core.readTable(own["games.tsv"])
 table.sort(games, function(a, b) return tonumber(a.interface) > tonumber(b.interface) end)
 
--- What data/game/games.tsv tells of the game that an interface version belongs to. The versions of a game
--- begin with its number there and end before that of the next game.
+-- The row of data/game/games.tsv for an interface version. The versions of a game begin at the number in its
+-- row and end before that of the next game.
 function core.gameOfVersion(version)
     for _, game in ipairs(games) do
         if version >= tonumber(game.interface) then return game end
     end
 end
 
--- Asked with every position and sighting: a realm's name is read once.
+-- The realm's name is needed for every position, so it is only read once.
 local knownRealm, isForeverRealm
 
 function core.isForeverClient()
@@ -76,7 +77,7 @@ function core.isForeverClient()
     return isForeverRealm
 end
 
--- The same of the game that is played.
+-- The same data for the present game.
 function core.getGame()
     for _, game in ipairs(core.isForeverClient() and games or {}) do
         if game.game == "forever" then return game end
@@ -84,16 +85,16 @@ function core.getGame()
     return core.gameOfVersion(core.getClientTocVersion())
 end
 
--- What the desktop calls this client.
+-- The desktop's name for this client.
 function core.getFlavor() return core.getGame().client end
 
--- Whether the game hides values from add-ons and keeps the combat log to itself.
+-- Whether the game hides values from add-ons and does not show them the combat log.
 function core.isRestrictedApiClient()
     return C_Secrets ~= nil and hidesValues or core.getClientTocVersion() >= 120000 or core.isForeverClient()
 end
 
--- Calls handle(event, ...) for each event of the table that this client knows. Its errors end there; the last
--- one is kept for whoever looks into a fault: /dump TallowickCompanionCore.lastError
+-- Calls handle(event, ...) for each event of the table that this client has. Errors are caught here, and the
+-- last one is kept for finding a fault: /dump TallowickCompanionCore.lastError
 function core.listen(events, handle)
     local frame = CreateFrame("Frame")
     frame:SetScript("OnEvent", function(_, event, ...)
@@ -103,8 +104,8 @@ function core.listen(events, handle)
     for event in pairs(events) do pcall(frame.RegisterEvent, frame, event) end
 end
 
--- Returns schedule(seconds), which runs the action then. While it waits, further calls are dropped: the game
--- tells of many things in bursts.
+-- Returns schedule(seconds), which runs the action after that time. Further calls are ignored until then,
+-- because the game often sends many events at once.
 function core.postpone(action)
     local isWaiting = false
     local function run()
@@ -140,8 +141,8 @@ function core.normalizeRaceKey(raceFile, raceName)
     return key(raceFile) or key(raceName)
 end
 
--- The name of a unit, and its realm when that is another one. In WoW Forever characters have two names, and
--- only both together tell them apart.
+-- The name of a unit, and its realm if that is another one. In WoW Forever characters have two names, and
+-- only both together identify them.
 function core.getUnitName(unit)
     local name, second = ask(UnitName, unit)
     name, second = textOr(name), textOr(second)
@@ -160,7 +161,7 @@ local function getRuleset()
     return ruleset ~= "" and ruleset or "PvE"
 end
 
--- The realm of the player. WoW Forever has none: worlds are told apart by their ruleset.
+-- The player's realm. WoW Forever has no realms, so there the ruleset is used.
 function core.getRealm()
     return textOr(ask(GetRealmName)) or core.isForeverClient() and getRuleset() or nil
 end
@@ -172,10 +173,10 @@ function core.getCharKey()
     return realm .. " - " .. name, name, realm
 end
 
-local CAVE_MAPS = 5 -- the kind of map that caves and other small places have
+local CAVE_MAPS = 5 -- the game's number for maps of caves and other small places
 local zoneMaps = {}
 
--- The map of the zone that a map belongs to: a place lies elsewhere on the map of a cave.
+-- The map of the zone to which a map belongs. On the map of a cave, the same place has other coordinates.
 local function zoneMapOf(map)
     if not zoneMaps[map] then
         local info = ask(C_Map.GetMapInfo, map)
@@ -185,7 +186,8 @@ local function zoneMapOf(map)
     return zoneMaps[map]
 end
 
--- Zone, sub-zone, and the position in percent of the zone map with the map's id, when the game tells it.
+-- The zone, the part of the zone, and the position in percent of the zone's map, with the map's id. The
+-- position is missing if the game does not tell it.
 function core.getPlayerMapCoords()
     local zone = textOr(ask(GetRealZoneText)) or textOr(ask(GetZoneText))
     local subZone = textOr(ask(GetSubZoneText))
@@ -208,8 +210,8 @@ function core.getQuestLogSize()
     return numberOr(ask(GetNumQuestLogEntries or C_QuestLog and C_QuestLog.GetNumQuestLogEntries), 0)
 end
 
--- Title, level, header flag and quest id of a line of the quest log. Older clients tell them one by one and
--- with them whether the quest is complete (1), newer ones give a record.
+-- The title, level, header mark and quest id of a line in the quest log. Older clients return them as
+-- separate values, together with 1 for a complete quest. Newer ones return a table.
 function core.getQuestLogEntry(index)
     if GetQuestLogTitle then
         local title, level, _, isHeader, _, complete, _, id = ask(GetQuestLogTitle, index)

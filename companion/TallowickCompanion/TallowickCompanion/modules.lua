@@ -1,4 +1,4 @@
--- The child modules: what they offer, and whether they are switched on.
+-- The other modules of the companion: their functions, and whether they are switched on.
 local core = TallowickCompanionCore
 local ask = core.ask
 local say = core.say
@@ -23,7 +23,7 @@ function core.isModuleActive(key)
     return not (type(disabled) == "table" and disabled[key])
 end
 
--- An operation of a module that is loaded and active.
+-- Returns a function of a module, if the module is loaded and switched on.
 function core.operation(key, name)
     local module = core.isModuleActive(key) and core.modules[key]
     return module and module[name]
@@ -31,8 +31,8 @@ end
 
 function core.isLoaded(definition) return ask(C_AddOns.IsAddOnLoaded, definition.addon) == true end
 
--- The game keeps its list of add-ons for each character, too. A switch holds for all of them, as what is
--- switched off stands in the settings that they share.
+-- The game has a separate list of add-ons for each character. A switch here changes it for all of them,
+-- because the saved variables, which they share, also store it.
 local function enableModule(definition)
     core.ensureDB().disabledModules[definition.key] = nil
     ask(C_AddOns.EnableAddOn, definition.addon)

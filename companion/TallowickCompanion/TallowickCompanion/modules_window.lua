@@ -1,12 +1,12 @@
--- The window that tells of the modules and switches them.
+-- The window that lists the modules and switches them on and off.
 local core = TallowickCompanionCore
 local ask, numberOr = core.ask, core.numberOr
 local isLoaded = core.isLoaded
 local addText, addButton = core.addText, core.addButton
 local PANEL, THIN = core.PANEL, { 0.20, 0.24, 0.32, 1 }
 
--- The player may also have switched it off in the game's own list, where a name does not tell the
--- characters of WoW Forever apart.
+-- The player may also have switched a module off in the game's own list. For characters of WoW Forever, the
+-- name alone is not enough to read that list.
 local function isSwitchedOn(definition)
     local character = ask(core.isForeverClient() and UnitGUID or UnitName, "player")
     return core.isModuleActive(definition.key)

@@ -1,9 +1,9 @@
--- The profession window.
+-- Reads the window with a profession's recipes.
 local core = TallowickCompanionCore
 local ask, textOr, numberOr = core.ask, core.textOr, core.numberOr
 
--- Whether it shows the player's own profession: it also opens for a link in the chat, for guild members,
--- and for somebody who works for others.
+-- Whether the window shows the player's own profession. It also opens for links in the chat, for guild
+-- members, and for crafting orders.
 function core.isOwnProfession()
     local window = C_TradeSkillUI or {}
     local isLinked = ask(window.IsTradeSkillLinked or IsTradeSkillLinked)
@@ -11,7 +11,7 @@ function core.isOwnProfession()
         or ask(window.IsNPCCrafting))
 end
 
--- Of newer clients: its profession, the ids of all recipes, and the player's skill; nothing until the
+-- For newer clients: the window's profession, the ids of all recipes, and the player's skill. Nil until the
 -- window is filled.
 function core.getOpenProfession()
     local window = C_TradeSkillUI
@@ -25,14 +25,14 @@ function core.getOpenProfession()
     return core.professionInEnglish(name), recipes, numberOr(base and base.skillLevel, 0)
 end
 
--- Of older clients: its profession, and the player's skill. Enchanters have another function for it.
+-- For older clients: the window's profession and the player's skill. Enchanting has its own function.
 function core.getListedProfession(read)
     local name, skill = ask(read)
     if textOr(name) and name ~= "UNKNOWN" then return core.professionInEnglish(name), skill end
 end
 
--- The names of learned recipes, and false for others, until the window shows anew: the game builds a large
--- record for each question, and there are thousands of recipes.
+-- The names of learned recipes, and false for all others. They are kept until the window is opened again,
+-- because there are thousands of recipes and the game needs long for each.
 local recipeNames = {}
 
 function core.getLearnedRecipe(id)

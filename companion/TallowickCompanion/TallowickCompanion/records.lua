@@ -1,4 +1,4 @@
--- Saved variables and the character record.
+-- The saved variables and the characters' records.
 local core = TallowickCompanionCore
 local ask, textOr, numberOr = core.ask, core.textOr, core.numberOr
 local floor = math.floor
@@ -12,21 +12,21 @@ local function ensureTable(holder, key)
 end
 core.ensureTable = ensureTable
 
--- Characters go on from one of these games to the next, and to no other.
+-- The order in which a client moves from one game to the next. Characters can only move like this.
 local EXPANSIONS = { classic_era = 1, classic_anniversary = 2, classic = 3 }
 
 local function isOtherGame(last, game)
     return last ~= game and (EXPANSIONS[last] or math.huge) >= (EXPANSIONS[game] or 0)
 end
 
--- The game in which these settings were played last; an older companion noted it for the codex alone.
+-- The game for which these saved variables were last used. Older companions only stored it in the codex.
 local function lastGameOf(database)
     local version = type(database.codex) == "table" and numberOr(database.codex.toc, 0) or 0
     return textOr(database.game) or version > 0 and core.gameOfVersion(version).client or nil
 end
 
--- Players copy their settings from one game to another, or share them between both. What was recorded in the
--- other is not of this one: characters and awards wait in `elsewhere` until it is played again.
+-- Players copy their settings from one game to another, or share them between both. Records of another game
+-- must not be used here. So its characters and awards wait in `elsewhere` until that game is played again.
 local function changeGame(database)
     local version, last = core.getClientTocVersion(), lastGameOf(database)
     if version == 0 then return end
@@ -57,7 +57,8 @@ end
 
 function core.registerRecordHook(hook) recordHooks[#recordHooks + 1] = hook end
 
--- Clients whose clock had wrapped once stored times that lie 2^32 milliseconds ahead.
+-- On some clients the clock had passed its highest value and started again. Companions then stored times that
+-- are 2^32 milliseconds too late.
 function core.sanitizeReadyAt(readyAt, refTime)
     if type(readyAt) ~= "number" or readyAt <= 0 then return 0 end
     if type(refTime) ~= "number" or refTime <= 0 then return floor(readyAt) end
@@ -75,7 +76,7 @@ local function cleanCooldown(entry, characterTime, now)
     local duration, recordedAt = positive(entry.duration), positive(entry.recordedAt)
     local readyAt = core.sanitizeReadyAt(entry.readyAt, recordedAt or characterTime)
     if recordedAt and recordedAt > now then
-        -- The machine's clock was ahead: what was noted then counts as noted now.
+        -- The computer's clock was ahead. Everything that was recorded then counts as recorded now.
         readyAt = readyAt > recordedAt and now + readyAt - recordedAt or math.min(readyAt, now)
         recordedAt = now
     end
@@ -115,8 +116,9 @@ function core.sanitizeAllSavedCooldowns(now)
     end
 end
 
--- Players give the name of a deleted character to a new one, those of Hardcore each week. Records of older
--- companions have no GUID: they go to the first character of that class that is not below their level.
+-- Players delete a character and give its name to a new one; in Hardcore this happens every week. Records of
+-- older companions have no GUID. They belong to the first character of the same class whose level is not
+-- lower.
 local function isOfAnother(record, guid, level)
     if record.guid then return record.guid ~= guid end
     local _, class = ask(UnitClass, "player")
@@ -125,7 +127,7 @@ local function isOfAnother(record, guid, level)
     return hasOtherClass or level < numberOr(record.level, 0)
 end
 
--- Takes out the record that a character had under another name.
+-- If the character was renamed, removes and returns the record under its old name.
 local function takeRenamed(characters, guid)
     for key, record in pairs(characters) do
         if type(record) == "table" and record.guid == guid then
@@ -135,8 +137,8 @@ local function takeRenamed(characters, guid)
     end
 end
 
--- The record under a key, which begins anew with each character. `since` is when it last did so: what the
--- desktop knows from before is of the former one.
+-- The record with this key. If it belongs to another character, a new one is started. `since` is the time of
+-- that start: the desktop's older data belong to the former character.
 local function findRecord(characters, key, now)
     local record = ensureTable(characters, key)
     local guid, level = textOr(ask(UnitGUID, "player")), numberOr(ask(UnitLevel, "player"), 0)
@@ -168,14 +170,14 @@ end
 
 local function updatePosition(record)
     local zone, subZone, x, y, map = core.getPlayerMapCoords()
-    -- Dungeons tell no position: the one in front of them is no longer true.
+    -- Dungeons have no position, so the last one from outside must be removed.
     local hasMoved = zone and zone ~= record.zone
     if x or hasMoved then record.x, record.y, record.mapId = x, y, map end
     if zone then record.zone, record.subZone = zone, subZone end
     record.bindLocation = textOr(ask(GetBindLocation)) or record.bindLocation
 end
 
--- The tables that the modules expect on every character's record.
+-- Makes the tables that the modules need in every character's record.
 function core.ensureRecordTables(record)
     ensureTable(record, "cooldowns")
     if type(record.quests) ~= "table" then record.quests = { completedCsv = "", active = {} } end
@@ -187,7 +189,8 @@ function core.ensureRecordTables(record)
     return record
 end
 
--- The others' cooldowns change only while their own characters play: one pass a session is enough.
+-- The cooldowns of other characters only change when these are played. So they are only checked once in each
+-- session.
 local cleanedCharacters
 
 function core.ensureCharacterRecord()
@@ -202,7 +205,8 @@ function core.ensureCharacterRecord()
 
     local record = findRecord(characters, key, now)
     record.name, record.realm, record.lastSeen = name, realm, now
-    -- Of the desktop that may publish the character: players download settings with those of others in them.
+    -- The desktop that may publish the character. Players download settings from others, which contain other
+    -- people's characters.
     record.ledger = textOr(TallowickCodexLedger, "")
     core.ensureRecordTables(record)
 

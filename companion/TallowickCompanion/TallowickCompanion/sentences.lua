@@ -1,5 +1,6 @@
--- The older games describe much of their gear in sentences that the client has no texts for. Each sentence is
--- on some well-known item: what the client writes there is the sentence in the player's language.
+-- In older games, much gear is described in sentences for which the client has no general text. But each
+-- sentence is on some well-known item. So the client's text for that item is the sentence in the player's
+-- language.
 local core = TallowickCompanionCore
 local ask = core.ask
 
@@ -29,7 +30,7 @@ local function openItem(id)
     return exampleTip:fill("SetHyperlink", "item:" .. id)
 end
 
--- What an item does for its wearer. Nothing as long as the client does not know it.
+-- The lines of an item's tooltip that describe its effects. Nil until the client has loaded the item.
 local function effectsOf(id)
     local effects, tooltip = {}, core.getItemInfo(id) and openItem(id)
     for index = 2, tooltip and core.tooltipLength(tooltip) or 0 do
@@ -44,7 +45,7 @@ local examples = not core.isEnglish and GAMES[core.getFlavor()] and EXAMPLES or 
 local tries = 0
 local learnLater
 
--- The client asks its server for items that it does not know.
+-- The client then loads the item from its server.
 local function learn()
     local unknown = {}
     for _, example in ipairs(examples) do

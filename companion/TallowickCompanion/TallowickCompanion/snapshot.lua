@@ -1,4 +1,4 @@
--- Armory snapshot: statistics, professions, identity.
+-- Armory snapshot: statistics, professions and the character's identity.
 local core = TallowickCompanionCore
 local ask, textOr, numberOr = core.ask, core.textOr, core.numberOr
 local floor, max = math.floor, math.max
@@ -50,13 +50,13 @@ local function captureStats()
     return stats
 end
 
--- The professions by the numbers of their skills, for which the game has names in every language.
+-- The professions by the numbers of their skills. The game has names for these numbers in every language.
 local PROFESSIONS = { [171] = "Alchemy", [164] = "Blacksmithing", [333] = "Enchanting",
     [202] = "Engineering", [182] = "Herbalism", [773] = "Inscription", [755] = "Jewelcrafting",
     [165] = "Leatherworking", [186] = "Mining", [393] = "Skinning", [197] = "Tailoring",
     [185] = "Cooking", [129] = "First Aid", [356] = "Fishing", [794] = "Archaeology" }
 
--- The numbers by the names, in English and in the client's language.
+-- The numbers by name, in English and in the client's language.
 local professionNumbers
 
 local function professionNumber(name)
@@ -71,10 +71,10 @@ local function professionNumber(name)
     return professionNumbers[name]
 end
 
--- Everybody reads which professions a character has, whatever language the game speaks.
+-- A profession is sent with its English name, because players of all languages read it.
 function core.professionInEnglish(name) return PROFESSIONS[professionNumber(name)] or name end
 
--- The game lists no skill under a folded header. Calls visit with what it tells of each.
+-- The game does not list skills under a closed header. Calls visit for each visible one.
 local function visitSkills(visit)
     local folded, index = {}, 0
     while index < numberOr(ask(GetNumSkillLines), 0) do
@@ -91,8 +91,8 @@ local function visitSkills(visit)
     for _, header in ipairs(folded) do ask(CollapseSkillHeader, header) end
 end
 
--- Older clients list professions among the character's skills, and with them the defense skill. What can be
--- unlearned is a profession, whether it is known here or not.
+-- Older clients list professions together with all other skills, and the defense skill is in that list, too.
+-- Every skill that can be unlearned is a profession, even if it is not in the table above.
 local function skillLineProfessions(stats)
     local professions = {}
     visitSkills(function(name, rank, most, canBeUnlearned)
@@ -125,16 +125,16 @@ local function listedProfessions()
     return professions
 end
 
--- From Cataclysm on the list of skills may be empty.
+-- From Cataclysm on, the list of skills may be empty.
 local function captureProfessions(stats)
     local professions = skillLineProfessions(stats)
     return professions[1] and professions or listedProfessions()
 end
 
--- The professions of the character that plays, by their numbers; nothing as long as the game has told none.
--- Its list may come late: a profession is gone when two captures lack it.
+-- The professions of the present character, by number. Nil until the game has told them. The game's list may
+-- be incomplete for a while, so a profession only counts as unlearned if it is missing twice.
 local ownProfessions
-local UNKNOWN = 0 -- may be any of them
+local UNKNOWN = 0 -- it is not known which profession this is
 
 local function noteProfessions(captured, before)
     if not captured[1] then return end
@@ -146,14 +146,15 @@ local function noteProfessions(captured, before)
     end
 end
 
--- Whether the character has surely not this profession, or has it no more.
+-- Whether the character certainly does not have this profession.
 function core.lacksProfession(name)
     local number = professionNumber(name)
     return number ~= nil and ownProfessions ~= nil and not ownProfessions[number]
         and not ownProfessions[UNKNOWN]
 end
 
--- With a profession go its recipes and cooldowns. Older companions called it by the player's own word.
+-- If a profession was unlearned, removes its recipes and cooldowns. Older companions stored it under its name
+-- in the player's language.
 local function forgetDroppedProfessions(record)
     local books = {}
     for profession, book in pairs(record.armory.recipes or {}) do
@@ -172,7 +173,8 @@ local function isMissing(value)
     return value == nil or value == "" or value == 0 or type(value) == "table" and next(value) == nil
 end
 
--- Adds what was known before to a capture that lacks it: a game that closes no longer answers everything.
+-- Adds earlier data that a new snapshot does not have, because the game no longer answers everything while it
+-- is closing.
 local function keepKnown(capture, known)
     for key, value in pairs(known or {}) do
         if isMissing(capture[key]) then capture[key] = value end
@@ -199,7 +201,8 @@ end
 
 local lastSnapshot
 
--- The game may close before the next capture, and then an empty slot looks like one that it knows no more.
+-- The game may close before the next snapshot. Then an empty slot looks the same as a slot that the game no
+-- longer tells.
 function core.forgetTakenOff(slot)
     local record = core.ensureDB().characters[core.getCharKey() or ""]
     local equipment = type(record) == "table" and record.armory and record.armory.equipment or {}
@@ -226,7 +229,7 @@ function core.captureArmorySnapshot(force, isClosing)
     local previous = type(record.armory) == "table" and record.armory or {}
     local stats = captureStats()
     record.armory = {
-        -- Never less than before: the desktop would take it for an old copy.
+        -- This time must never decrease, because the desktop would then take the file for an old copy.
         updatedAt = max(time(), numberOr(previous.updatedAt, 0)),
         name = name,
         realm = realm,

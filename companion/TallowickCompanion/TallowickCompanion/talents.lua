@@ -1,4 +1,4 @@
--- Armory snapshot: talents. Clients have talent tabs, trait trees, or only a specialization.
+-- Armory snapshot: talents. Some clients have talent tabs, others trees, and others only a specialization.
 local core = TallowickCompanionCore
 local ask, textOr, numberOr = core.ask, core.textOr, core.numberOr
 local floor, max = math.floor, math.max
@@ -6,8 +6,8 @@ local normalizeIcon = core.normalizeIcon
 
 local specialization = C_SpecializationInfo or {}
 
--- From Mists of Pandaria on a character has a specialization, and the old functions tell the same talents for
--- every tab.
+-- From Mists of Pandaria on, characters have a specialization. The old functions still exist, but return the
+-- same talents for every tab.
 local FIRST_WITH_SPECIALIZATIONS = 50000
 local hasSpecializations = core.getClientTocVersion() >= FIRST_WITH_SPECIALIZATIONS
 
@@ -29,7 +29,7 @@ local SPECIALIZATIONS = {
     WARRIOR = { "Arms", "Fury", "Protection" },
 }
 
--- The name of a specialization in English: whoever weighs gear goes by it.
+-- The English name of a specialization, which the comparison of gear needs.
 local function inEnglish(index, name)
     local _, class = ask(UnitClass, "player")
     return name and not core.isEnglish and (SPECIALIZATIONS[textOr(class)] or {})[index] or name
@@ -43,8 +43,8 @@ local function currentSpecialization()
     return hasSpecializations and inEnglish(index, name) or name, normalizeIcon(icon)
 end
 
--- Name, icon and points of a talent tab. The newer function is there where the player has switched off those
--- that the game calls deprecated.
+-- The name, icon and points of a talent tab. Players can switch off old functions in the game; then the newer
+-- one is used.
 local function talentTabInfo(tab)
     if specialization.GetTalentInfo then
         local _, name, _, icon, _, _, points = ask(specialization.GetSpecializationInfo, tab)
@@ -55,7 +55,7 @@ local function talentTabInfo(tab)
     return first, second, third
 end
 
--- Tier, column and rank of a talent.
+-- The row, column and rank of a talent.
 local function talentInfo(tab, index)
     if specialization.GetTalentInfo then
         local talent = ask(specialization.GetTalentInfo, { specializationIndex = tab, talentIndex = index })
@@ -89,8 +89,8 @@ end
 
 local function newTree(name) return { name = name, icon = "", points = 0, ranks = {} } end
 
--- Notes the spell of the talent in a node. WoW Forever tells where it draws a talent, and not its place in
--- the classic tree: the desktop knows that by the spell.
+-- Stores the spell of a talent. WoW Forever tells where a talent is drawn, but not its place in the classic
+-- tree. The desktop finds that place by the spell.
 local function noteTalentSpell(tree, config, node, rank)
     local active = core.isForeverClient() and node.activeEntry
     local entry = active and ask(C_Traits.GetEntryInfo, config, active.entryID)
@@ -99,8 +99,8 @@ local function noteTalentSpell(tree, config, node, rank)
     if spell then core.ensureTable(tree, "spells")[tostring(spell)] = rank end
 end
 
--- WoW Forever keeps the old tabs as groups of one tree: a list of them, and which group is which. Where a
--- group has its id is not known: any number in it is taken for that.
+-- WoW Forever has the old tabs as groups of a single tree. It is not known in which field a group has its id,
+-- so every number in it is tried.
 local function traitTabs(treeId)
     local tabs, byGroup = {}, {}
     if not core.isForeverClient() then return tabs, byGroup end
@@ -119,7 +119,7 @@ local function findTab(byGroup, node)
     end
 end
 
--- The tree with the ranks bought in it, and its tabs when it has any.
+-- The tree with the learned ranks, and its tabs if it has any.
 local function traitTree(config, treeId)
     local tree, tabs, byGroup = newTree(), traitTabs(treeId)
     for _, nodeId in ipairs(ask(C_Traits.GetTreeNodes, treeId) or {}) do
@@ -145,7 +145,7 @@ local function activeTraitConfig()
         or C_ClassTalents and ask(C_ClassTalents.GetActiveConfigID)
 end
 
--- The tab with the most points, or none.
+-- The tab with the most points; nil if there are no points.
 local function mainTab(tabs)
     local main
     for _, tab in ipairs(tabs) do
@@ -154,7 +154,7 @@ local function mainTab(tabs)
     return main
 end
 
--- The trees and the name of what the character is.
+-- The trees, and the name of the character's specialization.
 local function traitTrees(specName)
     local config = C_Traits and activeTraitConfig()
     local info = config and ask(C_Traits.GetConfigInfo, config)

@@ -1,8 +1,8 @@
--- The game's own texts, which each client has in its language.
+-- The game's own texts. Each client has them in its language.
 local core = TallowickCompanionCore
 local ask, textOr = core.ask, core.textOr
 
--- The texts of English clients. They also serve where a client lacks one.
+-- The texts of English clients. They are also used if another client does not have a text.
 local ENGLISH = {
     CORPSE_TOOLTIP = "Corpse of %s",
     DEFENSE = "Defense",
@@ -22,7 +22,7 @@ local ENGLISH = {
     RAGE_COST = "%s Rage",
     SPELL_CAST_CHANNELED = "Channeled",
     SPELL_CAST_TIME_INSTANT = "Instant",
-    SPELL_CAST_TIME_INSTANT_NO_MANA = "Instant cast", -- as older clients have it
+    SPELL_CAST_TIME_INSTANT_NO_MANA = "Instant cast", -- the form in older clients
     SPELL_CAST_TIME_MIN = "%.2g min cast",
     SPELL_CAST_TIME_SEC = "%.2g sec cast",
     SPELL_RANGE = "%s yd range",
@@ -42,16 +42,16 @@ function core.gameText(name) return textOr(_G[name], ENGLISH[name]) end
 
 core.isEnglish = textOr(ask(GetLocale), "en"):find("^en") ~= nil
 
--- A line without the narrow blanks that part thousands in some languages.
+-- The line without narrow blanks, which some languages write inside large numbers.
 local function joinThousands(line)
     return (line:gsub("(%d)\194\160%f[%d]", "%1"):gsub("(%d)\226\128\175%f[%d]", "%1"))
 end
 
--- Thousands are parted by points or commas; a range can have two ends.
+-- Large numbers may contain points or commas. A range has two numbers.
 local NUMBER = "[%%d.,%%-]+"
 
--- A text of the game as a pattern, with `value` in the places of "%s" and `number` in those of "%.2g" or
--- "%1$d". Between "|4" and ";" are the forms of a word that bends with its number.
+-- Turns a text of the game into a pattern. `value` replaces "%s", and `number` replaces forms such as "%.2g"
+-- or "%1$d". Between "|4" and ";" are several forms of a word, for different numbers.
 local function patternOf(text, value, number)
     text = text:gsub("|%d.-;", "\1"):gsub("%%%d?%$?([%d.]*%a)", function(kind)
         return kind == "s" and "\2" or "\3"
@@ -62,15 +62,15 @@ end
 
 local beginnings, wholeLines = {}, {}
 
--- What stands in a line in the place of the first "%s" of one of these texts, or the line's beginning where
--- the text has none. Nothing when the line begins otherwise.
+-- If a line begins like one of these texts, returns what the line has in place of the first "%s". Returns nil
+-- if it begins with something else.
 function core.readLine(line, name)
-    -- A "%s" at the end of the text takes the whole rest of the line.
+    -- A "%s" at the end of a text matches the whole rest of the line.
     beginnings[name] = beginnings[name] or patternOf(core.gameText(name), "(.-)"):gsub("%(%.%-%)$", "(.+)")
     return line:match(beginnings[name])
 end
 
--- Whether a line is one of these texts with its numbers. Descriptions tell of mana and rage, too.
+-- Whether a line is exactly one of these texts with numbers. Other lines may also mention mana or rage.
 function core.isLineOf(line, names)
     line = joinThousands(line)
     for _, name in ipairs(names) do
@@ -80,13 +80,13 @@ function core.isLineOf(line, names)
     return false
 end
 
--- What stands before and after the "%s" of one of the game's texts. Some languages bend the name, and mark
--- it: "Familier |2 %s", "Питомец |3-1(%s)".
+-- The parts before and after the "%s" of a text. Some languages change the name and have codes for that:
+-- "Familier |2 %s", "Питомец |3-1(%s)".
 local function aroundValue(text)
     return text:gsub("|%d%-%d+%((.-)%)", "%1"):gsub("|%d%s*%%", "%%"):match("^(.-)%%%d?%$?s(.*)$")
 end
 
--- Whether a line is one of these texts with a value in it, such as somebody's name.
+-- Whether a line is one of these texts with a value, such as a player's name.
 function core.isTextWithValue(line, texts)
     for _, text in ipairs(texts) do
         local before, after = aroundValue(text)
@@ -97,13 +97,13 @@ function core.isTextWithValue(line, texts)
     return false
 end
 
--- A name; nothing for the word that the client shows as long as it does not know the name.
+-- A name. Returns nil for the word that the client shows until it knows the name.
 function core.knownName(name)
     name = textOr(name)
     return name ~= ENGLISH.UNKNOWNOBJECT and name ~= UNKNOWNOBJECT and name or nil
 end
 
--- What gear gives, as English clients write it. "%c%s" is a number with its sign.
+-- The effects of gear in the words of English clients. "%c%s" is a number with its sign.
 local GEAR = {
     ARMOR_TEMPLATE = "%s Armor",
     DAMAGE_TEMPLATE = "%s - %s Damage",
@@ -149,8 +149,8 @@ local GEAR = {
     ITEM_MOD_SPELL_PENETRATION = "Increases spell penetration by %s.",
     ITEM_MOD_SPELL_POWER = "Increases spell power by %s.",
 }
--- What else stands there is a number with one of these names: "+57 Haste". Some languages, and the
--- enchantments of older clients, have the number last: "Agility +15".
+-- Other lines have a number and one of these names: "+57 Haste". In some languages, and in enchants of older
+-- clients, the number comes last: "Agility +15".
 local NAMES = {
     AGILITY_SHORT = "Agility", INTELLECT_SHORT = "Intellect", SPIRIT_SHORT = "Spirit",
     STAMINA_SHORT = "Stamina", STRENGTH_SHORT = "Strength",
@@ -166,13 +166,13 @@ local NAMES = {
     DEFENSE_SKILL_RATING_SHORT = "Defense",
 }
 
--- Before three digits a separator parts thousands, else it begins the decimals.
+-- A point or comma before three digits belongs to a large number. Otherwise, decimals follow it.
 local function inEnglish(number)
     number = number:gsub("[.,](%d%d%d)%f[%D]", "%1")
     return (number:gsub(",", "."))
 end
 
--- What another language has for these texts, as patterns for a whole line. An English client has none.
+-- Patterns for the same texts in another language. Each matches a whole line. English clients need none.
 local gear
 local SIGNED = "([+%%-]?" .. NUMBER .. ")"
 
@@ -188,7 +188,7 @@ local function readGearTexts()
     end
     for name, english in pairs(NAMES) do
         local own = textOr(_G["ITEM_MOD_" .. name], english)
-        -- Chinese has no blank between the two, and some equipment a full stop behind them.
+        -- Chinese has no blank between name and number, and some gear has a full stop after them.
         add(patternOf("%s " .. own, SIGNED):gsub(" ", " ?") .. "%.?", "%s " .. english)
         add(patternOf(own .. " %s", SIGNED), english .. " %s")
     end
@@ -196,8 +196,9 @@ end
 
 local LEARNED_NUMBER = "([%d.,]+)"
 
--- A line as a pattern for all lines that differ from it in these numbers alone. Nothing when it does not have
--- each of them once, in this order, and as many other numbers as the English sentence.
+-- Turns a line into a pattern that matches all lines that only differ in these numbers. Returns nil if the
+-- line does not have each number exactly once and in this order, or if it has another count of numbers than
+-- the English sentence.
 local function patternFromLine(line, numbers, english)
     local pattern, from = line:gsub("%p", "%%%0"), 1
     for _, number in ipairs(numbers) do
@@ -212,8 +213,8 @@ local function patternFromLine(line, numbers, english)
     return others == wanted and "^" .. pattern .. "$" or nil
 end
 
--- Learns how the client writes an English sentence that it has no text for: one of the lines is that sentence
--- with these numbers. Nothing is learned where several lines could be it.
+-- Learns the client's form of an English sentence: it is the line that contains these numbers. If several
+-- lines could be it, nothing is learned.
 function core.learnGearText(lines, numbers, english)
     local patterns = {}
     for _, line in ipairs(lines) do
@@ -225,7 +226,8 @@ end
 
 local LONG_NAMES = { DEATHKNIGHT = "Death Knight", DEMONHUNTER = "Demon Hunter" }
 
--- "Hunter, Rogue" in English; nothing where the client does not know one of them.
+-- Translates a list such as "Hunter, Rogue" into English. Returns nil if the client does not know one of the
+-- classes.
 local function classesInEnglish(names)
     local classes, isKnown = {}, true
     for token, name in pairs(LOCALIZED_CLASS_NAMES_MALE or {}) do
@@ -238,8 +240,8 @@ local function classesInEnglish(names)
     return isKnown and english
 end
 
--- A line of an item's tooltip that tells what the item gives, and to whom, in English: whoever compares gear
--- reads it, and does not know the player's language. Any other line stays as it is.
+-- Translates a line of an item's tooltip into English, if it describes the item's effects or who can use it.
+-- The comparison of gear needs these lines. All others stay as they are.
 function core.gearLine(line)
     if not gear then readGearTexts() end
     if not gear[1] then return line end
@@ -265,7 +267,7 @@ function core.gearLine(line)
             end))
         end
     end
-    -- "+57 Haste (Reforged from Hit)"
+    -- A line such as "+57 Haste (Reforged from Hit)".
     local reforged = line:match("^([^(].-) ?%b()$") or line:match("^(.+)（.+）$")
     local known = reforged and core.gearLine(reforged)
     return known ~= reforged and known or line

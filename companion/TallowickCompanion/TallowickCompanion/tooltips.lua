@@ -2,13 +2,13 @@
 local core = TallowickCompanionCore
 local ask, numberOr, isSecret, strip = core.ask, core.numberOr, core.isSecretValue, core.strip
 
--- Older clients tell what a tooltip says only to a tooltip: a hidden one that nobody sees.
+-- Older clients only write a tooltip's text into a tooltip window. So a hidden one is used.
 function core.newScanTip(name)
     local tip = CreateFrame("GameTooltip", name, nil, "GameTooltipTemplate")
     local left, right = {}, {}
 
-    -- Fills the tooltip with one of its own methods, e.g. tip:fill("SetItemByID", 25); returns it when it
-    -- has lines.
+    -- Fills the tooltip with one of its own methods, for example tip:fill("SetItemByID", 25). Returns it if
+    -- it has lines.
     function tip:fill(method, ...)
         ask(self.SetOwner, self, WorldFrame, "ANCHOR_NONE")
         ask(self.ClearLines, self)
@@ -25,12 +25,12 @@ function core.newScanTip(name)
     return tip
 end
 
--- How many lines a tooltip has: the client's tooltip data, or a scan tooltip.
+-- The number of lines, either in the client's tooltip data or in the hidden tooltip.
 function core.tooltipLength(tooltip)
     return tooltip.lines and #tooltip.lines or numberOr(ask(tooltip.NumLines, tooltip), 0)
 end
 
--- The stripped left and right text of a line, and the colour of the left one.
+-- The left and right text of a line without the game's codes, and the colour of the left one.
 function core.tooltipLine(tooltip, index)
     if tooltip.lines then
         local line = tooltip.lines[index]
@@ -45,12 +45,12 @@ function core.tooltipLine(tooltip, index)
     return strip(left:GetText()), rightText, left:GetTextColor()
 end
 
--- The game's words while it still loads what the tooltip is about.
+-- The text that the game shows while the tooltip's data are still being loaded.
 function core.isLoadingText(text)
     return text == RETRIEVING_ITEM_INFO or text == RETRIEVING_DATA or text == "Retrieving item information"
 end
 
--- What a tooltip says of this one piece, or to the player who looks at it now.
+-- Lines that only hold for this single item, or only for the player who looks at it now.
 local OWN = { "ITEM_CREATED_BY", "ITEM_WRAPPED_BY", "ITEM_COOLDOWN_TIME", "ITEM_SPELL_KNOWN",
     "EQUIPMENT_SETS", "BIND_TRADE_TIME_REMAINING", "REFUND_TIME_REMAINING",
     "TRANSMOGRIFY_TOOLTIP_APPEARANCE_KNOWN", "TRANSMOGRIFY_TOOLTIP_APPEARANCE_UNKNOWN",
@@ -58,7 +58,7 @@ local OWN = { "ITEM_CREATED_BY", "ITEM_WRAPPED_BY", "ITEM_COOLDOWN_TIME", "ITEM_
 
 local ownTexts
 
--- Whether a line is true for nobody else, or not for long.
+-- Whether a line does not hold for other players, or only for a short time.
 function core.isOwnLine(line)
     if not ownTexts then
         ownTexts = {}

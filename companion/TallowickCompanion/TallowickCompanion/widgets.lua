@@ -1,4 +1,4 @@
--- What windows are made of.
+-- The elements that the companion's windows are made of.
 local core = TallowickCompanionCore
 
 core.DARK, core.PANEL = { 0.05, 0.06, 0.09, 0.96 }, { 0.09, 0.11, 0.15, 1 }
@@ -12,8 +12,8 @@ end
 local EDGES = { { "TOPLEFT", "TOPRIGHT" }, { "BOTTOMLEFT", "BOTTOMRIGHT" }, { "TOPLEFT", "BOTTOMLEFT" },
     { "TOPRIGHT", "BOTTOMRIGHT" } }
 
--- A frame with a background and a border of one pixel. Colours are { red, green, blue, alpha };
--- `frame.background` and the four textures of `frame.border` can be coloured anew.
+-- A frame with a background and a border of one pixel. Colours are { red, green, blue, alpha }.
+-- `frame.background` and the four textures of `frame.border` can be given other colours later.
 function core.makeBorderedBox(kind, name, parent, background, border)
     local frame = CreateFrame(kind, name, parent)
     frame.background = frame:CreateTexture(nil, "BACKGROUND")
@@ -47,7 +47,7 @@ function core.addButton(parent, width, text, onClick)
     return button
 end
 
--- Lets the player drag a window about the screen.
+-- Lets the player move a window by dragging it.
 function core.makeMovable(window)
     window:SetMovable(true)
     window:SetClampedToScreen(true)
@@ -57,7 +57,8 @@ function core.makeMovable(window)
     window:SetScript("OnDragStop", window.StopMovingOrSizing)
 end
 
--- A hidden window in the middle of the screen, which can be moved, and closed by its button or by Escape.
+-- A hidden window in the middle of the screen. The player can move it, and close it with its button or with
+-- Escape.
 function core.makeDialog(name, width, height, background)
     local window = core.makeBorderedBox("Frame", name, UIParent, background, core.GOLD)
     window:SetSize(width, height)

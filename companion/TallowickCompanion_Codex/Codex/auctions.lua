@@ -1,4 +1,4 @@
--- Auctions, and what other add-ons know of them.
+-- Reads auctions, and the item ids that other auction add-ons know.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, textOr, numberOr, isInCombat = core.ask, core.textOr, core.numberOr, core.isInCombat
@@ -24,7 +24,7 @@ local function offerRealms(offer, realms)
     end
 end
 
--- Offers the ids that the desktop asks for, then those that other auction add-ons know.
+-- Offers the ids that the desktop has asked for, then those from other auction add-ons.
 function collector.harvestAuctionHouseDatabases()
     startErrand("auction databases", enqueueItemForBackscan, function(offer)
         local requested = TallowickCodexQueue
@@ -42,7 +42,8 @@ end
 
 local function auctionCount() return min(numberOr(ask(GetNumAuctionItems, "list"), 0), 40000) end
 
--- A full scan grows the list for many events: the errand that runs reads it to its end.
+-- During a full scan, the list grows over many events. The running task reads it to its end, so further
+-- events need not start another one.
 local function scanAuctionList()
     if errands["auction list"] then return end
     local direct = auctionCount() <= 100 and not isInCombat() and 25 or 0

@@ -1,4 +1,4 @@
--- Ids that were seen but cannot be read yet, taken up again in small steps out of combat.
+-- Ids of things that could not be read yet. They are tried again in small steps, outside of combat.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, isInCombat = core.ask, core.isInCombat
@@ -33,7 +33,7 @@ local questQueue = newQueue {
 }
 collector.itemQueue, collector.questQueue = itemQueue, questQueue
 
--- Long lists of ids (auction catalogues, completed quests) are read by coroutines that pause after every
+-- Long lists of ids, such as auctions and completed quests, are read by coroutines that pause after every
 -- step.
 local errands = {}
 collector.errands = errands
@@ -47,8 +47,7 @@ local function runErrands()
     end
 end
 
--- Calls offer(id) for what `read` passes to its argument; the first step runs at once, the others in the
--- background.
+-- Calls offer(id) for each id that `read` finds. The first step runs at once, the others in the background.
 function collector.startErrand(name, offer, read)
     local errand = { left = ERRAND_STEP }
     errand.thread = coroutine.create(function()
@@ -65,7 +64,8 @@ end
 
 function collector.pendingCount(queue) return queue.last - queue.first + 1 end
 
--- Beyond the cap each record would drop another one, which the next session reads again.
+-- If the store is full, each new record would remove an old one, which would then be read again in the next
+-- session.
 local function hasRoom(queue, id)
     local pending = collector.pendingCount(queue)
     local isKept = pending < collector.roomFor(queue.kind) or find(queue.kind, id) ~= nil
@@ -105,7 +105,7 @@ local function workQueue(queue, now)
         if not (ok and isRead) then
             queue.attempts[id] = (queue.attempts[id] or 0) + 1
             if queue.attempts[id] < MAX_ATTEMPTS then
-                -- Clients also load what a tooltip is to show.
+                -- If a client does not have an item's data, asking for the tooltip makes it load them.
                 queue.request(id)
                 openScanTip("SetHyperlink", queue.link .. id)
                 queue.retries[id] = now + queue.retryDelay
@@ -131,7 +131,7 @@ function collector.startTicker()
     ticker = C_Timer.NewTicker(BACKSCAN_TICK_SEC, function() pcall(processBackscanTick) end)
 end
 
--- The client has loaded what was asked for.
+-- The client has loaded the requested data.
 local function dataLoaded(queue, id, success)
     if not id or not success or isInCombat() or queue.isComplete(id) then return end
     if hasFrameBudget() and queue.record(id) then return end

@@ -1,4 +1,4 @@
--- What creatures cast and where they die, from the combat log.
+-- Reads from the combat log which spells creatures cast and where they die.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, numberOr, ensureTable = core.ask, core.numberOr, core.ensureTable
@@ -10,12 +10,12 @@ local floor = math.floor
 
 local castEvents = { SPELL_CAST_SUCCESS = true, SPELL_AURA_APPLIED = true, SPELL_DAMAGE = true }
 
--- The log repeats itself by the hundred a second: what a GUID has shown already is dropped before
--- anything is read.
+-- The combat log has hundreds of entries a second, and most repeat earlier ones. If a GUID has nothing new to
+-- tell, its entries are ignored at once.
 local seenCasts, seenDeaths = {}, {}
 
--- The GUIDs of players and their pets, who cast most, begin with it. Totems and images look like creatures,
--- but for a flag; an image has the name of its owner.
+-- The GUIDs of players and their pets, who cast most spells, begin with this. Totems and mirror images look
+-- like creatures and are only recognised by a flag. A mirror image has its owner's name.
 local PLAYER_OR_PET = ("P"):byte()
 local CONTROLLED_BY_PLAYER = 0x100
 
@@ -57,7 +57,8 @@ local function readCombatLogEntry(_, event, _, source, sourceName, sourceFlags, 
     recordCast(source, sourceName, sourceFlags, spellId)
 end
 
--- Older versions of the game have it under another name, which players can switch off in the newer ones.
+-- Older versions of the game have this function under another name. In newer ones, players can switch that
+-- name off.
 local getEntry = C_CombatLog and C_CombatLog.GetCurrentEventInfo or CombatLogGetCurrentEventInfo
 
 function openEvents.COMBAT_LOG_EVENT_UNFILTERED() readCombatLogEntry(getEntry()) end

@@ -1,13 +1,13 @@
--- The quests that the player has completed, which the back-scan looks up.
+-- Gives the player's completed quests to the back-scan, which reads their data.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask = core.ask
 local startErrand, enqueueQuestForBackscan = collector.startErrand, collector.enqueueQuestForBackscan
 
--- How many of the completed quests were handed to the back-scan.
+-- How many of the completed quests the back-scan already has.
 local offeredQuests = 0
 
--- Brings the character's list of completed quests up to date; tells how many there are.
+-- Updates the character's list of completed quests. Returns their number.
 function collector.harvestCharacterCompletedQuests()
     if not core.isModuleActive("codex") then return 0 end
     local record = core.ensureCharacterRecord()

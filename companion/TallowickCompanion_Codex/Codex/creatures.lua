@@ -1,4 +1,4 @@
--- Creatures, and the places where they and objects were seen.
+-- Records creatures, and the places where they and objects were seen.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, strip, textOr, numberOr = core.ask, core.strip, core.textOr, core.numberOr
@@ -13,7 +13,8 @@ local events, openEvents = collector.events, collector.openEvents
 local MAX_SPAWN_CELLS = 64
 local NPC_GUID_COOLDOWN_SEC = 15
 
--- Counts a sighting at a position; positions in one cell of half a map percent are one pin.
+-- Counts a sighting at a position. All positions in the same cell, which is half a percent of the map wide,
+-- count as one place.
 function collector.recordSpawnPin(record, zone, x, y)
     if not isFilled(zone) or not x or not y or x <= 0 or y <= 0 then return end
     x, y = floor(x * 10 + 0.5) / 10, floor(y * 10 + 0.5) / 10
@@ -43,7 +44,7 @@ function collector.findOrNew(kind, id) return find(kind, id) or newRecords[kind]
 
 function collector.unitName(unit) return core.knownName((ask(UnitName, unit))) end
 
--- Restricted clients hide units in combat and in instances.
+-- Some clients hide units in combat and in dungeons.
 function collector.areUnitsHidden()
     return client.restricted and (isInCombat() or core.isInRestrictedInstance())
 end
@@ -58,7 +59,7 @@ local function updateLevel(record, level)
     end
 end
 
--- The types of creatures in English, by the game's numbers for them. Number 10 means that there is none.
+-- The English names for the game's numbers of creature types. Number 10 means that there is no type.
 local TYPES = { "Beast", "Dragonkin", "Demon", "Elemental", "Giant", "Undead", "Humanoid", "Critter",
     "Mechanical", false, "Totem", "Non-combat Pet", "Gas Cloud", "Wild Pet", "Aberration" }
 
@@ -80,14 +81,14 @@ local function updateTraits(record, unit)
     end
 end
 
--- The line of a tooltip that tells a creature's level, which some languages put behind its kind.
+-- Finds the line with a creature's level in a tooltip. In some languages the creature's type comes first.
 local function isLevelLine(text, level)
     return text:find("??", 1, true) ~= nil or text:find("%f[%d]" .. level .. "%f[%D]") ~= nil
         or core.readLine(text, "TOOLTIP_UNIT_LEVEL") ~= nil
 end
 
--- The game shows a creature's subtitle only in the second line of its tooltip. The one under the mouse may
--- still hold what it showed before.
+-- The game shows a creature's subtitle only in the second line of its tooltip. The tooltip under the mouse
+-- may still have the text of the creature before.
 local function updateSubtitle(record, unit, level)
     if unit ~= "mouseover" or client.restricted or isFilled(record.sub) then return end
     local title, line = GameTooltipTextLeft1, GameTooltipTextLeft2
@@ -99,7 +100,7 @@ end
 
 local npcRecordedAt = {}
 
--- Records the creature behind a unit; tells its id, GUID and record.
+-- Records the creature behind a unit. Returns its id, GUID and record.
 function collector.recordCodexNpcUnit(unit)
     if collector.areUnitsHidden() or not ask(UnitExists, unit) or ask(UnitIsPlayer, unit) then return nil end
     if collector.isSomebodys(unit) then return nil end

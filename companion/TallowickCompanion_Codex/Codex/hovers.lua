@@ -1,4 +1,4 @@
--- What is under the mouse.
+-- Records the thing under the mouse.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, numberOr, isInCombat = core.ask, core.numberOr, core.isInCombat
@@ -12,14 +12,14 @@ local function hoverItem(item)
     recordCodexItem(item)
 end
 
--- The game shows the tooltips of things in the world on its own account, those of buttons on theirs. On the
--- minimap are the names of players.
+-- The game opens the tooltips of things in the world itself; those of buttons are opened by the buttons.
+-- Tooltips on the minimap contain players' names.
 local function isOfWorld(tooltip)
     local owner = tooltip:GetOwner()
     return (owner == nil or owner == UIParent) and not ask(Minimap.IsMouseOver, Minimap)
 end
 
--- A tooltip of no unit, item or spell is that of an object.
+-- If a tooltip is not for a unit, item or spell, it is for an object.
 local function hoverObject(tooltip)
     if not core.isModuleActive("codex") or not isOfWorld(tooltip) or ask(UnitExists, "mouseover") then
         return
@@ -29,7 +29,7 @@ local function hoverObject(tooltip)
 end
 
 local function hookTooltips()
-    -- Some clients have the processor without the data, and it never calls.
+    -- Some clients have this function but no tooltip data, and never call it.
     if TooltipDataProcessor and C_TooltipInfo then
         ask(TooltipDataProcessor.AddTooltipPostCall, Enum.TooltipDataType.Item, function(_, data)
             if not core.isSecretValue(data) and data then pcall(hoverItem, numberOr(data.id)) end

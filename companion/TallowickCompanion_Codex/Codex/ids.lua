@@ -1,4 +1,4 @@
--- The ids of items, quests, creatures and objects, from links and GUIDs.
+-- Finds the ids of items, quests, creatures and objects in links and GUIDs.
 local _, collector = ...
 local core = TallowickCompanionCore
 local textOr = core.textOr
@@ -22,7 +22,7 @@ function collector.questIdOf(id) return core.isSafeNumber(id) and validId(id) or
 
 local entityKinds = { Creature = "npcs", Vehicle = "npcs", GameObject = "objects" }
 
--- What a GUID names: "npcs" or "objects", and the id.
+-- The kind of thing that a GUID identifies, "npcs" or "objects", and its id.
 function collector.entityOf(guid)
     if not core.isSafeString(guid) then return nil end
     local kind, id = guid:match("^(%a+)%-%d+%-%d+%-%d+%-%d+%-(%d+)%-")
@@ -30,7 +30,7 @@ function collector.entityOf(guid)
     if id and id > 0 and entityKinds[kind] then return entityKinds[kind], id end
 end
 
--- The id that a link holds for the first of two kinds, or else for the second.
+-- The id in a link of the first kind; if there is none, of the second kind.
 function collector.linkId(link, kind, otherKind)
     link = textOr(link, "")
     return tonumber(link:match(kind .. ":(%d+)") or link:match(otherKind .. ":(%d+)"))

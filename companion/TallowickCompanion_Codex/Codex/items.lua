@@ -1,11 +1,11 @@
--- Items, with their tooltips.
+-- Records items with their tooltips.
 local _, collector = ...
 local core = TallowickCompanionCore
 local textOr, numberOr = core.textOr, core.numberOr
 local isFilled, find, store = collector.isFilled, collector.find, collector.store
 local itemIdOf, readLines, openTooltip = collector.itemIdOf, collector.readLines, collector.openTooltip
 
--- Only gear has lines that older companions could damage: it is read again.
+-- Older companions could only damage the lines of gear. So only gear is read again.
 local function hasLines(record)
     return type(record.lines) == "table" and record.lines[1] ~= nil
         and not (isFilled(record.equipLoc) and collector.isOutdated(record))
@@ -19,7 +19,7 @@ function collector.isItemComplete(id)
     return collector.completeItems[id] == true
 end
 
--- Records an item given by id or link; tells its id, and whether its tooltip is known now.
+-- Records an item, given by id or link. Returns its id, and whether its tooltip is known now.
 function collector.recordCodexItem(item)
     local id = itemIdOf(item)
     if not id then return nil, false end
@@ -52,7 +52,7 @@ function collector.recordCodexItem(item)
     return id, lines ~= nil
 end
 
--- A frame records only so many items itself, whatever was opened; the back-scan takes the others.
+-- In each frame, only so many items are recorded at once. The back-scan records the others.
 local FRAME_ITEM_BUDGET = 48
 local frameTime, frameItems = 0, 0
 
@@ -63,7 +63,7 @@ function collector.hasFrameBudget()
     return frameItems <= FRAME_ITEM_BUDGET
 end
 
--- Records an item now or later; tells its id.
+-- Records an item now or later. Returns its id.
 function collector.collectItem(item)
     local id = itemIdOf(item)
     if not id or collector.isItemComplete(id) then return id end

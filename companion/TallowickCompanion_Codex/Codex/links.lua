@@ -1,4 +1,4 @@
--- Items and links in the mail, the guild bank, loot rolls and the chat, and on others.
+-- Records items and links from the mail, the guild bank, loot rolls, the chat and other players' gear.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, numberOr, isInCombat = core.ask, core.numberOr, core.isInCombat

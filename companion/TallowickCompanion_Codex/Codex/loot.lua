@@ -1,4 +1,4 @@
--- Loot, and the creature or object that it is from.
+-- Records loot, and the creature or object from which it came.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, strip, textOr, numberOr = core.ask, core.strip, core.textOr, core.numberOr
@@ -12,7 +12,7 @@ local events = collector.events
 
 local objectivesText
 
--- What the quests in the log ask for, in lower case. Kept until the log changes.
+-- The objectives of all quests in the log, in lower case. They are kept until the log changes.
 local function questObjectives()
     if objectivesText then return objectivesText end
     local lines = {}
@@ -36,13 +36,13 @@ local QUEST_ITEM_CLASS = 12
 local lootCounters = { npcs = { "kills", "qKills" }, objects = { "opens", "qOpens" } }
 local looted = {}
 
--- Adds a loot slot to the creature or object it came from, which is given by its GUID or as the opened node;
--- `window` holds what this loot window has met.
+-- Adds a slot of the loot window to its source, a creature or object. The source is given by its GUID or is
+-- the object that the player has opened. `window` has what this loot window has already counted.
 local function creditLoot(window, source, itemId, isQuestItem)
     local isNode = source == collector.openedNode
     local kind, id = "objects", isNode and source.key
     if not isNode then kind, id = entityOf(source) end
-    -- A picked pocket is no kill, and the corpse is still to come.
+    -- Picking a pocket is not a kill. The same creature may be killed later.
     if not kind or source == window.living then return end
     local record = findOrNew(kind, id)
     local total, forQuests = unpack(lootCounters[kind])
@@ -66,7 +66,7 @@ local function creditLoot(window, source, itemId, isQuestItem)
     store(kind, id, record)
 end
 
--- Tells the GUID of the target when it is a dead creature, or else when it is a living one.
+-- The GUID of the target, first if it is a dead creature, else if it is a living one.
 local function lootTarget()
     if areUnitsHidden() or not ask(UnitExists, "target") then return nil end
     local guid = ask(UnitGUID, "target")
@@ -76,7 +76,8 @@ local function lootTarget()
     return guid
 end
 
--- Where the client does not tell the source of loot: the node that the player has opened, or the corpse.
+-- If the client does not tell the source of loot, it is the object that the player has opened, or the dead
+-- target.
 local function unnamedSource(corpse)
     local node = collector.openedNode
     return node and GetTime() - node.at <= 12 and node or corpse
@@ -87,15 +88,16 @@ local function scanLootSlot(window, slot, source)
     local itemId = collectItem(link)
     local class = itemId and select(6, core.getItemInfoInstant(itemId))
     local isQuestItem = itemId ~= nil and (class == QUEST_ITEM_CLASS or isWanted(link:match("%[(.-)%]")))
-    -- Each source is followed by its share. Where corpses are looted together, many have filled a slot.
+    -- After each source comes its share of the items. If several corpses are looted together, many of them
+    -- may be in one slot.
     local sources = { ask(GetLootSourceInfo, slot) }
     for index = 1, #sources, 2 do creditLoot(window, sources[index], itemId, isQuestItem) end
-    -- A clam that is opened, or an item that is disenchanted, is itself the source.
+    -- If an item is opened or disenchanted, such as a clam, the item itself is the source.
     if sources[1] or not source or looted[source] then return end
     creditLoot(window, source, itemId, isQuestItem)
 end
 
--- One window raises two events; the second finds every GUID counted.
+-- The game sends two events for one loot window. At the second one, everything is already counted.
 local function scanCodexLoot()
     local slots = numberOr(ask(GetNumLootItems), 0)
     if slots == 0 then return end

@@ -1,4 +1,4 @@
--- The windows of merchants and trainers.
+-- Records the windows of merchants and trainers.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, textOr, numberOr, ensureTable = core.ask, core.textOr, core.numberOr, core.ensureTable
@@ -9,18 +9,18 @@ local recordCodexSpellById = collector.recordCodexSpellById
 local recordCodexNpcUnit = collector.recordCodexNpcUnit
 local events = collector.events
 
--- Whose window is open.
+-- The merchant or trainer whose window is open.
 local function recordTrader()
     local id, _, record = recordCodexNpcUnit(ask(UnitExists, "npc") and "npc" or "target")
     return id, record
 end
 
--- A price is written once, and again when a known one differs; 0 means "not seen".
+-- A price is stored once, and again if it has changed. 0 means that it was not seen.
 local function changePrice(prices, id, price)
     return (prices[tostring(id)] == nil or price > 0) and setEntry(prices, id, price)
 end
 
--- The price of an offer and the number of pieces that it is for.
+-- The price of an offer, and the number of pieces for this price.
 local function merchantOffer(index)
     local offer = C_MerchantFrame and ask(C_MerchantFrame.GetItemInfo, index)
     if offer then return offer.price, offer.stackCount end
@@ -58,7 +58,7 @@ local function scanMerchant()
     if changed then store("npcs", id, merchant) end
 end
 
--- The spell that a trainer offers. Its name would find the rank that the player knows already.
+-- The spell that a trainer offers. Its name alone would find the rank that the player already has.
 local function offeredSpell(index)
     if C_TooltipInfo and C_TooltipInfo.GetTrainerService then
         local tooltip = ask(C_TooltipInfo.GetTrainerService, index)

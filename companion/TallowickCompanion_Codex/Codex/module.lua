@@ -1,4 +1,4 @@
--- What the companion's core calls.
+-- The functions that the companion's core calls.
 local _, collector = ...
 local core = TallowickCompanionCore
 local refreshClient, keepLoadable = collector.refreshClient, collector.keepLoadable
@@ -22,5 +22,5 @@ end
 core.listen(events, function(event, ...)
     if core.isModuleActive("codex") then events[event](...) end
 end)
--- What was recorded before the player switched the module off must load again too.
+-- Also needed if the module is switched off, because the game must be able to load the earlier records again.
 core.listen({ PLAYER_LOGOUT = true }, keepLoadable)

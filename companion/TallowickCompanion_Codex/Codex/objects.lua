@@ -1,4 +1,4 @@
--- Objects: herbs, veins, chests and what quests are taken from.
+-- Records objects: herbs, veins, chests, and things that start quests.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, strip, isInCombat = core.ask, core.strip, core.isInCombat
@@ -10,7 +10,7 @@ local unitName, recordPlace = collector.unitName, collector.recordPlace
 local recordSpawnPin = collector.recordSpawnPin
 local events = collector.events
 
--- While it opens, the mouse may pass others: until `keptUntil` they do not count.
+-- While an object is being opened, the mouse may move over others. They are ignored until `keptUntil`.
 local lastObject = { name = nil, at = 0, keptUntil = 0 }
 local LONGEST_OPENING = 12
 collector.lastObject = lastObject
@@ -22,12 +22,12 @@ local function noteObjectName(text)
     return name
 end
 
--- Notes what the tooltip of something in the world says as the name of an object.
+-- Stores the first line of a tooltip in the world as the name of an object.
 function collector.noteHoveredObject(text)
     if GetTime() >= lastObject.keptUntil then noteObjectName(text) end
 end
 
--- Records the object behind a unit, which some quests are taken from or brought to.
+-- Records the object behind a unit. Some quests are started or ended at such objects.
 function collector.recordCodexWorldObjectUnit(unit)
     if areUnitsHidden() or not ask(UnitExists, unit) then return nil end
     local guid = ask(UnitGUID, unit)
@@ -40,8 +40,8 @@ function collector.recordCodexWorldObjectUnit(unit)
     return id, guid, record
 end
 
--- Spells that open or gather something: opening, and opening without a text, herbs, veins and locks. Each has
--- many ranks, all of one name.
+-- Spells that open or gather something, with and without a text, for herbs, veins and locks. Each has many
+-- ranks with the same name.
 local OPENING = { 3365, 22810, 2366, 2575, 1804 }
 
 local openingSpells
@@ -57,12 +57,12 @@ local function isOpeningSpell(id)
     return openingSpells[core.numberOr(id, 0)] or openingSpells[core.getSpellName(id) or 0] or false
 end
 
--- Herbs, veins and chests have no unit: the player's cast names them. `openedNode` is the one that the player
--- is opening, until its loot is taken.
+-- Herbs, veins and chests are not units. Their name comes from the spell that the player casts on them.
+-- `openedNode` is the object that the player is opening, until its loot was taken.
 local function recordCastTarget(unit, target, _, spellId)
     if not core.isSafeString(unit) or unit ~= "player" or isInCombat() or areUnitsHidden() then return end
     if not isOpeningSpell(spellId) then return end
-    -- The player and the group are units under their names.
+    -- The names of the player and the group also identify units.
     if strip(target) == unitName("target") or ask(UnitExists, target) then return end
     local name = noteObjectName(target)
     lastObject.keptUntil = GetTime() + LONGEST_OPENING

@@ -1,11 +1,11 @@
--- People. Everybody reads the codex, and nobody's name belongs into it: neither that of the player who
--- reads a quest, nor those of others who stand around with their pets and totems.
+-- Keeps the names of players out of the records, because everybody can read the codex: the reader of a
+-- quest's text, and other players with their pets and totems.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, textOr = core.ask, core.textOr
 
--- What the game calls things that belong to somebody: "Thrall's Pet". The titles behind the last one are of
--- toys and guests, and creatures of the world have some of them, too: "Butcher's Assistant".
+-- The game's texts for things that belong to a player: "Thrall's Pet". The texts after the last one are for
+-- toys and guests. Some creatures of the world also have these: "Butcher's Assistant".
 local OWNED = { "PET", "COMPANION", "GUARDIAN", "MINION", "CHARM", "CREATION", "SQUIRE", "OPPONENT",
     "WAR_BANNER" }
 local LAST_SUMMON_TITLE = 18
@@ -22,13 +22,14 @@ local function readOwnerTitles()
     end
 end
 
--- Whether a creature's subtitle tells whose it is.
+-- Whether a creature's subtitle names its owner.
 function collector.namesOwner(subtitle)
     if not ownerTitles then readOwnerTitles() end
     return core.isTextWithValue(subtitle, ownerTitles)
 end
 
--- Older companions took such lines for subtitles. The desktop does not know them in every language.
+-- Older companions stored such lines as subtitles. The desktop does not recognise them in every language, so
+-- they are removed here.
 function collector.forgetOwners(codex)
     if codex.isWithoutOwners then return end
     codex.isWithoutOwners = true
@@ -42,7 +43,8 @@ function collector.forgetOwners(codex)
     end
 end
 
--- Whether a creature belongs to a player: it has no place in the world, and some have their owner's name.
+-- Whether a creature belongs to a player. Such creatures have no fixed place in the world, and some have
+-- their owner's name.
 function collector.isSomebodys(unit)
     local isControlled, owner = ask(UnitPlayerControlled, unit), textOr(ask(UnitOwnerGUID, unit), "")
     return not core.isSecretValue(isControlled) and isControlled == true or owner:find("^Player%-") ~= nil
@@ -50,7 +52,7 @@ end
 
 function collector.isCorpse(name) return core.isTextWithValue(name, { core.gameText("CORPSE_TOOLTIP") }) end
 
--- Asian texts have no blanks between their words.
+-- Asian texts have no blanks between words.
 local function isAsian(word) return word:find("[\227-\237]") ~= nil end
 local function isCyrillic(word) return word:find("[\208\209]") ~= nil end
 
@@ -58,18 +60,21 @@ local LETTER = "%w\128-\255"
 
 local function wholeWord(pattern) return "%f[" .. LETTER .. "]" .. pattern .. "%f[^" .. LETTER .. "]" end
 
--- Asian letters stand right beside a Latin name. They begin with other bytes than Latin ones, as marks do.
+-- Asian letters may come directly before or after a Latin name. Their first bytes are different from those of
+-- Latin letters. The same holds for punctuation marks.
 local FIRST_BYTES = "%w\195-\223"
 
 local function latinName(pattern)
     return "%f[" .. FIRST_BYTES .. "]" .. pattern .. "%f[^\128-\191" .. FIRST_BYTES .. "]"
 end
 
--- How Cyrillic names bend: "Джайна, Джайну, Джайной", "Тралл, Тралла, Траллом".
+-- In Russian, the end of a name changes with its role in the sentence: "Джайна, Джайну, Джайной", "Тралл,
+-- Тралла, Траллом".
 local ENDINGS = { [""] = true }
 for ending in ("а я й ь ы и е у ю ой ою ей ею ом ем"):gmatch "%S+" do ENDINGS[ending] = true end
 
--- A name without the letter that changes; the shortest names would be too common without it.
+-- The name without its last letter, which may change. Very short names keep it, because the rest would also
+-- match other words.
 local function stemOf(name) return #name > 4 and ENDINGS[name:sub(-2)] and name:sub(1, -3) or name end
 
 local function withoutName(text, name)
@@ -81,21 +86,22 @@ local function withoutName(text, name)
     end))
 end
 
--- A word with a small letter in the place of its first one, which Lua does not know for Cyrillic letters.
+-- The word with its first letter in lower case. Lua's own function cannot do this for Cyrillic letters.
 local function withSmallLetter(word)
     return word:gsub("^\208([\144-\159])", function(byte) return "\208" .. string.char(byte:byte() + 32) end)
         :gsub("^\208([\160-\175])", function(byte) return "\209" .. string.char(byte:byte() - 32) end)
 end
 
--- A part of a sentence, up to the next mark. The marks beyond ASCII begin with one of four bytes.
+-- The part of a sentence up to the next punctuation mark. Marks outside ASCII begin with one of four bytes.
 local CLAUSE = "[^.,;:!?\"\n\194\226\227\239]+"
 local REST_OF_MARK = "[\128-\191]*"
 
--- What may follow in a clause: Korean has a syllable of address.
+-- What may follow the name inside such a part. In Korean, one syllable is added when somebody is addressed.
 local ADDRESS = "([\234-\237]?[\128-\191]*%s*)$"
 
--- Where a text speaks to its reader, his class or race stands alone between two marks, or behind one word:
--- "Well met, young orc!" Any other orc is one of the story, also in "Grom, an orc, …": articles are short.
+-- If a text addresses its reader, the reader's class or race is alone between two punctuation marks, perhaps
+-- after one other word: "Well met, young orc!" In any other place it belongs to the story, as in "Grom, an
+-- orc, …". Articles are recognised because they are short.
 local function withoutKind(text, kind, placeholder)
     local patterns = {}
     for index, word in ipairs { kind, (withSmallLetter(kind)) } do
@@ -115,10 +121,10 @@ local function withoutKind(text, kind, placeholder)
     end))
 end
 
--- In WoW Forever characters have two names, and go by the first.
+-- In WoW Forever characters have two names, and texts only use the first one.
 local function withoutNames(text, name) return withoutName(withoutName(text, name), name:match("^%S+")) end
 
--- Older companions left the names of their readers in a quest's texts.
+-- In the records of older companions, quest texts may contain their readers' names.
 function collector.withoutCharacters(text)
     for _, character in pairs(core.ensureDB().characters) do
         local name = textOr(character.name)
@@ -127,7 +133,7 @@ function collector.withoutCharacters(text)
     return text
 end
 
--- The game writes name, class and race of the reader into a quest's text: placeholders stand for them.
+-- The game writes the reader's name, class and race into a quest's text. Placeholders replace them here.
 function collector.withoutReader(text)
     local name = core.knownName((core.getUnitName("player")))
     if name then text = withoutNames(text, name) end

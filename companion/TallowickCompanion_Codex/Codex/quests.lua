@@ -1,4 +1,4 @@
--- Quests: who gives and takes them, what they ask for and what they pay.
+-- Records quests: who starts and ends them, their objectives and their rewards.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, strip, textOr, numberOr = core.ask, core.strip, core.textOr, core.numberOr
@@ -25,7 +25,7 @@ local function questRecord(id)
     return record
 end
 
--- Notes the quests that somebody offers, and those that are brought back there.
+-- Records the quests that somebody offers, and those that can be turned in there.
 local function noteQuests(available, active)
     local id, _, npc = recordCodexNpcUnit("npc")
     if not id then return end
@@ -49,7 +49,7 @@ local function scanGossip()
     noteQuests(ask(C_GossipInfo.GetAvailableQuests), ask(C_GossipInfo.GetActiveQuests))
 end
 
--- A quest giver who has nothing else to say opens a window of another kind.
+-- If a person has nothing but quests, another kind of window is opened.
 local function scanGreeting()
     local available, active = {}, {}
     for index = 1, numberOr(ask(GetNumAvailableQuests), 0) do
@@ -61,8 +61,8 @@ local function scanGreeting()
     noteQuests(available, active)
 end
 
--- Notes who offered ("start") or completed ("end") the quest, as the open dialog tells. One from an item or
--- from another player has nobody, whoever else the player has a window of.
+-- Records who started ("start") or ended ("end") the quest, from the open window. If a quest comes from an
+-- item or another player, nobody is recorded, even if another window is open.
 local function noteQuestSource(record, stage)
     local unit = ask(UnitExists, "questnpc") and "questnpc" or "npc"
     local id, _, npc = recordCodexNpcUnit(unit)
@@ -82,8 +82,8 @@ local function collectRewards(kind, count)
     return ids[1] and ids
 end
 
--- The quests by the texts that they were offered with. When another one is completed, the game may still hold
--- the texts of the last offer.
+-- The quests, by the texts with which they were offered. When the player turns in another quest, the game may
+-- still have the texts of the last offer.
 local offeredWith = {}
 
 local function dialogText(read, id, stage)
@@ -136,11 +136,11 @@ local function questTurnedIn(id, experience, money)
     C_Timer.After(2.0, function() pcall(collector.harvestCharacterCompletedQuests) end)
 end
 
--- The client tells objectives with the player's progress: "Boar slain: 3/10". The quest asks for the 10.
+-- The client adds the player's progress to objectives: "Boar slain: 3/10". Only the 10 belongs to the quest.
 local PROGRESS = "%d+/(%d+)"
 local function withoutProgress(text) return (text:gsub(PROGRESS, "%1")) end
 
--- The stripped texts of a quest's objectives.
+-- The texts of a quest's objectives without the progress.
 local function objectiveTexts(id, most)
     local texts = {}
     for _, objective in ipairs(C_QuestLog and ask(C_QuestLog.GetQuestObjectives, id) or {}) do
@@ -159,8 +159,8 @@ function collector.leaderBoardTexts(index, most)
     return texts
 end
 
--- Calls update(record, title, level, header, index) for the quests among the first `most` entries of the log,
--- which is read over and over: a quest is stored only when that changed something.
+-- Calls update(record, title, level, header, index) for the quests in the first `most` lines of the log. The
+-- log is read very often, so a quest is only stored if something has changed.
 function collector.updateQuestsFromLog(most, update)
     local header
     for index = 1, min(most, core.getQuestLogSize()) do
@@ -190,7 +190,7 @@ local function scanQuestLogUpdate()
         if hasRecords then fill(record, "zone", header or zone) end
         local texts = hasRecords and objectiveTexts(record.id, math.huge)
             or collector.leaderBoardTexts(index, 10)
-        -- Older versions wrote the progress over the quest's own text.
+        -- Older versions stored the player's progress in place of the quest's own text.
         local isKnown = isFilled(record.obj) and not record.obj:find(PROGRESS)
         if texts[1] and not isKnown then record.obj = table.concat(texts, "\n") end
     end)

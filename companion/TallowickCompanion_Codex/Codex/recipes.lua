@@ -1,4 +1,4 @@
--- The windows of professions.
+-- Records the recipes in the windows of professions.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, textOr, numberOr, isInCombat = core.ask, core.textOr, core.numberOr, core.isInCombat
@@ -8,10 +8,11 @@ local collectItem, spellInfo = collector.collectItem, collector.spellInfo
 local recordCodexSpellById = collector.recordCodexSpellById
 local events = collector.events
 
--- The profession window is read again after every craft: what was read whole this session is left alone.
+-- The game sends an event for this window after every craft. If a recipe was read completely in this session,
+-- it is not read again.
 local wholeRecipes = {}
 
--- Reads the reagents of a line of the window; tells whether the client knew them all.
+-- Reads the reagents of a recipe. Returns whether the client had the data of all of them.
 local function readReagents(index, count, link, info)
     local reagents, isWhole = {}, true
     for number = 1, count do
@@ -26,7 +27,7 @@ local RECIPES_A_STEP = 50
 
 local scanRecipesLater
 
--- Newer clients describe each recipe in a record: a few are read at a time.
+-- Newer clients describe each recipe in a large table. So only a few are read at a time.
 local function scanLearnedRecipes(profession, recipes)
     local basic = Enum and Enum.CraftingReagentType and Enum.CraftingReagentType.Basic
     local left = RECIPES_A_STEP

@@ -1,4 +1,4 @@
--- Spells, with what they cost and how far they reach.
+-- Records spells, with their cost and range.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, textOr, numberOr = core.ask, core.textOr, core.numberOr
@@ -25,7 +25,7 @@ local CAST_TIMES = { "SPELL_CAST_TIME_SEC", "SPELL_CAST_TIME_MIN", "SPELL_CAST_T
 local COOLDOWNS = { "SPELL_RECAST_TIME_SEC", "SPELL_RECAST_TIME_MIN", "SPELL_RECAST_TIME_HOURS",
     "SPELL_RECAST_TIME_DAYS" }
 
--- Cost, range, cast time and cooldown stand in the first lines under the name, in no fixed places.
+-- The cost, range, cast time and cooldown are in the first lines below the name, in no fixed order.
 local function readSpellFacts(record, tooltip)
     for index = 2, tooltip and min(4, core.tooltipLength(tooltip)) or 0 do
         local left, right = core.tooltipLine(tooltip, index)

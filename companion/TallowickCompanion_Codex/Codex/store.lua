@@ -1,4 +1,4 @@
--- The store, which the game saves.
+-- The store with all records, which the game saves.
 local _, collector = ...
 local core = TallowickCompanionCore
 local textOr, numberOr, ensureTable = core.textOr, core.numberOr, core.ensureTable
@@ -14,9 +14,10 @@ local caps = {
 }
 collector.caps = caps
 
--- The game loads the saved file as one Lua chunk. It holds at most 262,143 different texts and numbers; a
--- file with more does not load, and the next logout would overwrite everything. `constants` in the store is
--- a high estimate of them; only when it passes the limit are they counted, at logout.
+-- The game loads the saved file as a single piece of Lua code, which can contain at most 262,143 different
+-- texts and numbers. A larger file cannot be loaded, and the next logout would replace it by an empty one.
+-- `constants` is an estimate that is never too low. Only if it is above the limit are the texts and numbers
+-- really counted, at logout.
 local MAX_CONSTANTS, CONSTANTS_AFTER_DROP = 200000, 190000
 local CONSTANTS_IN_NEW_RECORD, CONSTANTS_IN_UPDATE = 20, 4
 
@@ -24,11 +25,13 @@ local client = {}
 collector.client = client
 local openStore
 
--- The desktop takes records that are older than the rest for those of a restored copy. What a session records
--- is therefore newer than what the last one did, also when the computer's clock went back in between.
+-- If records are older than all others, the desktop thinks that they come from a restored copy. So the
+-- records of a session must always be newer than those of the last one, even if the computer's clock was set
+-- back.
 local sessionStart
 
--- Whether a record comes from an older companion: its texts may be damaged, or name who has read them.
+-- Whether a record comes from an older companion. Its texts may be damaged or contain the name of their
+-- reader.
 function collector.isOutdated(record)
     local since = collector.ensureCodexStore().textsSince
     return numberOr(record.ts, since) < since
@@ -48,14 +51,14 @@ function collector.countRecords(records)
     return count
 end
 
--- Names the recordings, so that the desktop knows copies of them. What an older companion began gets a name
--- that its copies get, too.
+-- Gives the recordings a name, by which the desktop recognises copies. If an older companion started them,
+-- the name is made so that all copies get the same one.
 local function newOrigin(codex)
     if codex.updatedAt then return codex.updatedAt .. "-" .. collector.countRecords(codex.items) end
     return time() .. "-" .. tostring({}):match("%x*$")
 end
 
--- Every write asks for the store; it is put in order once a session, or when another one took its place.
+-- Every write uses the store. It is only checked once in a session, or if it was replaced.
 function collector.ensureCodexStore()
     local database = TallowickCompanionDB
     if openStore and type(database) == "table" and database.codex == openStore then return openStore end
@@ -63,7 +66,7 @@ function collector.ensureCodexStore()
     openStore = ensureTable(core.ensureDB(), "codex")
     openStore.flavor, openStore.toc = client.flavor, client.toc
     openStore.realm = client.realm or openStore.realm or ""
-    -- Tells which desktop counts what is recorded from now on.
+    -- Stores the name of the desktop's ledger that counts all records from now on.
     openStore.ledger = textOr(TallowickCodexLedger)
     for kind in pairs(caps) do ensureTable(openStore, kind) end
     openStore.origin = textOr(openStore.origin) or newOrigin(openStore)
@@ -76,19 +79,20 @@ end
 local counts = {}
 collector.counts = counts
 
--- How many more records of a kind there is room for, among their own kind and in the file.
+-- How many more records of a kind can be stored. Both the kind and the whole file have a limit.
 function collector.roomFor(kind)
     local codex = collector.ensureCodexStore()
     counts[kind] = counts[kind] or collector.countRecords(codex[kind])
     local roomInFile = floor((MAX_CONSTANTS - numberOr(codex.constants, 0)) / CONSTANTS_IN_NEW_RECORD)
     return min(caps[kind] - counts[kind], roomInFile)
 end
--- The items that are known to need nothing more: bags and auctions show the same ones over and over.
+-- Items whose data are complete. They are remembered, because bags and auctions show the same items again and
+-- again.
 collector.completeItems = {}
 
 local function ageOf(record) return type(record) == "table" and numberOr(record.ts, 0) or 0 end
 
--- Drops the oldest records of a kind when it has grown a batch beyond its cap.
+-- Removes the oldest records of a kind if it has clearly passed its limit.
 local function trimCodexMap(kind, records, isNew)
     if not counts[kind] then
         counts[kind] = collector.countRecords(records)
@@ -119,7 +123,8 @@ local function trimCodexMap(kind, records, isNew)
     collector.completeItems = {}
 end
 
--- Every table is keyed by text: the game fills the gaps of a list of numbers with nil, where readers stop.
+-- All keys are texts. In a list with numbers as keys, the game would write nil for missing ones, and readers
+-- would stop there.
 function collector.find(kind, id)
     local record = collector.ensureCodexStore()[kind][tostring(id)]
     return type(record) == "table" and record or nil
@@ -138,7 +143,7 @@ function collector.store(kind, id, record)
     trimCodexMap(kind, records, isNew)
 end
 
--- Adds a text or number to `uses`, or takes it away; tells how many more different ones there are.
+-- Adds a text or number to `uses`, or removes it. Returns the change in the number of different ones.
 local function use(uses, value, change)
     local before = uses[value] or 0
     uses[value] = before + change

@@ -1,4 +1,4 @@
--- What the player holds, has accepted and can cast.
+-- Records the items that the player has, the quests in the log and the known spells.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, textOr, numberOr, isInCombat = core.ask, core.textOr, core.numberOr, core.isInCombat
@@ -48,7 +48,7 @@ local function sweepQuestLog()
     end)
 end
 
--- Calls visit(spell id, rank) for the spells of the player's book.
+-- Calls visit(spell id, rank) for each spell in the player's spell book.
 local function visitSpellBook(visit)
     if C_SpellBook and C_SpellBook.GetNumSpellBookSkillLines then
         local bank = Enum and Enum.SpellBookSpellBank and Enum.SpellBookSpellBank.Player
@@ -67,13 +67,14 @@ local function visitSpellBook(visit)
         offset = numberOr(offset, 0)
         for slot = offset + 1, offset + numberOr(count, 0) do
             local kind, id = ask(GetSpellBookItemInfo, slot, "spell")
-            -- A flyout gathers several spells under an id of its own.
+            -- A button that opens several spells has an id of its own.
             if kind ~= "FLYOUT" then visit(id, id and ask(GetSpellSubtext, id)) end
         end
     end
 end
 
--- The player's class in English. On other clients the game's own word for it serves, which only lacks blanks.
+-- The player's class in English. Clients in other languages only have the game's internal word, which is the
+-- English name without blanks.
 local function className()
     local name, word = ask(UnitClass, "player")
     name, word = textOr(name, ""), textOr(word, "")
@@ -103,7 +104,7 @@ function collector.scanCodexPassivePlayerState()
     isFirstSweep = false
     pcall(harvestCharacterCompletedQuests)
     harvestAuctionHouseDatabases()
-    -- Other add-ons may fill their databases late.
+    -- Other add-ons may load their data late.
     C_Timer.After(12.0, function()
         if core.isModuleActive("codex") then harvestAuctionHouseDatabases() end
     end)

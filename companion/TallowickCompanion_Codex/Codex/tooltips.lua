@@ -1,4 +1,4 @@
--- Reads the tooltips of items, spells and quests, but not in combat.
+-- Reads the tooltips of items, spells and quests, except in combat.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, textOr, isInCombat = core.ask, core.textOr, core.isInCombat
@@ -13,7 +13,7 @@ function collector.openScanTip(method, subject)
     return scanTip:fill(method, subject)
 end
 
--- The client's tooltip data, or the scan tooltip where there is none and the client allows one.
+-- Uses the client's tooltip data. If there are none, uses the hidden tooltip, if the client allows that.
 function collector.openTooltip(dataCall, subject, link)
     if not C_TooltipInfo or not C_TooltipInfo[dataCall] then
         return collector.openScanTip("SetHyperlink", link)
@@ -21,10 +21,10 @@ function collector.openTooltip(dataCall, subject, link)
     return not isInCombat() and ask(C_TooltipInfo[dataCall], subject) or nil
 end
 
--- The Hearthstone, its spell and Astral Recall name the reader's home.
+-- The tooltips of the Hearthstone, of its spell and of Astral Recall contain the reader's home town.
 local HOMEWARD = { [6948] = true, [8690] = true, [556] = true }
 
--- The lines from the second up to `last` that say something; nothing when there are none.
+-- The lines from the second one up to `last` that are not empty; nil if there are none.
 function collector.readLines(tooltip, last, id)
     local lines, home = {}, HOMEWARD[id] and textOr(ask(GetBindLocation))
     for index = 2, tooltip and min(last, core.tooltipLength(tooltip)) or 0 do

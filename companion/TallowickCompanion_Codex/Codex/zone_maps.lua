@@ -1,4 +1,4 @@
--- The maps of the zones, with their textures.
+-- Records the maps of the zones with their pictures.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, textOr, numberOr = core.ask, core.textOr, core.numberOr
@@ -11,7 +11,8 @@ function collector.scanCurrentZoneMapArt()
     if id <= 0 then return end
     local info = ask(C_Map.GetMapInfo, id)
     local zone = textOr(info and info.name) or textOr(ask(GetRealZoneText))
-    -- By these names the desktop knows the zones of all records. They change with the game's language.
+    -- The desktop uses these names to recognise the zones in all records. They are different in each
+    -- language.
     local known = find("zoneMaps", id)
     if known and known.zone == zone and type(known.tiles) == "table" and known.tiles[1] then return end
     local layers, textures = ask(C_Map.GetMapArtLayers, id), ask(C_Map.GetMapArtLayerTextures, id, 1)

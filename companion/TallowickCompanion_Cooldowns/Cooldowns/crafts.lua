@@ -1,12 +1,12 @@
--- The crafts that can be made only once in hours or days, from data/game/crafts.tsv.
+-- Crafts with a cooldown of hours or days, from data/game/crafts.tsv.
 local _, tracker = ...
 local core = TallowickCompanionCore
 if not core then return end
 
--- The Salt Shaker's cooldown is that of an item.
+-- The cooldown of the Salt Shaker belongs to the item, not to a spell.
 local ITEMS = { [19566] = 15846 }
 
--- The crafts of this client; one that does not tell its version gets all.
+-- The crafts of this client. If the client's version is not known, all crafts are used.
 function tracker.pickForClient()
     local letter = core.getClientTocVersion() > 0 and core.getGame().letter or ""
     local crafts = {}

@@ -1,5 +1,4 @@
--- Records every profession cooldown of an hour or more of the character that plays, and when it is ready
--- again.
+-- Records every crafting cooldown of an hour or more for the present character, and when it ends.
 local _, tracker = ...
 local core = TallowickCompanionCore
 if not core then return end
@@ -11,8 +10,8 @@ local MIN_SECONDS, MAX_SECONDS = core.MIN_COOLDOWN_SECONDS, core.MAX_COOLDOWN_SE
 local GLOBAL_COOLDOWN_SECONDS = 10
 local DAY_SECONDS = 86400
 
--- The crafts of this client. They are tracked even while they are ready, others only when they last an hour
--- or more.
+-- The crafts of this client. They are always recorded, even without a running cooldown. Other crafts are only
+-- recorded if their cooldown is an hour or more.
 local known, knownSpells, knownNames
 
 local function readCrafts()
@@ -23,7 +22,7 @@ local function readCrafts()
     end
 end
 
--- Whether a recipe is one of the known spells, by the name that this client gives to it.
+-- Whether a recipe is one of the known crafts. Compares its name with the client's names for their spells.
 local function isKnownRecipe(name)
     if not knownNames then
         knownNames = {}
@@ -34,22 +33,22 @@ local function isKnownRecipe(name)
     return knownNames[name] == true
 end
 
--- What is left of a cooldown. The game's clock counts milliseconds in 32 bits: a start may lie a wrap
--- behind.
+-- The rest of a cooldown. The game counts milliseconds with 32 bits and then starts again at 0, so the start
+-- of the cooldown may seem to be in the future.
 local function remainingTime(start, duration, enabled)
     if enabled == 0 or enabled == false then return 0 end
     if not core.isSafeNumber(start) or not core.isSafeNumber(duration) then return 0 end
     if start == 0 or duration < MIN_SECONDS or duration > MAX_SECONDS then return 0 end
     local uptime, wrap = GetTime(), core.UINT32_WRAP_SECONDS
-    -- Some clients give the end of the clock as the start of no cooldown.
+    -- If there is no cooldown, some clients return the clock's highest value as its start.
     if math.abs(start - 4294967.295) <= 0.05 and math.abs(uptime - start) > 5 then return 0 end
     local remaining = start + floor((uptime + 5 - start) / wrap) * wrap + duration - uptime
     if remaining <= 0 or remaining > duration + 5 or remaining > MAX_SECONDS then return 0 end
     return remaining
 end
 
--- In Mists what lasts a day is free again when the region's day ends, whenever it was made. The game may
--- count a whole day all the same.
+-- In Mists, cooldowns of a day end at the same hour for everybody in the region, whenever the craft was made.
+-- The game may still report a full day.
 local function isDailyCraft(duration) return duration == DAY_SECONDS and core.getGame().game == "mists" end
 
 local function untilReset(remaining)
@@ -59,8 +58,8 @@ end
 
 local function entryKey(label) return "cd:" .. label:lower() end
 
--- Gives a known craft its name in this client's language. It may have been noted under another one, or under
--- its English name, before the client had loaded its own.
+-- Stores the name of a known craft in the client's language. Earlier records may have another name, or the
+-- English one from before the client had loaded its own.
 local function renameCraft(cooldowns, craft, label)
     for key, entry in pairs(cooldowns) do
         if (entry.craft or entry.name) == craft and entry.name ~= label then
@@ -71,7 +70,7 @@ local function renameCraft(cooldowns, craft, label)
     end
 end
 
--- Records one cooldown. A reading of "ready" is authoritative when the game cannot mean "not loaded yet".
+-- Records a cooldown. "Ready" is only believed if it cannot mean that the game has not loaded the data yet.
 local function recordCooldown(cooldowns, now, label, profession, remaining, duration, isAuthoritative)
     remaining = max(0, numberOr(remaining, 0))
     if remaining > MAX_SECONDS then return end
@@ -139,7 +138,7 @@ local function scanCraft(cooldowns, now, craft)
         if not castSpells[id] and not cooldowns[entryKey(label)] and not isSpellKnown(id) then return end
         start, duration, enabled = spellCooldown(id)
     end
-    -- In combat the newest clients may hide it: what is known so far stays.
+    -- In combat, the newest clients may hide the cooldown. Then the earlier data are kept.
     if isSecret(start) or isSecret(duration) or isSecret(enabled) then return end
     local remaining = remainingTime(start, duration, enabled)
     if isDailyCraft(duration) then remaining = untilReset(remaining) end
@@ -147,10 +146,9 @@ local function scanCraft(cooldowns, now, craft)
     local entry = recordCooldown(cooldowns, now, label, craft.profession, remaining,
         remaining > 0 and duration or 0, isReadyItem)
     if not entry then return end
-    -- The desktop takes every "Transmute: …" for one of those that share a cooldown, unless it is told
-    -- otherwise.
+    -- The desktop assumes that every "Transmute: …" shares one cooldown. Those that do not must say so.
     entry.group = craft.group or name:find(": ", 1, true) and "" or nil
-    -- The desktop knows crafts by their English names.
+    -- The desktop needs the English names of crafts.
     entry.craft = label ~= name and name or nil
 end
 
@@ -180,7 +178,7 @@ local function scanRecipe(cooldowns, now, label, profession, cooldown, isDaily, 
     end
 end
 
--- Tells whether the window of newer clients could be read.
+-- For newer clients. Returns whether the window could be read.
 local function scanModernWindow(cooldowns, now)
     local profession, recipes = core.getOpenProfession()
     if not profession or not C_TradeSkillUI.GetRecipeCooldown then return false end
@@ -253,7 +251,8 @@ end
 
 local function cooldownChanged() scheduleScan(0.5) end
 
--- The window fills in after it opens: each event looks again twice, unless a newer one does.
+-- The window is filled some time after it opens. So after each event it is read twice more, unless another
+-- event comes first.
 local series = 0
 
 local function windowChanged()
