@@ -104,7 +104,7 @@ TEST_F(AccountTest, SignsOutWhateverTheServerSays) {
     EXPECT_FALSE(logout_tallowick_account(store, http).loggedIn);
 }
 
-// The browser's part: one request to the listener, and what comes back.
+// Plays the browser: sends one request to the listener and returns the answer.
 std::string visit(HttpClient& http, const std::string& address) {
     try {
         return http.send({.url = address}).body;
@@ -113,7 +113,7 @@ std::string visit(HttpClient& http, const std::string& address) {
     }
 }
 
-// Whether nobody listens at the address any more, within a few seconds.
+// Whether the listener at this address ends within a few seconds.
 bool is_refused_in_time(HttpClient& http, const std::string& address) {
     for (int tries = 0; tries < 20; ++tries) {
         try {

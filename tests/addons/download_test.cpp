@@ -42,16 +42,16 @@ TEST(Download, TakesTheArchiveThatTheBrowserSaves) {
         return found ? found->filename().native() : "";
     };
 
-    save("dbm-1.zip", bytes);  // three letters are too few to tell an add-on by
-    write_archive(downloads.path() / "Details-10.2-Streamer.zip", {plugin});  // and this is another one
+    save("dbm-1.zip", bytes);  // three letters are not enough to recognise an add-on
+    write_archive(downloads.path() / "Details-10.2-Streamer.zip", {plugin});  // this is another add-on
     save("Details-10.2 (1).zip", bytes.substr(0, 9));
     save("Details-10.2 (1).zip.part", "");
     EXPECT_EQ(arrived(), "");
     EXPECT_EQ(arrived(), "");
     fs::remove(downloads.path() / "Details-10.2 (1).zip.part");
-    EXPECT_EQ(arrived(), "");  // it does not open
+    EXPECT_EQ(arrived(), "");  // the file cannot be opened
     save("Details-10.2 (1).zip", bytes);
-    EXPECT_EQ(arrived(), "");  // it has just grown
+    EXPECT_EQ(arrived(), "");  // the file has just grown
     EXPECT_EQ(arrived(), "Details-10.2 (1).zip");
 }
 

@@ -48,7 +48,7 @@ TEST(Fingerprint, FindsTheFilesThatXmlLoads) {
 
     std::string hostile;
     for (int i = 0; i != 200'000; ++i) hostile += "<Script file ";
-    EXPECT_TRUE(referenced_files(hostile).empty());  // and in time that grows with the length alone
+    EXPECT_TRUE(referenced_files(hostile).empty());  // the time may only grow with the length of the text
 }
 
 TEST(Fingerprint, CountsEachLoadedFileOnceWhereverAndHoweverItIsNamed) {
@@ -94,10 +94,12 @@ TEST(Fingerprint, IsComputedAgainWhenAFileChanges) {
     const auto folder = addons.path() / "A";
     write_file(folder / "A.toc", "Code/a.lua\nCode/b.lua");
     write_file(folder / "Code/a.lua", "old");
-    KnownFingerprints known([] { return std::time(nullptr) + 60; });  // as if nothing had changed lately
+    // As if the files had not changed for a while.
+    KnownFingerprints known([] { return std::time(nullptr) + 60; });
     const auto expect_right = [&] {
         EXPECT_EQ(known.of(folder), compute_folder_fingerprint(folder).numbers);
-        // The next change gets another time: the system's clock for files moves in steps.
+        // The system's clock for files moves in steps. So the test waits until the next change gets another
+        // time.
         const auto clock = addons.path() / "clock";
         write_file(clock, "");
         const auto before = fs::last_write_time(clock);

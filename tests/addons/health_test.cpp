@@ -14,7 +14,7 @@ TEST(Health, FindsAndCleansWhatTheGameCannotUse) {
     AppStore store(home.path());
     const WowClient client{.addonsPath = home.path() / "AddOns"};
     const fs::path addons = client.addonsPath;
-    EXPECT_TRUE(scan_addon_health(store, client).empty());  // there is no such folder yet
+    EXPECT_TRUE(scan_addon_health(store, client).empty());  // this folder does not exist yet
 
     TrackedAddon tracked{.externalId = "t", .folders = {"TRACKED", "c"}};
     track_addon(store, client.addonsPath, tracked);
@@ -32,7 +32,7 @@ TEST(Health, FindsAndCleansWhatTheGameCannotUse) {
     EXPECT_THAT(
         issues, ElementsAre("A empty_folder", "b empty_folder", "Blizzard missing_toc", "c empty_folder"));
 
-    // Boss mods and auras play the player's own sounds from such folders.
+    // Boss mods and similar add-ons play the player's own sounds from such folders.
     EXPECT_THAT(clean_addon_folders(client, {"b", "Blizzard"}, true), ElementsAre("b"));
     EXPECT_TRUE(fs::exists(addons / "Blizzard/Inner/Inner.toc"));
 

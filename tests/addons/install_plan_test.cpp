@@ -36,16 +36,16 @@ TEST(InstallPlan, FindsTheAddonFolders) {
         {{"Pack-1.2/My/My.toc", "README.md"}, {"My"}},
         {{"My\\My.TOC", "My/Libs/"}, {"My"}},
         {{"My/My.toc", "Empty/", "loose.txt"}, {"Empty", "My"}},
-        // What a player sends to a friend: the settings are nobody else's.
+        // An archive that a player sends to a friend. The settings in it must not be installed.
         {{"Interface/AddOns/A/A.toc", "Interface/AddOns/B/B.toc", "WTF/Config.wtf"}, {"A", "B"}},
         {{"_retail_/interface/addons/A/A.toc", "_retail_/WTF/Account/ME/SavedVariables/A.lua"}, {"A"}},
         {{"AddOns/A/A.toc", "AddOns/B_Sounds/1.ogg", "WTF/Account/ME/SavedVariables/A.lua"},
             {"A", "B_Sounds"}},
-        // What a Mac adds beside and inside a wrapper.
+        // The additional files that a Mac writes.
         {{"Pack/My/My.toc", "__MACOSX/Pack/My/._My.toc", "Pack/.git/x", "Pack/__MACOSX/x", ".DS_Store"},
             {"My"}},
         {{"My/My.toc", "my/core.lua", "MY/"}, {"My"}},
-        // The game wants folders that are called like their `.toc` file.
+        // The game only loads folders that have the same name as their `.toc` file.
         {{"My-Bars-main/", "My-Bars-main/My-Bars.toc", "My-Bars-main/Libs/x.toc"}, {"My-Bars"}},
         {{"Cell-main/Cell_Mists.toc", "Cell-main/Cell_TBC.toc"}, {"Cell"}},
         {{"Atlas-Classic-main/Atlas-Classic.toc"}, {"Atlas-Classic"}},
@@ -67,7 +67,7 @@ TEST(InstallPlan, TargetsStayInsideTheirAddon) {
     std::vector<std::string> files;
     for (const auto& file : plan.files) files.push_back(file.path);
     EXPECT_THAT(files, ElementsAre("My/My.toc", "My/Libs/A.lua", "My/.hidden/x"));
-    EXPECT_EQ(plan.files[1].entry, &entries[3]);  // the later content under the first spelling
+    EXPECT_EQ(plan.files[1].entry, &entries[3]);  // the later content, with the first spelling of the name
 }
 
 TEST(InstallPlan, RefusesWhatIsUnsafeOrNoAddon) {

@@ -41,7 +41,7 @@ std::string file(int id, std::string_view name, std::string_view more = "") {
            std::string(more) + "}}";
 }
 
-// One tracked add-on, My, of which CurseForge has version 2.
+// One tracked add-on with the name My. CurseForge has version 2 of it.
 class Install : public testing::Test {
 protected:
     Install() {
@@ -123,7 +123,7 @@ TEST_F(Install, AnUpdateCanBeRolledBack) {
     EXPECT_EQ(version(), "## Version: 1");
     EXPECT_EQ(record(), before);
 
-    rollback();  // brings back what the rollback took
+    rollback();  // undoes the rollback
     EXPECT_EQ(version(), "## Version: 2");
     EXPECT_EQ(record().installedFileId, "9");
 }
@@ -134,7 +134,7 @@ TEST_F(Install, AnUpdateWithoutTheGamesDiskSaysSo) {
     fs::remove_all(addons);
     const WantedAddon update{.provider = Provider::curse_forge, .externalId = "7", .updated = {"My"}};
     const auto told = failure_of([&] { install_addon(store, catalogues, events, client, update); });
-    EXPECT_THAT(told, HasSubstr("is away"));  // and not that the add-on was removed
+    EXPECT_THAT(told, HasSubstr("is away"));  // and does not say that the add-on was removed
 }
 
 TEST_F(Install, AFailedUpdateKeepsTheAddonAndItsRollback) {
@@ -171,24 +171,24 @@ TEST_F(Install, BringsWhatItNeeds) {
     answers["GET /deeper.zip"] = ok(archive({{"Deeper/Deeper.toc", ""}}));
     answers["GET /library.zip"] = ok(archive({{"Library/Library.toc", ""}}));
     track_addon(store,
-        client.addonsPath,  // the player has deleted its folder by hand
+        client.addonsPath,  // the player has deleted the add-on's folder manually
         {.provider = Provider::curse_forge, .externalId = "8", .folders = {"Library"}});
     EXPECT_EQ(install().summary, " (+ installed dependencies: Library, Deeper)");
     EXPECT_TRUE(fs::exists(addons / "Library/Library.toc"));
     EXPECT_TRUE(fs::exists(addons / "Deeper/Deeper.toc"));
-    EXPECT_EQ(install().summary, "");  // it is there now
+    EXPECT_EQ(install().summary, "");  // the library is installed now
     store.update_state([&](PersistedState& state) {
         std::erase_if(client_list(state, client.addonsPath),
             [](const TrackedAddon& addon) { return addon.externalId == "8"; });
     });
-    EXPECT_EQ(install().summary, "");  // wherever it came from
+    EXPECT_EQ(install().summary, "");  // no matter where it came from
 
     answers["GET /library.zip"] =
         ok(archive({{"Library/Library.toc", ""}, {"Library_New/Library_New.toc", ""}}));
     track_addon(store,
         client.addonsPath,
         {.provider = Provider::git_hub, .externalId = "me/library", .folders = {"Library"}, .pinned = true});
-    EXPECT_EQ(install().summary, "");  // and though it has not all of the folders
+    EXPECT_EQ(install().summary, "");  // although some of the folders are missing
     EXPECT_TRUE(record("me/library").pinned);
     EXPECT_THAT(services.requests("GET /curseforge/v1/mods/10"), IsEmpty());
 }
@@ -244,7 +244,7 @@ TEST_F(Install, SaysWhatCannotBeInstalled) {
             "Could not look up that CurseForge addon.");
     }
     answers.erase("GET /curseforge/v1/mods/7 ");
-    services.play(answers);  // neither the project nor this file of it is there
+    services.play(answers);  // neither the project nor this file exists any more
     const auto update = [&] {
         install_addon(store, catalogues, events, client, {Provider::curse_forge, "7", "404"});
     };
@@ -286,7 +286,8 @@ TEST_F(Install, ARollbackBringsBackTheRecordsOfAllThatChanged) {
     EXPECT_EQ(record("other"), before);
 }
 
-// What an archive of the player's took is kept by its folder, until a scan knows whose that is.
+// If an archive from the player replaces folders, they are kept under the folder's name until a scan knows
+// the add-on.
 TEST_F(Install, ARollbackBringsBackWhatTheLastChangeTook) {
     write_file(home.path() / "my.zip", archive({{"My/My.toc", "## Version: 1.5"}}));
     install_local_zip(store, client, home.path() / "my.zip");
@@ -298,7 +299,7 @@ TEST_F(Install, ARollbackBringsBackWhatTheLastChangeTook) {
 }
 
 TEST_F(Install, APinSetWhileFilesAreWrittenStays) {
-    // The installation stops at the list of an interrupted one, until it has been written here.
+    // The installation stops at the list of an interrupted one, until this test has written that list.
     const auto interrupted = addons / ".tallowick-backup-1-0";
     fs::create_directory(interrupted);
     ASSERT_EQ(::mkfifo((interrupted / ".moves.json").c_str(), 0600), 0);
@@ -332,7 +333,7 @@ TEST_F(Install, ASharedFolderWithTheNumberOfAnAddonStaysWhenThatOneIsRemoved) {
     EXPECT_FALSE(fs::exists(addons / "My"));
 }
 
-// Nobody keeps track of the one that needs it.
+// The add-on that needs the library is not tracked.
 TEST_F(Install, ALibraryStaysAsLongAsSomebodyNeedsItButNotAgainstThePlayersWill) {
     write_file(addons / "Library/Library.toc", "## Dependencies: Base");
     write_file(addons / "Base/Base.toc", "");
@@ -342,7 +343,7 @@ TEST_F(Install, ALibraryStaysAsLongAsSomebodyNeedsItButNotAgainstThePlayersWill)
         client_list(state, client.addonsPath)[1].folders = {"My", "Library", "Base", "Unused"};
     });
     uninstall_addon(store, client, Provider::curse_forge, "7", {"My"});
-    EXPECT_THAT(entries_of(addons), SizeIs(4));  // with the one that is shared
+    EXPECT_THAT(entries_of(addons), SizeIs(4));  // including the shared folder
     EXPECT_TRUE(fs::exists(addons / "Library") && fs::exists(addons / "Base"));
     uninstall_addon(store, client, Provider::local, std::nullopt, {"Library"});
     EXPECT_FALSE(fs::exists(addons / "Library"));
@@ -353,7 +354,8 @@ TEST_F(Install, ARemovalIsUndoneWithItsRecord) {
     const auto before = record();
     const auto folders = std::vector<std::string>{"My"};
     uninstall_addon(store, client, Provider::curse_forge, "7", folders);
-    // What the player has made for it names its number, and is taken for it meanwhile.
+    // The player's own folder for the add-on contains its number. Until the add-on is back, the folder is
+    // taken for it.
     write_file(addons / "My_Sounds/My_Sounds.toc", "## X-Curse-Project-ID: 7");
     track_addon(store,
         client.addonsPath,
@@ -363,10 +365,10 @@ TEST_F(Install, ARemovalIsUndoneWithItsRecord) {
     EXPECT_EQ(record(), before);
     EXPECT_TRUE(fs::exists(addons / "My_Sounds"));
 
-    rollback();  // to the version before, as it could be before the removal
+    rollback();  // back to the version before, as it was possible before the removal
     EXPECT_EQ(version(), "## Version: 1");
 
-    write_file(addons / "Own/Own.toc", "mine");  // of no catalogue
+    write_file(addons / "Own/Own.toc", "mine");  // an add-on that is in no catalogue
     uninstall_addon(store, client, Provider::local, std::nullopt, {"Own"});
     undo_uninstall(store, client, Provider::local, std::nullopt, {"Own"});
     EXPECT_EQ(read_file(addons / "Own/Own.toc"), "mine");
@@ -386,7 +388,7 @@ TEST_F(Install, NoOlderVersionIsTakenForWhatARemovalTook) {
     install();
     const auto snapshots = home.path() / "rollback";
     fs::rename(snapshots, home.path() / "kept");
-    write_file(snapshots, "");  // as little of a folder as on a full disk
+    write_file(snapshots, "");  // a part of a folder, as on a full disk
     uninstall_addon(store, client, Provider::curse_forge, "7", {"My"});
     fs::remove(snapshots);
     fs::rename(home.path() / "kept", snapshots);

@@ -16,14 +16,14 @@
 #include "track_addon.h"
 #include "write_file.h"
 
-// Every rename of the program, and every removal of a single file, goes through here, so that a test can end
-// the process or let the disk refuse at any one.
+// Every rename and every deletion of a file in the program goes through this function. So a test can end the
+// process or simulate a disk error at each of them.
 namespace {
 
 enum class Trouble { none, killed, refused, refused_from_then_on };
 Trouble trouble = Trouble::none;
 int stepsUntilTrouble = 0;
-std::function<void()> beforeNextHold;  // of a folder
+std::function<void()> beforeNextHold;  // a deletion inside a folder
 
 bool is_refused() {
     if (trouble == Trouble::none || stepsUntilTrouble-- > 0) return false;
@@ -63,7 +63,7 @@ Contents contents_of(const fs::path& folder) {
     return contents;
 }
 
-// An add-on of two folders whose new version has one of them and another one.
+// An add-on with two folders. Its new version has one of them and another new one.
 class Installer : public testing::Test {
 protected:
     Installer() {
@@ -79,7 +79,7 @@ protected:
         return Archive::open(folder.path() / "addon.zip");
     }
 
-    // `left` are the folders of the version before.
+    // `left` are the folders of the old version.
     void install(
         const Archive& archive, const fs::path& place, const std::vector<std::string>& left = {},
         const std::function<void()>& reached = [] {}) {
@@ -124,7 +124,7 @@ TEST_F(Installer, MakesFoldersThatWereDeletedButNoGameWhoseDiskIsAway) {
     const auto game = folder.path() / "game", there = game / "Interface/AddOns";
     EXPECT_THROW(install(newVersion, there), Failure);
     EXPECT_FALSE(fs::exists(game));
-    fs::create_directory(game);  // waits for the disk
+    fs::create_directory(game);  // waits until the disk has written everything
     EXPECT_THROW(install(newVersion, there), Failure);
     write_file(game / "Wow.exe", "");
     install(newVersion, there);
@@ -177,7 +177,7 @@ TEST_F(Installer, WhatWasNotRecordedIsTakenBack) {
     EXPECT_EQ(entries_of(addons).size(), 3u);
 }
 
-// Two accounts of a machine may share the game.
+// Two users of a machine may share the game.
 TEST_F(Installer, AnotherProcessLeavesARunningInstallationAlone) {
     int reached[2], goOn[2];
     char byte = 0;
@@ -200,7 +200,7 @@ TEST_F(Installer, AnotherProcessLeavesARunningInstallationAlone) {
     for (const int end : {reached[0], reached[1], goOn[0], goOn[1]}) ::close(end);
 }
 
-// Many updates at once, and scans among them.
+// Runs many updates and scans at the same time.
 TEST_F(Installer, AnInstallationThatJustBeginsIsNotTakenForAForgottenOne) {
     beforeNextHold = [&] { finish_interrupted_installs(store, addons); };
     update();
@@ -218,7 +218,7 @@ TEST_F(Installer, AMoveThatFailsTakesTheOthersBack) {
         trouble = Trouble::none;
         EXPECT_EQ(contents_of(addons), isDone ? after : before) << failure;
         if (isUndisturbed) break;
-        if (isDone) {  // only the copy for a rollback, or what is cleared away
+        if (isDone) {  // only the copy for a rollback or the cleaning up fails
             fs::remove_all(addons);
             for (const auto& [path, bytes] : before) write_file(addons / path, bytes);
             continue;
@@ -237,7 +237,7 @@ TEST_F(Installer, AMoveThatFailsTakesTheOthersBack) {
 
 TEST_F(Installer, WhatCannotBeMovedBackIsKeptAndTriedAgain) {
     trouble = Trouble::refused_from_then_on;
-    stepsUntilTrouble = 2;  // both old folders have moved
+    stepsUntilTrouble = 2;  // both old folders were already moved
     EXPECT_EQ(failure_of([&] { update(); }), "Could not move 'My' into your AddOns folder.");
     EXPECT_FALSE(fs::exists(addons / "My"));
 
@@ -249,7 +249,7 @@ TEST_F(Installer, WhatCannotBeMovedBackIsKeptAndTriedAgain) {
 TEST_F(Installer, AListOfMovesThatIsNotItsOwnMovesNothing) {
     write_file(addons / ".tallowick-backup-1-0/.moves.json", R"({"arriving": ["../Other"]})");
     fs::create_directory(addons / ".tallowick-stage-1-0");
-    fs::create_directories(addons / ".tallowick-backup-2-0/.moves.json");  // cannot be read
+    fs::create_directories(addons / ".tallowick-backup-2-0/.moves.json");  // a folder that cannot be read
     const auto there = contents_of(addons);
     finish_interrupted_installs(store, addons);
     EXPECT_EQ(contents_of(addons), there);
@@ -271,14 +271,14 @@ TEST_F(Installer, RemovesFoldersButNeverWhatALinkNames) {
     EXPECT_FALSE(fs::is_symlink(addons / "Link"));
 
     trouble = Trouble::refused;
-    stepsUntilTrouble = 1;  // the first has moved
+    stepsUntilTrouble = 1;  // the first folder was already moved
     EXPECT_EQ(failure_of([&] { remove({"My_Old", "Other"}); }),
         "Could not delete 'Other' — close World of Warcraft if it is open and try again.");
     EXPECT_EQ(contents_of(addons), (Contents{{"My_Old/My_Old.toc", "1"}, {"Other/Other.toc", "1"}}));
 }
 
 TEST_F(Installer, AFullDiskHidesNoAddons) {
-    update();  // its copy is known by the folder, until a catalogue has it
+    update();  // its copy is identified by the folder until a catalogue has recognised the add-on
     write_file(addons / "My/My.toc", "## X-WoWI-ID: 5");
     HttpClient http("test");
     Catalogues catalogues{store, http};

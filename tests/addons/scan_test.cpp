@@ -99,14 +99,14 @@ TEST(Scan, FoldersBelongToTheOneThatTheyNeedAndAreNamedAfter) {
 TEST(Scan, FoldersOfATrackedProjectJoinItsRow) {
     CatalogueAnswers answers;
     answers.matches["a_data"] = {7, 70, "A 1.0"};
-    answers.matches["b_data"] = {8, 80, "B 1.0", 1, {"B", "B_Data"}};  // B itself was changed by the player
+    answers.matches["b_data"] = {8, 80, "B 1.0", 1, {"B", "B_Data"}};  // the player has changed B itself
     const auto lists = list({folder("A"), folder("A_Data"), folder("B"), folder("B_Data", {}, "B")},
         {tracked(Provider::curse_forge, "7", {"A"}), tracked(Provider::git_hub, "me/b", {"B"})},
         answers);
     EXPECT_EQ(lists.rows, "CurseForge:7 unknown A,A_Data\nGitHub:me/b unknown B,B_Data\n");
     EXPECT_THAT(lists.recognised, IsEmpty());
 
-    auto gui = folder("DBM-GUI");  // whose main folder is unpacked again
+    auto gui = folder("DBM-GUI");  // the player has unpacked the main folder again
     gui.needs = {"DBM-Core"};
     EXPECT_EQ(
         list({folder("DBM-Core", 3358), gui}, {tracked(Provider::curse_forge, "3358", {"DBM-GUI"})}).rows,
@@ -139,10 +139,11 @@ TEST(Scan, WhatLacksAFolderThatItNeedsIsNotUpToDate) {
             return rows.substr(rows.find(' ') + 1, rows.rfind(' ') - rows.find(' ') - 1);
         };
         EXPECT_EQ(status({folder("A"), options}), "up_to_date");
-        EXPECT_EQ(status({folder("A")}), "up_to_date");  // the player needs no options
+        // The player does not need the folder with the options.
+        EXPECT_EQ(status({folder("A")}), "up_to_date");
         EXPECT_EQ(status({options}), "update_available");
         auto misnamed = folder("A");
-        misnamed.rightName = "B";  // as its author packs it
+        misnamed.rightName = "B";  // in the form in which its author packs it
         EXPECT_EQ(status({misnamed}), addon.installedFileId ? "up_to_date" : "update_available");
     }
 }
@@ -179,7 +180,7 @@ TEST(Scan, WhatIsLeftOfAnAddonIsNoAddonOfItsOwn) {
     first.needs = second.needs = other.needs = {"Meter"};
     EXPECT_EQ(list({first, second, other}).rows,
         "local:Meter_Streamer unknown Meter_Streamer,Meter_Threat\nlocal:Timers unknown Timers\n");
-    // The player has put aside one of two that have a folder in common.
+    // Two add-ons share a folder, and the player has renamed one of them.
     const auto map = tracked(Provider::curse_forge, "7", {"Map", "Fonts"});
     const auto bags = tracked(Provider::curse_forge, "8", {"Bags", "Fonts"});
     EXPECT_EQ(list({folder("Bags"), folder("Fonts")}, {map, bags}).rows, "CurseForge:8 unknown Bags,Fonts\n");
@@ -296,7 +297,7 @@ TEST(Scan, AnOlderReleaseIsNoUpdate) {
         {"9.6", "9.10", AddonStatus::update_available},
         {"v9.10", "9.6", AddonStatus::up_to_date},
         {"9.6", "9.6.0", AddonStatus::up_to_date},
-        {"9.6b", "9.5", AddonStatus::update_available},  // nobody can tell which is newer
+        {"9.6b", "9.5", AddonStatus::update_available},  // it is not clear which version is newer
         {"", "9.5", AddonStatus::update_available},
     };
     for (const auto& [installed, release, status] : cases) {
@@ -306,7 +307,7 @@ TEST(Scan, AnOlderReleaseIsNoUpdate) {
         answers.newest[{Provider::wow_interface, "5"}] = {release};
         check_newest_version(row, std::nullopt, answers);
         EXPECT_EQ(row.status, status) << installed << " " << release;
-        check_newest_version(row, installed, answers);  // what the catalogue called it
+        check_newest_version(row, installed, answers);  // the catalogue's name for the version
         EXPECT_EQ(row.status == AddonStatus::up_to_date, std::string(installed) == release) << installed;
 
         answers.mods[5].latestFilesIndexes = {
@@ -385,7 +386,7 @@ TEST(Scan, FindsTheProjectAndTheFileThatFoldersCameFrom) {
 TEST(Scan, AsksTheCataloguesAndTracksWhatTheyRecognise) {
     const TemporaryFolder home;
     const auto addons = home.path() / "AddOns";
-    for (int i = 0; i != 41; ++i) {  // one more than fit into one request
+    for (int i = 0; i != 41; ++i) {  // one more than a single request can contain
         const auto name = "Addon" + std::to_string(i);
         write_file(addons / name / (name + ".toc"), "## Version: " + name);
     }
@@ -409,7 +410,7 @@ TEST(Scan, AsksTheCataloguesAndTracksWhatTheyRecognise) {
     const WowClient client{.flavor = Flavor::retail, .addonsPath = addons};
 
     const auto rows = scan_installed_addons(store, catalogues, fingerprints, client, true);
-    EXPECT_EQ(rows.size(), 42u);  // the copy is the player's own
+    EXPECT_EQ(rows.size(), 42u);  // the copy belongs to the player
     EXPECT_EQ(services.requests("POST /curseforge/v1/fingerprints").size(), 2u);
     EXPECT_EQ(services.requests("POST /curseforge/v1/mods").size(), 1u);
     const auto kept = store.tracked_addons_for_client(client.addonsPath);

@@ -1,4 +1,4 @@
-// Prints ui/src/bridge/records.ts: what the interface has to know of the core's records, events and commands.
+// Prints ui/src/bridge/records.ts, the interface's types for the core's records, events and commands.
 #include <cctype>
 #include <iostream>
 #include <map>
@@ -13,14 +13,14 @@ namespace {
 
 constexpr std::string_view orNull = " | null";
 
-// By name. Whatever the types of others need is declared with them.
+// The types by name. If a type needs others, these are declared as well.
 std::map<std::string_view, std::string> declarations;
 
 std::string type_of(const Shape& shape);
 
 std::string declare(const Shape& shape) {
     const std::string name(shape.name);
-    if (!declarations.try_emplace(shape.name).second) return name;  // a record may hold itself
+    if (!declarations.try_emplace(shape.name).second) return name;  // a record may contain itself
     std::string text;
     if (shape.kind == Shape::choice) {
         for (const auto choice : shape.texts) text += " | \"" + std::string(choice) + '"';
@@ -60,7 +60,7 @@ std::string type_of(const Shape& shape) {
     return "unknown";
 }
 
-// A record that a command takes its arguments from. What the core can do without may be missing or null.
+// A record that is used for a command's arguments. Optional fields may be missing or null.
 std::string declare_arguments(const Shape& shape) {
     const std::string name(shape.name);
     std::string text;
@@ -74,7 +74,7 @@ std::string declare_arguments(const Shape& shape) {
     return name;
 }
 
-// "install_addon" is installAddon in the interface.
+// The interface's name for a command: "install_addon" becomes installAddon.
 std::string camel_case(std::string_view name) {
     std::string camel;
     for (std::size_t i = 0; i != name.size(); ++i)
@@ -82,7 +82,7 @@ std::string camel_case(std::string_view name) {
     return camel;
 }
 
-// One function for each command. The last arguments may be left out where the core can do without them.
+// One function for each command. Optional arguments at the end can be left out.
 std::string function_of(const Command& command) {
     std::string parameters, arguments;
     bool mayEnd = true;
@@ -130,7 +130,7 @@ std::string describe_games() {
 int main() {
     std::map<std::string_view, std::string> functions;
     for (const auto& command : all_commands()) {
-        // What the window itself can do has its place in the interface's own layer.
+        // The functions of the window itself are declared in the interface's own code.
         if (!command.name.starts_with("plugin:")) functions[command.name] = function_of(command);
     }
     std::string events;

@@ -95,7 +95,7 @@ TEST_F(OtaUiTest, ChecksSumAndSignature) {
     EXPECT_EQ(failure_of([&] { check_ui_bundle(manifest, "other", ""); }), sentence);
     EXPECT_EQ(failure_of([&] { check_ui_bundle(manifest, "bytes", "a key"); }), sentence);
 
-    // An older interface, signed when it was new, cannot be offered as the newest one.
+    // An old interface with a valid signature must not be accepted as a newer one.
     constexpr auto key = "RWRvZiB0ZXN0c7b6SnWWckMNOJRhCVnrfJXz4eW/DOViOwKv7D00RZI3";
     manifest.signature =
         "untrusted comment: the key of the tests\n"

@@ -53,12 +53,12 @@ TEST(RollbackSnapshots, HoldWhatAChangeTookAndWhatItDid) {
     EXPECT_THAT(change_in(open()).value().arriving, ElementsAre("MyAddon"));
 
     write_file(taken / "MyAddon/MyAddon.toc", "newer");
-    keep_taken(store, taken);  // of this nobody noted that it is to be kept
+    keep_taken(store, taken);  // it was not stored that this snapshot must be kept
     const auto kept = open();
     EXPECT_EQ(kept.read(kept.entries()[2]), "old");
 }
 
-// Players link their add-ons from one client to the others, and sounds into them.
+// Players link their add-ons from one client to others, and also link sound files into them.
 TEST(RollbackSnapshots, HoldWhatLinksShow) {
     const TemporaryFolder folder;
     AppStore store(folder.path());
@@ -83,7 +83,7 @@ TEST(RollbackSnapshots, HoldWhatLinksShow) {
             "Shared/Shared.toc"));
 }
 
-// An older one would bring back what was there before.
+// An older snapshot would restore files from before this change.
 TEST(RollbackSnapshots, MakeRoomForNewerOnes) {
     const TemporaryFolder folder;
     AppStore store(folder.path());
@@ -93,7 +93,7 @@ TEST(RollbackSnapshots, MakeRoomForNewerOnes) {
     write_file(taken / changeFile, write_json(ChangedAddons{.snapshot = path}));
     rlimit limit, full{64, RLIM_INFINITY};
     getrlimit(RLIMIT_FSIZE, &limit);
-    signal(SIGXFSZ, SIG_IGN);  // writing beyond the limit then fails, as on a full disk
+    signal(SIGXFSZ, SIG_IGN);  // writing more than this fails, as on a full disk
     setrlimit(RLIMIT_FSIZE, &full);
     keep_taken(store, taken);
     setrlimit(RLIMIT_FSIZE, &limit);

@@ -45,19 +45,19 @@ protected:
         fs::create_directories(settings / "Account/ME/Empty");
     }
 
-    // A backup as another program or machine may have left it.
+    // A backup that another program or machine may have made.
     void add_backup(const std::string& name, const std::vector<std::string>& entries) {
         std::vector<ArchiveItem> items;
         for (const auto& entry : entries) items.push_back({entry, settings / "Config.wtf"});
         write_archive(backups_dir(store) / name, items);
     }
-    // One that the client made earlier, before it was noted which ones the program makes by itself.
+    // An older backup of the client, from a version that did not mark automatic ones.
     void add_own_backup(const std::string& name) {
         add_backup(name, {});
         backups_meta(backups_dir(store)).change([&](BackupsMeta& all) { all[name].clients = {client.id}; });
     }
 
-    // Who may do everything finds nothing locked.
+    // For a user with all rights, no file is read-only.
     void continue_as_nobody() {
         constexpr uid_t nobody = 65534;
         ASSERT_EQ(::chown(folder.path().c_str(), nobody, nobody), 0);
@@ -102,7 +102,7 @@ TEST_F(BackupsTest, KeepsWhatARestoreReplaces) {
     restore_local_wtf_backup(store, client, list[list[0].id == old.id].id);
     EXPECT_EQ(read_file(settings / "Config.wtf"), "SET months later");
 
-    // Somebody plays between two restores.
+    // The game is played between two restores.
     write_file(settings / "Config.wtf", "SET an hour later");
     restore_local_wtf_backup(store, client, old.id);
     const auto newest = list_local_wtf_backups(store, client).front();
@@ -111,7 +111,7 @@ TEST_F(BackupsTest, KeepsWhatARestoreReplaces) {
     EXPECT_EQ(list_local_wtf_backups(store, client).size(), 3u);
 }
 
-// It may be the oldest, and the player may want it once more.
+// The backup may be the oldest one, and the player may want to restore it again.
 TEST_F(BackupsTest, KeepsWhatThePlayerHasRestored) {
     for (int day = 1; day != 11; ++day)
         add_own_backup("__forever____" + std::to_string(day) + "__auto-update.zip");
@@ -119,7 +119,7 @@ TEST_F(BackupsTest, KeepsWhatThePlayerHasRestored) {
     EXPECT_EQ(list_local_wtf_backups(store, client).back().createdAt, 1);
 }
 
-// The age of an auction scan is that of its file.
+// The time of an auction scan is that of its file.
 TEST_F(BackupsTest, KeepsTheTimesOfFiles) {
     const auto file = settings / "Config.wtf";
     const auto old = fs::last_write_time(file) - std::chrono::hours(30 * 24);
@@ -129,7 +129,7 @@ TEST_F(BackupsTest, KeepsTheTimesOfFiles) {
     restore_local_wtf_backup(store, client, backup.id);
     EXPECT_LT(fs::last_write_time(file) - old, std::chrono::seconds(1));
 
-    // Older programs kept no times.
+    // Backups of older programs have no times for their files.
     const auto older =
         fs::path(backup.path).parent_path() / backup_name(client, 1'700'000'000, "older").text();
     write_archive(older, items_below(settings));
@@ -167,24 +167,26 @@ TEST_F(BackupsTest, RestoresIntoSettingsThatInstallationsShare) {
     EXPECT_EQ(read_file(shared / "Config.wtf"), "SET one");
 
     fs::rename(
-        shared, shared.parent_path() / ".tallowick-wtf-prev-5");  // as an interrupted restore leaves it
+        shared, shared.parent_path() / ".tallowick-wtf-prev-5");  // the state after an interrupted restore
     finish_interrupted_restore(client);
     EXPECT_EQ(read_file(shared / "Config.wtf"), "SET one");
 }
 
-// Two computers share what lies in a synced folder.
+// Two computers use the same synced folder.
 TEST_F(BackupsTest, RestoresLinkedAccountsWhereTheyLie) {
     const auto synced = folder.path() / "synced", accounts = settings / "Account";
     write_file(accounts / "ME/Realm/Hero/layout.txt", "one");
     write_file(accounts / "TWO/SavedVariables/Bagnon.lua", "x = 2");
-    const auto backup = create_wtf_backup_zip(store, client, std::nullopt);  // nothing is linked yet
+    const auto backup = create_wtf_backup_zip(store, client, std::nullopt);  // nothing is a link yet
     fs::rename(accounts / "TWO", folder.path() / "two");
     fs::rename(accounts, synced);
     fs::create_directory_symlink(synced, accounts);
-    fs::create_directory_symlink("../two", synced / "TWO");                      // a link in a linked folder
-    fs::create_directory_symlink(synced / "ME/Realm", synced / "ME/SameRealm");  // to what is restored anyway
+    // A link inside a linked folder.
+    fs::create_directory_symlink("../two", synced / "TWO");
+    // A link to something that is restored anyway.
+    fs::create_directory_symlink(synced / "ME/Realm", synced / "ME/SameRealm");
     fs::create_directory_symlink("/no such disk", settings / "Screens");
-    write_file(synced / ".stfolder/mark", "");  // without it nothing is synced any more
+    write_file(synced / ".stfolder/mark", "");  // without this file, the folder is no longer synced
     write_file(settings / ".stignore", "");
     write_file(synced / "ME/SavedVariables/Bagnon.lua", "x = 5");
     write_file(synced / "ME/SavedVariables/New.lua", "");
@@ -210,7 +212,7 @@ TEST_F(BackupsTest, RestoresLinkedAccountsWhereTheyLie) {
     }
 }
 
-// Such as the root of a network share, beside which nobody may write.
+// For example the root of a network share. Nobody can write files beside it.
 TEST_F(BackupsTest, RestoresSettingsThatAreADiskOfTheirOwn) {
     write_file(settings / "Account/ME/new.txt", "");
     const auto backup = create_wtf_backup_zip(store, client, std::nullopt);
@@ -232,13 +234,14 @@ TEST_F(BackupsTest, RestoresSettingsThatAreADiskOfTheirOwn) {
         write_file(other / ".stfolder/mark", "");
         EXPECT_EQ(failure_of([&] { restore_local_wtf_backup(store, client, backup.id); }), "no failure");
         EXPECT_EQ(read_file(other / "Config.wtf"), "SET one");
-        EXPECT_EQ(std::distance(fs::directory_iterator(other), {}), 3);  // with the settings and Account
+        // The settings and the folder Account are both links.
+        EXPECT_EQ(std::distance(fs::directory_iterator(other), {}), 3);
     }
     ::umount2(share.c_str(), MNT_DETACH);
     ::umount2(settings.c_str(), MNT_DETACH);
 }
 
-// Its other half would be from another time.
+// The other half of the settings would be from another time.
 TEST_F(BackupsTest, ARestoreThatFailsInALinkedFolderChangesNothing) {
     const auto backup = create_wtf_backup_zip(store, client, std::nullopt);
     const auto synced = folder.path() / "synced";
@@ -276,7 +279,7 @@ TEST_F(BackupsTest, RefusesToCopyOrRestoreSettingsWhoseDiskIsAway) {
         const auto expected = StartsWith(link.native() + " leads to " + elsewhere.native());
         EXPECT_THAT(failure_of([&] { create_wtf_backup_zip(store, client, "x"); }), expected);
         EXPECT_THAT(failure_of([&] { restore_local_wtf_backup(store, client, backup.id); }), expected);
-        fs::create_directory(elsewhere);  // where the disk will be
+        fs::create_directory(elsewhere);  // the place where the disk will appear
         EXPECT_THAT(failure_of([&] { create_wtf_backup_zip(store, client, "x"); }), expected);
         fs::remove(elsewhere);
         fs::remove(link);
@@ -295,7 +298,8 @@ TEST_F(BackupsTest, PassesOverALinkToADiskThatIsSilent) {
     EXPECT_TRUE(fs::is_symlink(settings / "Account/ME/Notes"));
 }
 
-// Players share their accounts' settings by a mount, too, and all installations would lose them.
+// Players also share their accounts' settings by a mount. Replacing it would delete the settings of all
+// installations.
 TEST_F(BackupsTest, NeverReachesIntoWhatIsMountedInTheSettings) {
     const auto backup = create_wtf_backup_zip(store, client, std::nullopt);
     const auto account = settings / "Account/ME";
@@ -314,7 +318,8 @@ TEST_F(BackupsTest, FailsOnWhatItCannotRead) {
     const std::pair<const char*, fs::perms> cases[] = {
         {"Config.wtf", fs::perms::none},
         {"Account/ME", fs::perms::none},
-        {"Account/ME", fs::perms::owner_read},  // its names can be listed, but no more
+        // The names in this folder can be listed, but nothing can be read.
+        {"Account/ME", fs::perms::owner_read},
     };
     for (const auto& [name, rights] : cases) {
         fs::permissions(settings / name, rights);
@@ -342,7 +347,7 @@ TEST_F(BackupsTest, AFullDiskCostsNeitherSettingsNorBackups) {
     rlimit limit;
     getrlimit(RLIMIT_FSIZE, &limit);
     const rlimit full{1 << 20, limit.rlim_max};
-    signal(SIGXFSZ, SIG_IGN);  // writing beyond the limit then fails, as on a full disk
+    signal(SIGXFSZ, SIG_IGN);  // writing more than this fails, as on a full disk
     setrlimit(RLIMIT_FSIZE, &full);
     EXPECT_THAT(failure_of([&] { create_wtf_backup_zip(store, client, "half"); }),
         StartsWith("Failed creating WTF backup: "));
@@ -357,11 +362,12 @@ TEST_F(BackupsTest, AFullDiskCostsNeitherSettingsNorBackups) {
     EXPECT_THAT(restore(small, false), Pair(StartsWith("Failed creating "), Failure::Kind::no_copy));
     EXPECT_THAT(restore(backup, true), Pair(StartsWith("Failed writing "), Failure::Kind::other));
     EXPECT_EQ(fs::file_size(settings / "large"), 3u << 20);
-    EXPECT_THAT(restore(small, true), Pair("", Failure::Kind::other));  // the player wants it all the same
+    // The player wants to restore it all the same.
+    EXPECT_THAT(restore(small, true), Pair("", Failure::Kind::other));
     EXPECT_FALSE(fs::exists(settings / "large"));
     setrlimit(RLIMIT_FSIZE, &limit);
     EXPECT_THAT(beside_settings(), ElementsAre("WTF"));
-    EXPECT_EQ(std::distance(fs::directory_iterator(backups_dir(store)), {}), 3);  // with the metadata
+    EXPECT_EQ(std::distance(fs::directory_iterator(backups_dir(store)), {}), 3);  // including the metadata
 }
 
 TEST_F(BackupsTest, KeepsTenAndAlwaysTheNewOne) {
@@ -375,7 +381,7 @@ TEST_F(BackupsTest, KeepsTenAndAlwaysTheNewOne) {
     EXPECT_EQ(list.front().createdAt, 99999999110u);
     EXPECT_EQ(list.front().label, "a__b");
     EXPECT_EQ(list.back().id, made.id);
-    const auto next = create_wtf_backup_zip(store, client, "next");  // the clock is still behind
+    const auto next = create_wtf_backup_zip(store, client, "next");  // the clock is still wrong
     EXPECT_TRUE(fs::exists(made.path) && fs::exists(next.path));
     EXPECT_TRUE(fs::exists(backups_dir(store) / "_retail___5__old.zip"));
 }
@@ -402,7 +408,7 @@ TEST_F(BackupsTest, KeepsItsDateWhenTheClientsFolderIsRenamed) {
     EXPECT_EQ(list[0].label, made.label);
 }
 
-// Players have the game from two launchers.
+// A player may have installed the game with two launchers.
 TEST_F(BackupsTest, CostsNoOtherInstallationItsBackups) {
     auto other = client;
     other.path = folder.path() / "other";
@@ -410,7 +416,7 @@ TEST_F(BackupsTest, CostsNoOtherInstallationItsBackups) {
     write_file(folder.path() / "other/WTF/Config.wtf", "SET other");
     add_backup("__forever____5__of_an_older_program.zip", {});
     const auto healer = create_wtf_backup_zip(store, client, "my healer UI");
-    create_wtf_backup_zip(store, other, "my healer UI");  // in the same second
+    create_wtf_backup_zip(store, other, "my healer UI");  // made in the same second
     EXPECT_TRUE(contains(read_file(healer.path).value(), "Account/ME"));
     for (int i = 0; i != 11; ++i) create_wtf_backup_zip(store, other, "raid");
     std::map<std::vector<std::string>, int> counts;
@@ -420,7 +426,7 @@ TEST_F(BackupsTest, CostsNoOtherInstallationItsBackups) {
             testing::Pair(ElementsAre(client.id), 1),
             testing::Pair(ElementsAre(other.id), 10)));
 
-    // A copy of the game has the other's as well, and neither takes them from the other.
+    // A copied game also has the backups of the original. Neither of them may take them away from the other.
     auto copy = client;
     copy.id = copy.addonsPath = folder.path() / "copy/Interface/AddOns";
     backups_meta(backups_dir(store)).change([&](BackupsMeta& all) {
@@ -450,7 +456,7 @@ TEST_F(BackupsTest, OnlyWhatTheProgramMadeByItselfIsAutomatic) {
     EXPECT_THAT(labels(), testing::Not(testing::Contains("auto-update")));
 }
 
-// The add-ons of somebody who is on holiday are updated all the same.
+// If a player does not play for weeks, the add-ons are still updated.
 TEST_F(BackupsTest, UpdatesCostNoOlderSettingsWhileNobodyPlays) {
     const auto before = create_wtf_backup_zip(store, client, "auto-update", true);
     write_file(settings / "Config.wtf", "SET default");
@@ -462,7 +468,7 @@ TEST_F(BackupsTest, UpdatesCostNoOlderSettingsWhileNobodyPlays) {
     EXPECT_THAT(kept, testing::UnorderedElementsAre(before.id, own.id, last.id));
 }
 
-// At logout the game puts new files in the place of all its settings.
+// At logout, the game replaces all of its settings files.
 TEST_F(BackupsTest, ReadsOnceMoreWhatTheGameReplacesMeanwhile) {
     const auto saved = settings / "Account/ME/SavedVariables/Large.lua", next = folder.path() / "next";
     const std::string contents[] = {std::string(20 << 20, 'x'), std::string(20 << 20, 'y')};
@@ -503,7 +509,7 @@ TEST_F(BackupsTest, TakesNoHalfOfAFileThatIsStillWritten) {
             archive.entries(), [](const auto& entry) { return entry.name.ends_with("Bagnon.lua"); });
         return archive.read(*entry);
     };
-    // On a busy machine the game's thread may rest for as long as the backup takes.
+    // On a busy machine, the thread that plays the game may not run during the whole backup.
     bool isWhole = false;
     for (int tries = 0; !isWhole && tries != 5; ++tries) isWhole = kept_while_written().ends_with("end");
     EXPECT_TRUE(isWhole);
@@ -516,7 +522,7 @@ TEST_F(BackupsTest, LeavesLockedWhatThePlayerHasLocked) {
     EXPECT_EQ(fs::status(settings / "Config.wtf").permissions(), fs::perms::owner_read);
 }
 
-// The checksums hold the contents only.
+// The checksums only depend on the files' contents.
 TEST_F(BackupsTest, RefusesAFileWhoseNameIsDamaged) {
     const auto backup = create_wtf_backup_zip(store, client, std::nullopt);
     auto bytes = read_file(backup.path).value();
@@ -589,7 +595,7 @@ TEST_F(BackupsTest, PutsLoneOlderSettingsBack) {
     EXPECT_EQ(read_file(settings / "Config.wtf"), "SET one");
 }
 
-// The game makes new settings when it finds none.
+// If the game finds no settings, it makes new ones.
 TEST_F(BackupsTest, KeepsOlderSettingsThatTheGameHasReplacedSince) {
     const auto older = fs::path(client.path) / ".tallowick-wtf-prev-5";
     fs::rename(settings, older);
@@ -634,7 +640,7 @@ TEST_F(BackupsTest, ListsAndResetsSavedVariables) {
 
     fs::rename(settings / "Account/ME", folder.path() / "elsewhere");
     fs::create_directory_symlink(folder.path() / "elsewhere", settings / "Account/ME");
-    fs::create_directory_symlink("ME", settings / "Account/ALIAS");  // nothing is listed twice
+    fs::create_directory_symlink("ME", settings / "Account/ALIAS");  // nothing is in the list twice
     EXPECT_EQ(list_saved_variable_files(store, client).size(), rows.size());
     const auto reset = [&](const fs::path& file) {
         return failure_of([&] { reset_saved_variable_file(store, client, file, true); });
@@ -659,7 +665,7 @@ TEST_F(BackupsTest, ListsAndResetsSavedVariables) {
     EXPECT_TRUE(fs::exists(settings / "Account/ME/SavedVariables/Bagnon.lua"));
 }
 
-// Who clears out several files does it in one go.
+// A player who deletes several files does it all at once.
 TEST_F(BackupsTest, AResetCostsNoDataOfTheOneBefore) {
     const auto first = settings / "Account/ME/SavedVariables/Bagnon.lua",
                second = first.parent_path() / "B.lua";

@@ -16,7 +16,7 @@ void put(const fs::path& file, std::string_view content) {
     std::ofstream(file) << content;
 }
 
-// Text that does not repeat soon, so that a large file has many blocks.
+// Text without early repetitions, so that a large file needs many blocks.
 std::string long_text(std::size_t size) {
     std::mt19937 random(1);
     std::string text;
@@ -41,7 +41,7 @@ std::vector<std::string> names_of(const Archive& archive) {
 
 }  // namespace
 
-// The game saves its settings whenever it likes.
+// The game may save its settings at any moment.
 TEST(Archive, HoldsNoFileThatIsHalfOldAndHalfNew) {
     const TemporaryFolder place;
     const auto file = place.path() / "large.lua", zip = place.path() / "a.zip";
@@ -110,8 +110,8 @@ TEST(Archive, AFewKilobytesCannotFillTheDisk) {
 
     auto large = bytes, shared = bytes;
     for (auto at = bytes.find("PK\1\2"); at != bytes.npos; at = bytes.find("PK\1\2", at + 1)) {
-        large.replace(at + 24, 4, "\xfe\xff\xff\xff");  // the size that it says it has
-        shared.replace(at + 42, 4, 4, '\0');            // where its data are
+        large.replace(at + 24, 4, "\xfe\xff\xff\xff");  // the size that the file claims to have
+        shared.replace(at + 42, 4, 4, '\0');            // the place of its data
     }
     EXPECT_FALSE(Archive::of_bytes(large).fits_into(place.path()));
     EXPECT_THROW(Archive::of_bytes(shared), DamagedArchive);
@@ -137,7 +137,7 @@ TEST(Archive, MoreEntriesThanTheOldFormatCounts) {
     EXPECT_THAT(shell("unzip -l " + zip.string() + " | tail -1"), testing::HasSubstr("70000 files"));
 }
 
-// A widely used writer counts 70,001 files as 4,465.
+// A widely used program writes a count of 4,465 for 70,001 files.
 TEST(Archive, AnEntryBeyondTheCountIsReadToo) {
     const TemporaryFolder place;
     const auto zip = place.path() / "a.zip";
@@ -175,7 +175,7 @@ TEST(Archive, ADamagedOneIsRefusedAndNeverCrashes) {
     }
 }
 
-// Some programs end the extra fields of an entry before the size that these tell.
+// In the archives of some programs, the additional fields of an entry are shorter than their own size says.
 TEST(Archive, AnUnknownExtraFieldMayBeCutOff) {
     const TemporaryFolder place;
     put(place.path() / "f/a", "content");

@@ -21,11 +21,11 @@ TEST(Cbor, ReadsNumbersOfEveryKind) {
         {bytes({0xF9, 0x41, 0x00}), 3},              // 2.5
         {bytes({0xFA, 0x40, 0x19, 0x99, 0x9A}), 2},  // 2.4
         {bytes({0xF9, 0x80, 0x00}), 0},              // -0.0
-        {bytes({0xC1, 0x05}), 5},                    // with a tag
+        {bytes({0xC1, 0x05}), 5},                    // a value with a tag
         {bytes({0xF9, 0xBC, 0x00}), std::nullopt},   // -1.0
-        {bytes({0xF9, 0x7C, 0x00}), std::nullopt},   // infinite
+        {bytes({0xF9, 0x7C, 0x00}), std::nullopt},   // an infinite number
         {bytes({0x20}), std::nullopt},               // -1
-        {bytes({0x19, 0x01}), std::nullopt},         // breaks off
+        {bytes({0x19, 0x01}), std::nullopt},         // the data end too early
         {"", std::nullopt},
     };
     for (const auto& [item, number] : cases) EXPECT_EQ(CborReader(item).cbor_read_number(), number);

@@ -19,7 +19,7 @@ TEST(Digest, OfTextAndOfAFileAgree) {
     EXPECT_THROW(sha256_hex_of_file(testing::TempDir()), std::system_error);
 }
 
-// Files are found by it again after an update.
+// Files are found by this number, so it must not change with an update.
 TEST(Digest, ForFileNamesStaysWhatItWas) {
     EXPECT_EQ(fnv1a_hex(""), "cbf29ce484222325");
     EXPECT_EQ(fnv1a_hex("foobar"), "85944171f73967e8");

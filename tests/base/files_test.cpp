@@ -10,7 +10,7 @@
 
 #include "new_file.h"
 
-// As on a home folder in the network: who takes a file for himself must be able to write to it.
+// As in a home folder on a network disk: to lock a file, a process must be able to write to it.
 extern "C" int flock(int file, int how) noexcept {
     struct stat status{};
     const bool isFile = ::fstat(file, &status) == 0 && S_ISREG(status.st_mode);
@@ -27,13 +27,14 @@ TEST(Files, ReplacesAFileWholeOrNotAtAll) {
     EXPECT_FALSE(replace_file(path, "one"));
     EXPECT_FALSE(replace_file(path, "two"));
     EXPECT_EQ(read_file(path), "two");
-    fs::permissions(path, fs::perms::owner_read);  // as players lock the game's settings
+    fs::permissions(path, fs::perms::owner_read);  // players make the game's settings read-only like this
     EXPECT_FALSE(replace_file(path, "locked"));
     EXPECT_EQ(fs::status(path).permissions(), fs::perms::owner_read);
     EXPECT_TRUE(replace_file(folder.path() / "absent" / "config.json", "three"));
     EXPECT_EQ(std::distance(fs::directory_iterator(folder.path()), {}), 1);
 
-    const auto link = folder.path() / "link.json";  // players keep settings of several machines in one place
+    // Players store the settings of several machines in one place.
+    const auto link = folder.path() / "link.json";
     fs::create_symlink("config.json", link);
     EXPECT_FALSE(replace_file(link, "linked"));
     EXPECT_TRUE(fs::is_symlink(link));
@@ -47,7 +48,7 @@ TEST(Files, ReplacesAFileWholeOrNotAtAll) {
 TEST(Files, PutsAFolderInThePlaceOfAnother) {
     TemporaryFolder folder;
     const auto old = folder.path() / "old", replacement = folder.path() / "new";
-    for (const auto text : {"one", "two"}) {  // first where nothing is, then over the first
+    for (const auto text : {"one", "two"}) {  // first to an empty place, then over the first file
         fs::create_directory(replacement);
         replace_file(replacement / text, text);
         EXPECT_FALSE(replace_folder(old, replacement));

@@ -25,7 +25,7 @@ std::string content_of(const std::filesystem::path& file) {
     return {std::istreambuf_iterator<char>(input), {}};
 }
 
-std::binary_semaphore nameServerAnswers{0};  // for slow.invalid
+std::binary_semaphore nameServerAnswers{0};  // the time limit for slow.invalid
 
 std::string echo(const std::string& request) { return LoopbackServer::answer(200, request); }
 
@@ -41,7 +41,7 @@ HttpFailure failure_of(HttpClient& client, HttpRequest request) {
 
 }  // namespace
 
-// Stands before the system's own.
+// This function replaces the system's own.
 extern "C" int getaddrinfo(const char* name, const char* port, const addrinfo* hints, addrinfo** found) {
     if (name && name == std::string("slow.invalid")) nameServerAnswers.acquire();
     static const auto next = reinterpret_cast<decltype(&getaddrinfo)>(::dlsym(RTLD_NEXT, "getaddrinfo"));
@@ -172,7 +172,7 @@ TEST(Http, ReachesTheHostsThatNeedNoProxy) {
 }
 
 TEST(Http, RequestsOfASearchAreUnderWayTogether) {
-    std::barrier all(10);  // no answer before every request has arrived
+    std::barrier all(10);  // answers only after all requests have arrived
     LoopbackServer server([&](const std::string& request) {
         all.arrive_and_wait();
         return echo(request);
@@ -261,7 +261,8 @@ TEST(Http, ASilentConnectionServesNobodyElse) {
     HttpClient client("x");
     const auto address = "https" + server.address().substr(4);
     failure_of(client, {.url = address, .timeLimit = std::chrono::milliseconds(500)});
-    // The list of protocols that are offered has this one alone: requests of HTTP/2 share a connection.
+    // The list of offered protocols only has this one, because HTTP/2 would use the same connection for
+    // several requests.
     EXPECT_THAT(greeting.get_future().get(), HasSubstr(std::string("\0\x09\x08http/1.1", 11)));
 }
 

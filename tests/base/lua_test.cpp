@@ -7,7 +7,7 @@
 namespace tallowick {
 namespace {
 
-// A value as text: tables with their keys in the file's order.
+// A value as text. The keys of tables are in the order of the file.
 std::string show(const LuaTable& table) {
     std::string text = "{";
     for (const auto& value : table) {
@@ -45,7 +45,8 @@ TEST(Lua, ReadsAndForgivesByTheRules) {
         {"DB = { [1] = 'a', 'b' }", "{1='b'}"},
         {"DB = { [\"x\"] = 1, y = 3, [\"x\"] = 2 }", "{x=2 y=3}"},
         {"DB = {,; a = 1,, b = 2;}", "{a=1 b=2}"},
-        // What cannot be read ends its table; a text that breaks off inside one drops it.
+        // If something cannot be read, its table ends there. If the text ends inside a table, that table is
+        // left out.
         {"DB = { a = 1, b = 2", "nothing"},
         {"DB = { a = 1, b = { c = 2, ", "{a=1}"},
         {"DB = { a = 1, b = { c = 2, d = { e = 3", "nothing"},

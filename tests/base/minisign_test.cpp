@@ -9,7 +9,7 @@ using namespace tallowick;
 
 namespace {
 
-// Made with the minisign program over the bytes "tallowick".
+// Made with the minisign program for the bytes "tallowick".
 constexpr std::string_view key =
     "untrusted comment: minisign public key BCD9770F5907B8AE\n"
     "RWSuuAdZD3fZvHUZagiL7YCt6xzPC+XRFk8cdZnDGEHWECe+jJTJWKxa\n";

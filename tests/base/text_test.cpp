@@ -19,7 +19,7 @@ TEST(Text, TrimsUnicodeWhiteSpace) {
     EXPECT_EQ(trim("\u3000 \t\u00A0a b\u2003\n"), "a b");
     EXPECT_EQ(trim(" \n"), "");
     EXPECT_EQ(trim("é"), "é");
-    EXPECT_EQ(trim("Pr\xC3\xA0 \xA9"), "Pr\xC3\xA0 \xA9");  // a "©" that is not UTF-8
+    EXPECT_EQ(trim("Pr\xC3\xA0 \xA9"), "Pr\xC3\xA0 \xA9");  // a "©" in another encoding than UTF-8
 }
 
 TEST(Text, SplitsWordsAtUnicodeWhiteSpace) {

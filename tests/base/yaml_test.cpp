@@ -4,7 +4,7 @@
 
 namespace tallowick {
 
-// As the library writes it that most launchers have it written by: long lines are broken, other alphabets
+// The form that most launchers' library writes: long lines are divided, and letters of other alphabets are
 // escaped.
 TEST(Yaml, ReadsTheTextsOfSettings) {
     constexpr std::string_view settings = R"(---
@@ -41,7 +41,8 @@ emoji: "\U0001F43B\x21")";
     };
     for (const auto& [path, text] : cases) EXPECT_EQ(yaml_text(settings, path), text) << *path.begin();
     for (std::size_t length = 0; length != settings.size(); ++length) {
-        yaml_text(settings.substr(0, length), {"game", "exe"});  // a file that is cut anywhere reads on
+        // A file that was cut off can still be read up to that place.
+        yaml_text(settings.substr(0, length), {"game", "exe"});
         yaml_text(settings.substr(0, length), {"emoji"});
     }
 }

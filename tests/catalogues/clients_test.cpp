@@ -16,7 +16,8 @@
 #include "track_addon.h"
 #include "tukui.h"
 
-// For how many seconds the machine has slept, which only this one of the system's steady clocks counts.
+// The number of seconds for which the machine has slept. Only this one of the system's steady clocks counts
+// them.
 static std::atomic<std::time_t> slept = 0;
 extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
     const auto result = static_cast<int>(::syscall(SYS_clock_gettime, clock, time));
@@ -108,11 +109,11 @@ TEST_F(Clients, FallBackToThePersonalKey) {
     services.play({{"GET /curseforge_keys/api", key_answer}, {"GET /curseforge/", status(403)}});
     EXPECT_EQ(failure_of(fetch), "Could not load addon details from CurseForge.");
     EXPECT_THAT(services.requests("GET /curseforge_keys"), SizeIs(2));
-    EXPECT_THAT(keys_sent(), ElementsAre("borrowed", "mine"));  // the renewed key was the same
+    EXPECT_THAT(keys_sent(), ElementsAre("borrowed", "mine"));  // the new key was the same as the old one
 
     services.play({{"GET /curseforge_keys/api", status(503)}, {"GET /curseforge/", status(404)}});
     EXPECT_EQ(failure_of(fetch), "Could not load addon details from CurseForge.");
-    EXPECT_THAT(keys_sent(), ElementsAre("borrowed"));  // still young
+    EXPECT_THAT(keys_sent(), ElementsAre("borrowed"));  // the key is not too old
 }
 
 TEST_F(Clients, TellWhatWentWrongInTheirOwnWords) {
@@ -225,13 +226,15 @@ TEST_F(Clients, SearchOnWhenACatalogueIsDown) {
         }
         return names;
     };
-    // WoWInterface's add-on 7 is another one than CurseForge's, which the client has.
+    // Add-on 7 on WoWInterface is another one than add-on 7 on CurseForge, which the client has.
     EXPECT_THAT(found(up), ElementsAre("WeakAuras*", "WeakAuras Options"));
     for (const auto& broken : {std::string(), status(500), cut_off, ok("[")}) {
         auto answers = up;
         answers["GET /curseforge/v1/mods/search"] = broken;
         EXPECT_THAT(
-            found(answers), ElementsAre("WeakAuras", "WeakAuras Options"));  // the listed GitHub add-on
+            // The GitHub add-on in the program's own list.
+            found(answers),
+            ElementsAre("WeakAuras", "WeakAuras Options"));
         answers["GET /wowinterface/v4/game/WOW/filelist.json"] = broken;
         EXPECT_THAT(found(answers), ElementsAre("WeakAuras"));
     }
@@ -251,8 +254,8 @@ TEST_F(Clients, ReadWhatCurseForgeSends) {
     EXPECT_EQ(details.latestVersion, "New.zip");
     EXPECT_EQ(details.manualDownloadUrl, "https://www.curseforge.com/wow/addons/weakauras/download/72");
     EXPECT_THAT(details.gameVersions, ElementsAre("11.2.0", "1.15.7"));
-    EXPECT_THAT(details.files, SizeIs(3));  // none is of the type 5
-    EXPECT_EQ(details.description, "");     // refused, so the summary stands in
+    EXPECT_THAT(details.files, SizeIs(3));  // none has the type 5
+    EXPECT_EQ(details.description, "");     // the request was refused, so the summary is used
 
     EXPECT_EQ(get_addon_changelog(catalogues, client, Provider::curse_forge, "7", "none"), "<p>New</p>");
     client.flavor = Flavor::forever;
@@ -313,7 +316,9 @@ TEST_F(Clients, AskTheMirrorForPopularAddons) {
         {"GET /curseforge/v1/mods/search", ok("{\"data\":[" + mod + "]}")}});
     EXPECT_THAT(popular(), SizeIs(1));
     EXPECT_THAT(
-        services.requests("GET /curseforge/v1/mods/search"), SizeIs(3));  // main, featured, exact slug
+        // The main search, featured add-ons, the exact name.
+        services.requests("GET /curseforge/v1/mods/search"),
+        SizeIs(3));
 }
 
 TEST_F(Clients, KeepTheWowInterfaceCatalogueUpToDate) {
@@ -324,7 +329,7 @@ TEST_F(Clients, KeepTheWowInterfaceCatalogueUpToDate) {
     EXPECT_EQ(search("options", "wowinterface").at(0).latestVersion, "2");
     EXPECT_THAT(services.requests("GET /wowinterface/v4/game/WOW/filelist.json"), SizeIs(1));
 
-    // The program stays open for days. While the service is away, the old list will do.
+    // The program may stay open for days. While the service cannot be reached, the old list is used.
     auto later = [&, time = WowInterfaceCatalogue::Clock::now()](int minutes) mutable {
         time += std::chrono::minutes(minutes);
         catalogues.wowinterface.now = [time] { return time; };
@@ -339,7 +344,7 @@ TEST_F(Clients, KeepTheWowInterfaceCatalogueUpToDate) {
     EXPECT_EQ(later(4), "2");
     EXPECT_EQ(later(2), "1");
 
-    // A list that has lost half of its add-ons is no answer, and is asked for again soon.
+    // A list that has lost half of its add-ons is not accepted. The program soon asks again.
     const auto options = wowi_list.substr(1, wowi_list.size() - 2);
     const auto listed = [&](int minutes, const std::string& entries) {
         services.play({{"GET /wowinterface/v4/game/WOW/filelist.json", ok("[" + entries + "]")}});
@@ -351,7 +356,7 @@ TEST_F(Clients, KeepTheWowInterfaceCatalogueUpToDate) {
     EXPECT_EQ(listed(5, options), 3u);
     EXPECT_EQ(listed(5, options + R"(,{"id":8})"), 2u);
 
-    // What cannot be read costs only itself, and numbers are numbers with or without quotes.
+    // If one record is damaged, only that one is left out. Numbers may be written with or without quotes.
     services.play({{"GET /wowinterface/v4/game/WOW/filelist.json",
         ok(R"([{"id": null}, {"id": "8", "version": 1.50, "downloads": "12", "lastUpdate": "9"}, {"id": 9, "title": []}])")}});
     WowInterfaceCatalogue fresh;
@@ -419,7 +424,7 @@ TEST_F(Clients, CallAGithubAddonAsThePlayerKnowsIt) {
     EXPECT_EQ(listed.summary, "Raid and dungeon boss timers, alerts, and voice warnings.");
     const auto other = github_addon({.repo = "me/MyBars", .version = "12.0.9", .notes = "12.0.9"});
     EXPECT_EQ(other.name, "MyBars");
-    EXPECT_EQ(other.summary, "");  // the search has it, or the installed folder
+    EXPECT_EQ(other.summary, "");  // the search or the installed folder already has it
 }
 
 TEST_F(Clients, ChooseTheArchiveOfAGithubRelease) {
@@ -472,7 +477,7 @@ TEST_F(Clients, SpendFewOfTheRequestsThatGithubAllows) {
                   R"(", "html_url": "u", "assets": [{"name": "A.zip", "browser_download_url": "z"}]})");
     };
     std::uint64_t time = unix_time_secs();
-    const auto version = [&](const char* file = "answers.json") {  // each time in a new session
+    const auto version = [&](const char* file = "answers.json") {  // a new session each time
         GithubAnswers answers(folder.path() / file, [&] { return time; });
         return github_release_asset(http, answers, "a/b", Flavor::retail).version;
     };
@@ -500,8 +505,9 @@ TEST_F(Clients, SpendFewOfTheRequestsThatGithubAllows) {
     EXPECT_EQ(refuse("x-ratelimit-remaining: 0\r\n"), wait("30 minutes"));
     EXPECT_EQ(refuse("x-ratelimit-remaining: 17\r\n"), wait("a minute"));
     EXPECT_EQ(refuse("x-ratelimit-remaining: 17\r\nretry-after: 120\r\n"), wait("2 minutes"));
-    EXPECT_EQ(version(), "2");  // better than nothing
-    play("");                   // but who is offline is not told that it is the newest
+    EXPECT_EQ(version(), "2");  // better than no answer
+    // But without a connection, the player must not be told that it is the newest one.
+    play("");
     EXPECT_EQ(failure_of([&] { version(); }), "Could not reach GitHub right now.");
     time += 24 * 3600;
     EXPECT_EQ(refuse("x-ratelimit-remaining: 17\r\n"), wait("a minute"));

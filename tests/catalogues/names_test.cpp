@@ -98,7 +98,7 @@ TEST(Bbcode, BecomesHtml) {
         {"[url=][url=y]z[/url]", "<a href=\"y\">z</a>"},
         {"  one\r\ntwo\nthree \n", "one<br />two<br />three"},
         {" [color=red] [/color] ", ""},
-        // Nothing that a stranger writes may leave the attribute.
+        // Text from strangers must not be able to end the attribute.
         {"[url]x\" onclick=\"y[/url]", "<a href=\"x&quot; onclick=&quot;y\">x\" onclick=\"y</a>"},
         {"[url=a[b c]t[/url]", "<a href=\"a%5Bb c\">t</a>"},
         {"[img]x[i]y[/i][b[/img]", "<img src=\"xy%5Bb\" alt=\"\" />"},
@@ -109,7 +109,7 @@ TEST(Bbcode, BecomesHtml) {
     for (const auto& [bbcode, html] : cases) EXPECT_EQ(bbcode_to_html(bbcode), html) << bbcode;
 }
 
-// Each would keep a backtracking reader busy for minutes.
+// With each of these texts, a simple reader would be busy for minutes.
 TEST(Bbcode, IsReadInOneGo) {
     for (const std::string piece : {"[url=a]", "[url=", "[url]", "[img]", "[b=", "[", "[url=][/url"}) {
         std::string text;

@@ -12,13 +12,13 @@
 
 namespace tallowick {
 
-// All catalogues, played by one server. Each test says what they answer; what it leaves out is not found.
+// A single server plays all catalogues. Each test sets the answers. Everything else is "not found".
 class PlayedServices {
 public:
     using Answers =
         std::map<std::string, std::string>;  // whole answers by the beginning of "GET /service/path"
 
-    // The program reads the services' addresses once, so there is one server for all tests.
+    // The program only reads the services' addresses once, so all tests use the same server.
     static PlayedServices& get() {
         static PlayedServices services;
         return services;
@@ -56,7 +56,7 @@ private:
     std::string answer(const std::string& request) {
         const std::lock_guard guard(lock_);
         requests_.push_back(request);
-        // The longest beginning that fits is the most exact one.
+        // If several paths match, the longest one is used.
         for (auto row = answers_.rbegin(); row != answers_.rend(); ++row) {
             if (request.starts_with(row->first)) return row->second;
         }

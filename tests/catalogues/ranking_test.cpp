@@ -71,7 +71,7 @@ TEST(Ranking, FoldsTheSameAddonOfSeveralCatalogues) {
 
     const auto folded = rank_search_matches({curse, wowi}, "", 2);
     ASSERT_EQ(folded.size(), 1u);
-    EXPECT_EQ(folded[0].externalId, "9");  // the installed one
+    EXPECT_EQ(folded[0].externalId, "9");  // the installed add-on
     EXPECT_EQ(folded[0].downloadCount, 900u);
     EXPECT_EQ(folded[0].thumbnailUrl, "logo");
     EXPECT_EQ(folded[0].summary, "Real summary");
@@ -89,7 +89,7 @@ TEST(Ranking, FoldsTheSameAddonOfSeveralCatalogues) {
     EXPECT_THAT(ids(rank_search_matches({listed, wowi}, "", 2)), ElementsAre("9"));
     wowi.hasBuild = BuildForGame::perhaps;
     EXPECT_THAT(ids(rank_search_matches({listed, wowi}, "", 2)), ElementsAre("tullamods/OmniCC"));
-    wowi.hasBuild = BuildForGame::no;  // worse than one that needs a key
+    wowi.hasBuild = BuildForGame::no;  // ranked below one that needs a key
     EXPECT_THAT(ids(rank_search_matches({curse, wowi}, "", 2, withoutKey)), ElementsAre("7"));
 }
 

@@ -42,7 +42,7 @@ protected:
         return LoopbackServer::answer(request.find(refused) == request.npos ? 201 : 500, "");
     }
 
-    // What the page hears, and what the server got.
+    // The events for the page, and the requests that the server has received.
     std::vector<std::string> sync() {
         posted.clear();
         std::vector<std::string> heard;
@@ -94,7 +94,8 @@ TEST_F(LootAwards, AreForgottenOnlyWhenTheGameHasForgottenThem) {
     sync();
     const auto path = store.app_data_dir() / "loot_council_synced.json";
     auto keys = read_json<std::vector<std::string>>(read_file(path).value());
-    for (int old = 0; old != 2000; ++old) keys.push_back("f" + std::to_string(old));  // behind all digests
+    // Comes after all digests.
+    for (int old = 0; old != 2000; ++old) keys.push_back("f" + std::to_string(old));
     write_file(path, write_json(keys));
     give("A", std::string(blade) + band);
     sync();
@@ -118,7 +119,7 @@ TEST_F(LootAwards, OfAnotherMachineAreNotSentAgain) {
     EXPECT_EQ(play_with("there", blade), 0u);
     EXPECT_EQ(play_with("here", std::string(blade) + band), 1u);
     EXPECT_EQ(play_with("here", std::string(blade) + band), 0u);
-    // With the collector switched off the file goes on naming the machine that it came from.
+    // If the codex module is switched off, the file still names the machine from which it was copied.
     EXPECT_EQ(
         play_with("there", R"({ itemName = "Ring", awardedTo = "Alda Storm", ts = 30, ledger = "" })"), 1u);
 }

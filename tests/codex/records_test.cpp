@@ -87,7 +87,7 @@ TEST(CodexRecords, OfACreatureTellOnlyWhatHasGrown) {
                   R"({ npcs = { ["7"] = { name = "Wolf", kills = 14, casts = { ["2"] = 1 } } } })", cursor)
                       .npcs),
         R"([{"id":7,"name":"Wolf","killDelta":4,"questKillDelta":0,"casts":[2]}])");
-    // The companion began anew.
+    // The companion has started a new file.
     EXPECT_EQ(collect(R"({ npcs = { ["7"] = { name = "Wolf", kills = 3 } } })", cursor).npcs[0].killDelta, 3);
 }
 
@@ -180,7 +180,7 @@ TEST(Armory, GivesTheTalentsOfWowForeverTheirPlacesInTheClassicTrees) {
     EXPECT_EQ(talents.trees[0].ranks, (Amounts{{"0:0", 2}, {"0:1", 1}}));
 }
 
-// Settings that were copied to another account bring its characters as they once were.
+// If settings are copied to another account, they contain old states of its characters.
 TEST(Armory, IsNotSetBackByCopies) {
     FileSyncCursor original, copy;
     KnownTimes newest;
@@ -198,7 +198,7 @@ TEST(Armory, IsNotSetBackByCopies) {
     EXPECT_EQ(read(copy, 20, 100), 21);
     EXPECT_EQ(read(original, 22, 300), 22);
     EXPECT_EQ(read(original, 21, 200), 22);                    // a restored backup
-    newest["Everlook - Aela"] = unix_time_secs() + 1'000'000;  // noted while the clock was ahead
+    newest["Everlook - Aela"] = unix_time_secs() + 1'000'000;  // recorded while the clock was ahead
     EXPECT_EQ(read(original, 23, 400), 23);
 }
 

@@ -27,15 +27,16 @@ using testing::HasSubstr;
 using testing::Not;
 using testing::StartsWith;
 
-// The server's side: what it took, added up.
+// Plays the server and adds up everything that it has accepted.
 struct Accepted {
     int requests = 0;
-    std::map<std::string, std::set<std::string>> ids;  // by the name of a list
-    std::map<std::string, std::int64_t> kills;         // by the creature's name
-    std::map<std::string, std::int64_t> drops;         // by the item's id
+    std::map<std::string, std::set<std::string>> ids;  // the keys are names of lists
+    std::map<std::string, std::int64_t> kills;         // the keys are names of creatures
+    std::map<std::string, std::int64_t> drops;         // the keys are item ids
     std::set<std::string> characters;
-    std::set<std::string> batches;  // by their digests: one that comes again is not counted again
-    std::string text;               // all that was sent
+    // The accepted batches by digest; a batch that comes again is not counted again.
+    std::set<std::string> batches;
+    std::string text;  // everything that was sent
 };
 
 class CodexSync : public testing::Test {
@@ -114,7 +115,7 @@ protected:
     std::mutex lock;
     Accepted accepted;
     std::string misbehaviour, missingItems = R"({"itemIds":[]})";
-    bool losesAnswers = false;  // misbehaves only after it took what was sent
+    bool losesAnswers = false;  // misbehaves only after it has accepted the data
     LoopbackServer server{[this](const std::string& request) { return serve(request); }};
 };
 
@@ -132,7 +133,7 @@ std::int64_t sum_of(const std::map<std::string, std::int64_t>& counts) {
 
 }  // namespace
 
-// The game's stand-in plays an evening; the server has to end with what the game wrote.
+// The game's stand-in plays an evening. At the end, the server must have what the game has written.
 TEST_F(CodexSync, BringsAPlayedSessionToTheServerOnce) {
     for (const std::string interface : {"11509", "16001", "120105"}) {
         fs::create_directories(saved(interface).parent_path());
@@ -161,7 +162,8 @@ TEST_F(CodexSync, BringsAPlayedSessionToTheServerOnce) {
     }
 }
 
-// Buffs, pets, links, shared quests and a group: nobody who was there is named in what others may read.
+// Buffs, pets, links, shared quests and a group. The names of these players must not be in any data that
+// others can read.
 TEST_F(CodexSync, NamesNobodyButThePlayersOwnCharacter) {
     for (const std::string interface : {"11509", "16001", "20506", "50504", "120105"}) {
         for (const std::string language : {"enUS", "deDE", "koKR", "ruRU"}) {
@@ -179,7 +181,7 @@ TEST_F(CodexSync, NamesNobodyButThePlayersOwnCharacter) {
     EXPECT_EQ(accepted.characters, (std::set<std::string>{"Elaruna", "Elaruna Storm"}));
 }
 
-// Older companions have recorded more than they should, and some of it still waits for the server.
+// Older companions have recorded too much, and some of it is still waiting to be sent.
 TEST_F(CodexSync, LeavesOutThePeopleInOldRecords) {
     write_file(saved(),
         R"(TallowickCompanionDB = { characters = { ["Everlook - Тралл"] = {}, ["Everlook - Джайна"] = {},
@@ -193,7 +195,7 @@ TEST_F(CodexSync, LeavesOutThePeopleInOldRecords) {
         ["n:copper vein"] = { id = 0, name = "Copper Vein" } } } })");
     sign_out();
     sync();
-    {  // An older version may have closed them for sending.
+    {  // An older version may have closed these batches already.
         SyncStore files(store.app_data_dir());
         files.spool().sent = files.spool().flavors;
         files.spool().isWithoutReaders = false;
@@ -208,7 +210,7 @@ TEST_F(CodexSync, LeavesOutThePeopleInOldRecords) {
     EXPECT_EQ(accepted.ids["objects"].size(), 3u);
 }
 
-// Some characters are called like things in the stories.
+// Some characters have the same names as things in the stories.
 TEST_F(CodexSync, KeepsTheWordsOfQuestsAndWhatWaitsForItsAnswer) {
     const auto play = [&](const std::string& characters) {
         write_file(saved(),
@@ -229,7 +231,7 @@ TEST_F(CodexSync, KeepsTheWordsOfQuestsAndWhatWaitsForItsAnswer) {
     EXPECT_EQ(accepted.kills.at("Wolf"), 5);
 }
 
-// Players download the settings of others, with all the characters that these have played.
+// Players download the settings of others, which contain all of these players' characters.
 TEST_F(CodexSync, PublishesNoCharactersThatCameWithSomebodyElsesSettings) {
     const auto collector = client.addonsPath / fs::path("TallowickCompanion_Codex");
     fs::create_directories(collector);
@@ -251,7 +253,7 @@ TEST_F(CodexSync, PublishesNoCharactersThatCameWithSomebodyElsesSettings) {
     EXPECT_EQ(play(own, theirs + mine + withoutCodex), (std::set<std::string>{"Jaina", "Thrall"}));
 }
 
-// The program's folder is lost, the game's stays: nobody knows what of it was sent.
+// The program's folder is lost, but the game's is not. So nobody knows which data were sent.
 TEST_F(CodexSync, SendsWhatALostLedgerKnewWithoutItsCounts) {
     fs::create_directories(client.addonsPath / fs::path("TallowickCompanion_Codex"));
     write_file(saved(),
@@ -262,8 +264,7 @@ TEST_F(CodexSync, SendsWhatALostLedgerKnewWithoutItsCounts) {
     EXPECT_EQ(sum_of(accepted.kills) + sum_of(accepted.drops), 0);
 }
 
-// The counters of the game only grow; whatever happens on the way, the server has to end with the same
-// numbers.
+// The game's counters only grow. Whatever happens, the server must have the same numbers at the end.
 TEST_F(CodexSync, CountsEveryKillOnceWhateverTheServerDoes) {
     std::mt19937 random(7);
     const auto chance = [&](unsigned most) { return random() % most; };
@@ -291,7 +292,7 @@ TEST_F(CodexSync, CountsEveryKillOnceWhateverTheServerDoes) {
         } else {
             sign_in();
         }
-        // The first sync meets the game while it writes.
+        // The first sync runs while the game is writing its file.
         for (const auto& written : {text.substr(0, chance(text.size())), text}) {
             write_file(saved(), written);
             try {
@@ -306,14 +307,14 @@ TEST_F(CodexSync, CountsEveryKillOnceWhateverTheServerDoes) {
     EXPECT_EQ(accepted.drops, drops);
 }
 
-// What the companion holds in its file, as far as counting goes.
+// The counters in the companion's file.
 struct Recorded {
     struct Creature {
         std::int64_t kills = 0, time = 0;
         std::map<int, std::int64_t> drops;
     };
     std::map<int, Creature> creatures;
-    std::map<int, std::int64_t> items;  // when each was seen: that never changes
+    std::map<int, std::int64_t> items;  // when each thing was seen for the first time; this never changes
     std::string ledger, origin;
 
     std::string text() const {
@@ -335,7 +336,8 @@ struct Recorded {
     }
 };
 
-// A month of evenings on two machines. Whatever the player does with the files, what was played counts once.
+// Plays a month of evenings on two machines. Whatever the player does with the files, everything must be
+// counted exactly once.
 TEST_F(CodexSync, CountsAMonthOnceThroughRestoredBackupsMovedFoldersAResetAndASecondMachine) {
     struct Machine {
         AppStore store;
@@ -399,7 +401,7 @@ TEST_F(CodexSync, CountsAMonthOnceThroughRestoredBackupsMovedFoldersAResetAndASe
             auto& there = machines.back();
             time += 80'000;
             play(here);
-            if (chance(3) == 0) continue;  // the program is not always there
+            if (chance(3) == 0) continue;  // the program does not run every evening
             sync(here);
             here.backups.push_back(here.file);
             switch (chance(6)) {
@@ -434,8 +436,8 @@ TEST_F(CodexSync, CountsAMonthOnceThroughRestoredBackupsMovedFoldersAResetAndASe
     }
 }
 
-// Players copy the settings of one account over another's, and take them along into a new game. They play
-// there before the program has read the copy. Older companions do not say where their recordings are from.
+// Players copy the settings of one account over another's, or into a new game, and play there before the
+// program has read the copy. Older companions do not store where their recordings come from.
 TEST_F(CodexSync, CountsCopiedSettingsOnceInEveryAccountAndGame) {
     auto other = client;
     other.id = other.path = folder.path() / "_forever_";
@@ -485,7 +487,7 @@ TEST_F(CodexSync, CountsCopiedSettingsOnceInEveryAccountAndGame) {
     }
 }
 
-// Some players copy one account's settings over another's again and again, and play both.
+// Some players repeatedly copy one account's settings over another's, and play both.
 TEST_F(CodexSync, CountsRepeatedCopiesOnce) {
     std::int64_t time = 1'790'000'000, kills = 0;
     Recorded one;
@@ -506,7 +508,7 @@ TEST_F(CodexSync, CountsRepeatedCopiesOnce) {
     }
 }
 
-// The player deletes the companion's file, plays, and puts the old one back after all.
+// The player deletes the companion's file, plays, and then restores the old file.
 TEST_F(CodexSync, CountsNothingTwiceOfAFileThatWasPutBack) {
     std::int64_t time = 1'790'000'000;
     const auto play = [&](Recorded& file, std::int64_t kills) {
@@ -521,11 +523,12 @@ TEST_F(CodexSync, CountsNothingTwiceOfAFileThatWasPutBack) {
     anew.origin = "b";
     EXPECT_EQ(play(old, 10), 10);
     EXPECT_EQ(play(anew, 2), 12);
-    EXPECT_EQ(play(old, 1), 12);  // how much of it is new cannot be told
+    EXPECT_EQ(play(old, 1), 12);  // nobody can tell how much of it is new
     EXPECT_EQ(play(old, 3), 15);
 }
 
-// Two accounts that play side by side meet half of all creatures in the same second. They are no copies.
+// Two accounts that are played side by side meet half of all creatures in the same second. The files are
+// still no copies of each other.
 TEST_F(CodexSync, KeepsAccountsApartThatPlaySideBySide) {
     std::int64_t kills = 0;
     for (const std::string account : {"ONE", "TWO"}) {
@@ -540,7 +543,7 @@ TEST_F(CodexSync, KeepsAccountsApartThatPlaySideBySide) {
     }
 }
 
-// Windows and Linux on one machine often disagree about the clock.
+// Windows and Linux on the same machine often have different times.
 TEST_F(CodexSync, CountsWhatWasPlayedUnderAWrongClockOnce) {
     Recorded file;
     file.origin = "a";
@@ -582,7 +585,8 @@ TEST_F(CodexSync, KeepsBothFilesOrNeitherWhenTheDiskIsFull) {
     std::signal(SIGXFSZ, SIG_IGN);
     rlimit usual{};
     getrlimit(RLIMIT_FSIZE, &usual);
-    for (const rlim_t room : {1000, 45000}) {  // for none of the files, and for the smaller one
+    // Too little space for any of the files, and then enough for the smaller one.
+    for (const rlim_t room : {1000, 45000}) {
         const rlimit small{room, usual.rlim_max};
         setrlimit(RLIMIT_FSIZE, &small);
         const auto failure = failure_of([&] { sync(); });
@@ -606,7 +610,7 @@ TEST_F(CodexSync, KeepsADamagedFileBesideTheNewOne) {
     EXPECT_EQ(failure_of([&] { sync(); }), "Failed reading Codex sync ledger: Is a directory");
 }
 
-// What waits for the server can have hundreds of megabytes while the player is signed out.
+// While the player is signed out, the waiting data can grow to hundreds of megabytes.
 TEST_F(CodexSync, TellsWhatWaitsWithoutReadingIt) {
     sign_out();
     write_file(saved(), "TallowickCompanionDB = { codex = { items = { [5] = { name = \"Cloth\" } } } }\n");

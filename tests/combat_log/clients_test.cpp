@@ -12,8 +12,8 @@ namespace {
 
 using testing::ElementsAre;
 
-// How each client of the game writes the same fight: its clock, what follows the players' names, the unit
-// state from the health on, and what follows the figures of a spell.
+// The differences between the clients in the log of the same fight: the time, the text after players' names,
+// the unit state from the health on, and the text after a spell's numbers.
 struct Client {
     const char* name;
     const char* clock;

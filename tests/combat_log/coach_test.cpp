@@ -16,7 +16,7 @@ std::vector<CoachTip> tips_for(const std::vector<PlayerSummary>& players,
     return build_coach_tips({.summary = summary, .players = players, .deaths = deaths}, game);
 }
 
-// Nobody is told of it, but it mutes the praise.
+// This is never shown, but it prevents praise.
 const std::vector<DeathRecord> unexplained = {{}};
 
 std::vector<std::string> titles(const std::vector<PlayerSummary>& players,
@@ -75,7 +75,7 @@ TEST(Coach, BlamesNobodyForASingleBlow) {
         return tips_for({fighter("Anna")}, {death}, 9'000, true, game).size();
     };
     EXPECT_EQ(told(false, Game::era), 0u);
-    EXPECT_EQ(told(true, Game::era), 1u);  // a potion against its magic weakens it
+    EXPECT_EQ(told(true, Game::era), 1u);  // a potion against this kind of magic reduces the damage
     EXPECT_EQ(told(true, Game::retail), 0u);
 }
 
@@ -91,7 +91,7 @@ TEST(Coach, WarnsTanksOfCrushingBlows) {
     EXPECT_THAT(titles({tank(3, 21)}), IsEmpty());
     EXPECT_THAT(titles({tank(2, 2)}), IsEmpty());
     EXPECT_THAT(titles({tank(3, 0)}), IsEmpty());
-    EXPECT_THAT(titles({tank(9, 9, "Druid")}), IsEmpty());  // who has no shield
+    EXPECT_THAT(titles({tank(9, 9, "Druid")}), IsEmpty());  // this tank has no shield
 }
 
 TEST(Coach, SuggestsElixirsInBossFights) {
@@ -144,11 +144,11 @@ TEST(Coach, TellsNobodyToAimWhereThatIsNoHelp) {
     EXPECT_EQ(told("Druid", parried, era), 1u);
     EXPECT_EQ(told("Mage", {.hits = 80, .misses = 20, .isMagic = true}, era), 0u);
     EXPECT_EQ(told("Rogue", {.hits = 80, .misses = 20, .stopped = 15}, era), 0u);
-    EXPECT_EQ(told("Warrior", {.spellId = 11597, .misses = 90}, era), 0u);  // Sunder Armor never hurts
+    EXPECT_EQ(told("Warrior", {.spellId = 11597, .misses = 90}, era), 0u);  // Sunder Armor does no damage
 }
 
 TEST(Coach, TellsNobodyOfAPauseThatTheBossMade) {
-    // Does something from one second of the minute to another.
+    // Repeats an action from one second of the minute to another.
     const auto busy = [](std::string_view name,
                           std::string_view className,
                           std::initializer_list<std::pair<int, int>>
@@ -190,10 +190,11 @@ TEST(Coach, TellsNobodyOfAPauseThatTheBossMade) {
             1},
     };
     for (const auto& [name, players, told] : cases) EXPECT_EQ(titles(players).size(), told) << name;
-    EXPECT_EQ(titles({idler, idler}, unexplained, UINT64_MAX).size(), 0u);  // what damaged logs claim
+    EXPECT_EQ(titles({idler, idler}, unexplained, UINT64_MAX).size(), 0u);  // numbers from damaged logs
 }
 
-// What serves at level 60 cannot be drunk in the Deadmines, and no elemental potion helps against a blow.
+// Consumables for level 60 cannot be used in the Deadmines, and no elemental potion helps against physical
+// attacks.
 TEST(Coach, NamesOnlyWhatHelps) {
     auto tank = fighter("Tank", "tank");
     tank.className = "Warrior";
@@ -240,7 +241,7 @@ TEST(Coach, PraisesABossFightWithoutDeaths) {
     };
     EXPECT_EQ(reset(24'999), 0u);
     EXPECT_EQ(reset(25'000), 1u);
-    // Nobody knows how a pull went on that the log cuts.
+    // If the log ends during a pull, nobody knows its result.
     const FightSummary cut{.isBoss = true, .durationMs = 60'000, .unfinished = true};
     EXPECT_THAT(build_coach_tips({.summary = cut}, Game::era), IsEmpty());
 }

@@ -72,20 +72,22 @@ TEST_F(CombatLog, ReadsADamagedZippedFileToTheDamage) {
         EXPECT_TRUE(fight.starts_with(text_of(whole.substr(0, i)))) << i;
         auto flipped = whole;
         flipped[i] = static_cast<char>(~flipped[i]);
-        text_of(flipped);  // whatever it is now, it has an end
+        text_of(flipped);  // now the fight has an end
     }
-    // Wherever the members meet the blocks that the log is inflated in.
+    // The parts of the packed file may begin anywhere in the blocks in which it is read.
     const std::string before(512 * 1024 - 10, '\n');
     EXPECT_TRUE(text_of(zipped(before) + whole.substr(0, whole.size() - 8)) ==
                 before + fight.substr(0, fight.size() - 1));
 }
 
-// A long log is read on from the places that its first reading found, and its parts are searched at once.
+// After its first reading, a long log can be read from several places, and its parts are searched at the same
+// time.
 TEST_F(CombatLog, KnowsItsLinesWhereverReadingBegins) {
     std::string night;
     for (int i = 0; i != 40'000; ++i) night += swing(10 * i, i == 7 ? bert : anna, boar, i);
     const auto nights = night + night + night;
-    const auto noLines = std::string(33 << 20, 'x') + "\n\xFF is no text\n";  // the first is too long for one
+    // The first line is too long for one block.
+    const auto noLines = std::string(33 << 20, 'x') + "\n\xFF is no text\n";
     const auto text = nights + noLines + nights;
     struct {
         EventQuery query;
@@ -108,7 +110,7 @@ TEST_F(CombatLog, KnowsItsLinesWhereverReadingBegins) {
     }
 }
 
-// Long ones are read in parts, which begin elsewhere in each.
+// Long lines are read in several parts, which are different each time.
 TEST_F(CombatLog, TellsTheSameOfAPackedLog) {
     std::string log;
     for (int i = 0; i != 300'000; ++i) {
@@ -141,7 +143,7 @@ TEST_F(CombatLog, TakesTheYearFromTheFile) {
 TEST_F(CombatLog, SaysWhenItsDiskFails) {
     for (const char* name : {"log.txt", "log.txt.gz"}) {
         const auto path = folder.path() / name;
-        fs::create_symlink("/proc/self/mem", path);  // a file that opens and cannot be read
+        fs::create_symlink("/proc/self/mem", path);  // a file that can be opened but not read
         EXPECT_EQ(failure_of([&] { preview_combat_log(Game::retail, path, {}); }),
             "Local combat log preview task failed: Input/output error");
     }

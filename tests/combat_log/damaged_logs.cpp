@@ -1,5 +1,6 @@
-// Damages a log in every small way, then at random until the time is up, and reads it: nothing may crash or
-// hang. Always built with the sanitisers. What was read when something broke is left in damaged-log.txt.
+// Damages a log in every small way, then in random ways until the time is over, and reads it. Nothing may
+// crash or hang. This program is always built with the sanitisers. If something fails, the damaged log is in
+// damaged-log.txt.
 //
 //     damaged-logs [seconds] [seed]
 
@@ -17,7 +18,7 @@
 #include "log_line.h"
 #include "log_samples.h"
 
-// Of the sanitisers, whose header only the compiler finds and no editor.
+// These functions belong to the sanitisers. Editors cannot find their header, so they are declared here.
 extern "C" void __sanitizer_set_death_callback(void (*callback)());
 
 using namespace tallowick;
@@ -74,7 +75,7 @@ std::string sample_log() {
     return log + at(40'000, "ENCOUNTER_END,672,\"Ragnaros\",9,40,1");
 }
 
-// The rules for fields once more, character by character.
+// The same rules for fields, written as simple code that reads one character after another.
 std::vector<std::string> plainly_split(std::string_view text) {
     std::vector<std::string> fields;
     for (std::size_t at = 0;; ++at) {
@@ -100,12 +101,12 @@ std::vector<std::string> plainly_split(std::string_view text) {
 std::string tell(const std::string& log, const std::vector<std::uint64_t>& cuts) {
     try {
         return told(analyze(log, {Game::forever, "", "", 2026}, cuts));
-    } catch (const Failure& failure) {  // no fight was left
+    } catch (const Failure& failure) {  // the damaged log has no fight
         return failure.what();
     }
 }
 
-// What is damaged may look like a time with the hours that its clock is ahead of UTC.
+// Damaged text may look like a time that contains the difference to UTC.
 bool differs_by_hours(std::optional<std::int64_t> time, std::optional<std::int64_t> written) {
     if (!time || !written) return time == written;
     return static_cast<std::int64_t>(std::uint64_t(*written) - std::uint64_t(*time)) % 3'600'000 == 0;

@@ -86,11 +86,11 @@ TEST(EventQuery, KeepsWhatTheFiltersAskFor) {
         {"death", "", "", {2, 9}},
         {"interrupt", "", "", {10}},
         {"", "BERT", "", {11}},
-        {"", "emberfall", "", {}},  // a realm, not a name
+        {"", "emberfall", "", {}},  // this text is a realm, not a name
         {"", "Bert-Emberfall", "", {11}},
         {"", "Bert-Stormwatch", "", {}},
         {"", "ragnaros", "", {2}},
-        {"", "Ber", "", {}},  // somebody else
+        {"", "Ber", "", {}},  // another player
         {"damage", "anna", "miss", {4}},
         {"", "", "FROSTbolt\",0X10", {7}},
         {"", "", "00.002  swing", {11}},

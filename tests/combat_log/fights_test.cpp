@@ -72,7 +72,7 @@ TEST(Fights, CreditEveryoneInABossFight) {
     EXPECT_EQ(fighter.dps, 55.0);
     EXPECT_EQ(fighter.damagePct, 100.0);
     EXPECT_EQ(fighter.damageTaken, 600u);
-    EXPECT_EQ(fighter.activeTimeMs, 9'000u);  // never idle for long until the ninth second
+    EXPECT_EQ(fighter.activeTimeMs, 9'000u);  // there is no long pause before the ninth second
     EXPECT_EQ(fighter.activePct, 15.0);
     EXPECT_EQ(fighter.cpm, 1.0);
     EXPECT_EQ(fighter.interrupts, 1u);
@@ -143,18 +143,20 @@ TEST(Fights, BeginAndEndWithTheBlows) {
         {blow(0) + blow(26'000), {"Elder Boar 0 26000"}},
         {blow(0) + blow(6'000) + blow(32'001) + blow(38'001), {"Elder Boar 0 6000", "Elder Boar 32001 6000"}},
         {blow(0) + blow(5'000) + death(7'000, boar), {"Elder Boar 0 7000 kill"}},
-        // Misses keep a fight going, but a fight without any damage or healing is none.
+        // Misses keep a fight open. But without any damage or healing, it is not a fight.
         {spell(0, "SWING_MISSED", anna, boar, "MISS") + spell(6'000, "SWING_MISSED", boar, anna, "MISS"), {}},
         {start(0) + end(500), {"Ragnaros 0 1000 boss kill"}},
         {start(0) + blow(9'000), {"Ragnaros 0 9000 boss"}},
         {blow(0) + blow(5'000) + start(6'000) + blow(50'000) + blow(90'000) + end(90'500, 0),
             {"Elder Boar 0 5000", "Ragnaros 6000 84500 boss"}},
         {at(0, "ENCOUNTER_START,7,\"\"") + end(9'000), {"Encounter #7 0 9000 boss kill"}},
-        // Somebody left before the boss did, and comes back to trash. But a boss may also fly off for long.
+        // A player leaves before the boss dies, and returns to weaker enemies. But a boss may also just be
+        // out of reach for a long time.
         {start(0) + blow(9'000) + blow(189'000) + blow(194'000),
             {"Ragnaros 0 9000 boss", "Elder Boar 189000 5000"}},
         {start(0) + blow(9'000) + blow(188'999) + end(400'000), {"Ragnaros 0 400000 boss kill"}},
-        // The end of an encounter closes a trash fight, whose kill still means that a hostile died.
+        // The end of a boss fight also ends a fight against weaker enemies. Its "kill" still only means that
+        // an enemy died.
         {blow(0) + blow(5'000) + end(6'000), {"Elder Boar 0 6000"}},
         {swing(0, boar, anna, 10) + spell(5'000, "SPELL_HEAL", bert, anna, "1,\"Heal\",0x2,50,0,0,nil") +
                 swing(5'000, boar, anna, 10) + end(6'000),
@@ -163,7 +165,7 @@ TEST(Fights, BeginAndEndWithTheBlows) {
     for (const auto& [log, fights] : cases) EXPECT_EQ(fights_of(log), fights) << log;
 }
 
-// The game still writes the log: what it has not finished must not be sent as if it had.
+// The game is still writing the log. A fight that is not finished must not be sent as a finished one.
 TEST(Fights, AreOverBeforeALiveLogEnds) {
     const auto blow = [](int ms) { return swing(ms, anna, boar, 10); };
     const auto trash = blow(0) + blow(6'000), boss = start(7'000) + blow(8'000) + end(90'000);
@@ -182,7 +184,7 @@ TEST(Fights, AreOverBeforeALiveLogEnds) {
         {trash + boss, blow(91'000) + blow(99'000)},
         {trash + boss + blow(91'000) + blow(99'000), "", true},
         {trash,
-            start(7'000) + blow(8'000) + end(90'000).substr(0, 40)},  // the rest of the line is on its way
+            start(7'000) + blow(8'000) + end(90'000).substr(0, 40)},  // the rest of the line follows later
         {trash + start(7'000) + blow(8'000), start(95'000) + blow(99'000)},
     };
     for (const auto& [sent, rest, isOver] : cases) {
@@ -195,7 +197,7 @@ TEST(Fights, AreOverBeforeALiveLogEnds) {
     }
 }
 
-// The game was not left between two raid nights.
+// The player did not leave the game between two raid nights.
 TEST(Fights, OfAnotherEveningAreKnownByThePauseBefore) {
     constexpr int minute = 60'000;
     const auto raid = [](int ms) {
@@ -219,7 +221,7 @@ TEST(Fights, AreNeitherKillNorWipeWhereTheLogEndsInTheirMidst) {
     const auto cutOff = analyze(pull + end(20'000) + start(30'000) + swing(39'000, anna, ragnaros, 10));
     EXPECT_THAT(write_json(cutOff.fights[1].summary), testing::HasSubstr(R"("unfinished":true)"));
     EXPECT_EQ(cutOff.bossKills + cutOff.wipes, 1u);
-    const auto wipe = analyze(pull + start(30'000) + end(60'000));  // they have begun anew
+    const auto wipe = analyze(pull + start(30'000) + end(60'000));  // the numbers start again
     EXPECT_FALSE(wipe.fights[0].summary.unfinished.has_value());
     EXPECT_EQ(wipe.wipes, 1u);
 }
@@ -234,7 +236,7 @@ TEST(Fights, LastAsLongWhenTheClocksChange) {
                              line("10/25/2026 2:01:00.0001", "ENCOUNTER_END,672,\"Ragnaros\",9,40,1"));
     EXPECT_EQ(log.durationMs, 120'000u);
     EXPECT_EQ(log.fights.at(0).summary.durationMs, 120'000u);
-    EXPECT_EQ(log.startedAt, 1'792'897'140);  // as it is written
+    EXPECT_EQ(log.startedAt, 1'792'897'140);  // exactly as the log has it
 }
 
 TEST(Fights, LeaveOutWhatComesAfterTheLastBlow) {
@@ -248,8 +250,8 @@ TEST(Fights, LeaveOutWhatComesAfterTheLastBlow) {
     } cases[] = {
         {"", 0, 0},
         {start(22'000) + end(60'000), 0, 0},
-        {swing(32'000, anna, boar, 10) + swing(38'000, anna, boar, 10), 0, 0},  // another pull
-        {swing(30'000, anna, boar, 10), 900, 1},                                // the same one
+        {swing(32'000, anna, boar, 10) + swing(38'000, anna, boar, 10), 0, 0},  // this is another pull
+        {swing(30'000, anna, boar, 10), 900, 1},                                // this is the same pull
         {death(30'000, boar), 900, 1},
         {death(31'001, boar), 0, 0},
     };
@@ -284,7 +286,8 @@ TEST(Fights, PromoteTrashThatFoughtLikeABoss) {
         EXPECT_EQ(log.fights.at(0).summary.isBoss, encounter != 0);
         EXPECT_EQ(log.wipes, encounter != 0 ? 1u : 0u);
     }
-    // Whatever names its version also names the bosses, though not before the first is pulled.
+    // If a log contains the game's version, it also has the bosses' names, but not before the first boss
+    // fight.
     const auto trash = swing(0, anna, boar, 45'000) + swing(20'000, anna, boar, 10);
     const auto version =
         at(0, "COMBAT_LOG_VERSION,22,ADVANCED_LOG_ENABLED,1,BUILD_VERSION,12.0.7,PROJECT_ID,1");
@@ -331,11 +334,11 @@ TEST(Fights, MeasureAurasUntilTheyEnd) {
     };
     const auto log = analyze(
         start(0) + swing(0, ragnaros, anna, 1) +
-        // Two priests: hers goes on when his ends.
+        // Two priests have the same buff. Hers is still active when his ends.
         aura(0, "SPELL_AURA_APPLIED", "Renew") + aura(10, "SPELL_AURA_APPLIED", "Renew", ",BUFF", anna) +
         aura(40, "SPELL_AURA_REMOVED", "Renew") + aura(60, "SPELL_AURA_REFRESH", "Renew", ",BUFF", anna) +
         aura(80, "SPELL_AURA_REMOVED", "Renew", ",BUFF", anna) +
-        // There before the fight, gone after 30 seconds, back for the last 10.
+        // The buff is there before the fight, is lost after 30 seconds, and is back for the last 10.
         aura(30, "SPELL_AURA_REMOVED", "Elixir of the Mongoose") +
         aura(90, "SPELL_AURA_REFRESH", "Elixir of the Mongoose") +
         aura(50, "SPELL_AURA_APPLIED_DOSE", "Spirit of Zandalar", "") +
@@ -357,13 +360,13 @@ TEST(Fights, TellWhatLedToADeath) {
                 death(13'002, bert, "1") + blows + death(20'100, anna) + end(30'000));
     const auto& deaths = log.fights.at(0).deaths;
     ASSERT_EQ(deaths.size(), 3u);
-    EXPECT_EQ(deaths[0].killingAmount, 9u);  // exactly 12 seconds before
+    EXPECT_EQ(deaths[0].killingAmount, 9u);  // exactly 12 seconds earlier
     EXPECT_EQ(deaths[1].killingSource, "Environment");
     EXPECT_THAT(deaths[1].events, IsEmpty());
     ASSERT_EQ(deaths[2].events.size(), 14u);
     EXPECT_EQ(deaths[2].events.front().amount, 2u);
     EXPECT_EQ(deaths[2].killingAmount, 15u);
-    EXPECT_EQ(log.fights[0].players.size(), 1u);  // to fall unconscious is not to take part
+    EXPECT_EQ(log.fights[0].players.size(), 1u);  // a player who only falls unconscious does not take part
 }
 
 TEST(Fights, ListAtMost120Mechanics) {
@@ -375,13 +378,13 @@ TEST(Fights, ListAtMost120Mechanics) {
     EXPECT_EQ(fight.players.at(0).interrupts, 121u);
 }
 
-// The unit state that advanced logging adds.
+// The health, position and other values that advanced logging adds.
 std::string state_of(
     const char* guid, const char* health, const char* place, const char* owner = "0000000000000000") {
     return std::string(guid) + "," + owner + "," + health + ",0,0,0,0,0,0,0,0," + place + ",0,60,";
 }
 
-// Nobody in the Deadmines can drink what serves in Molten Core.
+// Consumables for Molten Core cannot be used in the Deadmines.
 TEST(Fights, AreAdvisedByTheLevelOfTheirFoes) {
     const auto names_an_item = [](const std::string& level) {
         const auto state =
@@ -442,7 +445,7 @@ TEST(Fights, CallTrashABossOnlyWhereNobodyElseNamesThem) {
     EXPECT_THAT(fights_of(trash + start(100'000) + end(130'000)),
         ElementsAre(
             "Core Hound 0 20000 kill", "Barrow Guard 60000 20000 kill", "Ragnaros 100000 30000 boss kill"));
-    // The log began in the midst of a boss fight, whose end names it.
+    // The log starts in the middle of a boss fight. The event at its end contains the boss's name.
     EXPECT_THAT(fights_of(swing(0, anna, hound, 60'000) + end(20'000) + start(100'000) + end(130'000)),
         ElementsAre("Core Hound 0 20000 boss", "Ragnaros 100000 30000 boss kill"));
 }
@@ -452,7 +455,7 @@ TEST(Fights, KnowPetsThatWereCalledBeforeTheLog) {
         const auto state = state_of("Pet-0-1-0-0-165189-01", "50,100", "5,5,409", "Player-1-0A");
         return at(ms, "SWING_DAMAGE," + wolf + "," + target + "," + state + "70,90,-1,1,0,0,0,nil,nil,nil");
     };
-    // The owner is named only later.
+    // The log names the owner only later.
     const auto log =
         analyze(start(0) + bite(1'000, ragnaros) + swing(2'000, anna, ragnaros, 30) + end(9'000));
     const auto& fight = log.fights.at(0);
@@ -472,7 +475,7 @@ TEST(Fights, CreditAShamanWithWhatHisTotemCalls) {
     EXPECT_EQ(player(log.fights.at(0), "Anna").damageDone, 700u);
 }
 
-// Razorgore, for one: a player has him break his eggs before the raid kills him.
+// For example Razorgore: a player controls him to destroy his eggs, before the raid kills him.
 TEST(Fights, CountDamageToABossWhoWasCharmed) {
     const auto strike = [](int ms, const std::string& target, const char* owner) {
         const auto state = state_of("Creature-0-1-409-0-11502-02", "50,100", "5,5,409", owner);
@@ -514,7 +517,7 @@ TEST(Fights, BeginWithTheBuffsFromBefore) {
                 aura(hour, "SPELL_AURA_APPLIED", "24425,\"Spirit of Zandalar\"") +
                 aura(hour, "SPELL_AURA_APPLIED", "139,\"Renew\"") +
                 aura(hour + 1, "SPELL_AURA_REMOVED", "139,\"Renew\"") + start(3 * hour) +
-                // The flask was there before the log began, and the game tells its number only.
+                // The flask was used before the log began. The game only writes the number of its spell.
                 at(3 * hour,
                     "COMBATANT_INFO,Player-1-0A,1,198,0,(18,0,33),(),[(2311,76,(0,6933,0),(),())],"
                     "[Player-1-0B,17628,Player-1-0B,999999],0,0") +
@@ -551,7 +554,7 @@ TEST(Fights, KnowWhomNoPotionWouldHaveSaved) {
         {intervention + death(5'010, anna), true},
         {death(5'000, anna) + intervention, true},
         {intervention + death(9'000, anna), false},
-        {swing(5'000, bert, anna, 900) + death(5'000, anna), true},  // who was charmed
+        {swing(5'000, bert, anna, 900) + death(5'000, anna), true},  // a charmed player
         {swing(5'000, anna, anna, 900) + death(5'000, anna), false},
     };
     for (const auto& [events, isHopeless] : cases) {
@@ -562,7 +565,7 @@ TEST(Fights, KnowWhomNoPotionWouldHaveSaved) {
     }
     const auto log =
         analyze(start(0) + swing(1'000, ragnaros, anna, 9'000) + death(1'000, anna) + end(9'000));
-    EXPECT_TRUE(log.fights.at(0).coachTips.empty());  // dead at once
+    EXPECT_TRUE(log.fights.at(0).coachTips.empty());  // died at once
 }
 
 TEST(Fights, CountNobodyAsIdleWhoWasNotThere) {
@@ -575,9 +578,9 @@ TEST(Fights, CountNobodyAsIdleWhoWasNotThere) {
         return player(analyze(start(0) + events + end(100'000)).fights.at(0), "Anna").activePct;
     };
     EXPECT_EQ(active(fight_from(0)), 100.0);
-    EXPECT_EQ(active(fight_from(60)), 100.0);  // joined, or was raised
+    EXPECT_EQ(active(fight_from(60)), 100.0);  // joined later, or was revived
     EXPECT_EQ(active(swing(0, ragnaros, anna, 10) + fight_from(60)), 40.0);
-    EXPECT_EQ(active(fight_from(5)), 95.0);  // ran there
+    EXPECT_EQ(active(fight_from(5)), 95.0);  // had to run to the boss
 }
 
 TEST(Fights, TellWhoDiedBeforeAnythingWasKnown) {
@@ -619,7 +622,7 @@ TEST(Fights, TellPlayersOfOneNameApart) {
         EXPECT_EQ(sample.className, sample.x < 2 ? "Mage" : "Warrior") << sample.actorName;
 }
 
-// As long as the client has not loaded somebody's name, it writes a word of its language instead.
+// Until the client has loaded a player's name, it writes "Unknown" in its own language.
 TEST(Fights, CallPlayersByTheNamesThatAreToldLater) {
     const std::string stranger = "Player-1-0A,\"Неизвестно\",0x512,0x0";
     const auto log = analyze(start(0) + swing(0, stranger, ragnaros, 90) + death(500, stranger) +
@@ -658,7 +661,8 @@ TEST(Fights, HappenWhereTheirBossLives) {
     EXPECT_EQ(wiped.title, "Molten Core (1 Boss Kills)");
 }
 
-// Everything that a part has to know of those before it: an owner, a class, a buff, a zone, a time.
+// Everything that a part of the log needs to know from earlier parts: an owner, a class, a buff, a zone, a
+// time.
 TEST(Fights, AreTheSameHoweverTheLogIsCut) {
     const auto cast = [](int ms, const char* what) {
         return spell(ms, "SPELL_CAST_SUCCESS", anna, ragnaros, std::string(what) + ",0x1");

@@ -3,7 +3,7 @@
 #include "consumables.h"
 #include "game_tables.h"
 
-// What the engine knows about the game.
+// The program's data about the game.
 namespace tallowick {
 namespace {
 
@@ -16,7 +16,7 @@ TEST(GameTables, TellWhatIsMoreThanASpell) {
         bool isSwallowed = false, savesLives = false;
         Game game = Game::era;
     } cases[] = {
-        // By their names, where the ids are new.
+        // Recognised by their names, because the ids are new.
         {0, "Rallying Cry of the Dragonslayer", worldBuff},
         {0, "Fengus' Ferocity", worldBuff},
         {0, "Elixir of the Mongoose", consumable},
@@ -29,7 +29,7 @@ TEST(GameTables, TellWhatIsMoreThanASpell) {
         {11730, "Create Healthstone (Major)", neither},
         {0, "Arcane Intellect", neither},
         {0, "Fireball", neither},
-        // By their ids, whatever the client calls them.
+        // Recognised by their ids, whatever the client's language is.
         {17543, "Feuerschutz", consumable, true, true},
         {10667, "Rage of Ages", consumable, true},
         {17534, "Heiltrank", consumable, true, true},
@@ -55,7 +55,8 @@ TEST(GameTables, CallConsumablesSoThatOneCanBuyThem) {
     EXPECT_EQ(name_of_consumable(Game::era, 17628, "Supreme Power"), "Supreme Power");
     EXPECT_EQ(name_of_consumable(Game::era, 18192, "Increased Agility"), "Grilled Squid");
     EXPECT_EQ(name_of_consumable(Game::era, 24799, "Well Fed"), "Smoked Desert Dumplings");
-    EXPECT_EQ(name_of_consumable(Game::burning_crusade, 24799, "Well Fed"), "Well Fed");  // many give it
+    // Several items have this effect.
+    EXPECT_EQ(name_of_consumable(Game::burning_crusade, 24799, "Well Fed"), "Well Fed");
     EXPECT_EQ(name_of_consumable(Game::era, 1, "New Tonic"), "New Tonic");
 }
 
@@ -96,7 +97,8 @@ TEST(GameTables, KnowBossesByIdThenByName) {
     EXPECT_FALSE(zone_for_boss(Game::era, 0, "Elder Boar"));
     EXPECT_EQ(zone_for_boss(Game::retail, 6109, "")->zone, "Azshara");
     EXPECT_TRUE(zone_for_boss(Game::mists, 72057, "Ordos"));
-    // Only one game has the Barrow Deeps. In others, shades are bosses of Karazhan and the Sunken Temple.
+    // Only one game has the Barrow Deeps. In other games, shades are bosses in Karazhan and the Sunken
+    // Temple.
     EXPECT_FALSE(zone_for_boss(Game::era, 5709, "Shade of Eranikus"));
     EXPECT_FALSE(zone_for_boss(Game::burning_crusade, 16524, "Shade of Aran"));
     EXPECT_TRUE(zone_for_boss(Game::burning_crusade, 17968, "Archimonde"));

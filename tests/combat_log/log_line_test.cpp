@@ -93,7 +93,7 @@ TEST(LogLine, PassesNewYearOnceALineWasRead) {
     EXPECT_EQ(clock.read("1/1 0:00:00.000"), december + 1'000);
     EXPECT_EQ(clock.read("1/1 0:00:00.7501-4"), december + 1'750);
 
-    // The second in which the milliseconds outgrow 64 bits.
+    // At this second, the milliseconds no longer fit into 64 bits.
     LogClock last(2026);
     EXPECT_EQ(last.read("8/17/292278994 7:12:55.807"), INT64_MAX);
     EXPECT_EQ(last.read("8/17/292278994 7:12:55.808"),
@@ -139,14 +139,14 @@ TEST(LogFields, SplitAtCommasOutsideQuotesAndBrackets) {
         {"a),b", {"a)", "b"}},
         {"a(b,c", {"a(b,c"}},
         {"\"a (Rank 1)\",b", {"a (Rank 1)", "b"}},
-        // The same behind the first 64 characters, where the text is split in steps.
+        // The same after the first 64 characters, where the text is divided.
         {far + ",\"" + farther + "\",c,(d,e),f", {far, farther, "c", "(d,e)", "f"}},
     };
     for (const auto& [event, fields] : cases)
         EXPECT_THAT(fields_of(event), ElementsAreArray(fields)) << event;
 }
 
-// However quotes and commas fall on the steps of 64 characters, the fields must not change.
+// The fields must be the same wherever quotes and commas are within the blocks of 64 characters.
 TEST(LogFields, SplitTheSameAtEveryOffset) {
     for (std::size_t size = 0; size != 130; ++size) {
         const std::string first(size, 'x');
@@ -184,7 +184,7 @@ TEST(LogUnits, AreToldByNameAndGuid) {
     EXPECT_FALSE(is_npc_guid("0000000000000000"));
 }
 
-// A GUID, a second GUID and numbers, as advanced logging writes them, then what follows.
+// A GUID, a second GUID and numbers, as advanced logging writes them, with other text after them.
 std::string unit_state(int size, std::string_view rest) {
     std::string state = "Player-1-0A,0000000000000000";
     for (int i = 2; i < size; ++i) state += ",0.5";
@@ -200,7 +200,7 @@ TEST(LogAmount, StandsBehindTheUnitState) {
         {" \" 500 \",x", 0},
         {unit_state(17, "500,-1,1"), 17},
         {unit_state(16, "500,-1,nil"), 16},
-        {unit_state(16, "500,-1,1"), 17},  // three numbers in a row: 17 is tried first
+        {unit_state(16, "500,-1,1"), 17},  // there are three numbers in a row; 17 is tried first
         {unit_state(15, "500,-1"), 15},
         {unit_state(18, "500,-1"), 18},
         {unit_state(14, "500,-1"), 0},

@@ -35,14 +35,14 @@ inline CombatLogAnalysis analyze(
     return analyze_combat_log(opener_of(log), cuts, origin);
 }
 
-// Everything that an analysis tells.
+// All results of an analysis.
 inline std::string told(const CombatLogAnalysis& log) {
     return write_json(log.fights) + write_json(log.participants) + log.title + log.realm + log.zoneName +
            " " + std::to_string(log.startedAt) + " " + std::to_string(log.durationMs) + " " +
            std::to_string(log.bossKills) + " " + std::to_string(log.wipes);
 }
 
-// A line of April 21, 20:00, so many milliseconds later.
+// A line of the log, this number of milliseconds after 20:00 on April 21.
 inline std::string at(int ms, const std::string& event) {
     char header[40];
     std::snprintf(

@@ -6,12 +6,13 @@
 
 #include "log_samples.h"
 
-// Two minutes with a boss, as raiders really fight them: each class in its rhythm, in the words of a client.
+// A boss fight of two minutes like a real one. Each class has its own rhythm, and the log is that of one
+// client.
 namespace tallowick {
 namespace {
 
 struct Client {
-    std::optional<Game> game;  // where there is none, the log alone tells the game
+    std::optional<Game> game;  // if there is no client, only the log tells the game
     int project;
     bool inGerman;
     const char* elixir;
@@ -53,7 +54,7 @@ constexpr int fightMs = 120'000;
 
 class Night {
 public:
-    // In the other night, each does one thing wrong.
+    // In the second night, each player makes one mistake.
     Night(const Client& client, bool isGood) : client_(client), isGood_(isGood) {
         add(0,
             "COMBAT_LOG_VERSION,9,ADVANCED_LOG_ENABLED,1,BUILD_VERSION,1,PROJECT_ID," +
@@ -107,15 +108,15 @@ private:
             "SPELL_AURA_APPLIED," + unit(name) + "," + unit(name) + "," + client_.elixir + ",0x1,BUFF");
     }
 
-    // Again and again until the boss falls. Whoever `pauses` does nothing in every second quarter of a
-    // minute.
+    // Repeats the actions until the boss is dead. A player who `pauses` does nothing in every second quarter
+    // of a minute.
     void keep(int everyMs, bool pauses, const std::function<void(int ms, int count)>& deed) {
         for (int ms = everyMs, count = 0; ms < fightMs; ms += everyMs) {
             if (!pauses || ms / 15'000 % 2 == 0) deed(ms, count++);
         }
     }
 
-    // Of a hundred swings, so many miss.
+    // The number of misses in a hundred attacks.
     void swing(
         const char* name, int everyMs, int misses, const char* how = "MISS", const char* hand = "nil") {
         keep(everyMs, false, [=, this](int ms, int count) {
@@ -131,7 +132,7 @@ private:
         act(ms, "SPELL_CAST_SUCCESS", unit(name), boss, said(spell));
         act(ms, "SPELL_DAMAGE", unit(name), boss, said(spell) + ",900,900,-1,1,0,0,0,nil,nil,nil");
     }
-    // Who wears no hit is resisted by every sixth time.
+    // Without hit on the gear, every sixth spell is resisted.
     void cast_at_boss(int ms, const char* name, const Spell& spell, int count) {
         if (count % 6 != 0) return hit(ms, name, spell);
         act(ms, "SPELL_CAST_SUCCESS", unit(name), boss, said(spell));
@@ -169,10 +170,10 @@ private:
             act(ms + 500, "SPELL_HEAL", unit("Healer"), unit("Tank"), said(flashHeal) + ",1400,1400,0,0,nil");
         });
 
-        swing("Fury", 2'700, 24);  // two weapons: a fourth misses
+        swing("Fury", 2'700, 24);  // with two weapons, every fourth attack misses
         swing("Fury", 2'600, 24, "MISS", "1");
         strike("Fury", bloodthirst, 6'000);
-        swing("Arms", 3'800, isBad ? 40 : 5, "PARRY");  // from the front
+        swing("Arms", 3'800, isBad ? 40 : 5, "PARRY");  // the attack comes from the front
         strike("Arms", mortalStrike, 6'000);
         swing("Rogue", 2'600, 22);
         swing("Rogue", 1'500, 22, "MISS", "1");
@@ -186,7 +187,7 @@ private:
         keep(2'900, isBad, [&](int ms, int) {
             act(ms, "RANGE_DAMAGE", unit("Hunter"), boss, said(autoShot) + ",300,300,-1,1,0,0,0,nil,nil,nil");
         });
-        // Whoever feigns death is listed as dead, in newer clients with a remark.
+        // A player who only pretends to die is in the list of deaths. Newer clients mark this.
         act(60'000, "SPELL_CAST_SUCCESS", unit("Hunter"), nobody, said(feignDeath));
         for (const int ms : {69'990, 70'010})
             add(ms, "UNIT_DIED," + nobody + "," + unit("Hunter") + (client_.project == 1 ? ",1" : ""));
@@ -206,7 +207,7 @@ private:
     std::multimap<int, std::string> events_;
 };
 
-// Who is told of what.
+// Which player gets which advice.
 std::set<std::string> advice(const FightDetail& fight) {
     std::set<std::string> advice;
     for (const auto& tip : fight.coachTips)

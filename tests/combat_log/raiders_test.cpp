@@ -5,19 +5,19 @@
 #include "classes.h"
 #include "log_samples.h"
 
-// Nights of every class, with the openings that people really play.
+// Nights with every class. Each starts a fight with the spells that real players use.
 namespace tallowick {
 namespace {
 
-// What somebody does, again and again: d for damage, h for a heal, c for a cast alone, b for a buff of one's
-// own and t for the thorns that another one's buff gives him, each with the spell's number.
+// The repeated actions of a player: d is damage, h is a heal, c is a cast without effect, b is a buff on
+// oneself, and t is damage from another player's buff. After each letter comes the number of the spell.
 struct Raider {
     const char* className;
     const char* spec;
     const char* role;
     const char* opening;
     const char* deeds;
-    const char* described = "";  // by COMBATANT_INFO, where the game does it
+    const char* described = "";  // from COMBATANT_INFO, if the game writes it
     bool isStruck = false;
 };
 
@@ -73,7 +73,8 @@ const Game games[] = {
             {"Hunter", "Beast Mastery", "dps", "c27044", "d34120 c19574"},
             {"Rogue", "Combat", "dps", "c1787", "d26862 c13750"},
             {"Priest", "Shadow", "dps", "c25218", "d25387 d34917"},
-            {"Priest", "Priest", "healer", "d25364", "h25235 h25213"},  // holy or discipline, who knows
+            // It is not clear whether the player is holy or discipline.
+            {"Priest", "Priest", "healer", "d25364", "h25235 h25213"},
             {"Shaman", "Enhancement", "dps", "d25454", "d17364 d25454"},
             {"Shaman", "Elemental", "dps", "c16166", "d25449 c30706"},
             {"Shaman", "Restoration", "healer", "d25454", "h25423 c32594"},
@@ -104,7 +105,8 @@ const Game games[] = {
             {"Death Knight", "Frost", "dps", "c57330", "d49020 d49143", "0,(,2,0,0,1,1,1,-1),()"},
             {"Priest", "Discipline", "healer", "c17", "h47540 d585", "0,(,2,0,0,1,1,1,-1),()"},
             {"Rogue", "Subtlety", "dps", "c1784", "d53 d16511", "0,(,2,0,0,1,1,1,-1),()"},
-            {"Unknown", "Unknown", "healer", "c1", "h2 h3", "0,(,2,0,0,1,1,1,-1),()"}}},  // new spells
+            // Spells that the table does not have yet.
+            {"Unknown", "Unknown", "healer", "c1", "h2 h3", "0,(,2,0,0,1,1,1,-1),()"}}},
     {"Retail, which names all",
         1,
         "2361,",
@@ -187,9 +189,9 @@ TEST(Raiders, FightInTheWayOfTheirGame) {
         {Game::retail, "Evoker", "Devastation", "caster"},
         {Game::mists, "Priest", "Discipline", "caster", true},
         {Game::era, "Priest", "Priest", "caster"},
-        {Game::era, "Druid", "Druid", ""},  // who knows
+        {Game::era, "Druid", "Druid", ""},  // this cannot be known
         {Game::era, "Shaman", "Enhancement", "melee"},
-        {Game::mists, "DeathKnight", "Blood", "melee"},  // as Warcraft Logs writes it
+        {Game::mists, "DeathKnight", "Blood", "melee"},  // the spelling of Warcraft Logs
         {std::nullopt, "Mage", "Fire", "caster"},
     };
     for (const auto& [game, className, specName, way, heals] : cases) {
@@ -198,7 +200,7 @@ TEST(Raiders, FightInTheWayOfTheirGame) {
     }
 }
 
-// Nobody has listed the spells of the games between the second and the fifth.
+// There are no tables for the games between the second and the fifth.
 TEST(Raiders, HaveAClassInOlderGames) {
     const auto cast = [](int ms, const std::string& from, const char* spell) {
         return at(ms,
@@ -214,10 +216,10 @@ TEST(Raiders, HaveAClassInOlderGames) {
     const auto& players = log.fights.at(0).players;
     EXPECT_EQ(players.at(0).className, "Mage");
     EXPECT_EQ(players.at(0).specName, "Fire");
-    EXPECT_EQ(players.at(1).className, "Unknown");  // a warrior, a shaman or a mage
+    EXPECT_EQ(players.at(1).className, "Unknown");  // could be a warrior, a shaman or a mage
 }
 
-// One who heals two bosses, learns something else and strikes at one.
+// A player who heals at two bosses, changes the specialization and then does damage at one.
 TEST(Raiders, AreSomebodyElseAfterAChangeOfTalents) {
     const std::string priest = "Player-1-0A,\"Anna-Emberfall\",0x512,0x0";
     const auto pull = [&](int ms, const char* deeds) {

@@ -104,7 +104,7 @@ test("recipe books are replaced one at a time, and never by nothing", function()
     same({ Tailoring = book(75, "Linen Bag", 4238), Cooking = book(75, "Herb Baked Egg", 0),
         Enchanting = book(10, "Enchant Bracer", 0) }, armory(game).recipes)
 
-    -- Alchemy has one name in German and French.
+    -- Alchemy has the same name in German and French.
     open("Alchimie", { { name = "Heiltrank" } })
     game:logout()
     game.locale = "deDE"
@@ -129,7 +129,7 @@ test("professions and specializations have their English names in every language
             game:advance(2)
             return armory(game)
         end
-        -- An older companion went by the player's own word.
+        -- An older companion stored the profession's name in the player's language.
         same("Schneiderei", (next(open({ name = "Robe", spell = 1 }).recipes)), interface)
         world.professionNames = { [197] = "Schneiderei" }
         local known = open({ name = "Tasche", spell = 2 })

@@ -4,7 +4,7 @@ local function guid(kind, id, spawn) return ("%s-0-3783-1-43-%d-%010X"):format(k
 
 local function codex(game) return game:logout().TallowickCompanionDB.codex end
 
--- A game past its first sweep, with a boar as the target.
+-- Starts a game in which everything was recorded once. The target is a boar.
 local function play(interface)
     local game = Game.new()
     game.world.items[769] = { name = "Chunk of Boar Meat", icon = 133970, tooltip = { "Crafting Reagent" } }
@@ -55,7 +55,7 @@ test("settings from another game bring nothing that was recorded there", functio
     same({ {}, false, { "PvP - Thrall Storm" } }, { records.npcs, records.origin == origin, names })
     names = select(3, take(forever, 11509))
     same({ "Everlook - Thrall" }, names)
-    -- The next expansion of a game is no other one.
+    -- When a client moves on to the next expansion, its records stay.
     same(origin, select(2, take(era, 20506)).origin)
 end)
 
@@ -321,7 +321,7 @@ test("a merchant's prices are those of one piece on every client", function()
         same({ vendor = { ["769"] = 2, ["774"] = 0 }, currencyCosts = { ["774"] = { ["769"] = 20 } } },
             pick(codex(game).npcs["5878"], "vendor currencyCosts"), interface)
 
-        -- The merchant on the player's own mammoth is nobody's, least of all that of the target.
+        -- The merchant on the player's own mammoth must not be recorded as the target or as anybody else.
         game = play(interface)
         game.world.units.npc = { name = "Mojo", guid = guid("Vehicle", 32642), owner = game.world.player }
         game.world.merchant = { { item = 769, price = 12 } }
@@ -605,7 +605,7 @@ test("a store that the game could not load again loses its oldest records", func
     same({ nil, true }, { kept["1"], kept["1400"] ~= nil })
     game:login()
     same("Creature 1400", game.env.TallowickCompanionDB.codex.npcs["1400"].name)
-    -- There is room again for what others talk about.
+    -- There is room again for items from the chat.
     game:type("/tc enable codex")
     game:fire("CHAT_MSG_GUILD", "|cffffffff|Hitem:774|h[Malachite]|h|r")
     game:advance(5)
@@ -661,7 +661,7 @@ test("a quest that comes from an item or another player has no giver", function(
         game.world.questDialog = { id = 4881, title = "Assassination Plot" }
         game:fire("QUEST_DETAIL")
         game:fire("QUEST_ACCEPTED", 4881)
-        -- It is shared while the player looks at a merchant's goods.
+        -- Another player shares a quest while the player looks at a merchant's goods.
         game.world.units.questnpc = { name = "Zugrim", guid = "Player-70-00000007", isPlayer = true }
         game.world.units.npc = { name = "Grimtak", guid = guid("Creature", 3881) }
         game.world.questDialog = { id = 788, title = "Cutting Teeth" }

@@ -13,7 +13,7 @@ using testing::ElementsAre;
 
 constexpr std::uint64_t day = 86'400, recorded = 1'790'000'000;
 
-// A cooldown as the companion writes it.
+// A cooldown in the form that the companion writes.
 std::string noted(const std::string& name, std::uint64_t readyAt) {
     return "[\"" + name + "\"] = { name = \"" + name + "\", readyAt = " + std::to_string(readyAt) +
            ", recordedAt = " + std::to_string(recorded) + " }, ";
@@ -92,12 +92,12 @@ TEST(Cooldowns, StayWhileTheGameWritesTheirFile) {
     };
     for (const auto size : {whole.size(), whole.find("Salt"), whole.size()}) EXPECT_EQ(count_in(size), 1u);
 
-    // A file that stays damaged gives what it has.
+    // If a file stays damaged, everything that can be read is used.
     const auto age = [&] {
         fs::last_write_time(file, fs::file_time_type::clock::now() - std::chrono::minutes(2));
         return recorded_cooldowns(client).size();
     };
-    count_in(whole.size() - 3);  // inside the codex
+    count_in(whole.size() - 3);  // the damage is inside the codex
     EXPECT_EQ(age(), 1u);
     count_in(whole.find("Salt"));
     EXPECT_EQ(age(), 0u);

@@ -6,7 +6,7 @@ local function cooldowns(game)
     return game:logout().TallowickCompanionDB.characters[game:characterKey()].cooldowns
 end
 
--- An alchemist whose transmute was cast an hour ago.
+-- An alchemist who used a transmute an hour ago.
 local function play(interface)
     local game = Game.new()
     game.world.spells[17187] = { name = "Transmute: Arcanite" }
@@ -45,7 +45,7 @@ test("after a clock that was a year ahead a cooldown goes on from now, once", fu
     game.startedAt = begun + year
     game:type("/tc")
     game:logout()
-    game.world.spellCooldowns[17187] = {} -- nothing new is read
+    game.world.spellCooldowns[17187] = {} -- nothing new was recorded
     game.startedAt = begun
     game:login()
     local readyAt = game:time() + 19 * HOUR
@@ -156,7 +156,7 @@ test("cooldowns have the names that the client gives to them", function()
     for _, entry in pairs(cooldowns(game)) do names[entry.name] = entry.craft or "" end
     same({ Mondstoff = "Mooncloth", Salzstreuer = "Salt Shaker" }, names)
 
-    -- In another language it is the same cooldown.
+    -- With another language, it is still the same cooldown.
     game.world.spells[18560].name, game.world.items[15846].name = "Mooncloth", "Salt Shaker"
     game:login()
     names = {}

@@ -128,7 +128,7 @@ test("clients without talent tabs show trait trees, or else the specialization",
     same({ specName = "Fury", summary = "3", trees = {
         { name = "Fury", icon = "", points = 3, ranks = { ["600:300"] = 2, ["2"] = 1 } } } },
         record(game).armory.talents)
-    -- This client's talents are the same for every tab that it is asked for.
+    -- On this client, the function returns the same talents for every tab.
     game.world.player.talents = { { name = "Arms", { "Charge", 1, 1, 1, 6 } }, { name = "Fury" } }
     game:login(50504)
     same({ specName = "Fury", summary = "Fury", trees = {

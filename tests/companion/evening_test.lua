@@ -1,10 +1,10 @@
--- An evening that is the same on every client, in the words of four languages.
+-- Plays the same evening on every client and in four languages.
 local Game = require "game"
 local textsOf = require "game.texts"
 
 local languages = { "enUS", "deDE", "koKR", "ruRU" }
 
--- What the game calls things, in English and in the others.
+-- The game's names for things, in English and in the other languages.
 local words = {
     ["Beast"] = { "Wildtier", "야수", "Животное" },
     ["Humanoid"] = { "Humanoid", "인간형", "Гуманоид" },
@@ -40,7 +40,7 @@ local english = textsOf { locale = "enUS" }
 
 local function guid(kind, id) return ("%s-0-3783-1-43-%d-0000000001"):format(kind, id) end
 
--- Writes and reads the texts of a language; `back` knows their English.
+-- Writes and reads the texts of a language. `back` maps them to English.
 local function newTongue(language)
     local own, back = textsOf { locale = languages[language] }, {}
     local tongue = { back = back }
@@ -62,7 +62,7 @@ local function newTongue(language)
         local zone, cell = text:match("^(.-)(:%d+:%d+)$")
         return zone and back[zone] .. cell or back[text] or text
     end
-    -- What was recorded, in English and without times.
+    -- The records, translated into English and without times.
     function tongue.translate(content)
         if type(content) ~= "table" then return inEnglish(content) end
         local translated = {}
@@ -223,7 +223,7 @@ test("what gear gives is recorded in English, so that everybody's gear can be co
     end
 end)
 
--- The client has no texts for most of what older gear gives.
+-- The client has no general texts for most effects of older gear.
 test("sentences are learned from well-known items that have them", function()
     for interface, healing in pairs { [11509] = "Erhöht Heilung um bis zu 53.",
         [20506] = "Erhöht Heilung um bis zu 53 und Schaden um bis zu 18." } do
@@ -237,7 +237,7 @@ test("sentences are learned from well-known items that have them", function()
             tooltip = { "Anlegen: Zauber wirken um bis zu 21.", "Anlegen: Zauber treffen um 1% öfter." } }
         items[19312] = { name = "Kranz",
             tooltip = { "Anlegen: " .. healing, "Anlegen: Stellt alle 5 Sek. 3 Mana her." } }
-        -- Nobody can tell which of the two is the sentence about spells.
+        -- Both sentences could be the one about spells, so neither is used.
         items[13253] = { name = "Hände",
             tooltip = { "Anlegen: Zauber wirken um bis zu 26.", "Anlegen: Schläge wirken um bis zu 26." } }
         items[13141] = { name = "Zahn", tooltip = { "Anlegen: Stellt alle 5 Sek. 3 Mana her." } }

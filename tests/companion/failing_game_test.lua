@@ -1,6 +1,6 @@
 local Game = require "game"
 
-local PARTS = 6 -- of the game's functions fail together, each in its turn
+local PARTS = 6 -- so many of the game's functions fail at the same time; each has its turn
 
 local function guid(kind, id) return ("%s-0-3783-1-43-%d-0000000001"):format(kind, id) end
 
@@ -39,8 +39,8 @@ local function newGame()
     return game
 end
 
--- The functions that tell something of the world; frames, timers and clocks are the ground under the
--- add-ons.
+-- The functions that return data of the world. Frames, timers and clocks never fail, because the add-ons
+-- could not run without them.
 local function worldFunctions(game)
     local names, ground = {}, { CreateFrame = true, GetTime = true }
     for name, value in pairs(game.env) do

@@ -20,7 +20,7 @@ Game.__index = Game
 Game.subjects = { "language", "texts", "addons", "frames", "tooltips", "units", "character", "items",
     "spells", "quests", "windows", "professions", "factions", "group", "maps" }
 
--- The rows of a table in game/, which names in its second column the clients by their letters.
+-- The rows of a table in game/. Its second column contains the letters of the clients for which a row holds.
 local function readTable(name)
     local rows = {}
     for line in io.lines((package.path:match("^[^;?]*")) .. "game/" .. name) do
@@ -30,18 +30,18 @@ local function readTable(name)
     return rows
 end
 
--- The functions and events that each client offers to add-ons. What is not in the lists is nowhere, and
--- asking for it an error. Players can switch deprecated functions off.
+-- The functions and events that each client has for add-ons. If something is not in the lists, using it is an
+-- error. Players can switch off deprecated functions.
 local functions, events = readTable "functions.tsv", readTable "events.tsv"
 
--- What a client has of a table's rows: true or false by their names.
+-- Whether a client has each row of a table: true or false, by the rows' names.
 local function pickFor(letter, rows)
     local offers = {}
     for name, row in pairs(rows) do offers[name] = row.clients:find(letter) ~= nil end
     return offers
 end
 
--- How many quests a character can have, and words that tell in what a client differs besides.
+-- How many quests a character can have, and words for further differences between the clients.
 local function client(letter, version, questLog, words)
     local new = { letter = letter, version = version, questLog = questLog,
         offers = pickFor(letter, functions), events = pickFor(letter, events) }
@@ -57,12 +57,12 @@ Game.clients = {
     [120105] = client("R", "12.1.5", 35, "secrets"),
 }
 
--- The only globals that the add-ons may set themselves.
+-- The only global variables that the add-ons may set.
 local ownGlobals = { TallowickCompanionDB = true, TallowickCompanionCore = true, TallowickCodexQueue = true,
     TallowickCodexLedger = true,
     TallowickGuideData = true, TallowickDesktopSync = true }
 
--- The add-on's sources, or a folder with the files that the build has joined of them.
+-- The folder with the add-on's sources, or with the files that the build has made of them.
 local addonsFolder = os.getenv "COMPANION" or "companion/"
 local frameTime = 0.05
 
@@ -71,21 +71,21 @@ local games = {}
 function Game.new()
     local game = setmetatable({
         world = World.new(),
-        files = {},          -- "<folder>/<file>" = text: replaces or joins the files on disk
+        files = {},          -- "<folder>/<file>" = text: replaces a file on the disk or adds one
         savedVariables = {}, -- add-on = the text of its saved variables file
         disabledAddons = {}, -- add-on = true, the state of the game's add-on list
         locale = "enUS",     -- see game/texts.lua
         hasDeprecated = true,
-        printed = {},        -- the lines of the chat window
-        sent = {},           -- the add-on messages that went out
-        faults = {},         -- errors of the add-ons themselves that a protected call hid
+        printed = {},        -- the lines in the chat window
+        sent = {},           -- the messages that add-ons have sent
+        faults = {},         -- errors of the add-ons that a protected call has hidden
         uptime = 5000, startedAt = 1767225600,
     }, Game)
     games[#games + 1] = game
     return game
 end
 
--- Fails for every fault that a game of the finished test has seen.
+-- Fails if a game of the finished test has found any error.
 function Game.endTest()
     local finished = games
     games = {}
@@ -94,7 +94,7 @@ function Game.endTest()
     end
 end
 
--- The key of the player's record in the saved variables.
+-- The key of the present character's record in the saved variables.
 function Game:characterKey()
     local player = self.world.player
     if self.client.twoNames then return "PvP - " .. player.name .. " " .. player.secondName end
@@ -103,7 +103,7 @@ end
 
 function Game:time() return math.floor(self.startedAt + self.uptime) end
 
--- Loads every enabled add-on into a new environment and enters the world.
+-- Loads every enabled add-on into a new environment and enters the game's world.
 function Game:login(interface)
     self.interface = interface or self.interface or 11509
     self.client = assert(Game.clients[self.interface], "no such client")
@@ -120,7 +120,7 @@ function Game:login(interface)
     return self
 end
 
--- Leaves the world; returns the saved variables of all add-ons, read back from the text that was written.
+-- Logs out. Returns the saved variables of all add-ons, read from the text that was written.
 function Game:logout()
     self.isClosing = not self.isReloading
     self:fire("PLAYER_LOGOUT")
@@ -136,7 +136,7 @@ function Game:logout()
     return all
 end
 
--- Loads the interface anew, as /reload does.
+-- Loads the interface again, as /reload does.
 function Game:reload()
     self.isReloading = true
     self:logout()
@@ -144,7 +144,7 @@ function Game:reload()
     self.isReloading = false
 end
 
--- Calls the handlers of an event in the order in which the frames were made.
+-- Sends an event to all frames, in the order in which they were made.
 function Game:fire(event, ...)
     if not self:hasEvent(event) then error("this client has no " .. event, 2) end
     for _, frame in ipairs(self.frames) do
@@ -154,7 +154,7 @@ end
 
 function Game:hasEvent(event) return event == "ADDON_LOADED" or self.client.events[event] == true end
 
--- Lets time pass: timers that are due, then one update of every visible frame, 20 times a second.
+-- Lets time pass. Calls timers that are due, and updates every visible frame 20 times a second.
 function Game:advance(seconds)
     local target = self.uptime + seconds
     while self.uptime < target - 1e-6 do
@@ -205,7 +205,7 @@ end
 
 local function plain(text) return (text:gsub("|c%x%x%x%x%x%x%x%x", ""):gsub("|r", "")) end
 
--- The texts that the player sees now, without their colours, one a line.
+-- All texts that the player sees now, without their colours, one in each line.
 function Game:seen()
     local texts = {}
     for _, frame in ipairs(self.frames) do
@@ -218,7 +218,7 @@ function Game:seen()
     return table.concat(texts, "\n")
 end
 
--- Clicks the visible button whose label begins with `label`.
+-- Clicks the visible button whose label begins with this text.
 function Game:click(label)
     for _, frame in ipairs(self.frames) do
         for _, child in ipairs(frame.kind == "Button" and frame:IsVisible() and frame.children or {}) do
@@ -230,7 +230,7 @@ function Game:click(label)
     error("no such button: " .. label, 2)
 end
 
--- Makes a game function fail from now on, e.g. game:fail("C_Map.GetBestMapForUnit").
+-- Makes a game function fail from now on, for example game:fail("C_Map.GetBestMapForUnit").
 function Game:fail(path)
     local holder, name = self.env, path
     local space, member = path:match("^(.-)%.(.+)$")
@@ -239,10 +239,10 @@ function Game:fail(path)
     rawset(holder, name, function() self:refuse(path .. " fails") end)
 end
 
--- Raises an error of the game's own, which add-ons are expected to survive.
+-- Throws an error of the game itself. Add-ons must be able to handle it.
 function Game:refuse(why) error({ game = why }, 0) end
 
--- A value that the client hides: add-ons may pass it on and ask for its type, anything else is an error.
+-- A value that the client hides. Add-ons may pass it on and ask for its type. Everything else is an error.
 function Game:secret(value)
     local hidden = newproxy(true)
     local meta = getmetatable(hidden)
@@ -258,14 +258,14 @@ end
 
 function Game:isSecret(value) return self.secrets ~= nil and self.secrets[value] ~= nil end
 
--- Whether the function that runs at that level of the stack belongs to an add-on.
+-- Whether the function at this level of the stack belongs to an add-on.
 local function isAddonCode(level)
     local info = debug.getinfo(level + 1, "S")
     return info ~= nil and info.source:find("@" .. addonsFolder, 1, true) == 1
 end
 
--- Counts the functions that the add-ons call and the bytes of new memory that an action takes, those of the
--- game's answers included.
+-- Counts the functions that the add-ons call and the memory that an action needs, including the game's
+-- answers.
 function Game:cost(action)
     local calls = 0
     collectgarbage()
@@ -282,14 +282,14 @@ function Game:cost(action)
     return calls, bytes
 end
 
--- Nothing for what is in no list.
+-- Returns nil if it is in no list.
 function Game:isOffered(name)
     local isDeprecated = functions[name] and functions[name].note == "deprecated"
     return self.client.offers[name] and (self.hasDeprecated or not isDeprecated)
 end
 
--- A game function, or a table of them, as far as this client has it. What the game's own Lua adds begins
--- with a small letter.
+-- A game function, or a table of functions, if this client has it. Names that the game adds to Lua itself
+-- begin with a lower-case letter.
 function Game:offered(name, value)
     if type(value) == "function" then
         assert(functions[name] or name:match("^%l"), name .. " is missing in functions.tsv")
@@ -340,7 +340,7 @@ function Game:readFile(path)
     return text
 end
 
--- The directives of a table of contents by name, and its files in load order.
+-- The directives of a `.toc` file by name, and its files in the order in which they are loaded.
 function Game:readContents(name)
     local text = self:readFile(name .. "/" .. name .. ".toc")
     if not text then return nil end
@@ -356,16 +356,16 @@ function Game:readContents(name)
     return directives, files
 end
 
--- Runs the text of a file in the game; a missing file is no error there.
+-- Runs the text of a file in the game. As in the game, a missing file is no error.
 function Game:run(text, name, ...)
     if text then setfenv(assert(loadstring(text, name)), self.env)(...) end
 end
 
--- What a source takes from its add-on's table must be there already.
+-- If a source uses something of its add-on's table, that must already be there.
 local inOrder = { __index = function(_, name) error("nothing before this has " .. tostring(name), 2) end }
 
--- Runs a file of an add-on, or in its place the sources that the build joins into it: an error names theirs.
--- As in the build, tables among them become texts in the add-on's own table.
+-- Runs a file of an add-on. If the build makes the file from several sources, these are run instead, so that
+-- errors name the right one. Tables among them become texts in the add-on's own table, as in the build.
 function Game:runFile(path, name, private)
     local folder = path:gsub("%.lua$", "/")
     for source in (self:readFile(folder .. "order.txt") or ""):gmatch("%S+") do
@@ -385,12 +385,12 @@ local function words(text)
     return list
 end
 
--- The game runs an add-on's files first and its saved variables after them, then tells everyone.
+-- The game first runs an add-on's files, then its saved variables, and then sends the event.
 function Game:loadAddon(name)
     if self.loaded[name] then return true end
     local directives, files = self:readContents(name)
     if not directives then return false end
-    -- The installer writes the core's versions of the game into the tables of contents of all modules.
+    -- The installer writes the core's interface versions into the `.toc` files of all modules.
     local interfaces = self:readContents("TallowickCompanion").Interface
     assert((", " .. interfaces .. ","):find(", " .. self.interface .. ",", 1, true),
         name .. " is out of date for " .. self.interface)

@@ -11,7 +11,7 @@
 namespace tallowick {
 namespace {
 
-// "1.15." is 11500.
+// Version "1.15." is interface 11500.
 std::string interface_of(std::string_view version) {
     const auto parts = split(version, '.');
     const auto part = [&](std::size_t at) { return parse_whole<unsigned>(parts[at]).value_or(0); };
@@ -35,7 +35,7 @@ TEST(CompanionGames, AreThoseOfTheDesktop) {
     EXPECT_EQ(read_file(told), expected) << numbers;
 }
 
-// The game leaves out an add-on whose table of contents does not name its version.
+// The game does not load an add-on if its `.toc` file does not name the game's version.
 TEST(CompanionGames, AreNamedInTheTableOfContents) {
     const auto contents = read_file("companion/TallowickCompanion/TallowickCompanion.toc").value_or("");
     constexpr std::string_view key = "## Interface: ";

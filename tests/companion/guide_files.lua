@@ -18,7 +18,7 @@ local function questIds(steps)
     return table.concat(ids, ",")
 end
 
--- A table of data/guide, as the desktop writes it for the game.
+-- A table of data/guide, in the form that the desktop writes for the game.
 local function bundled(name)
     local file = assert(io.open("data/guide/" .. name, "rb"))
     local text = file:read("*a")

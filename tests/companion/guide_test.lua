@@ -3,7 +3,7 @@ local guideFiles = require "guide_files"
 
 local say = "|cFFD4A853Tallowick Guide:|r "
 
--- What the last session saved of Thrall's guide, and of other characters. His key depends on the client.
+-- The saved data of Thrall's guide and of other characters. His key depends on the client.
 local function remember(game, guide, others)
     game.savedVariables.TallowickCompanion = ([[TallowickCompanionDB = { characters = { %s
         [GetRealmName() == "" and "PvP - Thrall Storm" or "Everlook - Thrall"] = { guide = { %s } } } }]])
@@ -11,7 +11,7 @@ local function remember(game, guide, others)
     return game
 end
 
--- Adds what the desktop writes behind the guide.
+-- Adds the tables that the desktop writes after the guide.
 local function append(game, line)
     local file = "TallowickCompanion_Guide/TallowickGuideData.lua"
     game.files[file] = game.files[file] .. line .. "\n"
@@ -20,7 +20,8 @@ end
 
 local forHorde = 'TallowickGuideData.strangers = "alliance"'
 
--- A game with a guide; Thrall, an orc warrior of level 10 in Durotar, has the window open.
+-- Starts a game with a guide. The character is Thrall, an orc warrior of level 10 in Durotar, and the window
+-- is open.
 local function play(steps, ...)
     return remember(guideFiles.install(Game.new(), steps, ...), "hud = { shown = true }")
 end
@@ -554,7 +555,7 @@ local function notes(count, level)
     return steps
 end
 
--- Plays on at a level, with the progress of the last session.
+-- Goes on playing at another level, with the progress of the last session.
 local function resume(game, progress, level, more)
     game.world.player.level = level
     local guide = ("hud = { shown = true }, progress = { %s } %s"):format(progress, more or "")
@@ -1342,7 +1343,8 @@ test("an event costs the same on a guide ten times as long", function()
     for event, cost in pairs(long) do
         local calls, bytes = unpack(short[event])
         assert(cost[1] <= calls * 1.05, event .. " calls " .. cost[1] .. " functions, not " .. calls)
-        -- A small table may happen to grow in one of them; the long guide's steps would take far more.
+        -- A small table may grow by chance in one of them. The steps of the long guide would need far more
+        -- memory.
         assert(cost[2] <= bytes * 1.2 + 5000, event .. " takes " .. cost[2] .. " bytes, not " .. bytes)
     end
 end)

@@ -82,8 +82,8 @@ TEST_F(CompanionInstallation, KeepsAnInstalledOneCurrent) {
     EXPECT_NE(text("TallowickCompanion_Codex/Codex.lua"), "missing");
 }
 
-// Interface versions as the game's own file tells them, and what the companion must name for the game to load
-// it.
+// The interface versions in the game's own file, and those that the companion must name so that the game
+// loads it.
 TEST_F(CompanionInstallation, NamesTheVersionOfTheInstalledGame) {
     const auto game = folder.path() / "game";
     client.path = game / "_forever_";
@@ -121,7 +121,7 @@ TEST_F(CompanionInstallation, DoesNotClaimARewriteThatFailed) {
     EXPECT_EQ(read_toc_version(text("TallowickCompanion/TallowickCompanion.toc")), "0.1.0");
 }
 
-// The sums below were signed with the minisign program.
+// The checksums below were signed with the minisign program.
 constexpr std::string_view key = "RWSGTiyfKppzE79/e0g1m2n51v6QXMnMAwuZitdKkO0lQ51RDrrslPo5";
 constexpr std::string_view sums =
     "931549757a068693218c6f33f94a78b6a435ccd6b6211ce6bee071332b3e14c8  "

@@ -1,6 +1,6 @@
 local Game = require "game"
 
--- A raid with a namesake of its leader from another realm; the player has the given rights.
+-- A raid in which a player from another realm has the leader's name. The player has the given rights.
 local function play(rights, interface)
     local game = Game.new()
     local world = game.world
@@ -14,7 +14,7 @@ local function play(rights, interface)
             { name = "Jaina", realm = "Firemaw" }, { name = "Rexxar", realm = "Area 52" } }
     end
     game:login(interface)
-    -- The player calls the council, and closes its window.
+    -- The player starts the council and closes its window.
     if rights then
         game:type("/twlc")
         game:type("/twlc")
@@ -133,8 +133,8 @@ test("two leaders who have both opened loot take turns", function()
     same("Brutality Blade", game.env.TallowickLootCouncilFrame.title:GetText())
 end)
 
--- A raid whose members all have the companion, wired to each other, with the Brutality Blade up for votes.
--- The first leads, the second assists.
+-- A raid in which all members have the companion and get each other's messages. They vote on the Brutality
+-- Blade. The first player is the leader, the second an assistant.
 local function gather(members, interface)
     local raid = {}
     for index, own in ipairs(members) do
@@ -148,7 +148,7 @@ local function gather(members, interface)
         game:reload()
         raid[index] = game
     end
-    -- Lets time pass, and everybody hear what was said.
+    -- Lets time pass, so that everybody receives the messages.
     function raid.talk(seconds)
         for _, game in ipairs(raid) do game:advance(seconds or 0) end
         for index, speaker in ipairs(raid) do
@@ -165,7 +165,8 @@ local function gather(members, interface)
     return raid
 end
 
--- What somebody sees of the council: the item, then who wants it how much, with a star where they may award.
+-- What a player sees of the council: the item, then who wants it and how much. A star means that this player
+-- may award it.
 local function council(game)
     local window, seen = game.env.TallowickLootCouncilFrame, {}
     for _, row in ipairs(window.rows) do
@@ -208,7 +209,7 @@ test("an item that another leader's interrupts comes back with its votes", funct
     local raid = gather(everlook)
     raid[4]:click("BiS")
     raid.talk()
-    raid[2]:reload() -- and knows nothing of the blade
+    raid[2]:reload() -- now this player does not know about the blade
     raid[2]:type("/twlc add " .. raid[2].world.link(17063))
     raid.talk()
     same("Band of Accuria: ", council(raid[1]))

@@ -36,7 +36,7 @@ local function show(value, depth)
     return "{ " .. table.concat(pieces, ", ") .. " }"
 end
 
--- Compares by content; fails with both values.
+-- Compares two values by their content. If they differ, the message shows both.
 function same(expected, actual, about)
     local one, other = show(expected), show(actual)
     if one ~= other then

@@ -26,10 +26,10 @@ world.group = { world.player, aggralan }
 game:login(interface)
 local env = game.env
 
--- The staff was made by somebody.
+-- Another player made the staff.
 table.insert(world.items[873].tooltip, env.ITEM_CREATED_BY:format("Zugrim"))
 
--- As the client bends a name into its texts.
+-- The forms that the client makes from a name in its texts.
 local function about(text, name) return (env[text]:gsub("|3%-1%(%%s%)", name .. "а"):gsub("%%s", name)) end
 
 local function point(unit, ...)
@@ -52,14 +52,14 @@ local function loot(id)
     game:fire("LOOT_CLOSED")
 end
 
--- Buffs, bandages and a duel, for somebody who is not the target or who comes from another realm.
+-- Buffs, bandages and a duel, for players who are not the target or come from another realm.
 for _, name in ipairs { "Zugrim", "Moonbeth-Area52", "Aggralan", "Elaruna" } do
     for _, spell in ipairs { 1243, 10838, 7266 } do
         game:fire("UNIT_SPELLCAST_SENT", "player", name, "Cast-1", spell)
     end
 end
 
--- Pets, totems and images, of which some clients do not tell whose they are.
+-- Pets, totems and mirror images. Some clients do not tell who owns them.
 for number, owner in ipairs { zugrim, false } do
     local function summon(name, id)
         return { name = name, level = 30, owner = owner or nil, guid = guid("Creature", id) }
@@ -76,14 +76,14 @@ if game:hasEvent "COMBAT_LOG_EVENT_UNFILTERED" then
     game:fire("COMBAT_LOG_EVENT_UNFILTERED")
 end
 
--- A corpse beside a chest, and somebody on the minimap.
+-- A corpse beside a chest, and a player on the minimap.
 point(nil, about("CORPSE_TOOLTIP", "Moonbeth"))
 loot(2843)
 game.hovered = env.Minimap
 point(nil, "Moonbeth")
 loot(2844)
 
--- A shared quest, and one that speaks to its reader.
+-- A quest that another player shares, and one whose text addresses its reader.
 world.units.questnpc, world.units.target = zugrim, moonbeth
 world.questDialog = { id = 788, title = "Cutting Teeth", objectives = "Come back alive, Elaruna.",
     text = "Well met, Elaruna! The orc chieftain waits, young warrior." }
@@ -92,7 +92,7 @@ game:fire("QUEST_ACCEPTED", 788)
 game:fire("PLAYER_TARGET_CHANGED")
 game:fire("INSPECT_READY", zugrim.guid)
 
--- Links in the chat, one of them to a profession.
+-- Links in the chat; one of them is for a profession.
 game:fire("CHAT_MSG_CHANNEL", "Moonbeth: WTS " .. world.link(774), "Moonbeth-Area52")
 world.profession = { name = "Tailoring", rank = 75, linkedBy = "Zugrim",
     recipes = { { name = "Belt", spell = 3 } } }

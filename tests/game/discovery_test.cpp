@@ -20,7 +20,8 @@ using Discovery = PlayersHome;
 
 }  // namespace
 
-// It is the same client whether the disk is there or not, and nothing is written to where the disk will be.
+// The client is the same whether its disk is connected or not. Nothing is written to the place where the disk
+// will appear.
 TEST_F(Discovery, KnowsAddonsOnAnotherDiskWhileThatIsAway) {
     const auto game = home.path() / "World of Warcraft/_retail_", disk = home.path() / "disk";
     fs::create_directories(game / "Interface");
@@ -35,7 +36,7 @@ TEST_F(Discovery, KnowsAddonsOnAnotherDiskWhileThatIsAway) {
     const auto refusal = "The disk with the addons is away: there is no " + client.addonsPath + " now.";
     AppStore store(home.path());
     EXPECT_EQ(failure_of([&] { refuse_absent_addons(store, client); }), refusal);
-    refuse_absent_game(store, client);  // its settings and combat logs are there
+    refuse_absent_game(store, client);  // the client's settings and combat logs are there
     EXPECT_TRUE(create_addons_folder(before));
     EXPECT_TRUE(fs::is_empty(disk));
     fs::remove(game / "Interface/AddOns");
@@ -44,7 +45,7 @@ TEST_F(Discovery, KnowsAddonsOnAnotherDiskWhileThatIsAway) {
     store.update_state([&](PersistedState& state) { state.seenClients = {{.place = seen}}; });
     refuse_absent_addons(store, own);  // the player has no add-ons yet
     EXPECT_EQ(create_addons_folder(own.addonsPath), std::error_code());
-    fs::remove_all(game);  // the game's own disk is unplugged
+    fs::remove_all(game);  // the disk with the game is not connected
     EXPECT_THAT(failure_of([&] { refuse_absent_addons(store, own); }), HasSubstr("with the game is away"));
 }
 
@@ -67,8 +68,8 @@ TEST_F(Discovery, FindsTheGameOnTheDrivesOfAPrefix) {
     EXPECT_EQ(installed_patch(clients[0]), "");
     EXPECT_EQ(prefix_of(clients[0].path), fs::canonical(prefix));
 
-    const auto own =
-        discover_wow_installs({game.native() + "/"});  // the same clients once, as the player's own
+    // The same clients, without duplicates, belong to the player's own folder.
+    const auto own = discover_wow_installs({game.native() + "/"});
     EXPECT_EQ(own.size(), 3u);
     for (const auto& client : own) EXPECT_TRUE(client.manual);
 
@@ -78,7 +79,8 @@ TEST_F(Discovery, FindsTheGameOnTheDrivesOfAPrefix) {
 }
 
 TEST_F(Discovery, FollowsTheLaunchersDatabase) {
-    const auto game = home.path() / "Игры/World of Warcraft";  // fresh prefixes know it only as Z:
+    // In new prefixes, the disk is only part of drive Z:.
+    const auto game = home.path() / "Игры/World of Warcraft";
     fs::create_directories(game / "_classic_/Interface");
     EXPECT_TRUE(discover_wow_installs({}).empty());
     write_file(prefix / productDatabase, product_database("Z:" + game.native()));
@@ -128,9 +130,12 @@ TEST_F(Discovery, TellsThePrefixThatTheGameRunsIn) {
     write_file(lutris / "drive_c/Program Files (x86)/Battle.net/Battle.net.exe", "");
 
     const auto root = fs::canonical(home.path());
-    EXPECT_EQ(prefix_of(inside), root / "Games/battlenet");  // though another one has all of the home as H:
+    // Although another prefix has the whole home folder as drive H:.
+    EXPECT_EQ(prefix_of(inside), root / "Games/battlenet");
     EXPECT_EQ(
-        prefix_of(disk), root / "Games/lutris");  // of three that know the disk, the one with Battle.net
+        // Of three prefixes with this disk, the one with Battle.net is used.
+        prefix_of(disk),
+        root / "Games/lutris");
     EXPECT_EQ(prefix_of(other), root / ".wine");
     write_file(prefix / productDatabase, product_database("Z:" + other.native()));
     EXPECT_EQ(prefix_of(other / "_retail_"), root / "Games/battlenet");
@@ -189,7 +194,7 @@ TEST_F(Discovery, DoesNotWaitForANetworkMountThatIsSilent) {
     fs::create_directories(prefix / "drive_c/World of Warcraft/_classic_era_/Interface");
     fs::create_symlink(data, prefix / "drive_c/World of Warcraft/_classic_era_/Interface/AddOns");
 
-    for (const auto patience : {1500, 500}) {  // it is known from the first time on
+    for (const auto patience : {1500, 500}) {  // it was already stored at the first search
         const auto begin = std::chrono::steady_clock::now();
         const auto clients = discover_wow_installs({data / "World of Warcraft"});
         EXPECT_THAT(names(clients), ElementsAre("Retail: Midnight"));
@@ -198,7 +203,7 @@ TEST_F(Discovery, DoesNotWaitForANetworkMountThatIsSilent) {
     }
 }
 
-// Some files are links, and some disks do not tell in their lists what is a file.
+// Some files are links, and some disks do not tell in their lists whether an entry is a file.
 TEST_F(Discovery, FindsTheWantedFilesOfAccounts) {
     WowClient client;
     client.path = home.path() / "_retail_";
@@ -213,7 +218,7 @@ TEST_F(Discovery, FindsTheWantedFilesOfAccounts) {
         ElementsAre(saved / "Questie.lua"));
 }
 
-// All settings may be linked there, or one account.
+// The whole settings folder can be a link, or the folder of one account.
 TEST_F(Discovery, ReadsTheSettingsThatAnswer) {
     WowClient client;
     client.path = home.path() / "_retail_";

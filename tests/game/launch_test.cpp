@@ -13,7 +13,7 @@ namespace {
 
 constexpr auto battlenet = "drive_c/Program Files (x86)/Battle.net/Battle.net.exe";
 
-// The launchers are played by scripts that write down how they were called. No other program is found.
+// Scripts replace the launchers and write down how they were called. No other program can be found.
 class Launch : public PlayersHome {
 protected:
     Launch() {
@@ -31,14 +31,14 @@ protected:
         fs::permissions(programs / name, fs::perms::owner_all);
     }
 
-    // How the next program is called, with the player's home as ~.
+    // The command line of the next program that is started. The player's home is written as ~.
     std::string call() const {
         std::string line;
         std::getline(std::ifstream(told), line);
         return replace_all(line, fs::canonical(home.path()).native(), "~");
     }
 
-    // A Battle.net that runs in the prefix until the test ends.
+    // Runs a Battle.net in the prefix until the test ends.
     std::shared_ptr<FILE> run_battlenet(const fs::path& prefix) {
         return run_battlenet_with("WINEPREFIX='" + prefix.native() + "'");
     }
@@ -52,7 +52,7 @@ protected:
         return running;
     }
 
-    // The system's Wine was the last to use the prefix.
+    // The system's Wine was the last one to use the prefix.
     void mark_as_of_wine(const fs::path& prefix) const {
         const auto settings = home.path() / "share/wine/wine.inf";
         write_file(settings, "");
@@ -85,7 +85,7 @@ void write_lutris_database(const fs::path& file) {
     sqlite3_close(database);
 }
 
-// Steam's list of added programs with one in it.
+// Steam's list of programs that the player added. It has one program.
 std::string steam_shortcuts(const std::string& program, const std::string& options) {
     using namespace std::string_literals;
     return "\0shortcuts\0\0"
@@ -109,7 +109,7 @@ TEST_F(Launch, LetsEachLauncherStartItsOwnPrefix) {
         std::string name;
         std::string prefix;
         std::vector<std::pair<std::string, std::string>> records;
-        std::vector<std::string> programs;  // that are installed
+        std::vector<std::string> programs;  // programs that are installed
         std::string call;
     };
     const Layout layouts[] = {
@@ -214,7 +214,7 @@ TEST_F(Launch, LetsEachLauncherStartItsOwnPrefix) {
             "Battle.net is starting. Choose Retail: Midnight there and press Play.");
         EXPECT_EQ(call(), layout.call);
     }
-    EXPECT_EQ(discover_wow_installs({}).size(), std::size(layouts));  // each once
+    EXPECT_EQ(discover_wow_installs({}).size(), std::size(layouts));  // without duplicates
 }
 
 TEST_F(Launch, TellsBattleNetWhichGameWhereItListens) {
@@ -232,7 +232,7 @@ TEST_F(Launch, TellsBattleNetWhichGameWhereItListens) {
     install("wine");
     mark_as_of_wine(prefix);
     write_file(prefix / battlenet, "");
-    const auto elsewhere = run_battlenet(home.path());  // that one hears nothing of this prefix
+    const auto elsewhere = run_battlenet(home.path());  // that process does not know this prefix
     EXPECT_EQ(
         launch_wow_client(clients[3]), "Battle.net is starting. Choose WoW Forever there and press Play.");
     call();
@@ -250,7 +250,7 @@ TEST_F(Launch, TellsBattleNetWhichGameWhereItListens) {
     }
 }
 
-// Desktops start Tallowick in the player's home.
+// The desktop starts Tallowick in the player's home folder.
 TEST_F(Launch, TakesNoProgramOfAnotherPlayerForOneInThePrefixHere) {
     make_prefix(home.path() / ".wine");
     write_file(home.path() / ".wine" / battlenet, "");
@@ -264,7 +264,7 @@ TEST_F(Launch, TakesNoProgramOfAnotherPlayerForOneInThePrefixHere) {
     fs::current_path(before);
 }
 
-// Another prefix, which a launcher lists, has the disk as a drive, and even this game in its own Battle.net.
+// Another prefix, which a launcher lists, has the disk as a drive and even this game in its own Battle.net.
 TEST_F(Launch, StartsAGameInThePrefixAroundIt) {
     const auto own = home.path() / "disk/by hand";
     make_prefix(own);

@@ -9,7 +9,7 @@
 
 namespace tallowick {
 
-// A home folder with one Wine prefix, whose drive D: is another disk.
+// A home folder with a Wine prefix. The prefix's drive D: is another disk.
 class PlayersHome : public testing::Test {
 protected:
     PlayersHome() {
@@ -37,10 +37,10 @@ protected:
     const fs::path prefix = home.path() / "Games/battlenet";
 };
 
-// Where Battle.net lists what it has installed.
+// The file in which Battle.net lists the installed games.
 constexpr auto productDatabase = "drive_c/ProgramData/Battle.net/Agent/product.db";
 
-// The list as Battle.net writes it, with the game in this folder.
+// The content of that file, with the game in this folder.
 inline std::string product_database(const std::string& windowsPath) {
     const auto field = [](char number, const std::string& value) {
         return std::string{static_cast<char>(number << 3 | 2), static_cast<char>(value.size())} + value;

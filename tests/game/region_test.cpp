@@ -11,7 +11,7 @@ namespace {
 TEST(Region, IsTheGamesUntilThePlayerChooses) {
     const TemporaryFolder folder;
     WowClient client;
-    client.path = folder.path() / "Interface/AddOns";  // as when its add-ons' folder was added
+    client.path = folder.path() / "Interface/AddOns";  // the client was added by its add-ons folder
     struct {
         const char *settings, *stored;
         bool isChosen;
@@ -20,7 +20,8 @@ TEST(Region, IsTheGamesUntilThePlayerChooses) {
         {"", "us", false, "us"},
         {"SET locale \"deDE\"\r\nSET portal \"EU\"\r\n", "us", false, "eu"},
         {"SET portal \"EU\"", "us", true, "us"},
-        {"SET portal \"EU\"", "kr", false, "kr"},  // chosen before the choice was noted
+        // The region was chosen in an older version, which did not mark that.
+        {"SET portal \"EU\"", "kr", false, "kr"},
         {"SET portal \"test\"", "us", false, "us"},
     };
     for (const auto& [settings, stored, isChosen, region] : cases) {

@@ -31,7 +31,7 @@ TEST(Toc, ReadsItsDirectives) {
 
 TEST(Toc, CleansTextsOfTheGamesCodes) {
     const std::pair<std::string_view, std::string_view> cases[] = {
-        {"|T|cff00ff00x|t", "|Tx|t"},  // the colour hid the texture
+        {"|T|cff00ff00x|t", "|Tx|t"},  // the texture's code is inside the colour's
         {"a |Tb|t|Tc|t d", "a  d"},
         {"|cff00ff0 x|r|", "|cff00ff0 x|"},
         {"|T", "|T"},
@@ -56,7 +56,7 @@ TEST(Toc, ChoosesTheFileMeantForTheFlavor) {
         {{"My.toc", "My_Mainline.toc", "My-Forever.toc"}, Flavor::forever, "My-Forever.toc"},
         {{"My.toc", "My_Mainline.toc", "My_Vanilla.toc"}, Flavor::forever, "My_Mainline.toc"},
         {{"Core.toc", "Other.toc"}, Flavor::retail, "Core.toc"},
-        // BigWigs and Auctionator have nothing of their own for these games.
+        // For these games, BigWigs and Auctionator have no `.toc` file of their own.
         {{"My.toc", "My_TBC.toc", "My_Vanilla.toc", "My_Wrath.toc"}, Flavor::classic, "My.toc"},
         {{"My.toc", "My_Cata.toc", "My_Vanilla.toc", "My_Wrath.toc"}, Flavor::classic_anniversary, "My.toc"},
         {{"My.toc", "My_Classic.toc"}, Flavor::classic_anniversary, "My_Classic.toc"},

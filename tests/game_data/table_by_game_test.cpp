@@ -23,14 +23,14 @@ TEST(TableByGame, HasOnlyWhatHoldsForTheGame) {
 TEST(TableByGame, KnowsSomethingOfEachGame) {
     for (const auto& table : std::filesystem::directory_iterator("data/game")) {
         const auto file = table.path().filename().string();
-        // Some games have no such choice of their own: there all crafts are listed.
+        // Some games have no list of well-known crafts. For these, all crafts are used.
         if (file == "games.tsv" || file == "craft-profits.tsv") continue;
         const TableByGame<int> rows(file, [](const TableLine&) { return 1; });
         for (const auto game : allGames) EXPECT_FALSE(rows.of(game).empty()) << file << ": " << text_of(game);
     }
 }
 
-// Some items were renamed from one game to the next.
+// Some items got another name in a later game.
 TEST(TableByGame, CallsAnItemAlikeInAllTables) {
     std::map<std::pair<Game, std::string_view>, std::string_view> names;
     for (const char* file : {"consumables.tsv", "market-items.tsv", "raid-kit.tsv", "raid-shopping.tsv"}) {

@@ -14,7 +14,7 @@
 namespace tallowick {
 namespace {
 
-// An orc warrior on a route of the given steps.
+// An orc warrior on a route with these steps.
 class CatchUp : public testing::Test {
 protected:
     CatchUp() {
@@ -132,7 +132,8 @@ TEST_F(CatchUp, LeavesOpenWhatThePlayerTookBack) {
     EXPECT_EQ(sync(), 0);
 }
 
-// Reopened as a whole with "Set Position", and long passed: only what is worth a visit is still to be made.
+// The player opened all of these steps again with "Set Position" and passed them long ago. Only those that
+// are still useful stay open.
 TEST_F(CatchUp, TakesAReopenedWayForGoneOnceTheCharacterHasGoneOn) {
     add("a", "'targetLevel':20,'category':'turn-in','questId':1");
     add("way", "'targetLevel':20,'category':'travel','text':'Return to Malaka\u2019jin.'");

@@ -41,7 +41,7 @@ TEST(CharacterGuide, AsksForTheHearthstoneOnlyWhereItLeadsThere) {
     const std::pair<std::string_view, std::string_view> cases[] = {
         {"Undercity", "Use your hearthstone."},
         {"Brill", "Make your way to The Undercity. Your hearthstone would take you to Brill."},
-        {"Unterstadt", "Use your hearthstone."},  // in German
+        {"Unterstadt", "Use your hearthstone."},  // the zone's name in German
     };
     for (const auto& [bound, text] : cases) {
         GuideCompanionLive live;
@@ -70,7 +70,7 @@ TEST(CharacterGuide, NamesTheTrainerWhoIsThere) {
     }
 }
 
-// Whatever its steps seem to say of races, hearthstones and levels.
+// The texts of its steps are not changed, even if they seem to be about races, hearthstones and levels.
 TEST(CharacterGuide, GivesAPackAsItsAuthorWroteIt) {
     ActiveGuide guide{.faction = "all"};
     guide.dataset.steps = {
@@ -84,7 +84,7 @@ TEST(CharacterGuide, GivesAPackAsItsAuthorWroteIt) {
     EXPECT_EQ(stranger.steps[0].text, "Use your hearthstone.");
     const GuideRouteSettings human{"human", "warrior", "elwynn", "arms"};
     EXPECT_EQ(guide_for(guide, human, nullptr).steps.size(), 2);
-    guide.faction = "horde";  // also where its author did not say it
+    guide.faction = "horde";  // even if its author did not say so
     EXPECT_EQ(guide_for(guide, human, nullptr).strangersSide, "alliance");
     guide.dataset.steps.erase(guide.dataset.steps.begin() + 1);
     EXPECT_EQ(guide_for(guide, human, nullptr).steps.size(), 2);
@@ -139,8 +139,8 @@ TEST(ClientGuide, LeavesAPacksAuthorTheLastWord) {
     }
 }
 
-// What only WoW Forever has is neither a step nor named in one: its quests, its dungeon, its people and
-// towns.
+// Everything that only exists in WoW Forever is left out: its quests, its dungeon, its people and its towns.
+// No other step may mention them.
 TEST(ClientGuide, SpeaksOfNothingThatOnlyForeverHas) {
     const TemporaryFolder folder;
     const auto official = load_builtin_guide_dataset(folder.path()).dataset;

@@ -1,4 +1,4 @@
-// The guide's data, and everybody who may follow it.
+// The guide's data, and all characters that can follow it.
 import assert from "node:assert/strict";
 import { readFileSync } from "node:fs";
 import { quests } from "../../tools/guide/quests.mjs";

@@ -13,7 +13,7 @@
 namespace tallowick {
 namespace {
 
-// What the companion saved of two characters, one of them with a part of the guide.
+// The companion's saved data for two characters. One of them has used the guide.
 constexpr std::string_view saved = R"(
 TallowickCompanionDB = {
 ["characters"] = {
@@ -52,7 +52,7 @@ TEST(CompanionCharacters, AreReadFromWhatTheGameSaved) {
     EXPECT_EQ(characters[1].live.completedQuestIds, (std::vector<std::uint32_t>{5, 7}));
 }
 
-// The guide names zones in English, and dungeons have no map that would tell which one it is.
+// The guide has English zone names. Dungeons have no map by which they could be recognised.
 TEST(CompanionCharacters, StandInTheGuidesZonesWhateverTheGameCallsThem) {
     const TemporaryFolder folder;
     const auto file = folder.path() / "TallowickCompanion.lua";
@@ -192,7 +192,7 @@ TEST_F(CompanionLinks, TakeOverOnlyWhatIsNewer) {
 
     const auto today = character.updatedAt;
     seen[0].progress = {{"b", "done"}};
-    seen[0].updatedAt = 4'000'000'000;  // the clock was wrong while the game was played,
+    seen[0].updatedAt = 4'000'000'000;  // the clock was ahead while the game was played
     EXPECT_FALSE(link().changed);
     character.updatedAt = 4'000'000'000;  // or while a step was marked here
     seen[0].updatedAt = today;
@@ -200,7 +200,7 @@ TEST_F(CompanionLinks, TakeOverOnlyWhatIsNewer) {
     EXPECT_EQ(character.progress, (StepStatuses{{"b", "done"}}));
 }
 
-// The game shows no notes: it keeps those that were here when it was loaded.
+// The game does not show notes. It still has those from the time when it was loaded.
 TEST_F(CompanionLinks, LeaveNotesAsThePlayerHasWrittenThemMeanwhile) {
     auto& character = manual("Thrall");
     character.stepNotes = {{"a", "at 26, with a group"}};
@@ -212,7 +212,7 @@ TEST_F(CompanionLinks, LeaveNotesAsThePlayerHasWrittenThemMeanwhile) {
     EXPECT_EQ(character.progress, seen[0].progress);
     EXPECT_EQ(character.stepNotes, (StepNotes{{"a", "at 26, with a group"}}));
 
-    state = {};  // what was known here is lost
+    state = {};  // the marks that were made here are lost
     link();
     EXPECT_EQ(state.characters[0].stepNotes, seen[0].stepNotes);
 }

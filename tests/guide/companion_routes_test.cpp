@@ -17,7 +17,7 @@
 namespace tallowick {
 namespace {
 
-// Steps with every rule that the official guide may not have today.
+// Steps with every kind of rule, including those that the official guide does not use at the moment.
 std::vector<GuideStep> odd_steps() {
     return {
         sample_step(
@@ -34,7 +34,7 @@ std::vector<GuideStep> odd_steps() {
     };
 }
 
-// A character for each standard route, all with some statuses of the given steps.
+// One character for each standard route. Each has statuses for some of the steps.
 GuidePersistedState sample_characters(const std::vector<GuideStep>& steps) {
     std::mt19937 random(3);
     GuidePersistedState state;
@@ -73,7 +73,7 @@ std::string tell_routes(const GuidePersistedState& state, const GuideDataset& da
     return told;
 }
 
-// What the companion makes of the files that it gets, as tell_routes() tells it.
+// The companion's results for the files that it gets, in the form of tell_routes().
 std::string play_routes(
     const GuidePersistedState& state, const GuideDataset& dataset, const std::string& players = "") {
     const TemporaryFolder folder;
@@ -105,8 +105,8 @@ TEST(CompanionRoutes, AreThoseOfTheDesktop) {
     }
 }
 
-// Brings a character to a place on its route, up to four levels below what the steps are for. Of the quests
-// behind it one in `orderly` is still in the log, and as many were never taken.
+// Puts a character at a place on its route, up to four levels below the steps there. One of the earlier
+// quests in `orderly` is still in the log, and the same number was never taken.
 void bring_to(std::size_t front, const GuideRoute& route, unsigned orderly, std::mt19937& random,
     GuideCharacterRecord& character) {
     auto& live = character.live.emplace();
@@ -179,10 +179,10 @@ TEST(CompanionRoutes, LeadToTheSameStepAsThePage) {
     const auto theirs = split(there, '\n'), ours = split(here, '\n');
     ASSERT_EQ(theirs.size(), ours.size()) << there.substr(0, 500);
     for (std::size_t i = 0; i != ours.size(); ++i) EXPECT_EQ(theirs[i], ours[i]);
-    EXPECT_GT(passedOver, 10);  // steps that would have come first, had the character their level
+    EXPECT_GT(passedOver, 10);  // steps that would be the next ones if the character had the level for them
 }
 
-// routes.json holds what every part of Tallowick that knows the rules has to find.
+// routes.json contains the expected results for every part of Tallowick that has these rules.
 struct ExpectedRoute {
     GuideRouteSettings settings;
     StepStatuses progress;

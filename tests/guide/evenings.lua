@@ -9,8 +9,7 @@ local Player = require "guided_player"
 local folder, saved, interface, race, class, zone = unpack(arg)
 local player
 
--- An evening begins ten minutes after the last one did. So the game's marks are always newer than the
--- desktop's.
+-- An evening begins ten minutes after the last one. So the game's marks are always newer than the desktop's.
 local began = os.time()
 local function beginEvening()
     began = began + 600

@@ -13,9 +13,9 @@ import { host } from "../services/guide.mjs";
 
 const evenings = Number(process.env.EVENINGS ?? 10);
 
-const cards = 20; // that are followed in an evening
+const cards = 20; // the steps that are done in an evening
 
-/** A newer program carries a newer guide than the one that was downloaded. */
+/** A newer program contains a newer guide than the downloaded one. */
 async function renewed(program) {
   const copy = join(program.home, ".config/tallowick/forever_guide_cache.json");
   writeFileSync(copy, readFileSync(copy, "utf8").replace(/"program":"[^"]+"/, '"program":"0.1.0"'));
@@ -49,7 +49,7 @@ const games = [
   },
 ];
 
-/** A player in a game of their own. */
+/** A player with a separate game. */
 function play(client, saved, { interface: version, race, class: name, zone }) {
   const guide = join(client.addonsPath, "TallowickCompanion_Guide");
   const game = spawn("lua5.1", ["tests/guide/evenings.lua", guide, saved, version, race, name, zone], {
@@ -69,7 +69,7 @@ function play(client, saved, { interface: version, race, class: name, zone }) {
   return { login: () => say(""), play: (cards) => say(cards), end: () => game.stdin.end() };
 }
 
-/** The guide of tomorrow: it has some steps more on the way, and a few have another name. */
+/** A later version of the guide: it has some additional steps, and a few steps have another id. */
 const newer = ({ steps, ...guide }) => {
   const isWay = ({ questId, questIds }) => !questId && !questIds;
   let count = 0;
@@ -86,7 +86,7 @@ const page = ({ characters, lastCharacterId, upNext }) => {
   return { next: upNext.steps[0] ?? "", marks: marks.sort() };
 };
 
-/** What the player does on the page, an evening after the other. */
+/** What the player does on the page after each evening. */
 const deeds = [
   () => null,
   ({ upNext }) => ["set_guide_step_status", { stepId: upNext.steps[1], status: "deferred" }],
@@ -98,7 +98,7 @@ const deeds = [
   },
 ];
 
-/** At login the game tracks the quests of a round at once, which is all that there is to do for such a step. */
+/** At login, the game puts the quests of a round on its watch list. For such a step, nothing else is needed. */
 const afterRound = ({ next, marks }, login) =>
   next.includes("-round-") ? { next: login.next, marks: [...marks, `${next} done`] } : { next, marks };
 
@@ -142,7 +142,7 @@ for (const who of games)
       const isNewProgram = evening === Math.ceil((2 * evenings) / 3);
       if (isNewProgram) program = await renewed(program);
       let state = await program.call("get_guide_state", { client });
-      // The game still had the former guide: only ways that are new can be passed here.
+      // The game still had the old guide. So the only steps that can be passed here are new travel steps.
       const isNewer = isNewProgram || evening === Math.ceil(evenings / 3);
       const told = isNewer ? withoutNewWays(page(state), atLogout) : page(state);
       compare(`evening ${evening}, the page after the game`, told, atLogout);

@@ -25,7 +25,7 @@ local game = Game.new()
 local world, character = game.world, game.world.player
 game.locale = language
 
--- In other languages than English nothing has the name that the pack gives it.
+-- In other languages than English, the game's names are different from those in the pack.
 local function translate(name) return language == "enUS" and name or "Ü" .. name:reverse():lower() end
 
 for _, name in ipairs { "TallowickGuideData.lua", "TallowickGuideSync.lua" } do
@@ -36,10 +36,10 @@ game.savedVariables.TallowickCompanion = read(saved)
 character.race, character.raceFile, character.class, character.classFile = race, race, class, class
 character.level, world.bindLocation, world.zone, world.subZone = tonumber(level), "Home", "Nowhere", ""
 
--- What the world knows of the character since the last evening, a quest a line.
+-- The character's quests since the last evening, one in each line.
 local memory = saved .. ".world"
 local known = read(memory) or ""
--- The next evening is later than the last, and than what was clicked on the page since.
+-- The next evening must be later than the last one and than all clicks on the page.
 game.startedAt = math.max(tonumber(known:match "^%d+\n") or 0, os.time()) + 60 - game.uptime
 for id, stage, title in known:gmatch "(%d+) (%a+) ([^\n]*)\n" do
     id = tonumber(id)
@@ -92,7 +92,7 @@ local function finish(id)
     world.quests[id] = nil
 end
 
--- The number is at the end of each quest's name.
+-- The names of these quests end with their numbers.
 local function doQuest(step)
     local title, id = step.txt:match "^%a+ [in ]*(%u%a+ %u%a+ (%d+))"
     if not id then return end
@@ -122,7 +122,7 @@ local function follow(step)
     game:advance(3)
 end
 
--- The steps that the window lists, the one to do now first.
+-- The steps in the window. The one to do now comes first.
 local function listed()
     local steps, journey = {}, guide.getJourney(guide.me)
     for index, position in ipairs(guide.window.pending or {}) do steps[index] = journey.steps[position] end

@@ -20,7 +20,7 @@ GuideCharacterRecord& add(GuidePersistedState& state, const std::string& clientI
     return character;
 }
 
-// The game has been played on the new machine already; the backup is from the old one.
+// The game was already played on the new machine. The backup comes from the old one.
 TEST(GuideBackup, BringsEachCharacterBackToItsOwnGame) {
     GuidePersistedState before, after;
     add(before, "/old/era", Flavor::classic_era).progress = {{"a", "done"}, {"b", "deferred"}};

@@ -15,7 +15,7 @@ TEST(GuideLua, LetsNoPackOutOfItsMarker) {
         pack_marker("a\nos.exit()"), "-- TallowickPackMarker: aos.exit():" + std::string(programVersion));
 }
 
-// The data file, but for the tables that are the same for every guide.
+// The data file without the tables that are the same for every guide.
 std::string guide_of(const GuideDataset& dataset) {
     std::string text;
     const auto written = write_guide_data_lua({.packId = "x", .dataset = dataset});

@@ -81,12 +81,12 @@ TEST_F(Guide, LosesARemovedCharacterUntilTheGameHasSeenItAgain) {
     EXPECT_TRUE(progress().removed.empty());
 }
 
-// Runs it where no file can have more bytes than there is room for.
+// Runs the action with a limit for the size of files.
 std::string failure_on_full_disk(const std::function<void()>& work, rlim_t room = 0) {
     rlimit limit;
     getrlimit(RLIMIT_FSIZE, &limit);
     const rlimit full{room, limit.rlim_max};
-    signal(SIGXFSZ, SIG_IGN);  // writing beyond the limit then fails, as on a full disk
+    signal(SIGXFSZ, SIG_IGN);  // writing more than that fails, as on a full disk
     setrlimit(RLIMIT_FSIZE, &full);
     const auto failure = failure_of(work);
     setrlimit(RLIMIT_FSIZE, &limit);
@@ -133,7 +133,7 @@ TEST_F(Guide, KeepsAProgressForEveryPack) {
     EXPECT_EQ(progress().characters[1].updatedAt, marked[1].updatedAt);
     EXPECT_TRUE(progress().characters[0].undo.empty());
 
-    // What cannot be kept is not given up, and what does not parse is not thrown away.
+    // If progress cannot be saved, it is not lost, and a damaged file is kept.
     const auto parked = folder.path() / "leveling_packs/pack_progress.json";
     const auto text = *read_file(parked);
     fs::remove(parked);
@@ -178,7 +178,7 @@ TEST_F(Guide, KeepsTheNotesOfEachPackApart) {
     activate_leveling_pack(guide, std::nullopt, "a-friends");
     EXPECT_EQ(notes(), StepNotes());
 
-    // Older programs kept the notes of all packs in one list.
+    // Older programs had one list with the notes of all packs.
     auto state = progress();
     state.characters[0].stepNotes = {{"a", "bring water"}};
     state.characters[0].stepNotesIn.clear();
@@ -215,7 +215,7 @@ TEST_F(Guide, LetsNoPackNameAFileOutsideItsFolder) {
     EXPECT_NE(first, second);
 }
 
-// Every guide that began as the official one calls itself the same.
+// All guides that were made from the official one have the same id.
 TEST_F(Guide, KeepsThePlayersPackWhenAFriendsHasItsId) {
     const auto id = import_pack("my-forever-1-60-pack", true);
     const auto own = read_file(folder.path() / "leveling_packs" / (id + ".json"));
@@ -241,18 +241,18 @@ TEST_F(Guide, KnowsAFileAgainThatItsAuthorWritesByHand) {
     undo_guide_progress(guide, std::nullopt, "thrall");
     EXPECT_EQ(progress().characters[0].progress, (StepStatuses{{"a", "done"}, {"c", "done"}}));
 
-    // A stranger's pack from the same template has only its names in common.
+    // A pack from a stranger that was made from the same template only has the same names.
     auto strangers = written;
     for (auto& step : strangers.dataset.steps) step.text += " on";
     EXPECT_EQ(bring(strangers).id, "mine-2");
 
-    // Nor does it get the marks of a pack that is gone.
+    // It also does not get the marks of a deleted pack.
     delete_local_leveling_pack(guide, std::nullopt, "mine");
     EXPECT_NE(bring(written, true).id, "mine");
     EXPECT_TRUE(progress().characters[0].progress.empty());
 }
 
-// An older program kept no list of the files that belong to a pack.
+// Older programs did not store which files belong to a pack.
 TEST_F(Guide, KnowsTheFileOfAPackThatAnOlderProgramHasStored) {
     LevelingPackFile stored{.pack = {.id = "mine", .name = "Mine", .serverId = "s1", .updatedAt = 50}};
     stored.dataset.steps = {sample_step("a"), sample_step("b")};
@@ -264,7 +264,7 @@ TEST_F(Guide, KnowsTheFileOfAPackThatAnOlderProgramHasStored) {
 TEST_F(Guide, ServesTheClientForWhichAPackWasBrought) {
     const WowClient mists{.flavor = Flavor::classic}, era{.flavor = Flavor::classic_era};
     const std::tuple<WowClient, std::string, std::string> cases[] = {{mists, "", "mists"},
-        {mists, "classic", "mists"},  // from the template of an older program
+        {mists, "classic", "mists"},  // made with an older program's template
         {era, " TBC ", " TBC "},
         {era, "", "classic_era"}};
     for (const auto& [client, flavor, expected] : cases) {

@@ -17,14 +17,14 @@ local function read(path)
     return text
 end
 
--- The zones that the guide names, by their names in lower case.
+-- The zones in the guide, by their names in lower case.
 local function findZones(guideData)
     local zones = {}
     for zone in guideData:gmatch 'z="([^"]+)"' do zones[zone:lower()] = zone end
     return zones
 end
 
--- The quests of a route that ask for more than a way, with their objectives.
+-- The quests of a route that have a real task, with their objectives.
 local function findWork(guide, route, settings)
     local work = {}
     for _, step in ipairs(route) do
@@ -35,7 +35,7 @@ local function findWork(guide, route, settings)
     return work
 end
 
--- Where the towns are to which journeys lead, by their names in the texts.
+-- The places of the towns to which travel steps lead, by their names in the texts.
 local function findTowns(guide, route)
     local towns = {}
     for _, step in ipairs(route) do
@@ -66,7 +66,7 @@ function Player.new(who)
     return player
 end
 
--- Logs in with the guide's files as they are now, or with another guide; progress stays.
+-- Logs in with the guide's present files or with another guide. The progress stays.
 function Player:enter(guideData)
     local game = self.game
     guideData = guideData or read(self.folder .. "/TallowickGuideData.lua")
@@ -79,13 +79,14 @@ function Player:enter(guideData)
     game:login(self.interface)
     self.guide = game.loaded.TallowickCompanion_Guide.private
     self.record = game.env.TallowickCompanionDB.characters[game:characterKey()]
-    -- It opens by itself in WoW Forever only.
+    -- The window only opens by itself in WoW Forever.
     if not self.record.guide.hud.shown then self.guide.toggleHUD(true) end
     self.zones = findZones(guideData)
     self:readRoute()
 end
 
--- In other languages than English no place has the name that the guide gives it. Its map has the same id.
+-- In other languages than English, places have other names than in the guide. The ids of their maps are the
+-- same.
 function Player:translate(place)
     return self.game.locale == "enUS" and place or place ~= "" and "Ü" .. place:reverse():lower() or ""
 end
@@ -98,7 +99,7 @@ function Player:spreadMaps(guideData)
     end
 end
 
--- Zones without a map are dungeons, but for the isle of the Skyborne.
+-- Zones without a map are dungeons, except for the isle of the Skyborne.
 function Player:arrive(zone, subZone)
     local world = self.game.world
     self.zone = zone
@@ -120,7 +121,7 @@ function Player:chooseStart(start)
     self:readRoute()
 end
 
--- The number and the step of the card; neither when the window shows a message.
+-- The number of the step on the card, and the step itself. Both are nil if the window shows a message.
 function Player:card()
     local number = tonumber(self.game:seen():match "#(%d+) · ")
     return number, self.route[number]
@@ -139,7 +140,7 @@ function Player:goTo(zone, subZone, x, y)
     self.game:fire("ZONE_CHANGED_NEW_AREA")
 end
 
--- What players do with a quest of a step; each tells whether the quest let them.
+-- What players do with a quest. Each function returns whether the quest allowed it.
 local deeds = {}
 
 function deeds:accept(id, title)
@@ -169,7 +170,7 @@ end
 
 deeds["turn-in"] = function(self, id)
     local world = self.game.world
-    -- Somebody else may have given the same errand.
+    -- The character may have the same quest from another person.
     for _, twin in ipairs(self.game.env.TallowickGuideData.questTwins[id] or {}) do
         id = world.quests[twin] and twin or id
     end
@@ -190,7 +191,7 @@ end
 local visits = { train = { "TRAINER_SHOW", "TRAINER_CLOSED" },
     supplies = { "MERCHANT_SHOW", "MERCHANT_CLOSED" } }
 
--- Talks to whom the step leads to, when that is no matter of quests.
+-- Talks to the person to whom the step leads, if it is not about a quest.
 function Player:visit(step)
     self.game.world.teachesCraft = step.badge == "First Aid"
     for _, event in ipairs(visits[step.cat] or {}) do self.game:fire(event) end
@@ -202,7 +203,7 @@ function Player:visit(step)
     end
 end
 
--- Does what a step says; tells whether its quests let the player.
+-- Does what a step says. Returns whether its quests allowed it.
 function Player:follow(step)
     local guide, settings = self.guide, self.settings
     if step.txt:find("^Fly to") then self.game:fire("TAXIMAP_OPENED") end

@@ -18,16 +18,17 @@ local function isElite(step)
     end
 end
 
--- What the manners leave out, and what they do once a step is done.
+-- What players with each manner leave out, and what they do after a step.
 local manners = {
-    window = {},  -- does all that the card says
-    order = {},   -- takes the first step that the window lists, whatever it puts in front
+    window = {},  -- does everything that the card says
+    order = {},   -- always does the first step in the window
     modest = { leavesOut = isElite }, -- never takes an elite quest
-    alone = {     -- takes them, but leaves out their work, as the card advises, and abandons what it names
+    -- Takes elite quests but does not do them, as the card advises, and abandons those that it names.
+    alone = {
         leavesOut = function(step) return step.cat == "objectives" and isElite(step) end,
         tidiesUp = true,
     },
-    fickle = {    -- gives up every twelfth quest at once
+    fickle = {    -- abandons every twelfth quest at once
         taken = 0,
         after = function(self, step, quests)
             if step.cat ~= "accept" then return end
@@ -35,11 +36,11 @@ local manners = {
             if self.taken % 12 == 0 then player:abandon(quests[1]) end
         end,
     },
-    outdoors = { leavesOut = function(step) return step.path ~= nil end }, -- enters no dungeon
-    behind = { isBehind = true }, -- two levels below what the steps are for
-    ahead = { isAhead = true },   -- gains two levels elsewhere, again and again
-    late = { isLate = true }, -- begins at the given level, in the given zone, with a life behind it
-    updated = {}, -- gets a new guide on the way, in which much has another name
+    outdoors = { leavesOut = function(step) return step.path ~= nil end }, -- does no dungeon
+    behind = { isBehind = true }, -- two levels below the level of the steps
+    ahead = { isAhead = true },   -- repeatedly gains two levels at another place
+    late = { isLate = true }, -- begins at this level and in this zone, after playing without the guide
+    updated = {}, -- gets a new guide on the way, in which many steps have other ids
     german = { locale = "deDE" }, russian = { locale = "ruRU" }, korean = { locale = "koKR" },
 }
 local ways, omissions = {}, {}
@@ -58,7 +59,7 @@ player = Player.new { folder = folder, race = race, class = class, zone = zone, 
     level = tonumber(level) or 1, locale = ways.locale, hasPlayed = ways.isLate }
 local game, world = player.game, player.game.world
 
--- The towns are what travel steps lead to.
+-- The towns to which travel steps lead.
 local towns = {}
 for _, step in ipairs(player.route) do
     for _, town in ipairs(step.cat == "travel" and step.locs or {}) do
@@ -75,7 +76,7 @@ local function subZoneAt(place, x, y)
 end
 
 local experience = facts.levelStart[world.player.level]
--- The highest level for those who stay behind, by the step that they do.
+-- The highest level for a player who must stay behind, by the present step.
 local limit = 60
 local function earn(amount)
     experience = experience + amount
@@ -88,7 +89,7 @@ local function earnFrom(rewards, quest)
     if rewards[quest] then earn(rewards[quest][world.player.level]) end
 end
 
--- Nobody crosses the wild without a fight.
+-- On the way through a zone, everybody has to fight some enemies.
 local function crossTo(place, x, y)
     local fights = place == player.zone and world.x and facts.across[place]
     if not fights then return end
@@ -96,8 +97,8 @@ local function crossTo(place, x, y)
     earn(distance * fights * facts.fight[world.player.level])
 end
 
--- The game tells of a change of place at its border only, some steps before the end of the way. Dungeons
--- have no coordinates. Only the first place of a step counts for the way: the others lie around it.
+-- The game only reports a new place at its border, some steps before the end of the way. Dungeons have no
+-- coordinates. Only the first place of a step counts for the way, because the others are around it.
 local isCounted = false
 function player:goTo(place, name, x, y)
     local subZone = x and subZoneAt(place, x, y) or name:lower()
@@ -125,7 +126,7 @@ local function nextStep()
     return card
 end
 
--- The work for the parts of a quest is paid once.
+-- The time for each part of a quest is only added once.
 local worked = {}
 local function takeRewards(step, quests, completed)
     for _, quest in ipairs(quests) do
@@ -144,14 +145,15 @@ local function settle(step, isDone, levelBefore)
         refused = refused + 1
         say("refused", step.id, world.player.level, step.txt)
     elseif step.cat ~= "note" and (step.cat ~= "travel" or world.player.level == levelBefore) then
-        -- A level that is reached on the way may bring another card.
+        -- If the player reaches a new level on the way, there may be another card.
         stayed = stayed + 1
         say("stayed", step.id, world.player.level, step.txt)
     end
     player.guide.setGuideStepManual(player.record, step.id, isDone and "done" or "skipped")
 end
 
--- Lessons come often enough, and from whoever teaches where the player is. Paladins learn in one land only.
+-- Lessons must come often enough, and from a trainer in the player's zone. Paladins only have trainers in one
+-- zone.
 local longestPause = class == "PALADIN" and 15 or 12
 local lastLesson = world.player.level
 local function expectLesson(step)
@@ -182,7 +184,7 @@ local function follow(step)
     if isDone and ways.after then ways:after(step, quests) end
 end
 
--- Whether quests of the log are of the player's level and done right here, alone.
+-- Whether quests in the log are for the player's level and can be done here alone.
 local function hasWorkHere()
     for _, step in ipairs(player.route) do
         local isDeed = step.cat == "objectives" and not step.path and not isElite(step)
@@ -194,8 +196,8 @@ local function hasWorkHere()
     end
 end
 
--- A player who comes in late wants a quest of their level at once, and not to be sent from inn to inn, or
--- away from what there is to do.
+-- A player who starts the guide later must get a quest for their level at once. The guide must not send them
+-- from inn to inn, or away from quests that they can do.
 local function lookAround()
     local first = player.route[player:card()]
     if first and not player.guide.isHere(first) and hasWorkHere() then
@@ -215,8 +217,8 @@ local function lookAround()
     say("lost", table.concat(cards, " "))
 end
 
--- The same guide as an older program may have had it: steps without quests have other names, and some others.
--- The desktop tells the game which steps of today are new.
+-- The same guide as in an older program: steps without quests have other ids, and some of the others as well.
+-- The desktop tells the game which of today's steps are new.
 local renamed = {}
 local function age(guideData)
     local count = 0
@@ -236,7 +238,7 @@ local function tellWhatIsNew(guideData)
 end
 
 local guideData = player.guideData
--- Whoever comes late has been to the flight masters of the lands behind.
+-- A player who starts the guide later already knows the flight masters of earlier zones.
 for _, step in ipairs(ways.isLate and player.route or {}) do
     local isBehind = player.record.guide.progress[step.id] == "done"
     local master = isBehind and step.txt:find "flight path" and step.locs[1]
@@ -256,7 +258,7 @@ local function update()
     end
 end
 
--- The window names the quests in the log that are of no more use.
+-- The window lists quests in the log that are no longer useful.
 local function tidyUp()
     local named = game:seen():match "can be abandoned: ([^\n]+)"
     for id, quest in pairs(named and world.quests or {}) do
@@ -277,7 +279,7 @@ for _ = 1, 3 * #player.route do
         if ways.tidiesUp then tidyUp() end
     else
         shown[step.id] = true
-        -- Whoever has outgrown the steps has sometimes chosen another inn.
+        -- A player whose level is too high for the steps may have chosen another inn.
         local isElsewhere = not ways.isAhead and seen:find("Your hearthstone would take you", 1, true)
         if isElsewhere then say("far from home", step.id) end
         follow(step)

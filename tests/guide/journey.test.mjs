@@ -1,5 +1,5 @@
-// What only somebody who plays the guide notices, looked for on the way of every character, with the dungeons and
-// without them.
+// Looks for faults that only a player who follows the guide would notice, on the way of every character, with and
+// without dungeons.
 import { test } from "node:test";
 import { elitesAround, rivalNear, strongholdsBetween, wildLands } from "../../tools/guide/dangers.mjs";
 import { dungeons } from "../../tools/guide/dungeons.mjs";
@@ -26,9 +26,9 @@ const placeOf = (step, character) => {
   return found ? { zone: found.zone, x: found.coordinates[0], y: found.coordinates[1] } : null;
 };
 
-// Looks at every character's way; `rule` gets the steps, each with its place and where the character stands before it.
+// Checks the way of every character. `rule` gets the steps, each with its place and the character's position before it.
 function forEveryWay(rule) {
-  const complaints = new Map(); // a step's fault is told once, with how many meet it
+  const complaints = new Map(); // each faulty step is reported once, with the number of characters that get it
   for (const character of characters)
     for (const withDungeons of [true, false]) {
       let here = null;
@@ -47,7 +47,7 @@ function forEveryWay(rule) {
   none([...complaints].map(([text, met]) => `${text} (${met.length}x: ${met[0]})`));
 }
 
-// Where a ship brings its passengers, and where those stand who enter a dungeon.
+// The places to which ships lead, and where players are after entering a dungeon.
 function landing(step) {
   const gate = step.noteLabel === "Form a group" && dungeons.find((one) => one.path === step.path);
   return gate ? { ...gate.at, inside: true } : shipOf(step)?.to;
@@ -73,9 +73,10 @@ function shipOf(step) {
   return null;
 }
 
-// What is wrong with a flight for somebody who stands at `before` and knows some masters; nothing when it can be made.
+// What is wrong with a flight for a player who is at `before` and knows these flight masters. Empty if the flight is
+// possible.
 function faultOfFlight({ step, place, before }, known) {
-  if (before.zone === "Moonglade") return null; // druids have a flight of their own there
+  if (before.zone === "Moonglade") return null; // druids have their own flight there
   const start = townAt(before);
   const named = flightMasters.find(({ name }) => new RegExp(`(Talk to|;) ${name} `).test(step.text));
   if (named && named.town !== start) return `one is at ${start ?? before.zone}`;
@@ -172,7 +173,8 @@ test("escorts begin where they are accepted, and what runs against the clock is 
   });
 });
 
-// The rows of the class plans that are worth a visit; of the first spec, which the texts are read for, too.
+// The trainer visits in the class plans that are useful. The plan of the first spec is included, because the texts are
+// made for it.
 const plans = new Map(
   classPlans().map(({ class: name, specs }) => [
     name,
@@ -183,7 +185,7 @@ const plans = new Map(
 const isBefore = (town, place) =>
   landmarks.some((one) => one.name === town && one.zone === place.zone && straight(one, place) < 480);
 
-// What a lesson keeps from a class that comes to it from an earlier one.
+// What a lesson does not teach to a class whose last lesson was an earlier one.
 function faultsOfLesson(step, character, trained, level) {
   const words = step.textVariants?.find(({ audience }) => fits(audience, character))?.text;
   return plans
@@ -197,7 +199,7 @@ const hasTrainer = (name, town) =>
   (name === "paladin" && town === "Brill") ||
   services.some((one) => one.title.toLowerCase() === `${name} trainer` && one.town === town);
 
-// What is missed by somebody who leaves a town.
+// What players miss if they leave a town.
 function faultsOfLeaving(town, step, character, { known, trained }) {
   const faults = flightMasters
     .filter((one) => one.town === town && !known.has(one.id))
@@ -225,7 +227,7 @@ test("nobody passes a trainer who has something new, or a flight master whom the
       const next = way.slice(i + 1).find(({ place }) => place)?.place;
       const isLeaving = town && next && townAt(next) !== town && !step.path && !isBefore(town, next);
       if (isLeaving) faults.push(...faultsOfLeaving(town, step, character, { known, trained }));
-      // They have trainers nowhere else.
+      // These classes have trainers nowhere else.
       const isSailing = character.class === "paladin" && townAt(shipOf(step)?.from) === "Brill";
       const lesson =
         isSailing && plans.get("paladin")[0].findLast((row) => row.level <= step.targetLevel).level;
@@ -260,7 +262,7 @@ test("whoever walks alone hears of elites, of the Alliance's guards, and of land
   );
 });
 
-const angle = ([ax, ay], [bx, by]) => (Math.atan2(by - ay, ax - bx) * 180) / Math.PI; // 0 is east, 90 north
+const angle = ([ax, ay], [bx, by]) => (Math.atan2(by - ay, ax - bx) * 180) / Math.PI; // degrees: 0 is east, 90 is north
 const points = {
   east: 0,
   northeast: 45,

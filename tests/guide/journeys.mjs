@@ -1,4 +1,4 @@
-// Lets players follow the companion's window through the guide, each in a game of its own, and measures their ways.
+// Plays characters that follow the companion's window through the guide, each in its own game, and measures their ways.
 import { execFile } from "node:child_process";
 import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -10,9 +10,9 @@ import { fightEvery, killsExperience, quests } from "../../tools/guide/quests.mj
 import { cities, flightMasters, maps, roads, straight } from "../../tools/guide/world.mjs";
 import { clientAt, startProgram } from "../drive/program.mjs";
 
-const metres = 0.9144; // a yard
+const metres = 0.9144; // in a yard
 
-/** The guide as the program writes it for the game, and beside it what the quests give at each level. */
+/** The guide as the program writes it for the game, and the experience that quests give at each level. */
 async function writeGuide(folder) {
   const program = await startProgram();
   const path = join(program.home, "game/_forever_");
@@ -30,7 +30,7 @@ async function writeGuide(folder) {
     );
     return `{${rows.join(",\n")}}`;
   };
-  // How much a fight on the way gives, and how many there are from one edge of a map to the other.
+  // The experience for a fight on the way, and the number of fights from one edge of a map to the other.
   const fights = levels.map((level) => killExperience(level, level));
   const wilds = [...maps].filter(([zone]) => !cities.includes(zone));
   const widths = wilds.map(([zone, { width }]) => `[${JSON.stringify(zone)}]=${width / fightEvery}`);
@@ -46,9 +46,9 @@ function seconds(from, to, flights, level) {
   return Math.min(roads([from, to], flights, level).seconds(0, 1), 3600);
 }
 
-/** Sums up what a player's way tells line by line. */
+/** Adds up the lines that were printed about a player's way. */
 function measure(lines) {
-  const total = { hours: 0, km: 0, faults: [], hoursAt: [] }; // the hours before each level
+  const total = { hours: 0, km: 0, faults: [], hoursAt: [] }; // the hours that were needed for each level
   const flights = new Set();
   let here = null;
   for (const [what, ...cells] of lines.map((line) => line.split("\t"))) {

@@ -8,8 +8,8 @@
 namespace tallowick {
 namespace {
 
-// Steps by their names: a letter for what is done with the quest behind it. Those without a quest lead
-// somewhere.
+// Steps by their ids. A letter tells what is done with the quest whose number follows. Steps without a quest
+// are travel steps.
 GuideDataset guide_of(std::string_view names) {
     GuideDataset guide{.id = std::string(officialGuide)};
     for (const auto name : split_words(names)) {
@@ -27,10 +27,12 @@ TEST(KnownSteps, LeaveEverybodyWhereTheyWereInANewerGuide) {
         std::string_view done, guide, next;
     } cases[] = {
         {"", "new go a1 t1", "new go a1 t1 "},
-        {"go a1 t1", "new go a1 t1 ride a2", "ride a2 "},                          // behind the character
-        {"go a1 t1 ride a2 t2", "go a1 t1 ride a2 t2 new fly a3", "new fly a3 "},  // ahead of it
-        {"go a1 ride a2 t2", "go a1 t1 ride a2 t2 fly a3", "t1 fly a3 "},          // left open
-        {"go a1 t1 a2", "go a1 t1 ride a2 t2", "ride t2 "},        // left open, without a quest
+        // The character has passed it.
+        {"go a1 t1", "new go a1 t1 ride a2", "ride a2 "},
+        // The character has not reached it yet.
+        {"go a1 t1 ride a2 t2", "go a1 t1 ride a2 t2 new fly a3", "new fly a3 "},
+        {"go a1 ride a2 t2", "go a1 t1 ride a2 t2 fly a3", "t1 fly a3 "},  // this one stays open
+        {"go a1 t1 a2", "go a1 t1 ride a2 t2", "ride t2 "},        // this one stays open and has no quest
         {"go a1 t1 ride", "go a1 t1 a9 t9 ride a2", "a9 t9 a2 "},  // new quests are offered
     };
     for (const auto& [done, names, expected] : cases) {

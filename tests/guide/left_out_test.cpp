@@ -12,7 +12,7 @@ namespace {
 
 const GuideRouteSettings orc{"orc", "warrior", "durotar", "arms"};
 
-// Three steps of a quest: "a792" to take it, "o792" and "t792".
+// Three steps of a quest: "a792" takes it, "o792" does it, "t792" turns it in.
 void add_quest(std::vector<GuideStep>& steps, std::uint32_t id, const std::string& name) {
     for (const std::string category : {"accept", "objectives", "turn-in"}) {
         auto step = sample_step(category.front() + std::to_string(id), "'category':'" + category + "'");
@@ -28,7 +28,7 @@ GuideCompanionLive in_log(std::uint32_t quest, bool complete) {
     return live;
 }
 
-// 792 "Vile Familiars" leads to 794.
+// Quest 792, "Vile Familiars", leads to 794.
 TEST(LeftOut, LetsWaitWhatNeedsAQuestThatIsTakenLater) {
     std::vector<GuideStep> steps;
     add_quest(steps, 792, "Vile Familiars");
@@ -46,7 +46,7 @@ TEST(LeftOut, LetsWaitWhatNeedsAQuestThatIsTakenLater) {
     }
 }
 
-// 792 "Vile Familiars" leads to 794, for which 1499 is enough, too.
+// Quest 792, "Vile Familiars", leads to 794. Quest 1499 can replace it.
 TEST(LeftOut, TakesTheTurnInAndWhatFollowsAlong) {
     std::vector<GuideStep> steps;
     add_quest(steps, 792, "Vile Familiars");
@@ -84,7 +84,8 @@ TEST(LeftOut, TakesTheTurnInAndWhatFollowsAlong) {
     }
 }
 
-// 1523 "Call of Fire" is the errand that other shamans give out as 2984; 6543 ends the offer of 6542.
+// Quest 1523, "Call of Fire", is the same one that other shamans get as 2984. If a character takes 6543,
+// quest 6542 is no longer offered.
 TEST(LeftOut, KnowsAnErrandThatSomebodyElseHasGiven) {
     std::vector<GuideStep> steps;
     add_quest(steps, 1523, "Call of Fire");

@@ -29,7 +29,8 @@ TEST(NextSteps, AreThoseThatTheLevelAllowsAndTheOneThatThePlayerChose) {
     EXPECT_EQ(look(17), "low end");
     EXPECT_EQ(look(12), "13");
 
-    character.progress["high"] = "done";  // by hand, and the game has not told of the new level yet
+    // The player marked it, and the game has not reported the new level yet.
+    character.progress["high"] = "done";
     EXPECT_EQ(look(12), "low end");
     character.progress.clear();
 
@@ -57,14 +58,14 @@ TEST(NextSteps, StayWhereTheCharacterIsAfterThePositionWasSetBack) {
     live.zone = "Durotar";
     live.completedQuestIds = {2};
     EXPECT_TRUE(apply_active_step(character, route, 1));
-    character.progress["2"] = "done";  // as the quest proves
+    character.progress["2"] = "done";  // the quest proves it
     const LeftOut leftOut(route, *character.settings, character.progress, &live);
     const auto next = find_next_steps(route, *character.settings, leftOut, live, character.chosen, told);
     EXPECT_EQ(next.steps.front(), "4")
         << "the character has not moved, although the first quest counts as done";
 }
 
-// The route comes to Khan Dez'hepah at 37, but the quest can be done at 34.
+// The route reaches Khan Dez'hepah at level 37, but the quest can be done at 34.
 TEST(NextSteps, LetWhoeverIsThereDoTheQuestsOfTheirLog) {
     const std::vector<GuideStep> steps{sample_step("s1-3-o1365",
         "'category':'objectives','questId':1365,'targetLevel':37,"

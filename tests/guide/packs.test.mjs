@@ -1,5 +1,5 @@
-// Players follow leveling packs that nobody has read before, in the game and on the page, in every client. A plain model
-// says what they are to do. PACKS=200 plays as many; SEED=7 one of them.
+// Players follow leveling packs that nobody has checked, in the game and on the page, with every client. A simple model
+// tells which step must be next. PACKS=200 plays this number of packs; SEED=7 plays only one of them.
 import assert from "node:assert/strict";
 import { execFileSync } from "node:child_process";
 import { mkdirSync, writeFileSync } from "node:fs";
@@ -10,7 +10,7 @@ import { test } from "node:test";
 import { clientAt, startProgram } from "../drive/program.mjs";
 import { derivedStatus, Follower, newVersion, randomly, randomPack } from "./random_packs.mjs";
 
-// The races and classes that the official guide knows, and others.
+// Races and classes that the official guide knows, and others that it does not know.
 const orc = { race: "orc", class: "warrior", names: ["Orc", "WARRIOR"], isKnown: true };
 const clients = [
   { flavor: "forever", folder: "_forever_", interface: 16001, players: [orc] },
@@ -30,7 +30,7 @@ const clients = [
   },
 ];
 
-/** A game of its own, for its own characters. */
+/** A separate game with its own characters. */
 function openGame(program, name, folder, flavor) {
   const path = join(program.home, name, folder);
   mkdirSync(join(path, "WTF/Account/ONE/SavedVariables"), { recursive: true });
@@ -76,7 +76,7 @@ async function playPack(program, seed) {
 
   const follower = new Follower(who, Math.max(1, base + random.below(12) - 3));
   if (random.chance(0.3)) {
-    // Somebody who has played without a guide, and may have done other quests of the pack besides.
+    // A player who has played without a guide. Some other quests of the pack may be done already.
     const early = written.numbered.slice(0, random.below(12));
     follower.finished = new Set([...early, random.one(written.numbered)]);
     const lines = [...follower.finished].map((quest) => `${quest} finished \n`);
@@ -95,7 +95,7 @@ async function playPack(program, seed) {
     const state = await program.call("get_guide_state", { client });
     const character = state.characters.find(({ id }) => id === state.lastCharacterId);
     assert.ok(character, `${about()}: nobody on the page`);
-    // That a note was read nobody knows when nothing is left to do behind it.
+    // If there is nothing to do after a note, nobody can tell whether it was read.
     const isOver = !follower.next();
     for (const step of follower.steps) {
       if (isOver && step.category === "note") continue;
@@ -125,14 +125,14 @@ async function playPack(program, seed) {
   }
 }
 
-/** One of the interface's own scripts. */
+/** Loads one of the interface's own scripts. */
 async function readScript(path) {
   const { buildSync } = createRequire(new URL("../../ui/package.json", import.meta.url))("esbuild");
   const { outputFiles } = buildSync({ entryPoints: [path], bundle: true, format: "esm", write: false });
   return await import(`data:text/javascript,${encodeURIComponent(outputFiles[0].text)}`);
 }
 
-// The author copies steps and changes what a step is about, and thinks neither of its id nor of the rest.
+// The author copies steps and only changes what a step is about, but not its id or other fields.
 test("the template, filled in by somebody who reads nothing else, works on every client", async () => {
   const program = await startProgram();
   const { packTemplate } = await readScript("ui/src/state/guide/template.ts");
@@ -179,7 +179,7 @@ test("a pack is followed in its author's order, in the game and on the page", as
   const faults = [];
   for (const [turn, seed] of seeds.entries()) {
     if (turn % 50 === 49) {
-      await program.end(); // it keeps 100 characters
+      await program.end(); // the program stores at most 100 characters
       program = await startProgram();
     }
     try {

@@ -1,10 +1,10 @@
--- What a character has done that was played without the guide: most quests of some lands, and a few of the
--- land where it is that are still in the log. The same each time.
+-- The history of a character that was played without the guide: most quests of some zones are done, and a few
+-- of the present zone are still in the log. It is the same each time.
 local facts = require "quest_facts"
 
 local TAKEN, LOG = 0.75, 7
 
--- Quests by their level, each with its land.
+-- Quests by their level, each with its zone.
 local rows = {}
 for _, quest in pairs(facts.quests) do rows[#rows + 1] = quest.id and quest end
 table.sort(rows, function(one, other)

@@ -26,10 +26,10 @@ const manners = [
   "russian",
   "korean",
 ];
-const diligent = ["window", "german", "russian", "korean"]; // do all that the card says
-const some = 1; // characters for each manner
+const diligent = ["window", "german", "russian", "korean"]; // do everything that the card says
+const some = 1; // the number of characters for each manner
 
-// Where others begin to follow the guide, and at which level.
+// Where players begin who start the guide later, and their level.
 const lateStarts = [
   ["Tirisfal Glades", 12],
   ["Stonetalon Mountains", 23],
@@ -71,15 +71,15 @@ test("nobody is asked for what cannot be done, however they play", async () => {
     const complain = (text) => complaints.push(`${race} ${name}, ${manner}: ${text}`);
     faults.forEach(complain);
     if (level < 60) complain(`ends at ${level}`);
-    // Lessons that bring nothing new are passed over, and nothing else.
+    // The guide leaves out lessons that teach nothing new, and nothing else.
     if (diligent.includes(manner) && skipped > 15) complain(`is kept from ${skipped} steps`);
   }
   none(complaints);
 });
 
-const longest = 1.1; // times the way of who does everything
+const longest = 1.1; // compared with the way of a player who does everything
 
-// Who leaves something out, is behind or ahead, or comes late may not pay for it with longer ways.
+// Players who skip something, have another level than expected or start later must not get much longer ways.
 test("nobody is on the road much longer than who does everything", async () => {
   const followers = playing("window", 3);
   const others = followers.flatMap((one) => [

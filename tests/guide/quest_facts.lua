@@ -1,4 +1,4 @@
--- What the game asks for before it offers a quest, and where, from the tables of the guide's workshop.
+-- What the game requires before it offers a quest, and where the quest is, from the tables in tools/guide.
 local facts = {}
 do
     local columns
@@ -23,7 +23,7 @@ do
     end
 end
 
--- How many quests of a list have something.
+-- The number of quests in a list for which this is true.
 local function count(list, has)
     local found = 0
     for _, id in ipairs(list) do

@@ -1,12 +1,12 @@
-// Leveling packs as their authors write them, each time other ones, and a plain model of following them: what stands
-// first and is not done comes next.
+// Makes random leveling packs like those of real authors, and has a simple model for following them: the first step
+// that is not done is the next one.
 import { readFileSync } from "node:fs";
 
 const read = (name) => JSON.parse(readFileSync(new URL(`../../data/guide/${name}`, import.meta.url), "utf8"));
 const twins = read("quest_twins.json");
 const zones = Object.keys(read("zones.json")).filter((zone) => !zone.includes("'"));
 
-/** Numbers from 0 to 1, the same for each seed. */
+/** Random numbers from 0 to 1 that are the same for each seed. */
 export function randomly(seed) {
   let state = seed * 2654435761;
   const next = () => {
@@ -56,7 +56,10 @@ const audiences = [
   { anyOf: [{ races: ["human"] }, { classes: ["warrior"] }] },
 ];
 
-/** A pack by the rules of its records, with and without each field that may be missing. `about` is { level, isForAll, isEnglish }. */
+/**
+ * A pack that follows the rules for its records. Fields that may be missing are sometimes left out. `about` is { level,
+ * isForAll, isEnglish }.
+ */
 export function randomPack(random, { level, isForAll, isEnglish }) {
   const { chance, below, one } = random;
   const habits = {
@@ -66,10 +69,10 @@ export function randomPack(random, { level, isForAll, isEnglish }) {
     extras: chance(0.5),
   };
   const steps = [];
-  const open = []; // quests that are taken and not at their end
-  const numbered = []; // quests that the pack does not only name
+  const open = []; // quests that were taken but not turned in
+  const numbered = []; // quests for which the pack has more than their names
   const ahead = [...zones];
-  const leave = () => ahead.splice(below(ahead.length), 1)[0]; // nobody is where a journey leads before it
+  const leave = () => ahead.splice(below(ahead.length), 1)[0]; // the character cannot be there before the travel step
   let zone = leave();
   let section = "Here and there";
   let count = 0;
@@ -109,7 +112,7 @@ export function randomPack(random, { level, isForAll, isEnglish }) {
     for (const [field, value] of Object.entries(extras)) if (chance(0.06)) step[field] = value;
   }
 
-  /** The quest's number, in one of the ways in which authors tell it. */
+  /** Writes the quest's number in one of the ways that authors use. */
   function naming(quest, purpose) {
     const told = [{ questId: quest.id }, { questIds: [quest.id] }];
     const address = `https://quests.example/?quest=${quest.id}`;
@@ -204,7 +207,7 @@ export function randomPack(random, { level, isForAll, isEnglish }) {
   return { pack, dataset, numbered, questOf: new Map(steps.map(({ id, quest }) => [id, quest])) };
 }
 
-/** Puts one note behind a step and one in front of another, and lets a third hang on what stands before it. */
+/** Adds a note after one step and another before a step. The status of a third one follows from earlier steps. */
 function addRules({ chance, one }, steps) {
   const notes = steps.filter(({ category, questTracking }) => category === "note" && !questTracking);
   const [late, early, derived] = notes.sort(() => (chance(0.5) ? 1 : -1));
@@ -215,7 +218,7 @@ function addRules({ chance, one }, steps) {
   derived.completionFrom = others.slice(0, 2).map(({ id }) => id);
 }
 
-/** What a step is that only shows how others are. */
+/** The status of a step that only follows from others. */
 export function derivedStatus(statusOf, { completionFrom }) {
   const sources = (completionFrom ?? []).map(statusOf);
   if (sources.length === 0 || sources.some((status) => !status)) return undefined;
@@ -223,7 +226,7 @@ export function derivedStatus(statusOf, { completionFrom }) {
   return sources.includes("skipped") ? "skipped" : "done";
 }
 
-/** What the author has made of a pack some days later. */
+/** The same pack after its author has changed it some days later. */
 export function newVersion(random, { dataset, questOf, numbered, ...more }) {
   const { chance, below, one } = random;
   const steps = dataset.steps.flatMap((step, place) => {
@@ -258,10 +261,10 @@ const fits = (audience, who) => {
   );
 };
 
-/** Somebody who follows a pack. */
+/** A character that follows a pack. */
 export class Follower {
   statuses = new Map();
-  clicked = new Map(); // what the player has marked on the page, or taken back
+  clicked = new Map(); // the steps that the player has marked or opened on the page
   taken = new Set(); // quests
   worked = new Set();
   finished = new Set();
@@ -285,7 +288,7 @@ export class Follower {
     this.look();
   }
 
-  /** What the game knows: what was done with the step's quest, the level, the place. */
+  /** The game's data: the progress of the step's quest, the character's level and place. */
   isProved({ id, category, text }) {
     const quest = this.questOf.get(id);
     if (!quest) return Number(/reach level (\d+)/.exec(text)?.[1] ?? 1e9) <= this.level;
@@ -299,7 +302,7 @@ export class Follower {
     return this.taken.has(quest) && !this.finished.has(quest);
   }
 
-  /** The status of a step that says for which levels it is, for somebody far above them. */
+  /** The status of a step for certain levels if the character is far above them. */
   outgrown({ id, text, section, targetLevel, essential, audience }) {
     const stated = targetLevel ?? /Level \d+-(\d+)/.exec(section)?.[1];
     const above = stated === undefined ? 0 : this.level - Number(stated);
@@ -308,7 +311,7 @@ export class Follower {
     return essential || (this.questOf.get(id) && audience?.classes?.length === 1) ? undefined : "skipped";
   }
 
-  /** Marks what needs nobody any more. */
+  /** Marks steps that need no action of the player. */
   look() {
     for (const [id, status] of this.statuses)
       if (status === "skipped" && !this.clicked.has(id) && this.taken.has(this.questOf.get(id)))
@@ -320,13 +323,13 @@ export class Follower {
       const status = isDone ? "done" : !known && this.outgrown(step);
       if (status) this.statuses.set(step.id, status);
     }
-    let front = []; // steps without a quest behind the last finished one
+    let front = []; // steps without a quest before the last finished one
     let isBlocked = false;
     for (const step of this.steps) {
       const quest = this.questOf.get(step.id);
       if (!quest && !this.statuses.has(step.id) && !/reach level/.test(step.text)) front.push(step);
       if (quest && !this.statuses.has(step.id)) isBlocked = true;
-      const isNumbered = this.numbered.includes(quest); // else only its end is known to be over
+      const isNumbered = this.numbered.includes(quest); // otherwise it is only known that the quest was turned in
       if (isBlocked || !this.finished.has(quest) || !(isNumbered || step.category === "turn-in")) continue;
       for (const { id } of front) if (!this.clicked.has(id)) this.statuses.set(id, "done");
       front = [];
@@ -341,7 +344,7 @@ export class Follower {
     return this.steps.find(({ id }) => !this.statuses.has(id));
   }
 
-  /** Without a status the step is to be done after all. */
+  /** Without a status, the step is open again. */
   click(id, status) {
     this.clicked.set(id, status);
     if (status) this.statuses.set(id, status);

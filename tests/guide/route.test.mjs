@@ -1,4 +1,4 @@
-// Follows the guide from level 1 to 60 as every kind of character, with the quests' own facts at hand.
+// Follows the guide from level 1 to 60 with every kind of character, and checks it with the data about the quests.
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { arrange, Chance } from "../../tools/guide/arrange.mjs";
@@ -16,10 +16,10 @@ import { base, characters, fits, none, questsOf, read, rest, routeOf, say, steps
 const plans = read("guide/forever_class_guides.json"),
   trees = read("talents.json");
 
-// Goes the way of a character, with or without the dungeons, and notes what is wrong with it.
+// Follows the way of a character, with or without dungeons, and notes every fault.
 class Follower {
   complaints = [];
-  open = new Map(); // quests in the log, and whether their work is done
+  open = new Map(); // quests in the log, and whether their task is done
   done = new Set();
   experience = 0;
   here = null;
@@ -106,7 +106,7 @@ class Follower {
     const have = exactLevel(this.experience);
     const isHard = !this.step.path && !quest.own && quest.level - have > 3.6;
     this.complainIf(isHard, `${quest.name} of level ${quest.level} at ${have.toFixed(1)}`);
-    const isPaid = this.open.get(quest.id); // with the first of its parts
+    const isPaid = this.open.get(quest.id); // including the first of its parts
     if (!this.step.path && !isPaid) this.experience += killsExperience(quest, this.level);
     this.open.set(quest.id, true);
   }

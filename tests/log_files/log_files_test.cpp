@@ -164,7 +164,8 @@ TEST_F(LogFilesTest, LeaveNothingBehindWhenTheyCannotBeArchived) {
     EXPECT_THAT(archives(), IsEmpty());
 }
 
-// Somebody writes until the archive is made: in one breath, or with the file opened for each line.
+// Another program writes to the log until the archive is made. It either keeps the file open or opens it for
+// each line.
 TEST_F(LogFilesTest, KeepEveryLineThatIsWrittenMeanwhile) {
     for (const bool stayOpen : {true, false}) {
         write_file(log, std::string(20'000'000, 'x') + "\n");
@@ -188,7 +189,7 @@ TEST_F(LogFilesTest, KeepEveryLineThatIsWrittenMeanwhile) {
     }
 }
 
-// Between two pulls the game has nothing to write, but will go on with the file that it has open.
+// Between two pulls the game writes nothing, but it keeps the file open and will continue.
 TEST_F(LogFilesTest, StayWhileTheGameHasThemOpen) {
     std::ofstream game(log, std::ios::app);
     const auto archive = archive_local_combat_log(client, log, true);
@@ -197,7 +198,7 @@ TEST_F(LogFilesTest, StayWhileTheGameHasThemOpen) {
     EXPECT_EQ(read_file(log), "first line\nsecond line\n");
 }
 
-// As on a disk of Windows, where all files belong to one user, and often to another than the player.
+// As on a Windows disk, where all files belong to one user, who is often not the player.
 TEST_F(LogFilesTest, StayWhileTheGameHasThoseOfAnotherUserOpen) {
     if (::geteuid() != 0) GTEST_SKIP() << "needs two users";
     std::ofstream game(log, std::ios::app);
@@ -301,14 +302,14 @@ TEST_F(LogUploadTest, LeavesALogThatGrewOrIsFollowed) {
     EXPECT_EQ(upload(log).find("rotatedActiveLog")->held, JsonValue{false}.held);
     EXPECT_EQ(read_file(log), "first line\nsecond line\n");
 
-    // Of a fight that goes on nothing is sent.
+    // Nothing of an unfinished fight is sent.
     upload_local_combat_log(store, http, client, log, {.autoMerge = true, .mostBytes = 11});
     const auto sent = folder.path() / "sent.gz";
     write_file(sent, request.substr(request.find("\r\n\r\n") + 4));
     EXPECT_EQ(unpacked(sent), "first line\n");
     EXPECT_TRUE(fs::exists(log));
 
-    // Nor of another evening in the same log.
+    // Nothing of another evening in the same log is sent either.
     upload_local_combat_log(store, http, client, log, {.autoMerge = true, .mostBytes = 23, .firstByte = 11});
     write_file(sent, request.substr(request.find("\r\n\r\n") + 4));
     EXPECT_EQ(unpacked(sent), "second line\n");

@@ -11,14 +11,14 @@ constexpr std::uint64_t hour = 3600;
 constexpr std::uint32_t day = 2400;
 constexpr std::uint64_t at(int hours) { return marketEpoch + day * secondsPerDay + hours * hour; }
 
-// What Auctionator's file says after a scan on the day.
+// The content of Auctionator's file after a scan on this day.
 RealmMap file_with(std::uint64_t price, std::uint32_t scanned = day) {
     ItemObservation item{price, 3, {{scanned, price, price, price}}};
     item.within = day_from(marketEpoch + scanned * secondsPerDay);
     return {{"Firemaw", {{1, item}}}};
 }
 
-// The hour of the day at which the price counts as seen, after the file was read.
+// The hour of the day at which the price was seen, as the program calculates it after reading the file.
 std::int64_t hour_seen(KnownPrices& known, RealmMap file, int written) {
     date_prices(file, at(written), 1, known);
     return (std::int64_t(*file.at("Firemaw").at(1).seen) - std::int64_t(at(0))) / std::int64_t(hour);
@@ -30,7 +30,7 @@ TEST(PriceTimes, AreThoseOfTheFirstLogoutWithThePrice) {
     EXPECT_EQ(hour_seen(known, file_with(100), 22), 18);
     EXPECT_EQ(hour_seen(known, file_with(100), 22 + 24 * 30), 18);
     KnownPrices other;
-    EXPECT_EQ(hour_seen(other, file_with(100), 22 + 24 * 30), 0);  // nobody knows
+    EXPECT_EQ(hour_seen(other, file_with(100), 22 + 24 * 30), 0);  // the time cannot be known
 }
 
 TEST(PriceTimes, OfNewPricesEndWithTheirDay) {
@@ -39,11 +39,11 @@ TEST(PriceTimes, OfNewPricesEndWithTheirDay) {
     EXPECT_EQ(hour_seen(known, file_with(110), 20), 20);
     EXPECT_EQ(hour_seen(known, file_with(120), 25), 24);
     EXPECT_EQ(hour_seen(known, file_with(120, day + 1), 44), 44);  // the same price was seen again
-    // Settings from an older backup bring no new prices.
+    // If settings are restored from an older backup, their prices are not new.
     EXPECT_EQ(hour_seen(known, file_with(90, day - 7), 48), -7 * 24);
 }
 
-// A damaged file lacks most prices, and the next one has them again.
+// A damaged file does not have most of the prices, and the next file has them again.
 TEST(PriceTimes, OutlastAFileWithoutThem) {
     KnownPrices known;
     hour_seen(known, file_with(100), 18);

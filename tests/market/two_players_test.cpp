@@ -35,7 +35,7 @@ constexpr auto describe(Type<Upload>) {
     return record(field<&Upload::realm>, field<&Upload::scannedAt>, field<&Upload::items>);
 }
 
-// Keeps of each realm what was seen last, whoever sends it.
+// A stand-in for the server. It keeps the last price of each realm, whoever sends it.
 class CommunityMarket {
 public:
     std::string address() const { return server_.address(); }
@@ -85,7 +85,7 @@ private:
     }};
 };
 
-// A player's machine. Each look at the market is a new start of the program.
+// A player's computer. The program is started again for each look at the market.
 class Machine {
 public:
     explicit Machine(const std::string& server) {
@@ -98,7 +98,7 @@ public:
         });
     }
 
-    // Somebody logs out. After a patch the companion is out of date and notes nothing.
+    // A character logs out. After a patch, the companion is out of date and records nothing.
     void log_out(const std::string& character, const std::string& realm, std::uint64_t time,
         bool hasCompanion = true) {
         if (hasCompanion) {
@@ -124,7 +124,8 @@ public:
                   std::to_string(market_day(time)) + "\"] = " + copper + "}}},";
     }
 
-    // "Firemaw-Horde: 100 @21", with the hours since `since`. Every page has to say the same.
+    // The prices in the form "Firemaw-Horde: 100 @21", with the hours since `since`. All pages must show the
+    // same.
     std::string look(std::uint64_t since, const std::optional<std::string>& realm = {}) {
         Market market(store_, http_);
         upload_market_scans(market, client, realm);
@@ -157,7 +158,7 @@ private:
 };
 
 // Two players with three characters each, on two realms. They scan in the evening, log out after midnight and
-// come back after a patch.
+// return after a patch.
 TEST(TwoPlayers, SeeTheMarketThatTheyPlayOnWithTheAgeOfEachScan) {
     CommunityMarket community;
     Machine first(community.address()), second(community.address());
@@ -172,7 +173,7 @@ TEST(TwoPlayers, SeeTheMarketThatTheyPlayOnWithTheAgeOfEachScan) {
     second.log_out("Cara", "Firemaw", at(16));
     EXPECT_EQ(second.look(evening), "Firemaw-Horde: 90 @16");
 
-    // The first player's scan is newer than the second's, though the file says no more than its day.
+    // The first player's scan is newer than the second's, but the file only tells the day.
     first.scan("Firemaw", 100, at(21));
     first.log_out("Dorn", "Firemaw", at(25));
     EXPECT_EQ(first.look(evening), "Firemaw-Horde: 100 @24");
@@ -181,7 +182,7 @@ TEST(TwoPlayers, SeeTheMarketThatTheyPlayOnWithTheAgeOfEachScan) {
     EXPECT_EQ(second.look(evening), "Gehennas-Horde: 200 @24");
     EXPECT_EQ(second.look(evening, "Firemaw-Horde"), "Firemaw-Horde: 100 @24");
 
-    // Three days later there is a patch. Old prices stay old at every logout.
+    // Three days later there is a patch. Old prices must stay old at every logout.
     for (const int hours : {4 * 24, 5 * 24 + 1}) {
         first.log_out("Bero", "Gehennas", at(hours), false);
         EXPECT_EQ(first.look(evening), "Gehennas-Horde: 200 @24");

@@ -16,7 +16,7 @@ using testing::Field;
 
 namespace {
 
-// A home of its own, so that no test touches the user's.
+// A separate home folder, so that no test changes the user's own.
 class System : public testing::Test {
 protected:
     void SetUp() override {
@@ -79,7 +79,7 @@ TEST_F(System, SecretsComeBackOnlyWithTheirKeyAndUnchanged) {
     EXPECT_FALSE(unprotect_secret(hidden));
 
     fs::remove(key);
-    fs::create_symlink(key, key);  // stands for whatever keeps the file from being opened
+    fs::create_symlink(key, key);  // simulates any reason for which the file cannot be opened
     EXPECT_THROW(protect_secret("newer"), std::system_error);
     EXPECT_TRUE(fs::is_symlink(key));
 }
@@ -92,7 +92,7 @@ TEST_F(System, TheFirstKeyIsMadeOnce) {
 }
 
 TEST_F(System, StartsProgramsWithTheirWordsAndEnvironment) {
-    prepare_process();  // what it settles is not for others
+    prepare_process();  // this file is not for others
     const fs::path pipe = home / "pipe";
     ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
     start_program("sh",

@@ -23,7 +23,7 @@ class StoreTest : public testing::Test {
 protected:
     StoreTest() {
         setenv("XDG_DATA_HOME", folder.path().c_str(), 1);
-    }  // the key that protects secrets lives there
+    }  // this folder contains the key for encrypting secrets
 
     TemporaryFolder folder;
     AppStore store{folder.path()};
@@ -64,7 +64,7 @@ TEST_F(StoreTest, KeepsEveryDamagedFileAndTellsOfIt) {
     EXPECT_EQ(read_file(second), "{ damaged again");
 }
 
-// As a newer program may have written it.
+// A file in the form that a newer program might write.
 TEST_F(StoreTest, LosesNoMoreThanWhatItDoesNotKnow) {
     const std::string addon = R"({"provider":"curse_forge","externalId":"3","name":"DBM"})";
     const std::string unknown = R"({"provider":"new_forge","externalId":"4","name":"Other"})";
@@ -74,7 +74,7 @@ TEST_F(StoreTest, LosesNoMoreThanWhatItDoesNotKnow) {
         R"({"id":"p","name":"Raid","tagline":"","flavor":"retail","addons":[)" +
             unknown + "," + addon + "]}]}");
     const auto locked = folder.path() / "tallowick" / "secret.key";
-    fs::create_directories(locked);  // nothing can be protected, as on a full disk
+    fs::create_directories(locked);  // secrets cannot be encrypted, as on a full disk
     EXPECT_EQ(store.read_config().curseforgeApiKey, "key");
     EXPECT_THROW(store.update_config([](AppConfig&) {}), Failure);
     fs::remove_all(locked);
@@ -94,10 +94,10 @@ TEST_F(StoreTest, FailsOnAFileThatCannotBeOpened) {
     EXPECT_THROW(store.update_config([](AppConfig&) {}), Failure);
     EXPECT_THROW(store.tracked_addon_index("c", Provider::curse_forge, "3"), Failure);
     for (int i = 0; i != 2; ++i) EXPECT_TRUE(store.read_config().customPaths.empty());
-    EXPECT_THAT(take_closed_files(), ElementsAre(store.config_path));  // the player hears of it once
+    EXPECT_THAT(take_closed_files(), ElementsAre(store.config_path));  // the player is told only once
 }
 
-// Only its owner may change its rights, and some disks have none.
+// Only the folder's owner can change its rights, and some disks have no rights at all.
 TEST_F(StoreTest, OpensAFolderOfAnotherUser) {
     if (::geteuid() != 0) GTEST_SKIP() << "needs two users";
     setenv("XDG_CONFIG_HOME", folder.path().c_str(), 1);
@@ -124,7 +124,7 @@ TEST_F(StoreTest, HoldsSecretsProtected) {
     EXPECT_EQ(store.read_config().wclClientSecret, "hush");
     EXPECT_EQ(store.read_config().authSession->token, "bearer");
 
-    // The key is lost for a while, as when the data folder is not there.
+    // The key is missing for a while, for example because its folder is not there.
     const auto key = folder.path() / "tallowick";
     fs::rename(key, folder.path() / "away");
     EXPECT_FALSE(store.read_config().wclClientSecret);
@@ -135,7 +135,7 @@ TEST_F(StoreTest, HoldsSecretsProtected) {
     EXPECT_EQ(store.read_config().wclClientSecret, "hush");
     EXPECT_EQ(store.read_config().authSession->token, "bearer");
 
-    fs::remove_all(key);  // and now for good, as on another machine
+    fs::remove_all(key);  // now it is missing for good, as on another machine
     store.update_config([](AppConfig& config) {
         config.wclClientSecret = "new";
         config.authSession.reset();
@@ -154,7 +154,7 @@ TEST_F(StoreTest, ProtectsAtTheStartWhatAnOlderProgramKeptPlain) {
         R"({"curseforgeApiKey":"costly","customPaths":["/games"],"selectedClientId":null,"defaultChannel":"beta"})";
     ASSERT_TRUE(try_read_json<AppConfig>(old)) << "a newer setting lacks or_default";
     const auto locked = folder.path() / "tallowick" / "secret.key";
-    fs::create_directories(locked);  // no key can be kept there
+    fs::create_directories(locked);  // no key can be stored there
     EXPECT_THROW(left(old), Failure);
     EXPECT_EQ(read_file(store.config_path), old);
     fs::remove_all(locked);
@@ -221,7 +221,7 @@ TEST_F(StoreTest, TwoGamesWhosePathsDifferInLetterCaseHaveAListEach) {
     const auto count = [&](const char* game) {
         return store.tracked_addons_for_client(addons(game).native()).size();
     };
-    EXPECT_EQ(count("wow"), 2u);  // it goes on with the list under the usual key
+    EXPECT_EQ(count("wow"), 2u);  // it uses the list under the usual key again
     EXPECT_EQ(count("WoW"), 1u);
 }
 

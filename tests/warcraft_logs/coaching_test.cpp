@@ -13,7 +13,7 @@ using testing::ElementsAre;
 
 constexpr std::uint32_t shadowBolt = 25307, shadowTrance = 17941, amplifyCurse = 18288, analyzer = 1291101;
 
-// A warlock's flawless kill, and a top log like it.
+// A warlock's kill without any mistake, and a similar top log.
 struct Night {
     Night() {
         pull.fight = {.bossName = "Gravemaw", .kill = true, .durationSec = 200, .activePct = 99};
@@ -157,7 +157,7 @@ TEST(Coaching, TellsADeathAndWhatWentWithTheDemon) {
         ElementsAre(
             "Missing Burning Shadow (+15% Shadow) & no active pet!", "Died 80s before kill (~251 DPS lost)"));
 
-    for (const auto demon : {688, 691, 697, 712}) {  // one was called again
+    for (const auto demon : {688, 691, 697, 712}) {  // one demon was summoned again
         auto other = night;
         other.cast(demon, 1);
         EXPECT_EQ(other.findings().size(), 1u) << demon;
@@ -176,7 +176,7 @@ TEST(Coaching, WithoutATopLogItSaysSoAndTellsWhatTheLogShows) {
         "Well Fed (1/1). Without an enchant: Head.");
 }
 
-// By the ids of the auras, in whatever language a report is.
+// Buffs are recognised by their ids, whatever the report's language is.
 TEST(Coaching, WhoeverAteIsToldOfNoOtherFood) {
     const auto missing = [](std::uint32_t own, const char* ownName) {
         Night night;
@@ -192,10 +192,10 @@ TEST(Coaching, WhoeverAteIsToldOfNoOtherFood) {
         missing(17538, "elixier des mungos"), testing::HasSubstr("you missed: Well Fed (missed on 1/1"));
 }
 
-// From Burning Crusade on, a flask takes the place of a battle and a guardian elixir.
+// From Burning Crusade on, a flask replaces both a battle elixir and a guardian elixir.
 TEST(Coaching, NobodyIsToldToDrinkWhatExcludesWhatTheyDrank) {
     constexpr std::uint32_t flask = 28520, battle = 28497, otherBattle = 33721, guardian = 28509;
-    constexpr std::uint32_t mongoose = 17538, giants = 11405;  // add up before
+    constexpr std::uint32_t mongoose = 17538, giants = 11405;  // in earlier games, they can be used together
     const auto isTold = [](std::uint32_t top, std::uint32_t own, Game game = Game::burning_crusade) {
         Night night;
         night.game = game;
@@ -264,7 +264,7 @@ TEST(Coaching, SendsNobodyToTheSpellsOfAWarlock) {
     }
 }
 
-// What was measured and is known at level 60 says nothing of the other games.
+// Values that were measured at level 60 do not hold in other games.
 TEST(Coaching, TellsEachGameWhatIsTrueThere) {
     struct {
         Game game;

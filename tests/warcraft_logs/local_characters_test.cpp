@@ -42,24 +42,27 @@ TEST_F(LocalCharacters, ComeFromFoldersTheCompanionAndLinks) {
     add_character("ONE", "Sylvanas", "Alice");
     add_character("ONE", "Sylvanas", "unknown");
     add_character("ONE", "SavedVariables", "Addon");
-    add_character("TWO", "Sylvanas", "Bob");  // the same one, played from another account
+    add_character("TWO", "Sylvanas", "Bob");  // the same character, played from another account
     add_character("TWO", "Kel'Thuzad", "Cara");
     record(
         R"(["Sylvanas - Alice"] = {["name"] = "Alice", ["realm"] = "Sylvanas", ["class"] = "MAGE", ["level"] = 60},)");
     const std::vector<WclLinkedCharacter> linked = {
         {11, "Cara", "Kel'Thuzad", "kelthuzad", "EU", "DeathKnight", Flavor::classic_ptr},
-        {17, "Bob", "Sylvanas", "sylvanas", "EU", "Rogue", Flavor::retail},  // a namesake in another game
+        // A character with the same name in another game.
+        {17, "Bob", "Sylvanas", "sylvanas", "EU", "Rogue", Flavor::retail},
         {12, "Dora", "Lakeshire", "lakeshire", "EU", "Druid", Flavor::classic},
         {14, "Alice", "Area 52", "area-52", "EU", "Mage", Flavor::classic},
-        {15, "Bob", "Sylvanas", "sylvanas", "US", "Rogue", Flavor::classic},  // a namesake in America
-        {16, "Zoe", "Area 52", "area-52", "US", "Mage", Flavor::classic},     // somebody there
+        // A character with the same name in America.
+        {15, "Bob", "Sylvanas", "sylvanas", "US", "Rogue", Flavor::classic},
+        // Another player's character there.
+        {16, "Zoe", "Area 52", "area-52", "US", "Mage", Flavor::classic},
         {13, "Elfi", "Lakeshire", "lakeshire", "EU", "Druid", Flavor::retail},
     };
     EXPECT_THAT(scan(Flavor::classic, linked),
         ElementsAre("Cara/Kel'Thuzad/DEATHKNIGHT/0/TWO/11",
             "Alice/Sylvanas/MAGE/60/ONE/0",
             "bob/Sylvanas/UNKNOWN/0/ONE/0",
-            "Alice/Area 52/MAGE/0/WCL/14",  // not the one of Sylvanas
+            "Alice/Area 52/MAGE/0/WCL/14",  // not the one on Sylvanas
             "Dora/Lakeshire/DRUID/0/WCL/12"));
 }
 
@@ -76,7 +79,7 @@ TEST(RememberedLogs, KeepEachOnceAndTheNewestReports) {
     std::vector<WclLinkedCharacter> linked = {
         {.id = 1, .name = "Old", .flavor = Flavor::retail}, {.id = 2, .flavor = Flavor::retail}};
     remember_character(
-        linked, {.id = 1, .name = "New", .flavor = Flavor::retail_ptr});  // has no site of its own
+        linked, {.id = 1, .name = "New", .flavor = Flavor::retail_ptr});  // this game has no site of its own
     remember_character(linked, {.id = 1, .name = "A namesake's number", .flavor = Flavor::classic});
     EXPECT_EQ(linked.size(), 3u);
     EXPECT_EQ(linked.front().name, "New");

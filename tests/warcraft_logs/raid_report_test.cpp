@@ -68,7 +68,7 @@ TEST(RaidReport, EachPullBelongsInTheListOfItsOwnKind) {
     const auto bert = choose_player(raid.players, "Bert", {});
     const auto pulls = pulls_of(bert, raid);
     EXPECT_EQ(pulls[0].list, (RankingList{"Warlock", "Affliction", false, 9, 5, 20}));
-    EXPECT_EQ(pulls[1].list, (RankingList{"Warlock", "Affliction", false, 9, 4, {}}));  // of any size
+    EXPECT_EQ(pulls[1].list, (RankingList{"Warlock", "Affliction", false, 9, 4, {}}));  // raids of any size
     EXPECT_EQ(ranking_page_query(*pulls[0].list, 2),
         R"(characterRankings(className: "Warlock", specName: "Affliction", metric: dps, page: 2, difficulty: 5, size: 20))");
     EXPECT_EQ(pulls_of(choose_player(raid.players, "Anna", {}), raid)[0].list, std::nullopt);

@@ -1,7 +1,7 @@
 -- The game's add-on list, its build and its realm.
 return function(game, world, client)
-    -- The list is kept for each character, whom a GUID tells from others, or a name where it is the only one;
-    -- without any it changes for all.
+    -- The list is separate for each character. A character is given by its GUID, or by its name if no other
+    -- has it. Without a character, the change is for all.
     local list = {}
     local function switch(name, disabled, character)
         local isMe = character == world.player.guid or not client.twoNames and character == world.player.name

@@ -1,9 +1,9 @@
--- The player's own sheet: statistics, talents, skills, title, factions and rank, from world.player.
+-- The character's own data: statistics, talents, skills, title, factions and rank, from world.player.
 return function(game, world, client)
     local player = world.player
     local function stat(name, default) return function() return player[name] or default or 0 end end
 
-    -- The list leaves out what lies under a folded header.
+    -- The list does not contain entries under a closed header.
     local function shownSkills()
         local shown, isFolded = {}, false
         for _, skill in ipairs(player.skills or {}) do
@@ -18,12 +18,12 @@ return function(game, world, client)
     local function talent(index, number)
         return unpack(tab(client.oneTalentTree and 1 or index)[number] or {}, 1, 6)
     end
-    -- Older clients tell their talent tabs here, too.
+    -- Older clients also return their talent tabs here.
     local function specialization(index)
         if client.offers.GetNumTalentTabs and not client.oneTalentTree then
             return 0, tab(index).name, "", tab(index).icon, nil, nil, tab(index).points or 0
         end
-        -- Retail answers nothing any more while it closes, unlike at a reload.
+        -- While Retail is closing, this returns nothing. During a reload it still does.
         if client.letter == "R" and game.isClosing then return nil end
         return 71, player.specialization, "", 132355
     end

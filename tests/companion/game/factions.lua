@@ -1,5 +1,5 @@
--- Reputations, from world.factions; `hidden` ones lie under a closed header and are found by their id
--- alone.
+-- Reputations, from world.factions. Those marked `hidden` are under a closed header and can only be found by
+-- their ids.
 return function(_, world, client)
     local function listed()
         local list = {}
@@ -34,8 +34,8 @@ return function(_, world, client)
             GetFactionDataByIndex = function(index) return record(listed()[index]) end,
             GetFactionDataByID = function(id) return record(byId(id)) end,
         },
-        -- Older clients tell of dishonorable kills, too, and of the honor of yesterday. The tenth rank is
-        -- what players call the sixth.
+        -- Older clients also return dishonorable kills and yesterday's honor. The game's tenth rank is the
+        -- one that players call the sixth.
         GetPVPLifetimeStats = function()
             if client.secrets then return 120, 10 end
             return 120, 0, 10

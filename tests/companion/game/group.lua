@@ -1,4 +1,4 @@
--- The party or raid, and add-on messages. world.group lists the members: the player is one of them.
+-- The party or raid, and the messages between add-ons. world.group lists the members, including the player.
 return function(game, world, client)
     local function member(unit)
         if unit == "player" then
@@ -11,7 +11,8 @@ return function(game, world, client)
     for index, found in ipairs(world.group) do
         world.units["raid" .. index], world.units["party" .. index] = found, found
     end
-    -- Ten messages at once, then one a second. The newest clients send none during a boss fight.
+    -- Up to ten messages can be sent at once, then one each second. The newest clients send none during a
+    -- boss fight.
     local SUCCESS, THROTTLED, LOCKED = 0, 3, 11
     local allowance, countedAt = 10, game.uptime
     local function sendMessage(prefix, text, channel)

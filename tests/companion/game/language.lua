@@ -1,4 +1,5 @@
--- The Lua that add-ons see: no files, no processes, no `require`, and the game's own additions.
+-- The version of Lua that add-ons can use: without files, processes and `require`, but with the game's own
+-- additions.
 local kept = { "assert", "error", "getmetatable", "ipairs", "loadstring", "next", "pairs", "rawequal",
     "rawget", "rawset", "select", "setmetatable", "tonumber", "tostring", "unpack", "collectgarbage" }
 
@@ -13,7 +14,8 @@ return function(game, _, client)
     for _, name in ipairs(kept) do env[name] = _G[name] end
     if not client.atan2 then env.math.atan2 = nil end
 
-    -- Protected calls may survive what the game refuses, but an error of the add-on itself is a fault.
+    -- A protected call may catch errors from the game. If it catches an error of the add-on itself, that
+    -- counts as a fault.
     local function finish(ok, ...)
         if ok then return true, ... end
         local problem = ...
@@ -28,13 +30,13 @@ return function(game, _, client)
     end
     function env.securecall(action, ...) return select(2, env.pcall(action, ...)) end
 
-    -- A hidden value still tells its type.
+    -- The type of a hidden value can still be read.
     function env.type(value) return game:isSecret(value) and game.secrets[value] or type(value) end
     function env.issecretvalue(value) return game:isSecret(value) end
     function env.canaccessvalue(value) return not game:isSecret(value) end
     function env.issecrettable() return false end
 
-    -- An error ends a coroutine without a word.
+    -- An error in a coroutine ends it without a message.
     function env.coroutine.resume(thread, ...)
         local results = { coroutine.resume(thread, ...) }
         if not results[1] then game.faults[#game.faults + 1] = tostring(results[2]) end

@@ -1,4 +1,4 @@
--- Where the player is, and the maps of the zones.
+-- The player's position, and the maps of the zones.
 local AZEROTH = 947
 
 return function(_, world)
@@ -24,7 +24,7 @@ return function(_, world)
         end,
         GetPlayerMapPosition = function(id)
             if world.maps[id] and world.maps[id].caveOf then return { x = 0.5, y = 0.99 } end
-            -- The game gives no position inside instances.
+            -- The game returns no position inside dungeons.
             if not world.x or world.instance then return nil end
             return { x = world.x, y = world.y, GetXY = function() return world.x, world.y end }
         end,

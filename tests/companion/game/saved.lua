@@ -1,10 +1,10 @@
--- Writes saved variables as the game does. Two layouts are in the field: older clients indent and number the
--- entries of lists, newer ones do neither.
+-- Writes saved variables like the game does. There are two forms: older clients indent the text and write the
+-- numbers of list entries, newer ones do neither.
 local saved = {}
 
 local escapes = { ["\\"] = "\\\\", ["\""] = "\\\"", ["\n"] = "\\n", ["\r"] = "\\r", ["\0"] = "\\000" }
 
--- Nothing for what cannot be saved.
+-- Returns nil for values that cannot be saved.
 local function scalar(value)
     local kind = type(value)
     if kind == "string" then return '"' .. value:gsub('[\\"\n\r%z]', escapes) .. '"' end
@@ -36,7 +36,7 @@ local function writeTable(out, content, path, indent, plain)
         if type(key) ~= "number" then
             put("[" .. scalar(key) .. "] = ", value, "")
         elseif key < 1 or key > length or key % 1 ~= 0 then
-            -- The game fills the holes of a list with nil, where readers stop.
+            -- For missing entries in a list, the game writes nil, and readers stop there.
             error("a list with holes would be saved: " .. path)
         end
     end

@@ -74,7 +74,7 @@ return function(game, world, client)
         return lines
     end
 
-    -- Only clients without tooltip data tell the frame itself what it shows.
+    -- On clients without tooltip data, only the window itself tells what it shows.
     local hasData = client.offers["C_TooltipInfo.GetHyperlink"]
     function Widget:SetHyperlink(link)
         self.link = link
@@ -119,7 +119,7 @@ return function(game, world, client)
                 return world.trainer[index].spell and data("spell:" .. world.trainer[index].spell)
             end,
         },
-        -- It is there without tooltip data, too, and then tells nothing.
+        -- The function also exists without tooltip data, but then returns nothing.
         TooltipDataProcessor = {
             AddTooltipPostCall = function(_, callback) game.tooltipPostCall = hasData and callback end,
         },

@@ -1,7 +1,7 @@
 -- The player and the units around: names, levels, combat. Restricted clients hide what they tell of other
 -- units in combat and in instances, unless they belong to the group.
 return function(game, world, client)
-    -- The game takes the names of the player and the group for units too.
+    -- The game also accepts the names of the player and the group as units.
     local function unit(token)
         if token == "player" or token == world.player.name then return world.player end
         for _, member in ipairs(world.group) do
@@ -42,7 +42,7 @@ return function(game, world, client)
         UnitLevel = function(token) return level(token) or 0 end,
         UnitHealthMax = field("health", 0),
         UnitClassification = field("classification", "normal"),
-        -- Its name and its number: 10 stands for "not specified".
+        -- The type's name and number. 10 means "not specified".
         UnitCreatureType = function(token)
             return field("creatureType")(token), field("creatureTypeId")(token)
         end,

@@ -4,7 +4,7 @@ local Widget = {}
 local function ignore() end
 local meta = { __index = function(_, name)
     if Widget[name] then return Widget[name] end
-    -- Methods begin with a capital letter; anything else is a field that the add-on has not set.
+    -- Methods begin with a capital letter. Any other name is a field that the add-on has not set.
     if type(name) == "string" and name:match("^%u%l") then return ignore end
 end }
 
@@ -54,8 +54,7 @@ function Widget:Click(button)
     if self.enabled then self.game:script(self, "OnClick", button or "LeftButton") end
 end
 
--- Beyond Latin letters and those of the client's language the game's font has only these; it shows a box for
--- any other.
+-- Besides letters, the game's font only has these characters. It shows a box for all others.
 local signs = {}
 for sign in ("– — ‘ ’ “ ” • …"):gmatch("%S+") do signs[sign] = true end
 local asianLetters = { koKR = "^[\234-\237]", zhCN = "^[\228-\233]" }

@@ -1,4 +1,4 @@
--- What the game functions answer, as plain data that a test changes before or while it plays.
+-- The data that the game functions return. A test can change them at any time.
 local World = {}
 
 function World.new()
