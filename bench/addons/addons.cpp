@@ -193,7 +193,7 @@ void measure_remote_scan(const fs::path& home) {
     std::printf("remote scan of 300 add-ons, 20 from GitHub, 100 not tracked: %.2f s\n", time);
 }
 
-// Like the page does it: first a check, then eight updates at a time.
+// Updates all add-ons in the same way as the page: first a check, then eight updates at a time.
 void measure_update_all(Outside& outside, const fs::path& home) {
     make_addons(home / "source", 1, 60, 30'000);
     write_archive(home / "a.zip", items_below(home / "source"));

@@ -50,7 +50,7 @@ std::string table_of(int items) {
     return text + "},\n}\n";
 }
 
-// The same data as CBOR inside a Lua string, escaped like the game does it.
+// The prices of an auction add-on as CBOR inside a Lua string, escaped in the same way as by the game.
 std::string blob_of(int items) {
     std::string blob;
     const auto head = [&](int kind, unsigned value) {

@@ -46,7 +46,7 @@ HttpHeaders bearer(std::string_view token);
 
 // The server's reason for refusing a request: its own "error" text, if it sent one.
 std::optional<std::string> server_error_text(const HttpResponse& answer);
-// The same. If the server sent no reason, the given text with the status.
+// The server's reason for refusing a request. If it sent none, the given text with the status.
 std::string read_server_error(const HttpResponse& answer, std::string_view fallback);
 
 // Notes that the server has refused a request with the session. The next caller that reads this note asks the

@@ -71,7 +71,7 @@ private:
         std::shared_future<AccountAuthStatus> answer;
     };
 
-    void stop_listening();  // guarded by the lock
+    void stop_listening();  // call this while the lock is held
     void replace_pending(std::optional<Pending> next);
     void listen(AppStore& store, HttpClient& http, const std::string& state,
         const std::shared_ptr<CallbackListener>& listener, const SignedIn& signedIn);

@@ -363,9 +363,9 @@ private:
     const std::map<std::string, std::string> foreign_ = catalogues_.store.read_state().foreignReleases;
 
     std::vector<std::uint32_t> fingerprints_;  // without duplicates
-    // Projects that were found by a fingerprint.
+    // The folders with each fingerprint.
     std::unordered_map<std::uint32_t, std::vector<const TocInfo*>> foldersOf_;
-    // The files that belong to the fingerprints.
+    // The fingerprints for which there was an answer.
     std::unordered_set<std::uint32_t> answered_;
     std::vector<ProjectFile> files_;  // the files of all projects that may be installed
     std::vector<std::function<void()>> questions_;

@@ -53,15 +53,17 @@ CatalogueAnswers ask_catalogues(
 void check_curseforge(InstalledAddon& row, const std::optional<std::string>& installedFileId,
     ReleaseChannel channel, Flavor flavor, const CatalogueAnswers& answers);
 
-// The same for catalogues that only have one newest version. If their name for the installed version is
-// known, it is compared with that: some authors change from versions like 20260901 to 2.0.0.
+// Adds the data of a catalogue that only has one newest version, and whether that is installed. If the
+// catalogue's name for the installed version is known, it is used for comparing: some authors change from
+// versions like 20260901 to 2.0.0.
 void check_newest_version(
     InstalledAddon& row, const std::optional<std::string>& installedFileId, const CatalogueAnswers& answers);
 
 // Whether the file name of a release contains the installed version.
 bool matches_zip_asset(std::string_view installedVersion, std::string_view fileName);
 
-// The same, but "4.17" does not match a name with "4.17.2".
+// Whether the file name of a release contains exactly the installed version: "4.17" does not match a name
+// with "4.17.2".
 bool names_version(std::string_view installedVersion, std::string_view fileName);
 
 }  // namespace tallowick

@@ -59,7 +59,7 @@ struct DamagedDownload : Failure {
     DamagedDownload() : Failure("Downloaded file was not a valid .zip archive. Please try again.") {}
 };
 
-// The same for an address from CurseForge, whose file servers also need the key.
+// Downloads an add-on's archive from CurseForge, whose file servers also need the key.
 Archive download_curseforge_archive(const CurseForgeAccess& access, const fs::path& folder,
     const std::string& address, const AddonProgressReporter* reporter = nullptr);
 

@@ -219,7 +219,7 @@ private:
     std::unordered_set<std::string> visited_;
     std::vector<fs::path> read_;
     std::vector<std::uint32_t> hashes_;
-    std::size_t readable_ = 256 << 20;  // no real add-on loads so many files
+    std::size_t readable_ = 256 << 20;  // in bytes; no real add-on loads so much
 };
 
 }  // namespace

@@ -50,8 +50,8 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release,
         if (release.summary.empty()) release.summary = main.notes;
         if (!addon.installedFileId) addon.installedVersion = addon.folderVersion;
         auto& tracked = client_list(state, client.addonsPath);
-        // This is checked only now, because the player may have pinned the add-on while its files were being
-        // written.
+        // Whether the add-on is pinned is only checked now, because the player may have pinned it while its
+        // files were being written.
         const auto* earlier = find_addon(tracked, addon.provider, addon.externalId);
         addon.pinned = earlier != nullptr && earlier->pinned;
         upsert_tracked_addon(tracked, addon);
@@ -142,7 +142,7 @@ std::vector<std::string> install_local_zip(
             take_version_from_folders(addon, client);
             addon.change = change.number;
         }
-        // The next scan finds out to which add-on the folder belongs.
+        // It is not known yet to which add-on the folder belongs. The next scan finds out.
         const auto main = main_folder_of(client, change.arriving).folder;
         change.snapshot = rollback_snapshot_path(store, client.addonsPath, Provider::local, main);
     };

@@ -47,7 +47,7 @@ struct Owner {
     enum Certainty {
         certain,  // the folder is replaced or removed together with the add-on
         likely,   // the folder is shown with the add-on until CurseForge tells more
-        open      // the folder does not belong to the add-on at all
+        open      // neither of the two above
     };
     AddonId id;
     Certainty certainty = certain;

@@ -93,7 +93,7 @@ Release download_release(
                 return {record_of(found.addon), std::move(archive), found.summary};
         } catch (const DamagedDownload&) {
             if (isLast) throw;
-        } catch (const Failure&) {  // the player may have deleted it since the answer
+        } catch (const Failure&) {  // the release may have been replaced since the answer
             if (catalogue.provider == Provider::git_hub)
                 source.catalogues.github.forget(found.addon.externalId);
             throw;
@@ -179,7 +179,7 @@ std::optional<Archive> download_from_github(
             // The wanted version may have been published since the last request.
             source.catalogues.github.forget(*repository);
         } catch (const Failure&) {
-            // The next archive may be the right one.
+            // If one archive cannot be downloaded, the next one is tried.
         }
     }
     return std::nullopt;

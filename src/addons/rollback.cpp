@@ -86,7 +86,7 @@ std::vector<std::string> rollback_addon(
             back.front().folders = rollback.arriving;
             take_version_from_folders(back.front(), client);
         }
-        // Otherwise the next update would undo the rollback.
+        // The add-on is pinned, because the next update would otherwise undo the rollback.
         if (!back.empty()) back.front().pinned |= isReplaced;
         rollback.snapshot = snapshot_of(back.empty() ? own : back.front());
         if (!incomplete.empty())

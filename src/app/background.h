@@ -12,10 +12,10 @@ namespace tallowick {
 // Runs a job. If it throws, only this job ends, because nobody is waiting for its result.
 void attempt(const std::function<void()>& job);
 
-// The same on a thread of its own.
+// Runs a job on a thread of its own. If it throws, only this job ends.
 void in_background(std::function<void()> job);
 
-// The same after the time `first`, and again each time when `period` has passed since its end.
+// Runs a job after the time `first`, and again each time when `period` has passed since its end.
 void repeat(std::chrono::seconds first, std::chrono::seconds period, std::function<void()> job);
 
 // Counts the minutes between two checks for updates.

@@ -105,7 +105,8 @@ private:
         }
     }
 
-    // Such a command would wait for ever, and `now` commands would stop all others.
+    // Refuses a client on a disk that does not answer. The command would wait for ever, and a `now` command
+    // would stop all others.
     template <class T>
     static T refuse_silent(T value) {
         if constexpr (std::is_convertible_v<T, std::optional<WowClient>>) {

@@ -42,8 +42,8 @@ ClientSnapshots::ClientSnapshots(const AppStore& store, std::string_view addonsP
     : beginning_(folder_of_snapshots(store) / mark_of(addonsPath)) {}
 
 fs::path ClientSnapshots::of(Provider provider, std::string_view externalId) const {
-    // The name of a folder that can also be part of a file name. Each other character gets its own
-    // replacement, because with "_" for all of them two folders could have the same name.
+    // The name of a folder can be part of a file name as it is. If some of its letters became "_", two
+    // folders could have the same snapshot.
     const auto name =
         provider == Provider::local ? std::string(externalId) : sanitize_backup_name_part(externalId);
     return beginning_.native() + std::string(provider_label(provider)) + "_" + name + ".zip";
@@ -87,7 +87,8 @@ void keep_taken(const AppStore& store, const fs::path& taken) {
         // The older snapshot is removed. It must not bring back files from before this one.
         if (fs::remove(snapshot, ignored)) return keep_taken(store, taken);
     }
-    // Otherwise the next start would do it again, with whatever is left by then.
+    // The description of the change is removed. Otherwise the next start would make the snapshot again, from
+    // whatever is left by then.
     fs::remove(taken / changeFile, ignored);
 }
 

@@ -109,8 +109,8 @@ void remove_oldest(
 bool pack_settings(const fs::path& settings, const fs::path& target) {
     const ReturnsFreeMemory afterwards;  // some players have tens of thousands of files
     auto items = items_below(settings);
-    // Such files are left out: the game cannot open them, and restoring would refuse the whole backup because
-    // of them.
+    // Files with unsafe names are left out: the game cannot open them, and restoring would refuse the whole
+    // backup because of them.
     std::erase_if(items, [](const ArchiveItem& item) { return !safe_path({.name = item.name}); });
     FileStamps stamps;
     for (auto& item : items) {

@@ -61,7 +61,8 @@ BackupName backup_name(const WowClient& client, std::uint64_t createdAt, std::st
 // Returns nothing if the file is not a backup of this client's flavor folder.
 std::optional<BackupName> parse_backup_file_entry(const WowClient& client, std::string_view fileName);
 
-// The same for backups of any folder. If it is another one, its name ends at the first separator.
+// The data in the file name of a backup of any flavor folder. If it is not this client's, the folder's name
+// ends at the first separator.
 BackupName name_of_backup(const WowClient& client, const std::string& backupId);
 
 // The record for a backup's file. Data that are missing in its metadata are taken from this machine.
@@ -81,8 +82,8 @@ std::mutex& settings_lock();
 LocalWtfBackup create_wtf_backup_zip(const AppStore& store, const WowClient& client,
     const std::optional<std::string>& label, bool automatic = false);
 
-// The same for settings that are about to be replaced. If a backup with exactly these settings exists
-// already, no older one is removed. Throws a Failure if the settings cannot be copied.
+// Backs up settings that are about to be replaced. If a backup with exactly these settings exists already, no
+// older one is removed. Throws a Failure if the settings cannot be copied.
 void keep_replaced_settings(const AppStore& store, const WowClient& client);
 
 // The backups of all installations with such a flavor folder, the newest first.

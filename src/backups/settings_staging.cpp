@@ -98,7 +98,7 @@ SettingsStaging::SettingsStaging(fs::path settings, bool isLinked)
         return !link.folder.empty() && holds_mount(link.folder);
     };
     if (holds_mount(settings_) ||
-        // Otherwise it would be deleted together with the old settings.
+        // A folder that is mounted inside the settings would be deleted together with the old ones.
         std::ranges::any_of(links_, holdsMount))
         throw Failure(
             "Another folder is mounted inside your WTF folder. Unmount it, then restore the backup.");

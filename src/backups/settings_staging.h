@@ -36,7 +36,8 @@ public:
     // The path at which a restored file must be written. Nothing if the file is restored through another
     // name.
     std::optional<fs::path> place_of_file(const fs::path& name);
-    // The same for a folder. A linked folder without any restored files does not change.
+    // The path at which a restored folder must be written. A linked folder without any restored files does
+    // not change.
     std::optional<fs::path> place_of_folder(const fs::path& name) const;
 
     // Links are not replaced. In a synced folder, the files of other programs at its top stay as well.

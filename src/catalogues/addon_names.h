@@ -16,8 +16,8 @@ std::string addon_name_key(std::string_view name);
 // The words of a name in the same form.
 std::vector<std::string> search_tokens(std::string_view text);
 
-// The same without additions for a flavor or kind of add-on: "ElvUI - Retail" becomes "elvui". If two search
-// results have the same form, they are the same add-on.
+// The letters and digits of a name without additions for a flavor or kind of add-on: "ElvUI - Retail" becomes
+// "elvui". If two search results have the same form, they are the same add-on.
 std::string strip_flavor_suffix(std::string_view name);
 
 // The title without subtitle, notes in brackets, "for …" and "by …".

@@ -28,7 +28,7 @@ struct DownloadableRelease {
 struct Catalogue {
     Provider provider;
     std::string_view name;       // the catalogue's name in calls from the page
-    std::string_view rowPrefix;  // finds the identifier of an installed add-on that is not tracked yet
+    std::string_view rowPrefix;  // with this, the row of an installed add-on begins that is not tracked yet
     // If several catalogues have an add-on, the result from the one with the lowest number is shown.
     int rank;
 

@@ -69,7 +69,8 @@ HttpRequest post_curseforge_fingerprints(
 std::vector<CfMod> curseforge_get(const CurseForgeAccess& access, const QueryPairs& query);
 CfMod fetch_curseforge_mod(const CurseForgeAccess& access, std::uint32_t modId);
 CfFile fetch_curseforge_file(const CurseForgeAccess& access, std::uint32_t modId, std::uint32_t fileId);
-// Both are HTML, exactly as CurseForge sends it. If there is no description, that is no error.
+// Descriptions and changelogs are HTML, exactly as CurseForge sends them. If there is no description, that is
+// no error.
 std::optional<std::string> fetch_curseforge_description(const CurseForgeAccess& access, std::uint32_t modId);
 std::string fetch_curseforge_changelog(
     const CurseForgeAccess& access, std::uint32_t modId, std::uint32_t fileId);

@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::uint32_t pageSize = 50;
 constexpr std::uint32_t featuredPageSize = 25;
-constexpr std::size_t mostCategories = 10;  // CurseForge refuses searches for more results
+constexpr std::size_t mostCategories = 10;  // CurseForge refuses searches with more categories
 constexpr std::chrono::milliseconds mirrorTimeLimit{2500};
 constexpr std::size_t categoriesShown = 3;
 

@@ -97,7 +97,7 @@ AddonDetails tukui_details(Catalogues& catalogues, const WowClient&, const std::
     return details;
 }
 
-// These add-ons are recognised by the names of their folders.
+// Tukui's add-ons are recognised by the names of their folders.
 std::optional<std::string> tukui_identifier(const TocInfo& folder) {
     const bool isTheirs = has_ignoring_case(tukuiAddons, folder.folder);
     return isTheirs ? std::optional(ascii_lower(folder.folder)) : std::nullopt;

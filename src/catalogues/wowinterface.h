@@ -95,7 +95,8 @@ struct WowInterfaceCatalogue {
     std::function<Clock::time_point()> now = Clock::now;
 };
 
-// Both functions throw a Failure with a message for the player.
+// The functions for WoWInterface's list and for the details of a file. Both throw a Failure with a message
+// for the player.
 WowiEntries fetch_wowinterface_catalog(HttpClient& http, WowInterfaceCatalogue& catalogue);
 WowiFileDetail fetch_wowinterface_file_details(
     HttpClient& http, WowInterfaceCatalogue& catalogue, std::string_view id);

@@ -107,7 +107,8 @@ void collect_records(const LuaTable& entries, KnownTimes& times, KnownTexts& has
     }
 }
 
-// These records seldom change, and their times in the companion's file have no meaning.
+// Collects records that seldom change and whose times in the companion's file have no meaning. Only their
+// content is compared.
 template <class Record>
 void collect_records(const LuaTable& entries, KnownTexts& hashes,
     std::optional<Record> (*read)(const LuaValue& entry), std::vector<Record>& found) {

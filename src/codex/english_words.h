@@ -14,7 +14,7 @@ namespace tallowick {
 // The English name of a class, from its name or from the game's internal word.
 std::optional<std::string> known_class(std::string_view name);
 
-// The same for a race, from the game's internal word.
+// The English name of a race, from the game's internal word.
 std::optional<std::string> known_race(std::string_view word);
 
 // The English names for a kind of gear, such as "Armor" and "Plate" or "Weapon" and "Daggers". Empty if the

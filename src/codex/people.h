@@ -11,8 +11,8 @@ namespace tallowick {
 // characters from such quests.
 void leave_out_readers(const LuaTable& database, std::vector<OutgoingIngestQuest>& quests);
 
-// Does the same once with data that an older version has stored for the server, both sent and unsent. The
-// names of the player's characters are in the ledger.
+// Removes the names of the player's characters from the texts of quests that an older version has stored for
+// the server, both sent and unsent. The names are in the ledger. This is only done once.
 void mend_older_spool(CodexLocalSpool& spool, const CodexSyncLedger& ledger);
 
 // Removes all other players from data that were not sent yet: owners of pets, makers of gear, and players who

@@ -38,7 +38,7 @@ ItemIds missing_items(HttpClient& http, const std::string& server, const std::st
             if (id && *id >= 1 && *id <= lastItem) ids.insert(static_cast<std::uint32_t>(*id));
         }
     } catch (const HttpFailure&) {
-        // The next run tries it again.
+        // If the server does not answer, the next run asks it again.
     }
     return ids;
 }

@@ -22,7 +22,7 @@ TALLOWICK_WIDE inline std::uint64_t marks_between(std::uint64_t quotes) {
 
 struct Bytes64 {
     __m256i low, high;
-    std::size_t seen;  // so many bytes were already marked in the step before, and are left out
+    std::size_t seen;  // the first bytes, which were already marked in the step before and get no marks now
 
     TALLOWICK_WIDE explicit Bytes64(const char* text, std::size_t seen = 0)
         : low(_mm256_loadu_si256(reinterpret_cast<const __m256i*>(text))),
@@ -34,7 +34,8 @@ struct Bytes64 {
         return join(_mm256_cmpeq_epi8(low, wanted), _mm256_cmpeq_epi8(high, wanted));
     }
 
-    // The same after setting some bits of every byte, so that upper and lower case are equal.
+    // One bit for each byte that is this character after some bits of every byte were set. So upper and lower
+    // case are equal.
     TALLOWICK_WIDE std::uint64_t marks(__m256i wanted, __m256i set) const {
         return join(_mm256_cmpeq_epi8(_mm256_or_si256(low, set), wanted),
             _mm256_cmpeq_epi8(_mm256_or_si256(high, set), wanted));

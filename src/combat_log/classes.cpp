@@ -137,7 +137,7 @@ bool is_only_one_for_role(const ClassSpecRole& spec) {
     const auto is_alike = [&](const Calling& other) {
         return other.of.className == spec.className && other.of.role == spec.role;
     };
-    // The tree with the most points.
+    // Retail has the most specializations
     return std::ranges::count_if(all_callings().of(Game::retail), is_alike) <= 1;
 }
 

@@ -39,8 +39,8 @@ std::uint64_t end_of_last_fight(
 std::optional<std::uint64_t> end_of_pause(
     const std::string& logPath, std::uint64_t from, std::uint64_t seconds);
 
-// One page of the log's events. `preview` may have places from which the log can be read, so that it need not
-// be read from its beginning.
+// One page of the log's events. With `places` from an earlier preview, the log need not be read from its
+// beginning.
 EventPage query_local_combat_log_events(
     const std::string& logPath, const EventQuery& query, const LogPlaces& places = {});
 

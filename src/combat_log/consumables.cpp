@@ -80,7 +80,7 @@ Consumable read_consumable(const TableLine& line) {
         line["item"]};
 }
 
-// Sorted by id, so that they are in another order than in the table.
+// The consumables of a game are sorted by id, as in the table.
 void find_unclear_names(std::vector<Consumable>& consumables) {
     std::unordered_map<std::string_view, int> named;
     for (const auto& consumable : consumables) ++named[consumable.name];

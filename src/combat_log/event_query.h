@@ -77,8 +77,8 @@ constexpr auto describe(Type<EventQuery>) {
 // One page of a log's raw lines. The filters ignore the case of ASCII letters.
 EventPage query_combat_log_events(LogLines& lines, const EventQuery& query);
 
-// The same for a log that was read before. Its parts between these places are searched at the same time.
-// `open` returns the lines from this place on, and may add some before it.
+// One page of the raw lines of a log that was read before. Its parts between these places are searched at the
+// same time. `open` returns the lines from a place on, and may add some before it.
 EventPage query_combat_log_events(const std::vector<LinePlace>& places,
     const std::function<LogLines(std::uint64_t line)>& open, const EventQuery& query);
 

@@ -81,7 +81,7 @@ struct DeathEvent {
     bool crit = false;
     bool crushing = false;
 
-    // Only needed by the coach.
+    // These two are not sent to the page. Only the coach needs them.
     bool isMagic = false;
     bool byPlayer = false;
 };
@@ -108,7 +108,7 @@ struct DeathRecord {
     std::vector<DeathEvent> events;
     std::uint32_t unit = 0;  // the player's number in this part of the log
     bool killedByMagic = false;
-    bool killedAtOnce = false;  // died of the first attack for a while
+    bool killedAtOnce = false;  // killed by the first attack for a while
     bool isHopeless = false;    // a potion could not have prevented it
 };
 
@@ -166,7 +166,7 @@ struct Conduct {
     bool savedItself = false;  // the player used a potion or healthstone, or tried to
     bool dualWields = false;
     std::vector<bool> activeSeconds;  // the seconds of the fight in which the player did something
-    std::size_t firstSecond = 0;      // the seconds in which the player could do something
+    std::size_t firstSecond = 0;      // the first second in which the player could do something
 };
 
 struct PlayerSummary {

@@ -158,7 +158,7 @@ private:
     std::optional<std::int64_t> first_;
     std::int64_t last_ = 0;
     std::optional<Pull> open_;
-    Pause pause_;  // seconds since the last attack
+    Pause pause_;  // what has happened since the last attack
     LogFields pausedFields_;
     std::vector<Pull> closed_;
 };

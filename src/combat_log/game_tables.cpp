@@ -100,7 +100,7 @@ struct BossNames {
     std::initializer_list<Game> games;
     std::initializer_list<std::string_view> keywords;
     BossPlace place;
-    std::uint32_t ids;  // so many encounter ids, sorted by the creature's id
+    std::uint32_t ids;  // its creatures have so many encounter ids
 };
 
 using enum Game;

@@ -11,8 +11,8 @@ namespace tallowick {
 
 // What a spell means for a raid.
 struct SpellUse {
-    bool consumable = false;  // the consumable that gives this buff
-    // The consumable that is used with this cast, such as a potion, a stone or a bomb.
+    bool consumable = false;  // it is the buff of a consumable
+    // It is the use of a potion, stone or bomb in a fight.
     bool swallowed = false;
     bool worldBuff = false;
     bool savesLives = false;

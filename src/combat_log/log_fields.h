@@ -33,7 +33,7 @@ public:
         return {text_.data() + begin, ends_[index + 2] - begin};
     }
 
-    std::string_view text() const { return text_; }  // split all fields
+    std::string_view text() const { return text_; }  // all fields as one text
 
     friend void split_log_fields(std::string_view event, LogFields& fields, std::size_t ahead);
 

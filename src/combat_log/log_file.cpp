@@ -24,7 +24,7 @@ namespace {
 constexpr std::uint64_t shortestPart = 4 * 1024 * 1024;
 // Text is usually about so many times larger, and seldom twice as much.
 constexpr std::uint64_t packedBy = 10;
-// The number of threads; each part of a packed log is unpacked three times.
+// With fewer threads it is not faster, because each part of a packed log is unpacked three times.
 constexpr std::size_t leastToInflate = 4;
 
 using TellPlace = std::function<void(std::shared_ptr<const InflatedPlace>)>;
@@ -40,7 +40,7 @@ std::size_t read_from(std::FILE* file, void* to, std::size_t room) {
 // Unpacks a file on another thread, so that its reader does not have to wait.
 class InflatedLog {
 public:
-    // The file is open at this place. `found` is called on the other thread for each further place where
+    // The file is open at this place. `tell` is called on the other thread for each further place where
     // reading can begin.
     InflatedLog(File file, const InflatedPlace& from, TellPlace tell)
         : file_(std::move(file)), at_(from), tell_(std::move(tell)) {}

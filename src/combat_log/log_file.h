@@ -39,7 +39,7 @@ public:
     const std::vector<std::uint64_t>& cuts() const { return cuts_; }
 
     LogLines open(std::uint64_t begin, std::error_code& error);  // from this byte on
-    InflatedPlaces places();                                     // empty until the whole log was read
+    InflatedPlaces places();                                     // call this after the whole log was read
 
 private:
     void keep(std::shared_ptr<const InflatedPlace> place);

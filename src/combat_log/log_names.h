@@ -60,7 +60,7 @@ struct Spell {
     const ClassSpecRole* tells;  // what the spell tells about its caster
     SpellUse use;
     std::int64_t channelMs;  // how long the caster has to stand still after the cast
-    bool buff = false;       // whether an event was about casting it
+    bool buff = false;       // an event has said that it is a buff
     // The name with "Pet: " before it, made when a pet uses the spell for the first time.
     std::string_view petName = {};
 };
@@ -107,8 +107,8 @@ struct Unit {
     bool player;
     bool npc;
     bool pet;                     // the pet of a player, even if the log does not tell of which one
-    std::uint32_t level = 0;      // the number of creatures whose positions the replay has
-    UnitInfo* info = nullptr;     // the number of players with a name or a description
+    std::uint32_t level = 0;      // only set for creatures that the replay shows
+    UnitInfo* info = nullptr;     // only set for players with a name or a description
     Unit* owner = nullptr;        // the player to whom the unit belongs
     bool called = false;          // it has an owner because it is a pet, not because it was charmed
     std::vector<BuffNews> buffs;  // of players

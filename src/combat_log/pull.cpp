@@ -15,9 +15,9 @@ constexpr std::uint32_t feignDeath = 5384;
 constexpr std::uint32_t divineIntervention = 19752;  // the caster dies of this spell
 constexpr std::int64_t castAndDeathMs = 1'000;       // the events are at most so far apart, in either order
 constexpr std::int64_t usualGapMs = 4'000;
-constexpr std::int64_t longestFightMs = 24 * 3'600'000;  // every second position is kept
+constexpr std::int64_t longestFightMs = 24 * 3'600'000;  // every second of a fight is stored
 constexpr std::int64_t longestCastMs = 10'000;
-constexpr std::int64_t longestBuffMs = 2 * 3'600'000;  // kinds of consumables that raiders use before a fight
+constexpr std::int64_t longestBuffMs = 2 * 3'600'000;  // for the consumables that raiders use before a fight
 
 // The kinds of entries in a pull's lists. An entry also belongs to a unit and to a spell or time.
 enum class PlaceOf : std::uint64_t { death, damage, pet_damage, healing, taken, buff, consumable };

@@ -26,10 +26,10 @@ struct UnitEvent {
     const UnitMention& source;
     const UnitMention& target;
     Unit* owner;              // the player who acts: the event's source, or the source's owner
-    Spell* buff = nullptr;    // the player whose buff it is
+    Spell* buff = nullptr;    // the buff that a player gets or loses
     std::int64_t offset = 0;  // since the pull began
 
-    // The same event, but its fields start at another place.
+    // The same event, but its fields start at another place in the line.
     UnitEvent in(LogFields& other) const {
         return {name, other, base, time, line, source, target, owner, buff};
     }
@@ -50,8 +50,9 @@ struct UnitEvent {
 struct BuffState {
     std::uint32_t spellId;
     std::uint32_t applications = 0;
-    std::vector<const Unit*> casters = {};  // the player who casts it now; null if the start was not seen
-    bool isOwn = false;                     // cast by the player who has it
+    // The players whose effect is active now; null if its start was not seen.
+    std::vector<const Unit*> casters = {};
+    bool isOwn = false;  // cast by the player who has it
     std::int64_t since = 0;
     std::uint64_t uptime = 0;  // the total time until it was last lost
 
@@ -75,14 +76,15 @@ struct PlayerTotals {
     std::vector<BuffState> buffs;
     std::vector<Sign> signs;
     std::uint32_t blowsFaced = 0;  // the number of close attacks by creatures, including those that missed
-    Description described;         // the number as the game wrote it last
+    Description described;         // the game's last description of the player
 
     // Only needed while the pull is open.
-    std::optional<std::int64_t> firstSeen;  // the time that the player was alive
-    std::optional<std::int64_t> lastDeed;   // the time of the player's last action
-    const Spell* begun = nullptr;           // the spell of that action
-    bool isCasting = false;                 // a spell that is still being cast
-    std::vector<DeathEvent> recap;          // the last 14 entries; newer ones replace the oldest
+    // When the player was first seen alive, from the start of the pull.
+    std::optional<std::int64_t> firstSeen;
+    std::optional<std::int64_t> lastDeed;  // the time of the player's last action
+    const Spell* begun = nullptr;          // the spell of that action
+    bool isCasting = false;                // whether that spell is still being cast
+    std::vector<DeathEvent> recap;         // the last 14 entries; newer ones replace the oldest
     std::size_t oldestRecap = 0;
 };
 
@@ -119,7 +121,7 @@ Pull open_pull(std::int64_t time, std::uint64_t line, std::uint32_t encounterId,
 // The game's name for a player.
 std::string_view name_of(const Unit& player);
 
-// Updates a player's buffs after an aura event. Harmful auras are left out.
+// The buff that an aura event gives to a player or takes away; nullptr if it is harmful.
 Spell* find_buff(UnitEvent& event, LogNames& names);
 
 // Adds an event to the values of the players in it.

@@ -8,10 +8,10 @@
 namespace tallowick {
 namespace {
 
-constexpr std::uint32_t leastBlows = 5;  // the share of a fight in which some player has to be the tank
+constexpr std::uint32_t leastBlows = 5;  // if no player was attacked so often, the fight has no tank
 constexpr std::uint32_t leastTankSpells = 5;
 constexpr std::uint64_t leastHealing = 2'001;
-constexpr std::uint64_t usualPauseMs = 3'000;  // the shortest time between two uses of a spell
+constexpr std::uint64_t usualPauseMs = 3'000;  // between two uses of a spell
 
 // The common data of a fight, for all players in it.
 struct Scene {

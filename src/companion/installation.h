@@ -26,7 +26,7 @@ bool ensure_companion_current(const WowClient& client, std::string_view version)
 void add_companion_files(FileStamps& stamps, const WowClient& client);
 
 struct CompanionFile {
-    std::string folder;  // one of the companion's own files in the add-ons folder
+    std::string folder;  // one of the companion's own folders in the add-ons folder
     std::string name;
     std::string bytes;
 };

@@ -17,7 +17,8 @@ std::optional<std::filesystem::path> find_battlenet(
 // The folders of installed games in the database of Battle.net, as Windows paths.
 std::vector<std::string> install_paths(std::string_view productDatabase);
 
-// The same folders as paths of this system, without those that do not exist.
+// The folders of the games that Battle.net has installed, as paths of this system. Those that do not exist
+// are left out.
 std::vector<std::filesystem::path> installed_games(
     const std::filesystem::path& prefix, const SilentDisks& silent);
 

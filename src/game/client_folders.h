@@ -20,7 +20,8 @@ std::filesystem::path game_folder(const WowClient& client, const char* name);
 // Throws a Failure if the client's folder was there before and is gone now: its disk is not connected.
 void refuse_absent_game(const AppStore& store, const WowClient& client);
 
-// The same, and also if only the add-ons folder is a link to a disk that is not connected.
+// Throws a Failure if the client's folder, or the add-ons folder to which it links, is on a disk that is not
+// connected.
 void refuse_absent_addons(const AppStore& store, const WowClient& client);
 
 // Throws a Failure where the game, its add-ons or one of them lie on a network disk that does not answer.

@@ -53,8 +53,8 @@ std::optional<Flavor> flavor_from_folder_name(std::string_view name);
 // Whether a game version such as "1.15.7" belongs to the flavor.
 bool flavor_accepts_version(Flavor flavor, std::string_view version);
 
-// The same for the "Interface" line of a `.toc` file, such as "120105, 11509": one of its numbers has to
-// belong to the flavor.
+// Whether the "Interface" line of a `.toc` file, such as "120105, 11509", has a number that belongs to the
+// flavor.
 bool flavor_accepts_interface(Flavor flavor, std::string_view numbers);
 
 }  // namespace tallowick

@@ -20,7 +20,7 @@ std::optional<std::uint64_t> last_left(const WowClient& client);
 // region that the player chose, else the one where the game signs in, else the one from which it is updated.
 std::optional<std::string> known_region(const AppConfig& config, const WowClient& client);
 
-// The same, but "us" if the region is not known.
+// The region of a client's players, or "us" if it is not known.
 std::string region_of(const AppConfig& config, const WowClient& client);
 std::string read_market_region(const AppStore& store, const WowClient& client);  // the command
 

@@ -39,7 +39,7 @@ struct TocInfo {
 // `.toc` files.
 std::vector<TocInfo> scan_addon_folders(const std::filesystem::path& addonsFolder, Flavor flavor);
 
-// The same for one folder. Returns nothing if it has no `.toc` file.
+// The data of one add-on folder for this flavor. Returns nothing if the folder has no `.toc` file.
 std::optional<TocInfo> read_addon_folder(const std::filesystem::path& folder, Flavor flavor);
 
 // Whether the game would load a `.toc` file of this name: "MyAddon.toc" or "MyAddon_Vanilla.toc".

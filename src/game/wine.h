@@ -31,8 +31,8 @@ struct WineCommand {
     std::map<std::string, std::string> environment;
 };
 
-// The same for a prefix that no launcher lists. Returns nothing if it is not known which Wine the prefix was
-// made with: another one could damage it.
+// The command that starts Windows programs in a prefix that no launcher lists. Returns nothing if it is not
+// known which Wine the prefix was made with: another one could damage it.
 std::optional<WineCommand> wine_for(const std::filesystem::path& prefix);
 
 }  // namespace tallowick

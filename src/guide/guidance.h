@@ -32,8 +32,8 @@ public:
     // Returns how many it marked.
     virtual std::size_t sync(GuideCharacterRecord& character, const GuideCompanionLive& live,
         const ActiveGuide& guide, bool catchUp) const = 0;
-    // The same for steps that are too easy for a character of this level. `live` is nullptr if the game does
-    // not know the character.
+    // Marks the steps that are too easy for a character of this level, and returns how many. `live` is
+    // nullptr if the game does not know the character.
     virtual std::size_t skip_outgrown(GuideCharacterRecord& character, std::uint32_t level,
         const GuideCompanionLive* live, const ActiveGuide& guide) const = 0;
     // The open steps that are skipped together with `step`.

@@ -19,7 +19,8 @@ void add_companion_guide_files(FileStamps& stamps, const WowClient& client);
 // Writes the guide and its characters' progress. Does nothing if the module is not installed. Throws a
 // Failure.
 void write_companion_guide_files(GuideStore& guide, const WowClient& client);
-// The same for a client, if it has the module. If writing fails, it is tried again later.
+// Writes the guide and its progress for a client that has the module. If writing fails, it is tried again
+// later.
 void update_companion_guide_files(GuideStore& guide, const ChosenClient& client);
 
 // Writes only the progress, as after every change of it. If the guide's file is missing, it is written as

@@ -129,7 +129,7 @@ struct GuideCharacterRecord {
     std::vector<StepChange> undo, redo;  // the newest entry is the last
     // Steps that the player has reopened. They are only marked again if a quest proves that they are done.
     std::set<std::string> keptOpen;
-    // The same for packs that are not active, by pack.
+    // The steps that the player has reopened in packs that are not active, by pack.
     std::map<std::string, std::set<std::string>> keptOpenIn;
     std::map<std::string, StepNotes> stepNotesIn;  // the notes of those packs
     std::optional<std::string> chosen;             // the step that the player chose to do now

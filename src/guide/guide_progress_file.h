@@ -31,8 +31,8 @@ public:
         }
     }
 
-    // The same for changes that the player did not ask for, such as news from the game. If the disk is full,
-    // they are only kept in memory.
+    // Makes a change that the player did not ask for, such as news from the game. If the disk is full, it is
+    // only kept in memory.
     template <class Change>
     bool note(Change change) {
         const bool changed = change(open());

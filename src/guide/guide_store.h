@@ -34,7 +34,7 @@ public:
     // The active guide for the client's game: the pack that was active last, or the official guide. It is
     // adapted to the game when it is first needed. Without a client, it is as it was written.
     std::shared_ptr<const ActiveGuide> active(const ChosenClient& client);
-    std::string active_pack();  // the client's id
+    std::string active_pack();  // the id of the active pack
 
     // A guide as it was written. Throws a Failure when there is no such pack.
     ActiveGuide load_guide(std::string_view packId) const;

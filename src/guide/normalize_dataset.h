@@ -8,7 +8,7 @@ namespace tallowick {
 // step, and which steps are essential.
 GuideDataset normalize_dataset_steps(GuideDataset dataset);
 
-// The same for a pack. Its steps only have a level if the author gave them one.
+// Adds to a pack's steps what the rules need. They only have a level if the author gave them one.
 GuideDataset normalize_pack_steps(GuideDataset dataset);
 
 }  // namespace tallowick

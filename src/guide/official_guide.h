@@ -48,7 +48,7 @@ GuideDataset download_official_guide(HttpClient& http);
 // Throws a Failure if a guide has lost half of its steps. Such a guide comes from a server with a fault, and
 // would damage everybody's progress.
 void check_guide_size(const GuideDataset& dataset);
-std::string guide_host();  // the guide's name in messages
+std::string guide_host();  // the server's name for messages
 
 // Adds the levels from 30 to 60 and the class plans, which the program carries, to an official guide, and
 // everything else that the rules need.

@@ -11,7 +11,7 @@ namespace tallowick {
 // Sorts the ids and removes duplicates and 0, which means "no quest".
 std::vector<std::uint32_t> sorted_quest_ids(std::vector<std::uint32_t> ids);
 
-// Also true if the character has the same quest from another person.
+// Whether the character has completed the quest, or the same quest from another person.
 bool is_completed(const GuideCompanionLive& live, std::uint32_t quest);
 const GuideActiveQuestLive* find_active_quest(const GuideCompanionLive& live, std::uint32_t quest);
 

@@ -28,8 +28,7 @@ using GuideRoute = std::vector<const GuideStep*>;
 GuideRoute build_character_route(
     const std::optional<GuideRouteSettings>& settings, const std::vector<GuideStep>& steps);
 
-// The same for a guide that everybody follows in one order. Without settings, it has only the steps for
-// everybody.
+// The steps of a guide that everybody follows in one order. Without settings, only the steps for everybody.
 GuideRoute order_steps(const std::vector<GuideStep>& steps, const GuideRouteSettings* settings);
 
 // The routes of all races and classes of the Horde, each with the default spec.

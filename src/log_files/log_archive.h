@@ -36,7 +36,7 @@ public:
     ArchivePlace& operator=(const ArchivePlace&) = delete;
 
     fs::path path;
-    std::uint64_t time;  // the report code in the file's name
+    std::uint64_t time;  // the time in the file's name
 
 private:
     std::optional<OpenFile> held_;

@@ -155,7 +155,7 @@ constexpr std::size_t pieceSize = 1 << 20;
 
 void add_items(ScannedItems& items, ScannedItems& more) {
     items.merge(more);
-    for (auto& [id, item] : more)  // an entry for the item itself is already there
+    for (auto& [id, item] : more)  // variants of items that were already read
         read_auctionator_item_table(items, {id, item.isBase}, std::move(item.observation));
 }
 

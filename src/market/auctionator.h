@@ -11,7 +11,7 @@ namespace tallowick {
 
 void read_auctionator_file(const std::string& text, RealmMap& realms);
 
-// Reads the record of a realm, with the prices of each item.
+// The data about an item in one record of a realm.
 struct ScannedItem {
     bool isBase = false;
     ItemObservation observation;

@@ -145,7 +145,7 @@ private:
     }
 
     std::optional<std::uint64_t> dailySince_;
-    std::uint32_t day_;  // the time of today's prices
+    std::uint32_t day_;  // the day of the daily prices
     std::vector<PricedItem> means_, daily_;
 };
 

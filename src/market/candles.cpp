@@ -12,7 +12,7 @@
 namespace tallowick {
 namespace {
 
-constexpr std::int64_t largestNumber = 1'000'000;  // the length of a date
+constexpr std::int64_t largestNumber = 1'000'000;  // the largest number in a date
 
 std::optional<std::int64_t> parse_signed(std::string_view digits) {
     const bool negative = digits.starts_with('-');

@@ -148,7 +148,7 @@ std::map<std::string, std::string> ItemNames::resolve_market_item_names(
     }
 
     auto found = fetch(flavor, missing);
-    if (flavor == Flavor::forever) {  // names from Classic Era were added to this game's own
+    if (flavor == Flavor::forever) {  // WoW Forever also has the items of Classic Era
         std::erase_if(missing, [&](std::uint32_t id) { return found.contains(id); });
         found.merge(fetch(Flavor::classic_era, missing));
     }

@@ -17,7 +17,7 @@ struct CatalogueItem {
     std::string_view name;
     std::string_view category;
     std::uint32_t itemId;
-    bool isStaple;  // items that are used up in raids and by crafts with a cooldown
+    bool isStaple;  // raids or crafts with a cooldown use it up
 };
 
 std::span<const CatalogueItem> market_catalogue(Flavor flavor);

@@ -15,7 +15,7 @@ namespace {
 
 constexpr std::size_t meanDays = 30, shortMeanDays = 7, keptDays = 90;
 constexpr double cheap = -10, dear = 15;  // a difference in percent
-constexpr double absurdTimes = 5;         // the median price
+constexpr double absurdTimes = 5;         // times the median price
 
 // Prices that nobody would pay are ignored. Otherwise, one auction for 9,999g would make the item look cheap
 // for a month.

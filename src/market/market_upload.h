@@ -53,7 +53,8 @@ MarketSyncResult sync_market_to_server(
 MarketAutoUpload upload_market_scans(
     Market& market, const WowClient& client, const std::optional<std::string>& realm);
 
-// The same, and tells the page what was sent. It is called for each client in the background.
+// Sends the realms that have changed since their last upload, and tells the page what was sent. It is called
+// for each client in the background.
 MarketAutoUpload check_market_auto_sync(
     Market& market, const Events& events, const WowClient& client, const std::optional<std::string>& realm);
 

@@ -7,7 +7,7 @@
 namespace tallowick {
 namespace {
 
-// This mark only changes when the add-on sees the item again.
+// A mark for the prices and the quantity of an item. It only changes when the add-on sees the item again.
 std::uint32_t mark_of(std::uint64_t price, std::optional<std::uint32_t> quantity, const DayRange& last) {
     std::uint64_t mark = 0;
     for (const std::uint64_t number :

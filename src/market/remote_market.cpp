@@ -273,7 +273,7 @@ RemoteMarket RemoteMarkets::fetch_remote_market(const RemoteQuestion& question) 
     if (question.atOnce || is_silent()) return last_known(question);
     auto& shared = kept_market(question);
     const auto realm = std::string(trim(question.realm));
-    std::set<std::string> empty;  // realms that are already in the new market
+    std::set<std::string> empty;  // the new market already knows that these have no prices
     const auto usable = [&](const Kept& kept) {
         if (SleeplessClock::now() - kept.fetched >= freshFor) return false;
         empty = kept.empty;

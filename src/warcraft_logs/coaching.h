@@ -11,11 +11,11 @@ namespace tallowick {
 
 struct Coaching {
     std::vector<std::string> missingEnchants;
-    bool compared = false;             // the pulls that were compared with a top log
+    bool compared = false;             // whether it was compared with a top log
     std::vector<WclFinding> findings;  // if there is nothing to improve, only "good"
 };
 
-// Also adds the notes and the missing consumables to each pull.
+// Makes the advice for a player. Also adds notes and the missing consumables to each of the player's pulls.
 Coaching coach(const Raider& raider, const PlayerEvents& events, std::vector<AnalysedPull>& pulls);
 
 }  // namespace tallowick

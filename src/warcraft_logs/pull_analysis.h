@@ -56,7 +56,7 @@ struct AnalysedPull {
     WclFightAnalysis fight;
     const TopLog* top = nullptr;
     const report_answers::Combatant* combatant = nullptr;
-    bool isDeathCostly = false;  // damage to the whole raid
+    bool isDeathCostly = false;  // whether a death mattered for the raid
     std::span<const report_answers::Event> casts, buffs;
     Tally misses;                     // by ability
     std::set<std::string> usedNames;  // of abilities

@@ -15,7 +15,7 @@ namespace {
 
 // Spells and auras by their ids in the game.
 constexpr std::uint32_t burningShadow = 18789;
-constexpr std::uint32_t demons[] = {688, 691, 697, 712};  // the demons' names when they are summoned
+constexpr std::uint32_t demons[] = {688, 691, 697, 712};  // the spells that summon the demons
 constexpr std::uint32_t weaknessAnalyzer = 1291101, shadowTrance = 17941;
 constexpr std::uint32_t amplifyCurse = 18288;
 constexpr std::uint32_t shadowBolts[] = {11661, 25307};  // the last rank must be learned from a book
@@ -26,7 +26,7 @@ constexpr std::uint32_t charmedCastsNoted = 3;
 struct WeakEnchant {
     std::size_t slot;
     std::uint32_t top, own;
-    std::string_view spec;  // empty means any enchant
+    std::string_view spec;  // empty means any specialization
     std::string_view gap;
 };
 constexpr WeakEnchant weakEnchants[] = {
@@ -44,7 +44,7 @@ bool is_caster(const Raider& raider) {
     return way_of_fighting(game, player.className, player.spec.value_or("")) == "caster";
 }
 
-// Characters wear two rings.
+// Removes names that come twice: characters wear two rings, and both may lack an enchant.
 std::vector<std::string> each_once(std::vector<std::string> names) {
     names.erase(std::ranges::unique(names).begin(), names.end());
     return names;

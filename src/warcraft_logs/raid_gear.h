@@ -11,7 +11,7 @@
 namespace tallowick {
 
 struct EnchantedSlot {
-    std::size_t place;  // by the slot's number at Warcraft Logs
+    std::size_t place;  // the place in the list of gear at Warcraft Logs
     std::string name;
 };
 

@@ -53,10 +53,10 @@ struct RaidReport {
     std::vector<BossPull> pulls;
     std::set<std::uint32_t> friendlyIds;  // the players in these fights
     std::vector<WclReportPlayer> players;
-    std::vector<WclLinkedCharacter> ownCharacters;  // the specialization's name in the rankings
+    std::vector<WclLinkedCharacter> ownCharacters;  // the player's own characters, as the rankings have them
     std::unordered_map<std::uint32_t, std::string> abilityNames;
     std::map<std::pair<std::uint32_t, std::string>, FightRanking> rankings;
-    // Classes, with the specializations that have their own rankings.
+    // Classes, with the specializations that are ranked as healers.
     std::set<std::pair<std::string, std::string>> healers;
 
     std::string ability_name(std::uint32_t id) const;

@@ -73,7 +73,7 @@ WclTargets fetch_wcl_benchmarks(
     for (const auto& request : requests) {
         if (std::ranges::find(plans, request.list, &Plan::list) != plans.end()) continue;
         const auto plan = make_plan(request);
-        if (!plan.places.back()) continue;  // not even the last of them is in the site's list
+        if (!plan.places.back()) continue;  // not even the place of the 99th percentile is in the site's list
         queries.push_back(query_for(plan, queries.size()));
         plans.push_back(plan);
     }

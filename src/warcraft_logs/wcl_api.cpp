@@ -48,7 +48,7 @@ constexpr std::uint64_t answersLastSecs = 30 * 60, partsLastSecs = 5 * 60;
 
 struct Site {
     std::string_view keyword;
-    std::string_view api;  // the site on which the token is used
+    std::string_view api;  // the site whose API has the data
     Flavor flavor;
 };
 constexpr Site sites[] = {

@@ -50,14 +50,14 @@ struct WclConnection {
 std::string wcl_graphql_request(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables = {});
 
-// The same for answers that do not depend on the player. They are stored for a while, so that the analysis of
-// another player does not need the same query. `lasts` returns whether an answer may be stored.
+// Sends a query whose answer does not depend on the player. The answer is stored for a while, so that the
+// analysis of another player does not need the same query. `lasts` returns whether it may be stored.
 std::string wcl_lasting_answer(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables = {},
     bool (*lasts)(std::string_view json) = [](std::string_view) { return true; });
 
-// The same for additional details. Only throws if the points are used up. Private parts are missing in the
-// answer. After any other failure, the answer is "null".
+// Sends a query for additional details. Only throws if the points are used up. Private parts are missing in
+// the answer. After any other failure, the answer is "null".
 std::string wcl_graphql_details(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables = {});
 

@@ -41,19 +41,19 @@ public:
     WclTokenCache tokens;
 
     void learn(const WclHour& hour);
-    std::optional<WclHour> hour(std::uint64_t now) const;  // the last hour that is not over yet
+    std::optional<WclHour> hour(std::uint64_t now) const;  // nothing if the last known hour is over
 
     // Each answer costs points. If it is the same for all players of a raid, it is stored and used again for
     // a while.
     std::optional<std::string> answer_to(const std::string& question, std::uint64_t now) const;
     void keep(const std::string& question, std::string_view answer, std::uint64_t now, std::uint64_t seconds);
 
-    void clear();  // clears everything if the API client changes
+    void clear();  // called if the player uses another API client
 
 private:
     struct Answer {
         std::uint64_t end;
-        std::string packed;  // packs them to a tenth, because they have several megabytes
+        std::string packed;  // packed to a tenth of their size, because answers have several megabytes
     };
 
     mutable std::mutex lock_;

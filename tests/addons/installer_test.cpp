@@ -23,7 +23,7 @@ namespace {
 enum class Trouble { none, killed, refused, refused_from_then_on };
 Trouble trouble = Trouble::none;
 int stepsUntilTrouble = 0;
-std::function<void()> beforeNextHold;  // a deletion inside a folder
+std::function<void()> beforeNextHold;  // called before the next folder is locked
 
 bool is_refused() {
     if (trouble == Trouble::none || stepsUntilTrouble-- > 0) return false;
@@ -124,7 +124,7 @@ TEST_F(Installer, MakesFoldersThatWereDeletedButNoGameWhoseDiskIsAway) {
     const auto game = folder.path() / "game", there = game / "Interface/AddOns";
     EXPECT_THROW(install(newVersion, there), Failure);
     EXPECT_FALSE(fs::exists(game));
-    fs::create_directory(game);  // waits until the disk has written everything
+    fs::create_directory(game);  // an empty folder in the place where the disk will appear
     EXPECT_THROW(install(newVersion, there), Failure);
     write_file(game / "Wow.exe", "");
     install(newVersion, there);

@@ -139,7 +139,7 @@ TEST(Scan, WhatLacksAFolderThatItNeedsIsNotUpToDate) {
             return rows.substr(rows.find(' ') + 1, rows.rfind(' ') - rows.find(' ') - 1);
         };
         EXPECT_EQ(status({folder("A"), options}), "up_to_date");
-        // The player does not need the folder with the options.
+        // If only the folder with the options is missing, the add-on works, so it needs no repair.
         EXPECT_EQ(status({folder("A")}), "up_to_date");
         EXPECT_EQ(status({options}), "update_available");
         auto misnamed = folder("A");

@@ -25,7 +25,7 @@ std::string content_of(const std::filesystem::path& file) {
     return {std::istreambuf_iterator<char>(input), {}};
 }
 
-std::binary_semaphore nameServerAnswers{0};  // the time limit for slow.invalid
+std::binary_semaphore nameServerAnswers{0};  // released when the name server may answer for slow.invalid
 
 std::string echo(const std::string& request) { return LoopbackServer::answer(200, request); }
 
@@ -41,7 +41,7 @@ HttpFailure failure_of(HttpClient& client, HttpRequest request) {
 
 }  // namespace
 
-// This function replaces the system's own.
+// Replaces the system's function that finds a server's address.
 extern "C" int getaddrinfo(const char* name, const char* port, const addrinfo* hints, addrinfo** found) {
     if (name && name == std::string("slow.invalid")) nameServerAnswers.acquire();
     static const auto next = reinterpret_cast<decltype(&getaddrinfo)>(::dlsym(RTLD_NEXT, "getaddrinfo"));

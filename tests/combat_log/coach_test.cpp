@@ -16,7 +16,7 @@ std::vector<CoachTip> tips_for(const std::vector<PlayerSummary>& players,
     return build_coach_tips({.summary = summary, .players = players, .deaths = deaths}, game);
 }
 
-// This is never shown, but it prevents praise.
+// A death without a known cause. It never leads to a tip, but it prevents praise.
 const std::vector<DeathRecord> unexplained = {{}};
 
 std::vector<std::string> titles(const std::vector<PlayerSummary>& players,

@@ -72,7 +72,7 @@ TEST_F(CombatLog, ReadsADamagedZippedFileToTheDamage) {
         EXPECT_TRUE(fight.starts_with(text_of(whole.substr(0, i)))) << i;
         auto flipped = whole;
         flipped[i] = static_cast<char>(~flipped[i]);
-        text_of(flipped);  // now the fight has an end
+        text_of(flipped);  // whatever the damaged file contains, reading it must come to an end
     }
     // The parts of the packed file may begin anywhere in the blocks in which it is read.
     const std::string before(512 * 1024 - 10, '\n');
@@ -86,7 +86,7 @@ TEST_F(CombatLog, KnowsItsLinesWhereverReadingBegins) {
     std::string night;
     for (int i = 0; i != 40'000; ++i) night += swing(10 * i, i == 7 ? bert : anna, boar, i);
     const auto nights = night + night + night;
-    // The first line is too long for one block.
+    // The first one is too long for a line.
     const auto noLines = std::string(33 << 20, 'x') + "\n\xFF is no text\n";
     const auto text = nights + noLines + nights;
     struct {

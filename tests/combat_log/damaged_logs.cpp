@@ -75,7 +75,8 @@ std::string sample_log() {
     return log + at(40'000, "ENCOUNTER_END,672,\"Ragnaros\",9,40,1");
 }
 
-// The same rules for fields, written as simple code that reads one character after another.
+// Splits a line into fields by the same rules as the program, but in simple code that reads one character
+// after another.
 std::vector<std::string> plainly_split(std::string_view text) {
     std::vector<std::string> fields;
     for (std::size_t at = 0;; ++at) {

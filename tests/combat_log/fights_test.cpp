@@ -221,7 +221,8 @@ TEST(Fights, AreNeitherKillNorWipeWhereTheLogEndsInTheirMidst) {
     const auto cutOff = analyze(pull + end(20'000) + start(30'000) + swing(39'000, anna, ragnaros, 10));
     EXPECT_THAT(write_json(cutOff.fights[1].summary), testing::HasSubstr(R"("unfinished":true)"));
     EXPECT_EQ(cutOff.bossKills + cutOff.wipes, 1u);
-    const auto wipe = analyze(pull + start(30'000) + end(60'000));  // the numbers start again
+    // The players have started the fight again.
+    const auto wipe = analyze(pull + start(30'000) + end(60'000));
     EXPECT_FALSE(wipe.fights[0].summary.unfinished.has_value());
     EXPECT_EQ(wipe.wipes, 1u);
 }

@@ -139,7 +139,7 @@ TEST(LogFields, SplitAtCommasOutsideQuotesAndBrackets) {
         {"a),b", {"a)", "b"}},
         {"a(b,c", {"a(b,c"}},
         {"\"a (Rank 1)\",b", {"a (Rank 1)", "b"}},
-        // The same after the first 64 characters, where the text is divided.
+        // Quotes and brackets also count after the first 64 characters, where the text is divided.
         {far + ",\"" + farther + "\",c,(d,e),f", {far, farther, "c", "(d,e)", "f"}},
     };
     for (const auto& [event, fields] : cases)

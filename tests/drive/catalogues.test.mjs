@@ -93,7 +93,8 @@ test("on Classic Era without a key, an add-on for another game is never offered 
     assert.ok(isInstalled || hit.hasBuild === "perhaps", hit.name);
     if (hit.gameVersions.length > 0) assert.equal(hit.gameVersions[0], "1.15.9", hit.name);
   }
-  assert.ok(refusals.length <= 5, refusals.join("\n")); // for Classic Era, the newest file on GitHub is the best one
+  // Everything that GitHub has for Classic Era is installed from there.
+  assert.ok(refusals.length <= 5, refusals.join("\n"));
   for (const refusal of refusals)
     assert.match(
       refusal,

@@ -31,7 +31,7 @@ function letTimePass(home) {
   try {
     answers = JSON.parse(readFileSync(file, "utf8"));
   } catch {
-    return; // the program must not have asked GitHub
+    return; // in this week, GitHub was never asked
   }
   for (const answer of Object.values(answers)) answer.receivedAt -= daySeconds;
   writeFileSync(file, JSON.stringify(answers));

@@ -81,7 +81,7 @@ test("an add-on with another add-on's project number stays when that other one i
   const client = newClient();
   client.write("MyBars/MyBars.toc", "## Title: My Bars\n## Version: 0.3\n## X-Curse-Project-ID: 13501\n");
   await client.call("scan_installed_addons", { checkRemote: false });
-  // It could be an older version of the add-on that used this folder name.
+  // The project could be an older version of the add-on that used this folder name.
   assert.equal((await client.row("MyBars")).status, "update_available");
   await client.install("13501");
   assert.deepEqual([client.has("Bartender4"), client.has("MyBars")], [true, true]);
@@ -401,7 +401,7 @@ test("a folder that two add-ons contain stays as long as one of them is installe
   await remove("700003", []);
   assert.ok(!client.has("LanternFonts"));
 
-  // The same must hold if the player unpacked one of the add-ons by hand.
+  // A shared folder must also stay if the player unpacked one of its add-ons by hand.
   const unpacked = findAddon("curseforge", 700004);
   for (const [path, content] of Object.entries(filesOf(unpacked, unpacked.versions[0])))
     client.write(path, content);

@@ -48,7 +48,7 @@ const shapes = {
     folders: [`${first}_${name}`],
     tocs: { [`${first}_${name}`]: [`Dependencies: ${first}`] },
   }),
-  /** It is only on WoWInterface. */
+  /** An add-on that is only on WoWInterface. */
   herald: (name) => ({
     folders: [name, `${name}_Voices`],
     curseforge: false,

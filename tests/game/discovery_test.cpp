@@ -68,7 +68,7 @@ TEST_F(Discovery, FindsTheGameOnTheDrivesOfAPrefix) {
     EXPECT_EQ(installed_patch(clients[0]), "");
     EXPECT_EQ(prefix_of(clients[0].path), fs::canonical(prefix));
 
-    // The same clients, without duplicates, belong to the player's own folder.
+    // If the player has also chosen the game's folder, each client is still only listed once.
     const auto own = discover_wow_installs({game.native() + "/"});
     EXPECT_EQ(own.size(), 3u);
     for (const auto& client : own) EXPECT_TRUE(client.manual);
@@ -194,7 +194,8 @@ TEST_F(Discovery, DoesNotWaitForANetworkMountThatIsSilent) {
     fs::create_directories(prefix / "drive_c/World of Warcraft/_classic_era_/Interface");
     fs::create_symlink(data, prefix / "drive_c/World of Warcraft/_classic_era_/Interface/AddOns");
 
-    for (const auto patience : {1500, 500}) {  // it was already stored at the first search
+    // The second time, the program already knows that the disk does not answer.
+    for (const auto patience : {1500, 500}) {
         const auto begin = std::chrono::steady_clock::now();
         const auto clients = discover_wow_installs({data / "World of Warcraft"});
         EXPECT_THAT(names(clients), ElementsAre("Retail: Midnight"));

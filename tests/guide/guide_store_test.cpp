@@ -246,7 +246,7 @@ TEST_F(Guide, KnowsAFileAgainThatItsAuthorWritesByHand) {
     for (auto& step : strangers.dataset.steps) step.text += " on";
     EXPECT_EQ(bring(strangers).id, "mine-2");
 
-    // It also does not get the marks of a deleted pack.
+    // A pack that is loaded again after it was deleted does not get its old marks.
     delete_local_leveling_pack(guide, std::nullopt, "mine");
     EXPECT_NE(bring(written, true).id, "mine");
     EXPECT_TRUE(progress().characters[0].progress.empty());

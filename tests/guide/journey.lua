@@ -217,8 +217,8 @@ local function lookAround()
     say("lost", table.concat(cards, " "))
 end
 
--- The same guide as in an older program: steps without quests have other ids, and some of the others as well.
--- The desktop tells the game which of today's steps are new.
+-- Makes a guide as an older program wrote it: steps without quests have other ids, and some of the others as
+-- well. The desktop tells the game which of today's steps are new.
 local renamed = {}
 local function age(guideData)
     local count = 0

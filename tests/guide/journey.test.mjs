@@ -227,7 +227,7 @@ test("nobody passes a trainer who has something new, or a flight master whom the
       const next = way.slice(i + 1).find(({ place }) => place)?.place;
       const isLeaving = town && next && townAt(next) !== town && !step.path && !isBefore(town, next);
       if (isLeaving) faults.push(...faultsOfLeaving(town, step, character, { known, trained }));
-      // These classes have trainers nowhere else.
+      // Paladins only have trainers on the continent that they leave here.
       const isSailing = character.class === "paladin" && townAt(shipOf(step)?.from) === "Brill";
       const lesson =
         isSailing && plans.get("paladin")[0].findLast((row) => row.level <= step.targetLevel).level;

@@ -226,7 +226,7 @@ export function derivedStatus(statusOf, { completionFrom }) {
   return sources.includes("skipped") ? "skipped" : "done";
 }
 
-/** The same pack after its author has changed it some days later. */
+/** A pack after its author has changed it some days later. */
 export function newVersion(random, { dataset, questOf, numbered, ...more }) {
   const { chance, below, one } = random;
   const steps = dataset.steps.flatMap((step, place) => {

@@ -214,7 +214,7 @@ TEST_F(MarketFilesTest, KeepsTheMarketUntilTheFilesChange) {
     EXPECT_THAT(market->realms, ElementsAre("A"));
     EXPECT_EQ(market->source_sha256, hash_market_sources(find_auction_addon_files(client)));
 
-    // The same size and time: only who asks with a digest sees that something else is in it.
+    // The file has other content but the same size and time. Only a comparison of its digest finds that.
     auto other = std::string(oneItem);
     other[other.find("m=5") + 2] = '6';
     save("ONE/SavedVariables/Auctionator.lua", other, 1);

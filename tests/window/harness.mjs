@@ -257,7 +257,7 @@ class Program {
     });
   }
 
-  /** The same, but returns null while the page is being replaced by another one. */
+  /** Runs a function in the page. Returns null while the page is being replaced by another one. */
   look(task, ...args) {
     return this.evaluate(task, ...args).catch((error) => {
       if (error.kind === "no such frame") return null;

@@ -38,7 +38,7 @@ function startWithGame(settings) {
   return startProgram(desktop, { config, ...settings });
 }
 
-/** The same, and chooses the client with this name. */
+/** Starts the program with the sample game, and chooses the client with this name. */
 async function openClient(name) {
   const program = await startWithGame();
   await program.click(".client-picker-btn");

@@ -40,7 +40,7 @@ class Raids {
 
   async start() {
     const desktop = this.clock.on(this.desktop);
-    desktop.environment.NO_FAKE_STAT = "1"; // a log's file name and dates are those of its evening
+    desktop.environment.NO_FAKE_STAT = "1"; // the logs keep the times of their evenings
     this.program = await startProgram(desktop, { home: this.home });
     await this.program.find(".nav-badge.accent");
     await this.program.evaluate(() => {

@@ -117,7 +117,7 @@ export class Book {
     return { name, zone: place.zone, purpose, coordinates: [place.x, place.y], ...more };
   }
 
-  // The same if only the zone or the dungeon is known.
+  // A place of which only the zone or the dungeon is known.
   area(name, place, purpose) {
     return { name, zone: this.spot(name, place, purpose).zone, purpose };
   }

@@ -9,7 +9,8 @@ const steps = [
 // levelStart[n] is the total experience at the moment when a character reaches level n.
 export const levelStart = steps.reduce((sums, step) => [...sums, sums.at(-1) + step], [0, 0]);
 
-// The same with a small reserve, because luck in fights must not decide whether a character has reached the level.
+// The total experience at which a character surely has reached the level. It has a small reserve, because luck in
+// fights must not decide that.
 export const safeStart = (level) =>
   level > 1 ? levelStart[level] + (levelStart[level + 1] - levelStart[level]) * 0.05 : 0;
 

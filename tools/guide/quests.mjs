@@ -79,7 +79,7 @@ for (const quest of quests.values())
       (quest.needs.some(({ sources }) => sources[0]?.isElite) ||
         quest.sites.some(({ place }) => isAmidElites(place, quest.level))));
 
-// These quests have no place of their own. They get that of another quest.
+// Some quests have no place of their own. They get that of another quest.
 for (const [id, other] of Object.entries(besides)) {
   const { at, sites } = quests.get(other);
   Object.assign(quests.get(+id), { at, sites: sites.slice(0, 1) });

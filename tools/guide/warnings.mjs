@@ -60,7 +60,7 @@ export function warnOfWork({ quests, place }, from, level) {
   ];
 }
 
-// The same for players who visit somebody. Towns are left out, because guards protect them.
+// Warns players who visit somebody of the elites around. Towns are left out, because guards protect them.
 export function warnOfVisit(place, from, level) {
   const elites = townAt(place) ? [] : elitesAround(place, aroundPeople, level);
   return [

@@ -164,7 +164,7 @@ export const towns = [
   ["the Bulwark", "Tirisfal Glades", 83, 69],
   ["Nighthaven", "Moonglade", 49, 39],
 ].map(([name, zone, x, y]) => ({ name, zone, x, y }));
-// The same with the gates of the cities, for players who are outside.
+// All towns, and the gates of the cities for players who are outside.
 export const landmarks = [
   ...towns,
   { name: "Orgrimmar", zone: "Durotar", x: 45.5, y: 12.2 },

@@ -217,7 +217,7 @@ export function furnish(core: FakeCore, wishes: URLSearchParams): void {
     client("Classic Era", "classic_era"),
     client("Custom (A folder with a rather long name)", "unknown"),
   ].slice(0, Number(wishes.get("clients") ?? 5));
-  core.config.marketServerUrl = `${location.origin}/server`; // this one has its own pictures
+  core.config.marketServerUrl = `${location.origin}/server`; // this server has its own pictures
   core.config.customPaths = ["/home/player/Games/battlenet/drive_c/Program Files (x86)/World of Warcraft"];
   core.addons = Object.fromEntries(
     core.clients.map(({ id }, place) => [

@@ -217,11 +217,11 @@ export function formatDay(when: number | string): string {
   return Number.isNaN(time) ? when : new Date(time).toLocaleDateString([], { ...dayForm, timeZone: "UTC" });
 }
 
-/** The same with the time, for things that may be years old. */
+/** Writes the day with its year and the time, for things that may be years old. */
 export const formatDayTime = (seconds: number): string =>
   new Date(seconds * 1000).toLocaleString([], { ...dayForm, ...timeForm });
 
-/** The same without the year, for things that are new. */
+/** Writes the day and the time without the year, for things that are new. */
 export const formatUnixDateTime = (seconds: number): string =>
   seconds > 0
     ? new Date(seconds * 1000).toLocaleString([], {

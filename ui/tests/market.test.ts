@@ -72,7 +72,7 @@ test("the sidebar counts the dips that the page shows", async () => {
   expect(dips()).toEqual([4]);
   lists.filter.value = "no such thing";
   expect(dips()).toEqual([]);
-  lists.shownList.value = "all_ah"; // this list has no quantity
+  lists.shownList.value = "all_ah"; // for this list, no number is shown
   expect(dips()).toEqual([1]);
 });
 

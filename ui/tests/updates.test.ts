@@ -61,7 +61,7 @@ test("an update found by itself waits while the game runs", async () => {
   expect(updates.offer.value).toMatchObject({ version: "0.108.0", failed: false });
 
   isPlaying = false;
-  core.answers.install_ota_ui_update = () => void (isPlaying = true); // the player starts to write during the download
+  core.answers.install_ota_ui_update = () => void (isPlaying = true); // the game starts during the download
   await updates.checkByItself({ announce: false });
   expect(reload).not.toHaveBeenCalled();
   isPlaying = false;

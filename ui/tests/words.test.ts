@@ -55,7 +55,7 @@ test("numbers, sizes, versions and ages", () => {
   ]);
   const details = ["#Details.20260721.172", "Details.20260721.172", "Details-Details.20260721.172.zip"];
   for (const version of details) expect(bareVersion(version, ["Details"])).toBe("20260721.172");
-  // Many seconds would mean that the search is too slow.
+  // And this does not take many seconds.
   expect(bareVersion("-".repeat(200_000), ["BigWigs"])).toBe("-".repeat(200_000));
   expect([0, 1, 29, 60, 800].map(daysAgo)).toEqual(["Today", "1d ago", "29d ago", "2mo ago", "2y ago"]);
   expect(relativeAge("whenever")).toBe("");

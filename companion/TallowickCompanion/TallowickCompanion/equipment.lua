@@ -69,7 +69,7 @@ local function equipmentEntry(slot)
 
     local item = linkId and link or id
     local name, _, quality, level, required, kind, subKind, _, equipLoc, icon = core.getItemInfo(item)
-    -- This is the level before any upgrade.
+    -- The item's level before any upgrade.
     local upgraded = numberOr(ask(C_Item and C_Item.GetDetailedItemLevelInfo, item), 0)
     if upgraded > 0 then level = upgraded end
     local _, instantKind, instantSubKind, instantEquipLoc, instantIcon, class, subclass =

@@ -24,7 +24,8 @@ local ask = core.ask
 -- Whether the game hides some values from add-ons. Clients that hide nothing also have these functions.
 local hidesValues = not C_Secrets or ask(C_Secrets.HasSecretRestrictions) ~= false
 
--- This must be asked first, because even comparing a hidden value with nil may be an error.
+-- Whether the game hides this value from add-ons. Must be asked first, because even comparing a hidden value
+-- with nil may be an error.
 function core.isSecretValue(value)
     if not hidesValues then return false end
     if issecretvalue and issecretvalue(value) then return true end
@@ -77,7 +78,7 @@ function core.isForeverClient()
     return isForeverRealm
 end
 
--- The same data for the present game.
+-- The row of data/game/games.tsv for the game that is running.
 function core.getGame()
     for _, game in ipairs(core.isForeverClient() and games or {}) do
         if game.game == "forever" then return game end

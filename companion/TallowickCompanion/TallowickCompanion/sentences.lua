@@ -45,7 +45,7 @@ local examples = not core.isEnglish and GAMES[core.getFlavor()] and EXAMPLES or 
 local tries = 0
 local learnLater
 
--- The client then loads the item from its server.
+-- If the client does not know an item, asking for it makes the client load it from its server.
 local function learn()
     local unknown = {}
     for _, example in ipairs(examples) do

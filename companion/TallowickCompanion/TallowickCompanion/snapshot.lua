@@ -229,7 +229,8 @@ function core.captureArmorySnapshot(force, isClosing)
     local previous = type(record.armory) == "table" and record.armory or {}
     local stats = captureStats()
     record.armory = {
-        -- This time must never decrease, because the desktop would then take the file for an old copy.
+        -- The time of a snapshot must never decrease, because the desktop would then take the file for an old
+        -- copy.
         updatedAt = max(time(), numberOr(previous.updatedAt, 0)),
         name = name,
         realm = realm,

@@ -22,5 +22,6 @@ end
 core.listen(events, function(event, ...)
     if core.isModuleActive("codex") then events[event](...) end
 end)
--- Also needed if the module is switched off, because the game must be able to load the earlier records again.
+-- The records are checked at logout even if the module is switched off, because the game must be able to load
+-- them again.
 core.listen({ PLAYER_LOGOUT = true }, keepLoadable)

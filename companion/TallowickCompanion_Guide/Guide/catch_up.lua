@@ -140,7 +140,8 @@ function Journey:planLevelCatchUp(level)
     return plan, count
 end
 
--- This runs once for each level and zone. If the player opens steps afterwards, they stay open.
+-- Steps that are too easy by now are skipped once for each level and zone. If the player opens some of them
+-- afterwards, they stay open.
 function Journey:catchUpByItself(record, level, catchUp)
     local first, place = self:firstPending(), level .. guide.place.zone
     if level < 6 or not first or self.caughtUpAt == place and not catchUp then return 0 end

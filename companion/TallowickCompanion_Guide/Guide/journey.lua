@@ -109,7 +109,7 @@ function guide.Journey:set(position, status)
     for _, derived in ipairs(self.route.derived[id] or NONE) do self:mark(derived) end
 end
 
--- The same for a status that nobody has set or proved. Steps that the player has reopened stay open.
+-- Gives a step a status that nobody has set or proved. Steps that the player has reopened stay open.
 function guide.Journey:pass(position, status)
     if self.keptOpen[self.steps[position].id] then return false end
     self:set(position, status)

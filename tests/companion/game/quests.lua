@@ -1,6 +1,6 @@
 -- The quest log, as titles and as records.
 return function(_, world, client)
-    -- It is empty until the player has entered the world.
+    -- The quest log is empty until the player has entered the world.
     local function log() return world.isLogLoading and {} or world.questLog end
     local function quest(id) return world.quests[id] or {} end
     local function indexOf(id)

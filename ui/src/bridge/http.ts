@@ -55,7 +55,7 @@ export const nonsense = "The server's answer makes no sense.";
 
 const unreachable = "Could not connect right now. Check your internet connection and try again.";
 
-/** The same time limit as in the core. */
+/** How long the page waits for the server: as long as the core. */
 const patienceMs = 15_000;
 
 export function request(address: string, options: RequestInit = {}): Promise<Response> {

@@ -7,7 +7,7 @@ export function readStored(key: string): string | null {
   }
 }
 
-/** The same for values stored as JSON. Returns null if the text is damaged. */
+/** Reads a value that the page stored as JSON before a restart. Returns null if the text is damaged. */
 export function readStoredJson(key: string): unknown {
   try {
     return JSON.parse(readStored(key) ?? "null");

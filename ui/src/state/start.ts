@@ -150,7 +150,7 @@ function followChanges(): void {
         .filter(({ id }) => !before.some((other) => other.id === id))
         .forEach((client) => void loadCooldowns(client)),
   );
-  // This runs after the first list of add-ons was shown, because nobody is waiting for the companion.
+  // The companion is updated after the first list of add-ons was shown, because nobody is waiting for it.
   onChange(
     () => (installed.isRead.value ? clients.list.value : []),
     (list) => void updateCompanions(list, updates.appVersion.value),

@@ -251,7 +251,7 @@ export const canCarryShield = ({ className }: Wearer): boolean =>
 const hasLongArms = ({ className, flavor }: Wearer): boolean =>
   className === "Warrior" && expansionOf(flavor) >= moreWeapons;
 
-/** The same for one slot, since not every class can fight with two weapons. */
+/** Whether a character can wear the item in this slot. Not every class can fight with two weapons. */
 export function canWearIn(wearer: Wearer, item: Gear, place: number): boolean {
   if (!canWear(wearer, item)) return false;
   const own = placesOf(item.equipLoc, wearer.flavor);

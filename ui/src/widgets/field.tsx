@@ -95,7 +95,7 @@ interface SearchInputProps {
   clearTitle: string;
   /** A filter that belongs to the search. The clear button clears it together with the text. */
   filter?: Signal<string>;
-  /** Shown in place of the clear button. */
+  /** What is shown in place of the button that clears the field. */
   status?: string | false;
   /** Takes the keyboard focus when the field appears, except if the player is moving through tabs with the keyboard. */
   isFocused?: boolean;

@@ -3,7 +3,7 @@ import { Tabs, type TabsProps } from "./tabs";
 
 interface HeaderProps {
   title: string;
-  /** Drawn beside the title. */
+  /** What is drawn beside the page's title. */
   chip?: ComponentChildren;
   subtitle: ComponentChildren;
   hasTabs?: boolean;

@@ -85,7 +85,7 @@ export function DataTable<Row>({ label, rows, keyOf, onOpen, below, lookOf, ...p
 
 interface SectionProps {
   title: ComponentChildren;
-  /** Drawn at the end of the title's line. */
+  /** What is drawn at the end of the title's line. */
   aside?: ComponentChildren;
   children: ComponentChildren;
 }

@@ -76,7 +76,7 @@ interface BannerProps {
   className: string;
   avatarUrl?: string | null;
   name: string;
-  /** Shown beside the name. */
+  /** What is shown beside the character's name. */
   marks?: ComponentChildren;
   /** The known facts in one line. Empty facts are left out. */
   facts: ComponentChildren[];

@@ -16,7 +16,7 @@ interface PaperDollProps {
   sheet: Sheet;
   /** Called when the player wants another item for a slot. */
   onSelect?: (slot: number) => void;
-  /** Shown in the middle. */
+  /** What is drawn in the middle, between the two columns of equipment. */
   children: ComponentChildren;
 }
 

@@ -27,7 +27,7 @@ export function RelatedGuides(query: GuideQuery) {
   );
 }
 
-/** The same in a short form, for the side of a zone's page. */
+/** Links to the guides that fit, in a short form for the side of a zone's page. */
 export function GuideLinks(query: GuideQuery) {
   const guides = matchGuides(query);
   if (guides.length === 0) return null;

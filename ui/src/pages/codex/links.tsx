@@ -31,7 +31,7 @@ interface ThingProps {
   size?: number;
   count?: number;
   class?: string;
-  /** Shown below the name. */
+  /** What is shown below the entry's name. */
   children?: ComponentChildren;
 }
 

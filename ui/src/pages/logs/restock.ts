@@ -28,7 +28,7 @@ interface Raider {
   taken: Set<string>;
 }
 
-/** The common values of several things with the same name. */
+/** The data of several items with the same name. If their ids differ, there is no id. */
 function sharedItem(items: readonly (KitItem | undefined)[]): KitItem | undefined {
   const [one, ...others] = items.filter((item) => item !== undefined);
   if (!one || others.every(({ itemId }) => itemId === one.itemId)) return one;

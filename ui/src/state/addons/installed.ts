@@ -169,8 +169,8 @@ export function putInOrder(client: WowClient): void {
 const lettersOf = (text: string): string => folded(text).replace(/[^\p{L}\p{N}]/gu, "");
 
 /**
- * Also compares names and folders, because the add-on may come from another catalogue. For example, RaiderIO is also
- * called "Raider.IO".
+ * Whether an add-on of a list is installed. Also compares names and folders, because it may come from another
+ * catalogue. For example, RaiderIO is also called "Raider.IO".
  */
 export function isAddonInstalled(
   { provider, externalId, name }: ExportedAddonEntry,

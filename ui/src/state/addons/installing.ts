@@ -166,7 +166,7 @@ export const installAll = (
   tell?: Parameters<typeof forEach<WantedAddon>>[3],
 ) => forEach(wanted, 8, (addon) => installInto(client, addon), tell);
 
-/** The same with a message that counts: "Cloning addons… 3/8 done (Questie installed)". */
+/** Installs several add-ons and shows a message that counts: "Cloning addons… 3/8 done (Questie installed)". */
 const installCounting = (client: WowClient, wanted: WantedAddon[], tell: Tell, doing: string, done: string) =>
   installAll(client, wanted, (count, { name }, end) =>
     tell(`${doing} addons… ${count}/${wanted.length} done (${name} ${end === "done" ? done : end})`),

@@ -13,7 +13,7 @@ import { hasTreesFor } from "./trees";
 // next day.
 
 export interface Build extends Omit<ArmoryBuildSave, "stats" | "code" | "talents"> {
-  /** The same for all steps of one build. */
+  /** All steps of one build have the same id. */
   id: string;
   talents: TalentBuild;
   /**

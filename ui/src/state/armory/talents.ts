@@ -146,7 +146,7 @@ export interface PlanRow {
   treeName: string;
   key: string;
   node: TalentNode;
-  /** The first point has the number 1. */
+  /** The numbers of the first and last point of this row. The character's first point has the number 1. */
   startStep: number;
   endStep: number;
   startLevel: number;

@@ -117,7 +117,7 @@ export const changeGuide = (ask: Ask, told = "", expected?: GuideStatePayload): 
     if (told && !syncNote) showInfo(told);
   });
 
-/** The same for the character that is shown. */
+/** Sends a change that the player made to the guide of the character that is shown. */
 export async function changeCharacter(
   ask: (client: WowClient, characterId: string) => Promise<GuideStatePayload>,
   told = "",
@@ -175,7 +175,7 @@ export async function poll(): Promise<void> {
     if (!playing || playing === read.lastCharacterId) return;
     rememberSeen(await askFor(client, (client) => desktopApi.selectGuideCharacter(client, playing)));
   } catch {
-    // The next regular check tries it again.
+    // After a failure, the next regular check tries it again.
   }
 }
 

@@ -87,7 +87,7 @@ export const hasOutgrown = computed(() => {
 
 // --- What the player marks ---
 
-/** Shown until the core has answered. */
+/** Marks a step of the guide. The page shows the mark at once, before the core has answered. */
 export async function mark(step: GuideStep, status: StepState): Promise<void> {
   const [known, marked] = [state.value, character.value];
   if (!known || !marked) return;

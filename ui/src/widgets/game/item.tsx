@@ -125,9 +125,9 @@ interface ItemLinkProps extends ItemProps {
   showIcon?: boolean;
   iconSize?: number;
   className?: string;
-  /** Drawn below the name, beside the icon. */
+  /** What is drawn below the item's name, beside the icon. */
   below?: ComponentChildren;
-  /** Drawn in place of the name. */
+  /** What is drawn in place of the item's name. */
   children?: ComponentChildren;
   /** Called when the item's data were loaded for this link. */
   onResolved?: (item: CodexItem) => void;

@@ -84,7 +84,7 @@ interface SpellLinkProps extends SpellProps {
   showIcon?: boolean;
   iconSize?: number;
   className?: string;
-  /** Drawn in place of the name. */
+  /** What is drawn in place of the spell's name. */
   children?: ComponentChildren;
 }
 

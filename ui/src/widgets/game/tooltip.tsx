@@ -77,7 +77,7 @@ interface LinesProps {
   name: string;
   /** Set if every line describes an effect, as for spells. */
   allEffects?: boolean;
-  /** Drawn if no lines are known. */
+  /** What is drawn in a tooltip of which no lines are known. */
   children?: ComponentChildren;
 }
 
