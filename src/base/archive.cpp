@@ -118,7 +118,7 @@ ArchiveEntry read_entry(Fields& fields) {
     return entry;
 }
 
-// Entries that share their data make gigabytes of a few kilobytes.
+// Refuses archives whose entries share their data: a few kilobytes could become gigabytes.
 bool overlap(const std::vector<ArchiveEntry>& entries) {
     std::vector<std::pair<std::uint64_t, std::uint64_t>> places;
     for (const auto& entry : entries) places.emplace_back(entry.headerOffset, entry.packedSize);
@@ -191,7 +191,7 @@ Archive::~Archive() {
     if (file_ >= 0) ::close(file_);
 }
 
-// Less than `count` only at the end of the archive.
+// Returns fewer than `count` bytes only at the end of the archive.
 std::string_view Archive::read_at(std::uint64_t offset, std::size_t count, std::string& room) const {
     if (offset > size_) throw DamagedArchive("The archive is damaged");
     count = static_cast<std::size_t>(std::min<std::uint64_t>(count, size_ - offset));
@@ -227,7 +227,8 @@ void Archive::read_directory() {
         }
     }
 
-    // Something may stand before the archive, such as the program that unpacks it; no offset counts that.
+    // Other bytes may precede the archive, such as the program that unpacks it. The offsets in the archive do
+    // not count them.
     if (directory.size > directory.end || directory.offset > directory.end - directory.size)
         throw DamagedArchive("The archive is damaged");
     const auto start = directory.end - directory.size - directory.offset;
@@ -243,10 +244,10 @@ void Archive::read_directory() {
 }
 
 bool Archive::fits_into(const fs::path& folder) const {
-    constexpr std::uint64_t block = 4096;  // which even the smallest file takes
+    constexpr std::uint64_t block = 4096;  // even the smallest file takes so much of the disk
     std::error_code unknown;
     const auto space = fs::space(folder, unknown);
-    if (unknown || space.capacity == 0) return true;  // some disks of the network do not tell
+    if (unknown || space.capacity == 0) return true;  // some network disks do not tell their free space
     auto left = space.available;
     for (const auto& entry : entries_) {
         if (entry.size > left) return false;
@@ -274,7 +275,8 @@ void Archive::read(const ArchiveEntry& entry, const std::function<void(std::stri
     header.take_bytes(18);
     const std::size_t nameSize = header.take<std::uint16_t>();
     const std::size_t headerSize = localHeaderSize + nameSize + header.take<std::uint16_t>();
-    // The name stands in the archive twice. No checksum holds it: damage in one of them would go unnoticed.
+    // The archive has each name twice. Names have no checksum, so damage is only noticed by comparing the
+    // two.
     const auto name = header.take_bytes(nameSize);
     if (name != entry.name && decoded_name(name, flags & flagUtf8) != entry.name)
         throw DamagedArchive("The archive is damaged");

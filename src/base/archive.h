@@ -32,9 +32,9 @@ struct ArchiveEntry {
     bool is_folder() const { return name.ends_with('/') || name.ends_with('\\'); }
 };
 
-// The names of an entry's path, one after the other, "." and ".." resolved. Nothing when it leads out of the
-// archive, read as a path of Windows on every system, or lies deeper than the game could open: small archives
-// of endless folders would fill disk and memory.
+// The names of an entry's path, one after the other, "." and ".." resolved. Returns nullopt if the path leads
+// out of the archive (on every system it is also read as a path of Windows), or lies deeper than the game
+// could open: a small archive of endless folders would fill disk and memory.
 std::optional<std::vector<std::string>> safe_path(const ArchiveEntry& entry);
 
 // Reads a zip archive. The list of entries is read once; the functions may then be called from many threads
@@ -56,10 +56,11 @@ public:
     // Whether the disk of a folder has room for everything in the archive.
     bool fits_into(const fs::path& folder) const;
 
-    // The content of an entry, checked against its checksum. All three throw DamagedArchive.
+    // The content of an entry, checked against its checksum. This function and the next two throw
+    // DamagedArchive.
     std::string read(const ArchiveEntry& entry) const;
     void read(const ArchiveEntry& entry, const std::function<void(std::string_view piece)>& take) const;
-    // Creates or empties the target and fills it. Throws FileFailure as well.
+    // Writes the content into the target, which is created or emptied first. Also throws FileFailure.
     void extract(const ArchiveEntry& entry, const fs::path& target) const;
 
 private:
@@ -82,8 +83,8 @@ struct ArchiveItem {
 };
 
 // Everything below a folder, each folder before its contents and by name, so that equal folders give equal
-// lists. Links are followed, but never into a folder that holds them; what is neither file nor folder, or
-// lies on a disk that does not answer, is left out. `prefix` goes before each name. Throws FileFailure when a
+// lists. Links are followed, except into a folder that contains the link. Devices, sockets and whatever lies
+// on a disk that does not answer are left out. `prefix` goes before each name. Throws FileFailure when a
 // folder cannot be listed.
 std::vector<ArchiveItem> items_below(const fs::path& folder, const std::string& prefix = "");
 

@@ -9,8 +9,8 @@
 
 namespace tallowick {
 
-// Reads from CBOR (RFC 8949) what it is asked for and skips the rest. A read that does not succeed leaves the
-// item in its place.
+// Reads from CBOR (RFC 8949) what it is asked for and skips the rest. If a read fails, the next one begins at
+// the same item.
 class CborReader {
 public:
     explicit CborReader(std::string_view bytes) : at_(bytes.data()), end_(at_ + bytes.size()) {}
@@ -19,9 +19,8 @@ public:
     std::optional<std::uint64_t> cbor_read_number();   // also floating ones, rounded; nothing below zero
     std::optional<std::string_view> cbor_read_text();  // bytes, texts and numbers; lives until the next one
 
-    // Calls `read(key)` for each entry of the map that comes next, to take its value; false from it ends the
-    // reading. False when the map was not read to its end. Anything but a map is passed over, as one without
-    // entries.
+    // Calls `read(key)` for each entry of the next map, to take the entry's value. If `read` returns false,
+    // reading ends, and so this returns false. If the next item is no map, it is skipped like an empty one.
     template <class Read>
     bool cbor_read_map(Read read) {
         const char* start = at_;
@@ -40,8 +39,8 @@ public:
         return true;
     }
 
-    // The same in two steps, for readers that share a map that fills all bytes. False when the next entry
-    // lies at `until` or behind it, true at the end.
+    // The same in two steps, for several readers that share one large map. Returns false if the next entry
+    // begins at `until` or behind it, true at the map's end.
     bool cbor_enter_map();
     template <class Read>
     bool cbor_read_entries(Read read, const char* until) {

@@ -14,8 +14,8 @@ inline std::uint64_t unix_time_secs() {
     return static_cast<std::uint64_t>(std::chrono::duration_cast<std::chrono::seconds>(time).count());
 }
 
-// Tells how old something is: it goes on while the machine sleeps, unlike std::chrono::steady_clock, and
-// nobody can set it.
+// A clock to tell how old something is. Unlike std::chrono::steady_clock it goes on while the machine sleeps,
+// and unlike the system's time nobody can set it.
 struct SleeplessClock {
     using duration = std::chrono::nanoseconds;
     using time_point = std::chrono::time_point<SleeplessClock, duration>;
@@ -27,7 +27,7 @@ struct SleeplessClock {
     }
 };
 
-// Files and services say 0 where they know no time.
+// Some files and services write 0 if they do not know the time.
 inline std::optional<std::uint64_t> known_time(std::uint64_t seconds) {
     return seconds == 0 ? std::nullopt : std::optional(seconds);
 }

@@ -45,7 +45,7 @@ std::error_code replace_damaged_file(const fs::path& path, std::string_view byte
     try {
         NewFile file(path);
         file.append(bytes);
-        file.finish();  // before anything is renamed: the disk may be full
+        file.finish();  // written before anything is renamed, since the disk may be full
         if (const auto error = keep_damaged_file(path)) return error;
         file.keep();
         return {};

@@ -9,13 +9,14 @@ namespace tallowick {
 // Renames the file to "<name>.bad", so that the next write does not destroy it.
 std::error_code keep_damaged_file(const fs::path& path);
 
-// Writes a file in the place of one that did not parse, which is kept as above. On failure that one stays.
+// Replaces a file that did not parse with this text and keeps the old file as "<name>.bad". If that fails,
+// the old file stays where it is.
 std::error_code replace_damaged_file(const fs::path& path, std::string_view bytes);
 
-// What was kept since the last call, under the names that it has now: the player has to hear of it.
+// The ".bad" files that were kept since the last call, so that the player can be told.
 std::vector<fs::path> take_kept_files();
 
-// The same for files that are there and could not be opened, such as those of another user: each once.
+// The files that exist but could not be opened, such as those of another user. Each is told once.
 void note_closed_file(const fs::path& path);
 std::vector<fs::path> take_closed_files();
 

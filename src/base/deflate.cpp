@@ -16,7 +16,8 @@
 namespace tallowick {
 namespace {
 
-// Small enough to keep all processors busy with one large file, large enough to lose nothing of the ratio.
+// The size of a piece: small enough to keep all processors busy with one large file, and large enough to
+// compress as well as the whole file.
 constexpr std::size_t pieceSize = 1 << 20;
 constexpr std::size_t mostWaiting = 32;  // batches
 
@@ -48,8 +49,9 @@ std::string deflated(std::string_view bytes, int level) {
 }
 
 // libdeflate ends each stream with a block marked as the last. To let another piece follow, that mark is
-// cleared and an empty stored block fills up the byte. Where the last block begins only inflating can tell;
-// that costs a quarter of the compression, which is still twice as fast as a library that joins by itself.
+// cleared and an empty stored block fills up the byte. To find where the last block begins, the stream is
+// unpacked again. That takes a quarter of the time for compressing, and it is still twice as fast as a
+// library that can join streams.
 void open_end(std::string& data, std::size_t contentSize) {
     thread_local std::string content;
     z_stream stream{};
@@ -110,7 +112,7 @@ std::vector<Batch> batches_of(const std::vector<fs::path>& files, ByteRange rang
     return batches;
 }
 
-// Valid until the next piece is read on this thread.
+// Reads a piece. The result is valid until this thread reads the next one.
 std::string_view read_piece(const fs::path& path, const Piece& piece) {
     thread_local std::string room;
     const OpenFile file(path, O_RDONLY);
@@ -124,7 +126,7 @@ std::string_view read_piece(const fs::path& path, const Piece& piece) {
         if (count > 0) done += static_cast<std::size_t>(count);
     }
     if (count < 0) throw FileFailure(Step::read, path, last_error());
-    // Pieces of the file that was there before and of the one that took its place would make neither.
+    // If the file was replaced meanwhile, pieces of the old and the new file would be mixed.
     struct stat status{};
     const bool replaced = ::fstat(file.number, &status) != 0 || status.st_ino != piece.identity;
     if (replaced || done < piece.size)
@@ -144,7 +146,8 @@ DeflatedPiece deflate_piece(const std::vector<fs::path>& files, const Piece& pie
 
 using DeflatedBatch = std::vector<DeflatedPiece>;
 
-// Puts what several threads bring back into order. A thread that is far ahead waits, so that little is held.
+// Puts the results of several threads back into order. A thread that is far ahead waits, so that few results
+// are in memory.
 class InOrder {
 public:
     explicit InOrder(const std::function<void(const DeflatedPiece&)>& take) : take_(take) {}

@@ -22,24 +22,24 @@ struct DeflatedPiece {
     std::uint32_t crc;
 };
 
-// The bytes of a file that are packed: usually all.
+// Which bytes of a file are packed. The default is all of them.
 struct ByteRange {
     std::uint64_t begin = 0, end = UINT64_MAX;
 };
 
 // Compresses files on all processors and hands their pieces to `take`, one at a time and in order. The result
 // depends on the contents alone. A few dozen pieces are in memory, however large the files. An empty path
-// stands for no content at all. Throws FileFailure, and what `take` throws.
+// stands for an empty file. Throws FileFailure, and what `take` throws.
 void deflate_files(const std::vector<fs::path>& files, int level,
     const std::function<void(const DeflatedPiece&)>& take, std::size_t threads = worker_threads(),
     ByteRange range = {});  // of each file
 
-// Packs a file as gzip. What is written to it meanwhile is left out. The target appears whole or not at all.
-// Throws FileFailure.
+// Packs a file as gzip. Bytes that are written to the file meanwhile are left out. The target appears whole
+// or not at all. Throws FileFailure.
 void gzip_file(const fs::path& file, const fs::path& target, int level,
     std::size_t threads = worker_threads(), ByteRange range = {});
 
-// The checksum of two contents in a row, from those of each.
+// The checksum of two texts one after the other, calculated from the checksums of both.
 std::uint32_t joined_crc(std::uint32_t first, std::uint32_t second, std::uint64_t secondSize);
 
 // Unpacks one raw deflate stream. `more` gives the next piece of it, empty at the end; `take` gets the

@@ -7,7 +7,8 @@ namespace tallowick {
 FileStamps::Stamp FileStamps::stamp_of(const fs::path& path) {
     struct stat status{};
     if (::stat(path.c_str(), &status) != 0) return {};
-    // The time of the last change, which no program can set, as it can that of the last writing.
+    // The time of the last change (ctime). Programs can set the time of the last writing (mtime), but not
+    // this one.
     return {status.st_ino, status.st_size, status.st_ctim.tv_sec, status.st_ctim.tv_nsec};
 }
 

@@ -13,7 +13,8 @@
 
 namespace tallowick {
 
-// What files and folders looked like before they were read. While they still do, what was made of them holds.
+// The sizes and times of files and folders before they were read. As long as these are the same, results that
+// were made from the files are still right.
 class FileStamps {
 public:
     void add(fs::path path);
@@ -34,8 +35,8 @@ private:
     std::vector<std::pair<fs::path, Stamp>> stamps_;
 };
 
-// What was made of each file, until the file changes: some have a hundred megabytes, of which little is
-// wanted. Where `make` gives nothing, because the file is not finished, what was made before it stays.
+// Keeps the result that `make` made from each file until the file changes, since some have a hundred
+// megabytes. If `make` returns nothing because the file is not finished yet, the earlier result stays.
 template <class Made>
 class MadeOfFiles {
 public:

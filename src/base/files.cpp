@@ -19,7 +19,7 @@
 namespace tallowick {
 namespace {
 
-// Puts the file's bytes at the start of `room`, which grows where they do not fit, and gives their number.
+// Reads the file to the start of `room`, which grows if needed, and returns the number of bytes.
 std::size_t read_whole(const fs::path& path, std::string& room, std::error_code& error,
     std::size_t most = std::string().max_size() - 1) {
     error.clear();
@@ -35,8 +35,8 @@ std::size_t read_whole(const fs::path& path, std::string& room, std::error_code&
         return std::size_t(0);
     };
     if (static_cast<std::size_t>(status.st_size) > most) return refuse();
-    const auto expected =
-        static_cast<std::size_t>(status.st_size) + 1;  // one more, to meet the end in one read
+    // One more byte, so that a single read also sees the end of the file.
+    const auto expected = static_cast<std::size_t>(status.st_size) + 1;
     if (room.size() < expected) {
         room.reserve(expected);
         prefer_large_pages(room.data(), expected);
@@ -49,7 +49,7 @@ std::size_t read_whole(const fs::path& path, std::string& room, std::error_code&
         if (count < 0) error = last_error();
         if (count <= 0) break;
         size += static_cast<std::size_t>(count);
-        if (size + 1 == expected) break;  // files of the system's own making tell no size: those are read on
+        if (size + 1 == expected) break;  // files in /proc tell no size and are read to their end
         if (size > most) return refuse();
         if (size == room.size()) room.resize(2 * size);
     }
@@ -145,7 +145,7 @@ void remove_whole(const fs::path& path) {
     std::error_code locked, ignored;
     fs::remove_all(path, locked);
     if (!locked || fs::is_symlink(path, ignored)) return;
-    // Players lock folders of their settings, which then let nothing go.
+    // Some players make folders of their settings read-only. Nothing in them could be removed.
     const auto unlock = [&](const fs::path& folder) {
         fs::permissions(folder, fs::perms::owner_all, fs::perm_options::add, ignored);
     };
@@ -159,7 +159,7 @@ void remove_whole(const fs::path& path) {
 std::error_code replace_folder(const fs::path& target, const fs::path& replacement) {
     std::error_code error = flush_disk_of(replacement), ignored;
     if (error) return error;
-    // Where the disk can exchange names, there is no moment without a folder.
+    // If the disk can exchange two names, there is a folder at every moment.
     if (::renameat2(AT_FDCWD, replacement.c_str(), AT_FDCWD, target.c_str(), RENAME_EXCHANGE) == 0) {
         flush(target.parent_path());
         remove_whole(replacement);

@@ -8,8 +8,8 @@
 
 #include "text.h"
 
-// Texts with places to fill: `fill("{} of {}", done, all)`. A place that comes several times has a name, such
-// as "{code}". The compiler counts the places; any other braces stay as they are.
+// Texts with places that are filled: `fill("{} of {}", done, all)`. A place that comes several times has a
+// name, such as "{code}". The compiler counts the places; any other braces stay as they are.
 namespace tallowick {
 
 // The first place with its braces; empty when there is none.

@@ -28,7 +28,7 @@ std::string to_gzip(std::string_view bytes, int level) {
     const Compressor compressor(libdeflate_alloc_compressor(level));
     if (!compressor) throw std::bad_alloc();
     const auto most = libdeflate_gzip_compress_bound(compressor.get(), bytes.size());
-    const std::unique_ptr<char[]> room(new char[most]);  // what is not written to costs no memory
+    const std::unique_ptr<char[]> room(new char[most]);  // pages that are never written to take no memory
     return {
         room.get(), libdeflate_gzip_compress(compressor.get(), bytes.data(), bytes.size(), room.get(), most)};
 }

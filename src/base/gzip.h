@@ -9,7 +9,7 @@ namespace tallowick {
 
 std::string to_gzip(std::string_view bytes, int level);
 
-// Nothing when the stream is damaged or holds more than `most` bytes.
+// Unpacks a gzip stream. Returns nullopt if it is damaged or holds more than `most` bytes.
 std::optional<std::string> from_gzip(std::string_view stream, std::size_t most);
 
 }  // namespace tallowick

@@ -25,7 +25,7 @@ struct CloseFile {
 };
 using File = std::unique_ptr<std::FILE, CloseFile>;
 
-// As libcurl itself reads them, so that no address passes for another host's.
+// libcurl itself takes the address apart, so that both always see the same host.
 struct Origin {
     std::string scheme, host, port;
     bool operator==(const Origin&) const = default;
@@ -91,7 +91,7 @@ public:
     std::future<HttpResponse> answer() { return answer_.get_future(); }
 
     void prepare();
-    // True when the answer sent us elsewhere and the transfer has to run once more.
+    // Returns true if the answer is a redirect, and the transfer has to run again.
     bool redirected();
     void finish(CURLcode code);
     void fail(const HttpFailure& failure);
@@ -109,7 +109,7 @@ private:
     HttpRequest request_;
     HttpResponse response_;
     std::promise<HttpResponse> answer_;
-    std::exception_ptr thrown_;  // where a piece was taken, and given to the caller
+    std::exception_ptr thrown_;  // thrown while a piece was taken; the caller gets it
     CURL* handle_ = curl_easy_init();
     curl_slist* headers_ = nullptr;
     File input_, output_;
@@ -143,9 +143,11 @@ void Transfer::prepare() {
     set(CURLOPT_PRIVATE, this);
     set(CURLOPT_URL, request_.url.c_str());
     set(CURLOPT_PROTOCOLS_STR, "http,https");
-    set(CURLOPT_DEFAULT_PROTOCOL, "none");  // else an address without a scheme is asked in the clear
+    // By default libcurl asks an address without a scheme over plain HTTP.
+    set(CURLOPT_DEFAULT_PROTOCOL, "none");
     set(CURLOPT_NOSIGNAL, 1L);
-    set(CURLOPT_QUICK_EXIT, 1L);  // else one given up holds all others until the name server answers
+    // By default a request that was given up holds all others until the name server answers.
+    set(CURLOPT_QUICK_EXIT, 1L);
     set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
     set(CURLOPT_ACCEPT_ENCODING, "");
     // After the machine has slept or changed its network, open connections are silent for ever. Only those of
@@ -162,12 +164,13 @@ void Transfer::prepare() {
     set(CURLOPT_NOPROXY, hosts_without_proxy().c_str());
 
     curl_slist_free_all(headers_);
-    // Empty ones take back what libcurl adds to a body by itself.
+    // Empty headers remove those that libcurl adds to a body by itself.
     headers_ = curl_slist_append(nullptr, "Expect:");
     headers_ = curl_slist_append(headers_, "Content-Type:");
     for (const auto& [name, value] : request_.headers) {
         const auto line = value.empty() ? name + ";" : name + ": " + value;
-        const bool broken = line.find_first_of("\r\n") != line.npos;  // what follows would be another header
+        // Text behind a line break would become another header.
+        const bool broken = line.find_first_of("\r\n") != line.npos;
         if (broken) throw HttpFailure(Cause::address, false, "a header cannot be used");
         headers_ = curl_slist_append(headers_, line.c_str());
     }
@@ -222,7 +225,7 @@ void Transfer::set_body() {
 
 void Transfer::read_header(std::string_view line) {
     if (line.starts_with("HTTP/")) {
-        // A new status line also follows an interim answer or a proxy's.
+        // There can be several status lines: after an interim answer, or after the answer of a proxy.
         response_.headers.clear();
         long status = 0;
         curl_easy_getinfo(handle_, CURLINFO_RESPONSE_CODE, &status);
@@ -234,7 +237,7 @@ void Transfer::read_header(std::string_view line) {
     response_.headers.emplace_back(trim_ascii(line.substr(0, colon)), trim_ascii(line.substr(colon + 1)));
 }
 
-// False stops the transfer.
+// Takes a piece of the answer's body. False stops the transfer.
 bool Transfer::take_piece(std::string_view piece) {
     if (is_redirect()) return true;
     try {
@@ -268,7 +271,7 @@ bool Transfer::write(std::string_view bytes) {
     return std::fwrite(bytes.data(), 1, bytes.size(), output_.get()) == bytes.size();
 }
 
-// What was in memory until now goes first.
+// Opens the target file and first writes the bytes that were kept in memory until now.
 bool Transfer::open_target() {
     output_.reset(std::fopen(request_.saveTo.c_str(), "wbe"));
     createdTarget_ = output_ != nullptr;

@@ -38,7 +38,7 @@ struct HttpRequest {
     std::function<void(std::uint64_t received, std::optional<std::uint64_t> length)> progress = {};
 
     std::chrono::seconds connectLimit{20};
-    std::chrono::seconds silenceLimit{90};  // the longest time without a byte, or with a few now and then
+    std::chrono::seconds silenceLimit{90};  // the longest time with less than 100 bytes a second
     std::optional<std::chrono::milliseconds> timeLimit = {};  // for the whole exchange, none by default
     std::uint64_t largestBody = 128 << 20;                    // in bytes; a longer one breaks off
 };
@@ -53,8 +53,8 @@ struct HttpResponse {
     std::optional<std::string> header(std::string_view name) const;
 };
 
-// No usable answer arrived. The text is a cause to put behind a sentence: it never holds the address, which
-// may carry a secret.
+// Thrown if no usable answer arrived. The text is the cause, to be put behind a sentence. It never contains
+// the address, which may have a secret in it.
 class HttpFailure : public std::runtime_error {
 public:
     enum class Cause { address, dns, connect, tls, timeout, closed, redirects, length, file, cancelled };

@@ -131,7 +131,7 @@ void JsonReader::skip_number() {
 }
 
 JsonNumber JsonReader::read_number(std::string_view expected) {
-    // Most numbers are short and whole: those are known as soon as their digits are passed.
+    // Most numbers are short and whole. Their value is known once their digits were read.
     std::uint64_t digits = 0;
     const char* behind = at_;
     for (; behind != end_ && is_digit(*behind); ++behind) digits = digits * 10 + (*behind - '0');
@@ -449,7 +449,8 @@ template void JsonWriter::floating(float value);
 template void JsonWriter::floating(double value);
 
 void JsonWriter::string(std::string_view value) {
-    // Without an exit inside, the loop looks at many characters at once; not so if the sum were a bool.
+    // The loop has no exit inside, so that the compiler can look at many characters at once. With a bool in
+    // place of the sum it does not.
     unsigned char special = 0;
     for (const char character : value)
         special |= static_cast<signed char>(character) < 0x20 || character == '"' || character == '\\';

@@ -23,8 +23,8 @@ struct Secrets {
     std::string (*protect)(std::string_view plain);
     bool (*unprotect)(std::string_view kept, std::string& plain);  // false when it cannot be read back
 
-    // Such texts by their keys. Each is written again as it stood where there is nothing new: its key may
-    // return.
+    // Protected texts that could not be read, by their keys. If there is no new value, the old text is
+    // written again: the key that opens it may come back.
     std::map<std::string, std::string, std::less<>> unread = {};
 };
 
@@ -57,7 +57,7 @@ public:
     bool next_key(std::string_view& key);  // false at the closing brace; the key lives until the next call
     bool begin_array(std::string_view expected = {});  // with `expected`, anything else fails
     bool next_element();                               // false at the closing bracket
-    void end_array_early();                            // no element may follow: the record has no more fields
+    void end_array_early();  // fails if there are more elements than the record has fields
 
     void finish();           // only white space may follow
     std::string_view raw();  // the text of the coming value, which is taken

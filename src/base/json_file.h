@@ -10,8 +10,8 @@
 
 namespace tallowick {
 
-// A file that holds one value. It is read afresh on every use and replaced whole. Of a damaged one, what
-// still reads takes its place, and the file itself is kept beside it.
+// A file that holds one value. It is read again on every use and replaced as a whole. If the file is damaged,
+// it is replaced by the parts that can still be read, and the damaged file is kept beside it.
 template <class Content>
 class JsonFile {
 public:
@@ -26,12 +26,12 @@ public:
         return content;
     }
 
-    // The same for who must know whether there is a file that cannot be opened.
+    // The same, but `error` tells whether there is a file that cannot be opened.
     Content read(std::error_code& error) {
         const auto text = read_text(error);
         if (auto content = parse(text)) return std::move(*content);
         const std::lock_guard guard(lock());  // another thread may have mended it by now
-        std::error_code unwritten;            // and what cannot be mended on the disk still reads
+        std::error_code unwritten;  // if the disk takes no mended file, the caller still gets the value
         return open(unwritten).content;
     }
 
@@ -52,7 +52,7 @@ private:
         Content content;
     };
 
-    // Of all files with such a content. It is never held across a wait on the network.
+    // One lock for all files with this type of content. It is never held during a wait for the network.
     static std::mutex& lock() {
         static std::mutex lock;
         return lock;

@@ -7,14 +7,14 @@
 // part in filling 100 MB for the first time can take longer than reading a file of that size.
 namespace tallowick {
 
-// For new memory from elsewhere.
+// Asks for large pages for memory that was allocated elsewhere and is still empty.
 void prefer_large_pages(void* start, std::size_t size);
 
-// Gives memory of its own, for blocks of megabytes.
+// Allocates memory in large pages, for blocks of megabytes.
 std::pmr::memory_resource* large_page_memory();
 
-// Gives the system back at its end what was freed until then: the allocator would keep hundreds of megabytes
-// after many small blocks.
+// At the end of its scope, freed memory goes back to the system. Without this the allocator would keep
+// hundreds of megabytes after many small blocks.
 struct ReturnsFreeMemory {
     ~ReturnsFreeMemory();
 };

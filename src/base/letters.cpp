@@ -11,7 +11,8 @@
 namespace tallowick {
 namespace {
 
-// The first character, and the number of its bytes. A byte that begins none stands alone as -1.
+// Returns the first character and the number of its bytes. A byte that begins no character counts as the
+// character -1.
 std::pair<utf8proc_int32_t, std::size_t> first_of(std::string_view text) {
     utf8proc_int32_t character = -1;
     const auto* bytes = reinterpret_cast<const utf8proc_uint8_t*>(text.data());
@@ -48,7 +49,8 @@ std::vector<std::string_view> characters_of(std::string_view text) {
 std::string folded(std::string_view text) {
     const auto isAscii = [](char c) { return static_cast<unsigned char>(c) < 0x80; };
     if (std::ranges::all_of(text, isAscii)) return ascii_lower(text);
-    constexpr utf8proc_int32_t firstIdeograph = 0x3400, lastSyllable = 0xD7FF;  // these have neither
+    // Characters between these have neither letter case nor accents.
+    constexpr utf8proc_int32_t firstIdeograph = 0x3400, lastSyllable = 0xD7FF;
     static const auto common = [] {  // Latin, Greek and Cyrillic letters
         std::vector<std::string> common(0x600);
         for (std::size_t i = 0; i != common.size(); ++i) common[i] = folded_character(static_cast<int>(i));

@@ -9,7 +9,7 @@ namespace tallowick {
 // The characters of a text, each as it is written.
 std::vector<std::string_view> characters_of(std::string_view text);
 
-// As people look for a text and put lists in order: without letter case and accents, so that "емкость" finds
+// The form in which texts are searched and sorted: without letter case and accents, so that "емкость" finds
 // "Ёмкость" and "É" stands beside "E".
 std::string folded(std::string_view text);
 

@@ -23,7 +23,7 @@ constexpr int deepestLevel = 200;
 constexpr std::size_t largestText = std::size_t(1) << 30;
 constexpr std::uint32_t mostWithoutIndex = 16;
 
-// In place of the number of index slots: the entries are a list, so that the key tells the place.
+// Stands in place of the number of index slots if the entries are a list. Their keys then tell their places.
 constexpr std::uint32_t isList = 1;
 
 enum Class : unsigned char { other, blank, word, digit };
@@ -72,7 +72,8 @@ double to_exponent(std::string_view text) {
     return text.starts_with('-') ? -1e18 : 1e18;
 }
 
-// A literal beyond the range is infinite or zero: the place of its first digit that counts tells which.
+// A number beyond the range of a double is infinite or zero. The place of its first digit that is not 0 tells
+// which.
 double out_of_range(std::string_view literal) {
     const auto digits = literal.substr(0, literal.find_first_of("eE"));
     const std::int64_t point = std::min(digits.find('.'), digits.size());
@@ -91,7 +92,7 @@ std::size_t find_slot(std::span<const std::uint32_t> slots, const LuaValue* entr
 
 }  // namespace
 
-// Where texts that are not in the file as they stand, and all tables, live until the file goes.
+// Memory for all tables, and for texts with escapes. It lives as long as the file.
 struct LuaFile::Memory {
     explicit Memory(std::string text)
         : text(std::move(text)), tables(this->text.size() / 8 + 4096, large_page_memory()) {}
@@ -139,7 +140,7 @@ private:
         return {start, static_cast<std::size_t>(at_ - start)};
     }
 
-    // With `keep` false the same bytes are read, but nothing of them stays.
+    // If `keep` is false, the same bytes are read, but nothing is stored.
     template <bool keep>
     bool read_value(LuaValue& value) {
         skip_blanks();
@@ -171,7 +172,7 @@ private:
         return {start, static_cast<std::size_t>(at_++ - start)};
     }
 
-    // Goes on after the plain beginning of a text.
+    // Reads the rest of a text from its first escape on.
     template <bool keep>
     std::string_view read_special_text(const char* start, char quote) {
         bool escaped = false;
@@ -281,7 +282,7 @@ private:
             value.keySize_ = key.size();
             const bool isWanted = keep && (level_ > 1 || is_member(key));
             if (!(isWanted ? read_value<true>(value) : read_value<false>(value))) {
-                position = 0;  // perhaps counted the entry that failed
+                position = 0;  // the entry that failed may have been counted
                 return true;
             }
             if (isWanted) open_.push_back(value);
@@ -382,7 +383,8 @@ const LuaTable* LuaReader::close_table(std::size_t first, bool isList) {
     return table;
 }
 
-// Of equal keys the last value counts. Keys that differ in size or ends, as nearly all do, are not compared.
+// Of equal keys the last value counts. Keys are only compared if their sizes, first and last bytes are equal,
+// which is rare.
 void LuaReader::drop_repeated_keys(std::size_t first) {
     std::uint64_t seen = 0;
     auto kept = open_.begin() + first;

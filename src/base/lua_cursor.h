@@ -11,8 +11,9 @@
 namespace tallowick {
 
 // Walks over saved variables and reads only what the caller asks for, where lua.h would make tables of a
-// hundred megabytes. Nothing is an error: what does not read is nothing, or is passed over, and every loop
-// ends at the text's end. The texts are bytes as the game wrote them; each lives until the next one is read.
+// hundred megabytes. There are no errors: a value that cannot be read is nullopt or is skipped, and every
+// loop ends at the end of the text. The texts are bytes as the game wrote them; each lives until the next one
+// is read.
 class LuaCursor {
 public:
     explicit LuaCursor(const std::string& text, std::size_t from = 0)
@@ -24,9 +25,9 @@ public:
     bool at_string() const { return *at_ == '"' || *at_ == '\'' || is_lua_long_bracket(); }
     bool at_table() const { return *at_ == '{'; }
 
-    // Calls `read(key)` for each entry of the table that comes next; without a key for the entries of a list.
-    // Where it returns false, having read nothing, the value is passed over. False, with the value passed
-    // over, when no table comes.
+    // Calls `read(key)` for each entry of the next table; entries of a list have no key. If `read` returns
+    // false, it has read nothing, and the entry's value is skipped. If the next value is no table, it is
+    // skipped, and this returns false.
     template <class Read>
     bool read_lua_table(Read read) {
         if (!enter_lua_table()) {
@@ -37,8 +38,8 @@ public:
         return true;
     }
 
-    // The same in two steps, for readers that share a long table. False when the next entry lies at `until`
-    // or behind it, true at the table's end.
+    // The same in two steps, for several readers that share one long table. Returns false if the next entry
+    // begins at `until` or behind it, true at the table's end.
     bool enter_lua_table() {
         skip_lua_space();
         return at_table() && ++at_;
@@ -84,7 +85,7 @@ private:
     std::vector<bool> unclosed_;  // by the number of "=": no such long bracket ends behind this place
 };
 
-// Before the value that the text assigns to a global name at the beginning of a line.
+// A cursor before the value that the text assigns to this global name at the beginning of a line.
 std::optional<LuaCursor> find_lua_global_table(const std::string& text, std::string_view name);
 
 }  // namespace tallowick

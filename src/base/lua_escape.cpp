@@ -18,7 +18,7 @@ std::optional<unsigned> hex_digit(char c) {
     return std::nullopt;
 }
 
-// Behind "\u": "{e9}".
+// Reads the number behind "\u", such as "{e9}".
 const char* append_code_point(std::string& text, const char* at, const char* end) {
     std::uint32_t character = 0;
     const auto* closing = std::find(++at, end, '}');

@@ -30,7 +30,8 @@ void remove_unfinished_files(const fs::path& folder) {
 }
 
 NewFile::NewFile(fs::path path) : path_(std::move(path)), beside_(unfinished_name(path_)) {
-    // Others see that it is still written when it is held. Until then they may take it away.
+    // The lock tells other processes that this file is still being written. Before it is locked, they may
+    // remove it.
     for (int attempt = 0; attempt != 3; ++attempt) {
         if (attempt != 0) ::close(file_);
         file_ = ::open(beside_.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
@@ -46,7 +47,8 @@ NewFile::~NewFile() {
     ::unlink(beside_.c_str());
 }
 
-// Small pieces are written together: one call each would cost more than the data.
+// Small pieces are collected and written together, since a system call for each would take longer than the
+// data.
 void NewFile::append(std::string_view bytes) {
     constexpr std::size_t worthWriting = 1 << 18;
     if (waiting_.size() + bytes.size() < worthWriting) {

@@ -9,7 +9,7 @@
 
 namespace tallowick {
 
-// A file that could not be read, created or written. Its text is the system's reason alone.
+// Thrown if a file could not be read, created or written. The text is only the system's reason.
 class FileFailure : public std::runtime_error {
 public:
     enum class Step { read, create, write };
@@ -21,13 +21,13 @@ public:
     std::error_code reason;
 };
 
-// A name of its own beside a file's, for as long as this process has not finished it.
+// The temporary name of a file beside its final place, until this process has finished writing it.
 fs::path unfinished_name(fs::path file);
 
-// Removes what other processes had not finished in a folder when they ended.
+// Removes the unfinished files that other processes left in a folder when they ended.
 void remove_unfinished_files(const fs::path& folder);
 
-// A new file that takes its name only when it is whole; without `keep` nothing is left of it.
+// A new file that gets its name only when it is complete. If `keep` is never called, it is removed.
 class NewFile {
 public:
     explicit NewFile(fs::path path);
@@ -38,7 +38,7 @@ public:
     void append(std::string_view bytes);
     void write_at(std::uint64_t offset, std::string_view bytes);
     std::uint64_t size() const { return size_; }
-    void finish();  // everything is on the disk then: `keep` only gives it the name
+    void finish();  // writes everything to the disk; afterwards `keep` only renames the file
     void keep();
 
 private:

@@ -14,8 +14,8 @@ struct Document {
 
     bool is_sound() const { return reads(whole); }
 
-    // Puts as much of the value into its place as reads there. False when the document does not read with any
-    // of it.
+    // Puts the value, or as much of it as can be read, into its place. Returns false if no part of it can be
+    // read there.
     bool put(JsonValue& place, const JsonValue& value) {
         place = value;
         if (is_sound()) return true;

@@ -115,7 +115,7 @@ struct Record {
     std::array<std::string_view, sizeof...(members)> given;  // empty where the key is the name
 };
 
-// A record that keeps the members to itself that are not named here.
+// A record with further members, which are neither read nor written.
 template <auto... members>
 constexpr Record<members...> part_of_record(Field<members>... fields) {
     return {{fields.words...}, {fields.key...}};
@@ -157,7 +157,8 @@ constexpr auto find_keys(Record<members...> record) {
 
 }  // namespace records
 
-// The keys of a record's fields. Worked out where they are needed: most files only know of the record.
+// The keys of a record's fields. They are calculated only in files that read or write the record, since most
+// files just include it.
 template <Described T>
 constexpr auto keys_of = records::find_keys(describe(Type<T>{}));
 

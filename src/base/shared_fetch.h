@@ -12,7 +12,8 @@ namespace tallowick {
 template <class Value>
 class SharedFetch {
 public:
-    // The kept value when `usable` says so, else what `fetch` brings. No lock is held while it is under way.
+    // Returns the kept value if `usable` accepts it, else the result of `fetch`. No lock is held while that
+    // runs.
     template <class Usable, class Fetch>
     Value get(Usable usable, Fetch fetch) {
         std::promise<Value> promise;
@@ -37,7 +38,7 @@ public:
         }
     }
 
-    // Puts `change(value)` in the place of a value that has arrived.
+    // Replaces the kept value, if there is one, by `change(value)`.
     template <class Change>
     void replace(Change change) {
         std::lock_guard lock(lock_);

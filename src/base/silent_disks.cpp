@@ -42,7 +42,7 @@ std::vector<fs::path> played_mounts() {
 struct Questions {
     std::mutex lock;
     std::condition_variable answered;
-    std::map<fs::path, Clock::time_point> open;  // since when
+    std::map<fs::path, Clock::time_point> open;  // when each question to a disk began
 };
 Questions& questions() {
     static auto& questions = *new Questions;
@@ -51,7 +51,7 @@ Questions& questions() {
 
 void ask(const fs::path& mount) {
     struct statvfs ignored;
-    ::statvfs(mount.c_str(), &ignored);  // no cache answers for the server, as one does for a stat
+    ::statvfs(mount.c_str(), &ignored);  // a stat could be answered from a cache, without the server
     const std::lock_guard guard(questions().lock);
     questions().open.erase(mount);
     questions().answered.notify_all();
@@ -80,7 +80,7 @@ SilentDisks::SilentDisks() {
     std::ranges::copy_if(mounts, std::inserter(mounts_, mounts_.end()), isOpen);
 }
 
-// Followed step by step: the system would touch the disk to tell where a path leads.
+// The path is followed step by step, since the system would touch the disk to tell where it leads.
 bool SilentDisks::hold(const fs::path& path) const {
     constexpr int mostLinks = 40;
     if (mounts_.empty()) return false;

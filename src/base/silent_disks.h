@@ -5,15 +5,15 @@
 
 namespace tallowick {
 
-// Network mounts whose server is away: they hold whoever touches them, for ever. Finding them takes a second
-// at most, and no time where none is mounted.
+// Network disks whose server does not answer. Whoever opens a file there waits for ever. Finding them takes a
+// second at most, and no time if no network disk is mounted.
 class SilentDisks {
 public:
     SilentDisks();
 
     bool exist() const { return !mounts_.empty(); }
 
-    // Whether the path leads to one, by links, too.
+    // Whether the path lies on such a disk, also through links.
     bool hold(const std::filesystem::path& path) const;
 
 private:

@@ -55,7 +55,7 @@ std::optional<Number> parse_whole(std::string_view digits) {
 
 bool contains(std::string_view text, std::string_view part);
 std::vector<std::string_view> split(std::string_view text, char separator);
-std::vector<std::string_view> split_words(std::string_view text);  // what stands between Unicode white space
+std::vector<std::string_view> split_words(std::string_view text);  // the words between Unicode white space
 std::vector<std::string_view> lines_of(std::string_view text);     // without their line ends
 std::string join(const std::vector<std::string>& pieces, std::string_view separator);
 std::string replace_all(std::string_view text, std::string_view part, std::string_view with);

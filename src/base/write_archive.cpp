@@ -40,7 +40,8 @@ public:
         wide_ = wide;
     }
 
-    // The sizes stand before the data, so that a file of several pieces has its header written once more.
+    // The header with the sizes precedes the data. For a file of several pieces it is written again at the
+    // end.
     void add(const DeflatedPiece& piece) {
         entry_.crc = joined_crc(entry_.crc, piece.crc, piece.size);
         entry_.size += piece.size;

@@ -43,7 +43,7 @@ std::string unfold(std::string_view text) {
     return join(lines, " ");
 }
 
-// Takes what follows a backslash.
+// Reads the escape behind a backslash.
 void append_escaped(std::string& text, std::string_view& rest) {
     constexpr std::pair<char, std::size_t> numbers[] = {{'x', 2}, {'u', 4}, {'U', 8}};
     const char sign = rest.front();
@@ -56,7 +56,7 @@ void append_escaped(std::string& text, std::string_view& rest) {
         append_utf8(text, character);
         return rest.remove_prefix(number.size());
     }
-    // At a line's end it joins the next one, whose indentation does not count.
+    // A backslash at the end of a line joins it with the next one, without the indentation of that one.
     if (sign == '\n') return rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
     text += sign == 'n' ? '\n' : sign == 't' ? '\t' : sign;
 }

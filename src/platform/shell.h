@@ -24,7 +24,7 @@ struct PageCall {
 struct ShellEvents {
     std::function<void(PageCall)> called;
     std::function<void()> close_requested;  // the program answers with hide() or quit()
-    std::function<void(std::vector<std::string> arguments)> started_again;  // by a second start, its own
+    std::function<void(std::vector<std::string> arguments)> started_again;  // the arguments of a second start
     std::function<void(std::string item)> tray_chosen;
     // After quit() or restart(): the page has made its last calls. The program finishes what it was asked
     // before and then calls `leave`, from any thread, which ends the process.
@@ -39,7 +39,7 @@ struct TrayItem {
 struct ShellSettings {
     std::string title;
     std::string icon = "/icon.png";      // a page file, for the window, the tray and the desktop's menu
-    std::string background = "#09090b";  // the page's own, shown until it has drawn itself
+    std::string background = "#09090b";  // the page's background, shown until the page has drawn
     int width = 0, height = 0;
     int smallestWidth = 0, smallestHeight = 0;
     std::string content_security_policy;
@@ -56,8 +56,8 @@ public:
     virtual ~Shell() = default;
 
     virtual void emit(std::string_view event, std::string payload) = 0;  // to the page; payload is JSON text
-    virtual void show() = 0;                                             // forward, focused, not minimised
-    virtual void hide() = 0;                                             // minimised where no icon is shown
+    virtual void show() = 0;            // brings the window to the front, with the focus
+    virtual void hide() = 0;            // minimises the window if no icon is shown
     virtual bool has_tray() = 0;        // a click on its icon brings the window forward
     virtual void quit(int status) = 0;  // returns at once; lets the page save, then `page_closed` and the end
     virtual void restart() = 0;         // the same, then starts the program again
@@ -66,7 +66,7 @@ public:
     virtual std::optional<std::filesystem::path> pick_folder() = 0;
     virtual std::optional<std::filesystem::path> pick_file(
         const std::string& filterName, const std::string& extension) = 0;
-    // Where a new file shall lie. The player is asked before another one is replaced.
+    // Asks where a new file shall be saved, and also before another file is replaced.
     virtual std::optional<std::filesystem::path> pick_new_file(const std::string& name) = 0;
     virtual bool notify(const std::string& title, const std::string& body) = 0;
 };

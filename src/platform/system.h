@@ -15,13 +15,14 @@ std::filesystem::path config_home();       // settings, roaming with the user wh
 std::filesystem::path data_home();         // data that stays on this machine
 std::filesystem::path downloads_folder();  // where browsers save
 
-// Turns a secret into bytes that only this user on this machine can turn back, and back. Bytes of another
-// user, of another machine or changed ones give nothing. Protecting throws std::system_error when no key can
-// be kept.
+// Turns a secret into bytes that only this user on this machine can turn back, and back. Returns nullopt for
+// bytes that were changed or come from another user or machine. Protecting throws std::system_error if no key
+// can be saved.
 std::string protect_secret(std::string_view secret);
 std::optional<std::string> unprotect_secret(std::string_view protectedBytes);
 
-// The file that starts this program, where it was at the first call: an update moves it away.
+// The file that starts this program. The answer stays that of the first call, since an update moves the file
+// away.
 const std::filesystem::path& program_path();
 
 // How a start ended, for whoever started this process: an update stays only when it has drawn its window.
@@ -36,14 +37,15 @@ struct Process {
 
 std::vector<Process> running_processes();
 
-// The folder that a variable names to a process, as we reach it: a container has folders of its own. Empty
-// when it names none, or the process is not ours to read.
+// The folder that an environment variable of another process names, as a path that works here: processes in a
+// container see other folders. Empty if there is no such variable, or the process belongs to another user.
 std::filesystem::path folder_named_to(const Process& process, std::string_view variable);
 
-// Settles how this process draws and keeps memory. Comes first of all, while there is one thread.
+// Prepares drawing and memory for this process. Must be called first, before there is a second thread.
 void prepare_process();
 
-// The file that starts when this name is called, with every link followed. Nothing when there is none.
+// The program file that this name starts in a terminal, with all links followed. Returns nullopt if there is
+// none.
 std::optional<std::filesystem::path> find_program(std::string_view name);
 
 // Starts a program and does not wait for it. The environment is added to our own. Throws std::system_error
@@ -51,13 +53,13 @@ std::optional<std::filesystem::path> find_program(std::string_view name);
 void start_program(const std::filesystem::path& program, const std::vector<std::string>& arguments = {},
     const std::map<std::string, std::string>& environment = {});
 
-// Whether any program has the file open to write to it, or, where the disk tells no more, open at all.
+// Whether any program has the file open for writing. Some disks only tell whether it is open at all.
 bool is_open_for_writing(const std::filesystem::path& file);
 
-// Lets everything else on the machine go before this thread and those that it starts from now on.
+// Gives this thread, and threads that it starts later, the lowest priority on the machine.
 void yield_to_other_programs();
 
-// Whether it is an address of the web, of mail or a telephone: the page may have no others opened.
+// Whether it is an address of the web, of mail or of a telephone. The page may open no others.
 bool is_outside_address(const std::string& address);
 
 // Opens an address with the program that the user chose for its kind. Throws std::runtime_error with the

@@ -45,7 +45,8 @@ std::optional<Key> read_key() {
 }
 
 // Two processes may make the first key at once: whoever links first wins, and both read that one. A damaged
-// key opens nothing any more, so it is replaced; one that only cannot be opened just now may return.
+// key is useless, so it is replaced. A key file that just cannot be opened now stays, since it may be
+// readable later.
 Key make_key() {
     const fs::path path = key_path();
     if (OpenFile(path, O_RDONLY).number < 0 && errno != ENOENT) fail(path);

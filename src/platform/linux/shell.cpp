@@ -57,7 +57,8 @@ double window_scaling(const ShellSettings& settings) {
     return std::clamp(text_scaling(), 1.0, std::max(most, 1.0));
 }
 
-// With these words a restart leaves the window as it was: an update must not bring it in front of the game.
+// Arguments for a restart, so that the window stays hidden or minimised if it was: an update must not bring
+// it in front of the game.
 constexpr const char *hiddenWord = "--hidden", *minimisedWord = "--minimised";
 
 class Window : public Shell {
@@ -128,7 +129,8 @@ void Window::open() {
     gtk_widget_set_size_request(
         page_.widget(), int(settings_.smallestWidth * scaling), int(settings_.smallestHeight * scaling));
     gtk_container_add(GTK_CONTAINER(window_), page_.widget());
-    set_background(GTK_WIDGET(window_), settings_.background);  // or it would flash in the theme's grey
+    // Otherwise the window would first flash in the theme's grey.
+    set_background(GTK_WIDGET(window_), settings_.background);
     g_autoptr(GdkPixbuf) icon = load_icon(settings_);
     if (icon) gtk_window_set_icon(window_, icon);
     const auto close = +[](GtkWidget*, GdkEvent*, Window* window) -> gboolean {
@@ -164,13 +166,13 @@ void Window::open() {
 void Window::come_forward(const std::string& startupId) {
     if (isEnding_) return;  // its page is closed, and only what it was asked for is still being done
     if (!startupId.empty()) gtk_window_set_startup_id(window_, startupId.c_str());
-    // Without being asked, window managers find a new place for a window that comes back.
+    // If no place is asked for, window managers put a window that comes back somewhere else.
     if (place_) gtk_window_move(window_, place_->x, place_->y);
     place_.reset();
     wasSeen_ = true;
     gtk_widget_show(GTK_WIDGET(window_));
     gtk_window_deiconify(window_);
-    // Window managers keep a window back that asks for the focus without a moment of the user's doing.
+    // Window managers refuse the focus to a window that does not name the moment of the user's click.
     GdkWindow* surface = gtk_widget_get_window(GTK_WIDGET(window_));
     gtk_window_present_with_time(
         window_, GDK_IS_X11_WINDOW(surface) ? gdk_x11_get_server_time(surface) : GDK_CURRENT_TIME);

@@ -88,7 +88,7 @@ Outcome hand_over(const Address& address, const std::string& message) {
         if (!same_user(connection)) {
             outcome = Outcome::nobody_there;
         } else if (send_all(connection, message) && shutdown(connection, SHUT_WR) == 0) {
-            // One that is too busy to answer in time has the message all the same.
+            // If the other instance is too busy to answer in time, it still has the message.
             const ssize_t received = recv(connection, &answer, 1, 0);
             if (received > 0 || (received < 0 && errno == EAGAIN)) outcome = Outcome::handed_over;
         }
@@ -126,8 +126,8 @@ bool hand_over_to_running_instance(const std::vector<std::string>& arguments) {
     std::string message = own_startup_id() + '\0';
     for (const auto& argument : arguments) message += argument + '\0';
 
-    // The other one may end between the two attempts: then this process is the first after all. Or it has
-    // just begun and does not listen yet.
+    // The other instance may end between the two attempts, and then this process is the first. Or it has just
+    // started and does not listen yet.
     for (int attempt = 0; attempt < 100; ++attempt) {
         const int listener = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
         if (bind(listener, reinterpret_cast<const sockaddr*>(&address.name), address.size) == 0 &&

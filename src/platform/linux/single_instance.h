@@ -11,7 +11,7 @@ namespace tallowick {
 void hear_later_starts(
     std::function<void(std::vector<std::string> arguments, std::string startupId)> started_again);
 
-// Later starts are heard no more: they wait for the end of this process and then open the program anew.
+// Stops listening. Later starts then wait until this process has ended, and open the program themselves.
 void let_later_starts_wait();
 
 }  // namespace tallowick

@@ -30,7 +30,7 @@ namespace tallowick {
 
 namespace {
 
-// A relative path in these variables counts as none.
+// Relative paths in these variables are ignored, as the standard for them says.
 fs::path folder_from(const char* variable, const char* belowHome) {
     const char* value = std::getenv(variable);
     if (value && *value == '/') return value;
@@ -40,10 +40,11 @@ fs::path folder_from(const char* variable, const char* belowHome) {
 
 // The window is drawn without the graphics card. These keep GTK and the web view from starting its driver,
 // which takes as long as all the rest, and from looking for the card, which loads the driver as well. The
-// value tells ours from the player's own: what we start, such as the game, must not have it.
+// value shows that the program set them, and not the player. Programs that are started from here, such as the
+// game, must not inherit it.
 constexpr std::string_view cardVariable = "WEBKIT_WEB_RENDER_DEVICE_FILE";
 constexpr std::array withoutDriver = {"GDK_GL", "WEBKIT_DISABLE_DMABUF_RENDERER", cardVariable.data()};
-constexpr std::string_view forOurselves = "disable for Tallowick";  // GTK takes it word by word
+constexpr std::string_view forOurselves = "disable for Tallowick";  // GTK reads each word of it as an option
 
 std::atomic<int> waitingStarter = -1;  // a socket
 bool starterKnowsClosed = false;
@@ -142,7 +143,7 @@ std::vector<Process> running_processes() {
         Process process;
         if (std::from_chars(id.data(), id.data() + id.size(), process.id).ec != std::errc()) continue;
         const auto name = read_file(entry->path() / "comm");
-        if (!name) continue;  // ended meanwhile
+        if (!name) continue;  // the process has ended meanwhile
         process.name = trim_ascii(*name);
         const std::string arguments = read_file(entry->path() / "cmdline").value_or("");
         for (const auto argument : split(arguments, '\0')) process.arguments.emplace_back(argument);
@@ -170,7 +171,7 @@ void prepare_process() {
         ::fcntl(waitingStarter, F_SETFD, FD_CLOEXEC);
     }
     for (const char* variable : {starterVariable, reportVariable})
-        unsetenv(variable);  // they are for us alone
+        unsetenv(variable);  // programs that are started later must not see them
     // On Wayland the page has to find the card, or it stays empty where screens differ in scale.
     const bool onWayland = std::getenv("WAYLAND_DISPLAY") != nullptr;
     for (const char* variable : withoutDriver) {

@@ -24,7 +24,8 @@ public:
 
     Tray(const ShellSettings& settings, GdkPixbuf* icon, Events events);
 
-    // Some desktops take every icon and show none. Only a panel that shows it will read it anew, in a moment.
+    // Finds out whether the icon is really shown: some desktops accept every icon and show none. Only a panel
+    // that shows the icon reads it again at once.
     void renew_icon();
     bool icon_was_read() const { return iconWasRead_; }
 

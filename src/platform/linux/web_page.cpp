@@ -79,8 +79,8 @@ constexpr const char* bridge = R"js((() => {
 
 bool automated() { return std::getenv("TALLOWICK_AUTOMATION") != nullptr; }
 
-// Connections that were open before a change of the network are silent for ever, and pictures would wait for
-// them. Another proxy closes all.
+// After a change of the network, open connections stay silent for ever, and pictures would wait for them.
+// Setting another proxy closes them.
 void close_connections(GNetworkMonitor*, gboolean, WebKitWebsiteDataManager* storage) {
     for (const auto mode : {WEBKIT_NETWORK_PROXY_MODE_NO_PROXY, WEBKIT_NETWORK_PROXY_MODE_DEFAULT})
         webkit_website_data_manager_set_network_proxy_settings(storage, mode, nullptr);
@@ -95,7 +95,7 @@ WebKitWebContext* make_context() {
     webkit_web_context_set_cache_model(context, WEBKIT_CACHE_MODEL_DOCUMENT_BROWSER);
     webkit_web_context_set_automation_allowed(context, automated());
 
-    // The page need not wait until the system has found its monitor.
+    // Finding the network monitor takes time, and the page need not wait for it.
     on_window_thread([storage = webkit_web_context_get_website_data_manager(context)] {
         g_signal_connect(
             g_network_monitor_get_default(), "network-changed", G_CALLBACK(close_connections), storage);
@@ -145,19 +145,21 @@ void hand_out_when_automated(WebKitWebContext* context, WebKitWebView* view) {
     g_signal_connect(context, "automation-started", G_CALLBACK(started), view);
 }
 
-// Descriptions of add-ons hold relative links; following one would replace the interface with nothing.
+// Descriptions of add-ons contain relative links. Following one would replace the interface by an empty page.
 bool is_the_page(std::string_view address) {
     return address.substr(0, address.find_first_of("?#")) == pageAddress;
 }
 
-// A menu only where there is something to copy or paste: the browser's own words make no sense here.
+// The web view's menu only appears where there is something to copy or paste. Its other entries make no sense
+// here.
 gboolean hide_browser_menu(
     WebKitWebView*, WebKitContextMenu*, GdkEvent*, WebKitHitTestResult* hit, gpointer) {
     return !webkit_hit_test_result_context_is_editable(hit) &&
            !webkit_hit_test_result_context_is_selection(hit);
 }
 
-// Fetched while the first script still runs, but not run before the page asks for them.
+// A header that lets the web view fetch these files while the first script still runs. They only run once the
+// page asks for them.
 std::string early_links(const std::vector<std::string>& files) {
     std::string links;
     for (const auto& file : files) {
@@ -232,7 +234,7 @@ WebPage::WebPage(const ShellSettings& settings, std::function<void(PageCall)> ca
     g_signal_connect(view_, "decide-policy", G_CALLBACK(decide), this);
     const auto loading = +[](WebKitWebView*, WebKitLoadEvent event, WebPage* page) { page->loading(event); };
     g_signal_connect(view_, "load-changed", G_CALLBACK(loading), this);
-    // One that crashes before it shows anything would do so again.
+    // A page that crashed is loaded again, unless it crashed before it showed anything: it would do so again.
     const auto crashed = +[](WebKitWebView*, WebKitWebProcessTerminationReason, WebPage* page) {
         if (!page->committed_) return;
         page->loading(

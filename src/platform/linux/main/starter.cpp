@@ -33,8 +33,9 @@ for show in "zenity --error --no-markup --title Tallowick --text" "kdialog --tit
 done
 )sh";
 
-// Becomes the program. What returns is a process that stays behind until the program reports: nothing when it
-// ended before, or was ended because it took longer than the patience in milliseconds, where that is not -1.
+// This process becomes the program, and a child of it stays behind and waits for the program's report. The
+// function returns in the child: with the report, or with nullopt if the program ended without one or was
+// killed because it took longer than `patience` milliseconds (-1: no limit).
 std::optional<StartReport> become(const fs::path& program, char** arguments, int patience) {
     int ends[2] = {-1, -1};
     ::socketpair(AF_UNIX, SOCK_STREAM, 0, ends);
@@ -57,11 +58,12 @@ std::optional<StartReport> become(const fs::path& program, char** arguments, int
     return reported ? std::optional(StartReport(byte)) : std::nullopt;
 }
 
-// In this order, what a power cut leaves in the folder "update" is not whole and never tried again.
+// Moves the update into the place of the program. The order matters: after a power cut in between, the folder
+// "update" is incomplete and is never started again.
 void keep(const fs::path& update, const fs::path& folder) {
     std::error_code error;
     fs::rename(update / "tallowick", folder / "tallowick", error);
-    if (error) return;  // the next start runs it from there again
+    if (error) return;  // the update stays in its folder, and the next start runs it from there again
     replace_folder(folder / "program", update / "program");
     fs::rename(update / "NOTICES.txt", folder / "NOTICES.txt", error);
     remove_whole(update);
@@ -84,7 +86,8 @@ void wait_once_more(const fs::path& update) {
 int main(int, char** arguments) {
     const auto starter = fs::read_symlink("/proc/self/exe");
     const auto folder = starter.parent_path(), program = folder / "program/tallowick";
-    if (std::getenv(reportVariable)) {  // this is the update, and the old starter waits
+    // This is the starter of the update, and the old one waits for the report.
+    if (std::getenv(reportVariable)) {
         ::execv(program.c_str(), arguments);
         return 127;
     }
