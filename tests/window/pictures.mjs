@@ -10,7 +10,8 @@ const ways = {
   async window(program) {
     await program.click(".client-picker-btn");
     await program.click(".client-item .client-name", "Classic Era");
-    await program.find("button", "Update All");
+    await program.find("button:not(:disabled)", "Update All");
+    await program.find(".nav-item:has(.nav-badge)", "Market");
   },
   async raid(program) {
     await program.click(".nav-item", "Parses");
