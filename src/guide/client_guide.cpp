@@ -13,8 +13,8 @@
 namespace tallowick {
 namespace {
 
-constexpr ByGame<bool> hasOldWorld{
-    .retail = false, .mists = false, .burning_crusade = true, .era = true, .forever = true};
+// Cataclysm, which is expansion 4 in the tables, rebuilt the old world.
+bool has_old_world(Game game) { return facts_of(game).expansion < 4; }
 
 // The quests that only WoW Forever has: their ids begin far above those of the older games.
 bool is_of_forever(std::uint32_t quest) { return quest >= 70'000; }
@@ -71,7 +71,7 @@ void drop_talents(std::vector<GuideClassPlan>& plans) {
 
 // Packs without class plans get those of the program.
 std::vector<GuideClassPlan> class_plans_in(std::optional<Game> game) {
-    if (game && !hasOldWorld[*game]) return {};
+    if (game && !has_old_world(*game)) return {};
     auto plans = load_bundled_class_guides();
     if (game && facts_of(*game).expansion > 1) drop_talents(plans);
     return plans;
@@ -84,7 +84,7 @@ ActiveGuide adapt_to_game(ActiveGuide guide, std::optional<Game> game) {
     if (guide.dataset.classGuides.empty()) guide.dataset.classGuides = class_plans_in(game);
     const auto madeFor = game_of_pack(guide.flavor);
     if (!game || !madeFor || game == madeFor) return guide;
-    if (!hasOldWorld[*madeFor] || !hasOldWorld[*game]) guide.madeFor = facts_of(*madeFor).name;
+    if (!has_old_world(*madeFor) || !has_old_world(*game)) guide.madeFor = facts_of(*madeFor).name;
     if (madeFor != Game::forever || guide.madeFor) return guide;
     if (!guidance_of(guide).is_in_order()) drop_what_only_forever_has(guide);
     if (facts_of(*game).expansion > 1) drop_talents(guide.dataset.classGuides);

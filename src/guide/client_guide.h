@@ -9,9 +9,8 @@
 namespace tallowick {
 
 // Returns the guide for the players of a game; without a game, the guide as it was written. The old world is
-// nearly the same in WoW Forever, Classic Era and Burning Crusade, but all later games have rebuilt it. A
-// guide for WoW Forever loses the quests that only exist there, and its talents if the other game has
-// different ones.
+// nearly the same in all games before Cataclysm, which rebuilt it. A guide for WoW Forever loses the quests
+// that only exist there, and its talents if the other game has different ones.
 ActiveGuide adapt_to_game(ActiveGuide guide, std::optional<Game> game);
 
 }  // namespace tallowick

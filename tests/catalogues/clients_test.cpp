@@ -11,6 +11,7 @@
 #include "catalogue_search.h"
 #include "curseforge_search.h"
 #include "failure_of.h"
+#include "flavors.h"
 #include "github.h"
 #include "played_services.h"
 #include "track_addon.h"
@@ -289,12 +290,14 @@ TEST_F(Clients, SearchWithTheNumberThatCurseForgeHasForTheFlavor) {
         {asked + "5&", ok("{\"data\":[" + mod + "]}")}});
     EXPECT_THAT(search("", "curseforge"), SizeIs(1));
 
+    const auto builtIn = traits_of(Flavor::classic_anniversary).curseforge.builtInTypeId;
     services.play({{"GET /curseforge_keys/api", key_answer},
         {"GET /curseforge/v1/games/1/version-types",
             ok(R"({"data": [{"id": 67408, "slug": "wow-classic", "name": ""},
-                {"id": 73246, "slug": "renamed", "name": ""}]})")}});
+                {"id": )" +
+                std::to_string(builtIn) + R"(, "slug": "renamed", "name": ""}]})")}});
     const auto access = configured_curseforge_key(catalogues);
-    EXPECT_EQ(curseforge_version_type_id(access, Flavor::classic_anniversary), 73246u);
+    EXPECT_EQ(curseforge_version_type_id(access, Flavor::classic_anniversary), builtIn);
 }
 
 TEST_F(Clients, AskTheMirrorForPopularAddons) {
@@ -459,7 +462,8 @@ TEST_F(Clients, ChooseTheArchiveOfAGithubRelease) {
     EXPECT_EQ(chosen(Flavor::classic_era, flavors, all), "C.zip");
     EXPECT_EQ(chosen(Flavor::classic, flavors, all), "M.zip");
     EXPECT_EQ(chosen(Flavor::classic_anniversary, flavors, all),
-        "'a/b' does not include a build for Classic: Burning Crusade in its latest release.");
+        "'a/b' does not include a build for " + std::string(traits_of(Flavor::classic_anniversary).label) +
+            " in its latest release.");
     EXPECT_EQ(chosen(Flavor::forever, flavors, all),
         "'a/b' does not include a build for WoW Forever in its latest release.");
     EXPECT_EQ(chosen(Flavor::retail, flavors, "X.zip release.json"), "X.zip");

@@ -16,9 +16,6 @@ local function play(interface)
     return game:login(interface)
 end
 
-local flavors = { [11509] = "classic_era", [16001] = "forever", [20506] = "classic_anniversary",
-    [50504] = "classic", [120105] = "retail" }
-
 test("a creature is recorded with its traits and place on every client", function()
     for interface in pairs(Game.clients) do
         local game = play(interface)
@@ -31,7 +28,7 @@ test("a creature is recorded with its traits and place on every client", functio
             spawns = { ["Durotar:83:127"] = { zone = "Durotar", x = 41.3, y = 63.7, c = 1 } },
             ts = store.updatedAt }, store.npcs["3100"], interface)
         local realm = game.client.twoNames and "PvP" or "Everlook"
-        same({ flavor = flavors[interface], toc = interface, realm = realm },
+        same({ flavor = game.env.TallowickCompanionCore.getFlavor(), toc = interface, realm = realm },
             pick(store, "flavor toc realm"))
     end
 end)

@@ -6,6 +6,7 @@
 #include <cstdio>
 
 #include "failure_of.h"
+#include "flavors.h"
 #include "players_home.h"
 
 namespace tallowick {
@@ -223,9 +224,9 @@ TEST_F(Launch, TellsBattleNetWhichGameWhereItListens) {
         fs::create_directories(game / folder / "Interface");
     }
     const auto clients = discover_wow_installs({});
+    const std::string anniversary(traits_of(Flavor::classic_anniversary).label);
     ASSERT_EQ(names(clients),
-        (std::vector<std::string>{
-            "Classic Era", "Classic: Burning Crusade", "Retail: Midnight", "WoW Forever"}));
+        (std::vector<std::string>{"Classic Era", anniversary, "Retail: Midnight", "WoW Forever"}));
     EXPECT_EQ(failure_of([&] { launch_wow_client(clients[0]); }),
         "Battle.net was not found. Start Classic Era with the program that installed it.");
 
@@ -241,7 +242,7 @@ TEST_F(Launch, TellsBattleNetWhichGameWhereItListens) {
     const std::pair<std::string, std::string> expected[] = {
         {"[--exec=launch_uid wow_classic_era]", "Battle.net shows Classic Era now. Press Play there."},
         {"[--exec=launch_uid wow_classic_anniversary]",
-            "Battle.net shows Classic: Burning Crusade now. Press Play there."},
+            "Battle.net shows " + anniversary + " now. Press Play there."},
         {"[--exec=launch WoW]", "Launching Retail: Midnight via Battle.net..."},
         {"[--exec=launch WoWF]", "Launching WoW Forever via Battle.net..."}};
     for (std::size_t i = 0; i < clients.size(); ++i) {

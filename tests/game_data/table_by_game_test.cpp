@@ -5,6 +5,8 @@
 #include <filesystem>
 #include <map>
 
+#include "game_facts.h"
+
 namespace tallowick {
 
 using testing::Contains;
@@ -18,6 +20,18 @@ TEST(TableByGame, HasOnlyWhatHoldsForTheGame) {
     EXPECT_THAT(races.of(Game::era), Not(Contains("Draenei")));
     EXPECT_THAT(races.of(Game::forever), Contains("Skyborne"));
     EXPECT_THAT(races.of(std::nullopt), IsEmpty());
+}
+
+// A new game's row often begins as a copy of another one. If both had the same number in combat logs, logs of
+// one game would be read as those of the other.
+TEST(GameFacts, TellTheGamesApart) {
+    std::map<std::string_view, Game> letters;
+    std::map<std::uint32_t, Game> projects;
+    for (const auto game : allGames) {
+        const auto& facts = facts_of(game);
+        EXPECT_EQ(letters.try_emplace(facts.letter, game).first->second, game) << text_of(game);
+        EXPECT_EQ(projects.try_emplace(facts.logProject, game).first->second, game) << text_of(game);
+    }
 }
 
 TEST(TableByGame, KnowsSomethingOfEachGame) {

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "client_guide.h"
+#include "game_facts.h"
 #include "leveling_packs.h"
 #include "official_guide.h"
 #include "sample_steps.h"
@@ -122,7 +123,7 @@ TEST(ClientGuide, HoldsWhatThereIsInTheGame) {
     for (const auto game : allGames) {
         const auto plans = adapt_to_game({}, game).dataset.classGuides;
         EXPECT_EQ(plans.empty(), game == Game::retail || game == Game::mists) << "plans of another world";
-        if (!plans.empty()) EXPECT_EQ(plans[0].specs[0].talents.empty(), game == Game::burning_crusade);
+        if (!plans.empty()) EXPECT_EQ(plans[0].specs[0].talents.empty(), facts_of(game).expansion > 1);
     }
 }
 

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it } from "vitest";
 // @ts-expect-error: the stand-in of our server is plain JavaScript
 import { gearOf, placesFor, rowOfItem } from "../../tests/services/codex_gear.mjs";
+import { expansionOf } from "../src/bridge/flavors";
 import { classesFor, gearSlots, maxLevelFor } from "../src/state/armory/gear";
 import { findGear, rankGear, type Candidate, type Ranked } from "../src/state/armory/picking";
 import { firstPresetFor } from "../src/state/armory/weights";
@@ -66,12 +67,12 @@ const choices: Record<string, Choice> = {
 }; // prettier-ignore
 
 /**
- * In later games, bows are worn in the main hand, and no second weapon fits beside them. Rogues can use axes there, and
- * druids polearms.
+ * What changed with a later expansion: rogues can use axes, and bows are worn in the main hand, without a second weapon
+ * beside them.
  */
-const inLaterGames: Record<string, Choice["hands"]> = {
-  Hunter: ["Bow Gun Crossbow", ""],
-  Rogue: ["Sword Axe Dagger", "Sword Axe Dagger"],
+const changed: Record<string, { since: number; hands: Choice["hands"] }> = {
+  Rogue: { since: 3, hands: ["Sword Axe Dagger", "Sword Axe Dagger", "Bow Gun Crossbow"] },
+  Hunter: { since: 5, hands: ["Bow Gun Crossbow", ""] },
 };
 
 /**
@@ -79,7 +80,7 @@ const inLaterGames: Record<string, Choice["hands"]> = {
  */
 const alsoMade = (className: string, flavor: string): string => {
   if (hasRangedPlace(flavor))
-    return ["Warrior", "Rogue", "Druid"].includes(className) ? "Swiftfoot Ironbound" : "";
+    return ["Warrior", "Rogue", "Druid", "Death Knight"].includes(className) ? "Swiftfoot Ironbound" : "";
   return flavor === "retail" ? "Steadfast" : "";
 };
 
@@ -89,7 +90,8 @@ const cases = flavors.flatMap((flavor) => classesFor(flavor).map(({ name }) => [
 it.each(cases)("a %s of %s is offered what such a player wears", async (className, flavor) => {
   const { armor, made, hands } = choices[className]!;
   const isLater = !hasRangedPlace(flavor);
-  const inHands = (isLater && inLaterGames[className]) || hands;
+  const { since, hands: newHands } = changed[className] ?? { since: Infinity, hands };
+  const inHands = expansionOf(flavor) >= since ? newHands : hands;
   const isAmong = (words: string, name: string) =>
     words.split(" ").some((word) => word && name.includes(word));
   for (const { slot, label } of gearSlots.filter(({ slot }) => !shirtAndTabard.includes(slot))) {

@@ -101,7 +101,7 @@ test("packs are named for the server and for the disk", () => {
   const name = (name: string) => fileNameOf({ name, version: "1.2.0" });
   expect(name("Forever 1–60 (Custom Fork)!")).toBe("forever-1-60-custom-fork-v1.2.0.json");
   expect(name("…")).toBe("leveling-pack-v1.2.0.json");
-  const flavors = ["forever", "classic", "classic_anniversary", "retail_ptr"].map(packFlavorOf);
+  const flavors = ["forever", "classic", "tbc", "retail_ptr"].map(packFlavorOf);
   expect(flavors).toEqual(["forever", "mists", "anniversary", "retail"]);
 });
 
@@ -401,7 +401,7 @@ test("a pack is offered to the server for the game and the sides that its file n
     return [fields.flavor, fields.faction];
   };
   expect(offered("Classic_Era", "Alliance")).toEqual(["classic_era", "alliance"]);
-  expect(offered("classic_anniversary", "Both")).toEqual(["anniversary", "all"]);
+  expect(offered("Classic", "Both")).toEqual(["mists", "all"]);
   expect(offered("vanilla", "horde"), "the game of the selected client").toEqual(["retail", "horde"]);
 });
 

@@ -19,7 +19,7 @@ local EXAMPLES = {
     { 16963, { 11 }, "Increased Defense +%s." },
     { 13966, { 1 }, "Increases your chance to dodge an attack by %s%." },
 }
-local GAMES = { classic_era = true, forever = true, classic_anniversary = true }
+local LAST_EXPANSION = 2 -- later games have general texts for all of this
 local MOST_TRIES = 10
 
 local exampleTip
@@ -41,7 +41,8 @@ local function effectsOf(id)
     return effects
 end
 
-local examples = not core.isEnglish and GAMES[core.getFlavor()] and EXAMPLES or {}
+local hasSentences = tonumber(core.getGame().expansion) <= LAST_EXPANSION
+local examples = not core.isEnglish and hasSentences and EXAMPLES or {}
 local tries = 0
 local learnLater
 

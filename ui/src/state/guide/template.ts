@@ -1,5 +1,5 @@
 import type { ByGame } from "../../bridge/flavors";
-import { flavorTraits, type Game, type WowClient } from "../../bridge/records";
+import { flavorTraits, games, type Game, type WowClient } from "../../bridge/records";
 import { entryOf } from "../keyed";
 
 /** The games that a pack can be for, in the server's words. */
@@ -51,9 +51,12 @@ const help = {
 
 const section = "Valley of Trials (Lv 1–6)";
 
-/** The other games have changed the old world. The names there are the same, but not the coordinates. */
+/**
+ * Whether a pack's game has the old world. Cataclysm, which is expansion 4, rebuilt it: the names there are still the
+ * same, but not the coordinates.
+ */
 export const hasOldWorld = (flavor: string): boolean =>
-  ["forever", "classic_era", "anniversary"].includes(flavor);
+  Object.entries(games).some(([game, { expansion }]) => usualWords[game as Game] === flavor && expansion < 4);
 
 /** A small pack as an example. It can be imported without changes. */
 export function packTemplate({ name, flavor: clientFlavor }: WowClient): object {
