@@ -1,6 +1,6 @@
 // A clock for the program and its page. A test can set it.
 
-import { writeFileSync } from "node:fs";
+import { renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 
 const machine = { x64: "x86_64", arm64: "aarch64" }[process.arch];
@@ -17,7 +17,9 @@ export function playedClock({ folder }) {
   let ahead = 0; // in seconds
   const moveOn = (seconds) => {
     ahead += Math.round(seconds);
-    writeFileSync(file, `+${ahead}`);
+    // The file is replaced at once: a program that reads half a number ends.
+    writeFileSync(`${file}.new`, `+${ahead}`);
+    renameSync(`${file}.new`, file);
   };
   moveOn(0);
   const now = () => Math.floor(Date.now() / 1000) + ahead;
