@@ -31,7 +31,8 @@ foreach(file ${files})
     string(APPEND rows "    {\"/${file}\", {${symbol}, ${size}}},\n")
 endforeach()
 
-file(WRITE ${OUTPUT}/${NAME}.h "#pragma once
+# Written only if it changes. Otherwise a second build would compile and link again whatever includes it.
+file(CONFIGURE OUTPUT ${OUTPUT}/${NAME}.h @ONLY CONTENT "#pragma once
 
 #include <span>
 
