@@ -1,6 +1,7 @@
 -- Plays a moment in the Barrens as the German game tells of it, and writes the companion's saved variables:
 --     lua5.1 tests/companion/german_session.lua <file> [dungeon to leave the game in]
 package.path = "tests/companion/?.lua;" .. package.path
+local files = require "files"
 local Game = require "game"
 
 local target, dungeon = arg[1], arg[2]
@@ -17,6 +18,4 @@ end
 game:logout()
 Game.endTest()
 
-local file = assert(io.open(target, "wb"))
-file:write(game.savedVariables.TallowickCompanion)
-file:close()
+files.write(target, game.savedVariables.TallowickCompanion)

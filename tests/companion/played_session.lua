@@ -1,6 +1,7 @@
 -- Plays an evening with the sample game's characters and writes the companion's saved variables:
 --     lua5.1 tests/companion/played_session.lua <file> [interface number of the client]
 package.path = "tests/companion/?.lua;" .. package.path
+local files = require "files"
 local Game = require "game"
 
 local target, interface = arg[1], tonumber(arg[2]) or 11509
@@ -181,6 +182,4 @@ play("Sylvanas", {
 end)
 
 Game.endTest()
-local file = assert(io.open(target, "wb"))
-file:write(game.savedVariables.TallowickCompanion)
-file:close()
+files.write(target, game.savedVariables.TallowickCompanion)

@@ -2,6 +2,7 @@
 --     lua5.1 tests/companion/strangers_session.lua <file> <interface number of the client> <language>
 -- Only loot awards may have the names Zugrim, Moonbeth, Aggralan and Elaruna: others read all the rest.
 package.path = "tests/companion/?.lua;" .. package.path
+local files = require "files"
 local Game = require "game"
 local names = { "Zugrim", "Moonbeth", "Aggralan", "Elaruna" }
 
@@ -118,6 +119,4 @@ local text = saved.codex.quests["788"].desc
 assert(text == "Well met, <name>! The orc chieftain waits, young <class>.", text)
 search(saved.characters[game:characterKey()].armory.equipment, "equipment")
 
-local file = assert(io.open(target, "wb"))
-file:write(game.savedVariables.TallowickCompanion)
-file:close()
+files.write(target, game.savedVariables.TallowickCompanion)

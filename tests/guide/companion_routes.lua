@@ -3,13 +3,12 @@
 -- out. With players.lua, which says how the game finds the characters, it is what they can do next.
 --     lua5.1 tests/guide/companion_routes.lua <folder> [players.lua]
 package.path = "tests/companion/?.lua;" .. package.path
+local files = require "files"
 local Game = require "game"
 
 local game = Game.new()
 for _, name in ipairs { "TallowickGuideData.lua", "TallowickGuideSync.lua" } do
-    local file = assert(io.open(arg[1] .. "/" .. name, "rb"))
-    game.files["TallowickCompanion_Guide/" .. name] = file:read "*a"
-    file:close()
+    game.files["TallowickCompanion_Guide/" .. name] = assert(files.read(arg[1] .. "/" .. name))
 end
 game:login(16001)
 

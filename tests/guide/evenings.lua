@@ -5,6 +5,7 @@
 --     lua5.1 tests/guide/evenings.lua <guide folder> <saved variables> <interface> <race> <class> <zone>
 package.path = "tests/guide/?.lua;" .. package.path
 local Player = require "guided_player"
+local files = require "files"
 
 local folder, saved, interface, race, class, zone = unpack(arg)
 local player
@@ -47,8 +48,6 @@ for _ in io.lines() do
     tell()
     for _ = 1, tonumber(io.read()) do follow() end
     player.game:logout()
-    local file = assert(io.open(saved, "wb"))
-    file:write(player.game.savedVariables.TallowickCompanion)
-    file:close()
+    files.write(saved, player.game.savedVariables.TallowickCompanion)
     tell()
 end

@@ -3,23 +3,10 @@
 --     lua5.1 tests/guide/follow_pack.lua <guide folder> <saved variables> <interface> <race> <class> <level>
 --         <number of steps> <language>
 package.path = "tests/companion/?.lua;" .. package.path
+local files = require "files"
 local Game = require "game"
 
 local folder, saved, interface, race, class, level, count, language = unpack(arg)
-
-local function read(path)
-    local file = io.open(path, "rb")
-    if not file then return nil end
-    local text = file:read "*a"
-    file:close()
-    return text
-end
-
-local function write(path, text)
-    local file = assert(io.open(path, "wb"))
-    file:write(text)
-    file:close()
-end
 
 local game = Game.new()
 local world, character = game.world, game.world.player
@@ -29,16 +16,16 @@ game.locale = language
 local function translate(name) return language == "enUS" and name or "Ü" .. name:reverse():lower() end
 
 for _, name in ipairs { "TallowickGuideData.lua", "TallowickGuideSync.lua" } do
-    game.files["TallowickCompanion_Guide/" .. name] = assert(read(folder .. "/" .. name))
+    game.files["TallowickCompanion_Guide/" .. name] = assert(files.read(folder .. "/" .. name))
 end
 game.disabledAddons.TallowickCompanion_Codex = true
-game.savedVariables.TallowickCompanion = read(saved)
+game.savedVariables.TallowickCompanion = files.read(saved)
 character.race, character.raceFile, character.class, character.classFile = race, race, class, class
 character.level, world.bindLocation, world.zone, world.subZone = tonumber(level), "Home", "Nowhere", ""
 
 -- The character's quests since the last evening, one in each line.
 local memory = saved .. ".world"
-local known = read(memory) or ""
+local known = files.read(memory) or ""
 -- The next evening must be later than the last one and than all clicks on the page.
 game.startedAt = math.max(tonumber(known:match "^%d+\n") or 0, os.time()) + 60 - game.uptime
 for id, stage, title in known:gmatch "(%d+) (%a+) ([^\n]*)\n" do
@@ -152,8 +139,8 @@ for _, id in ipairs(world.questLog) do
     lines[#lines + 1] = ("%d %s %s\n"):format(id, quest.complete and "worked" or "taken", quest.title)
 end
 for id in pairs(world.completedQuests) do lines[#lines + 1] = id .. " finished \n" end
-write(memory, table.concat(lines))
+files.write(memory, table.concat(lines))
 print("level " .. character.level)
 game:logout()
 Game.endTest()
-write(saved, game.savedVariables.TallowickCompanion)
+files.write(saved, game.savedVariables.TallowickCompanion)

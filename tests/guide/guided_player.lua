@@ -3,19 +3,12 @@
 --     local number, step = player:card()
 --     local isDone = player:follow(step)
 package.path = "tests/companion/?.lua;" .. package.path
+local files = require "files"
 local Game = require "game"
 local isOffered = require("quest_facts").isOffered
 
 local Player = {}
 Player.__index = Player
-
-local function read(path)
-    local file = io.open(path, "rb")
-    if not file then return nil end
-    local text = file:read "*a"
-    file:close()
-    return text
-end
 
 -- The zones in the guide, by their names in lower case.
 local function findZones(guideData)
@@ -69,11 +62,11 @@ end
 -- Logs in with the guide's present files or with another guide. The progress stays.
 function Player:enter(guideData)
     local game = self.game
-    guideData = guideData or read(self.folder .. "/TallowickGuideData.lua")
+    guideData = guideData or files.read(self.folder .. "/TallowickGuideData.lua")
     self.guideData = guideData
     game.files["TallowickCompanion_Guide/TallowickGuideData.lua"] = guideData
     game.files["TallowickCompanion_Guide/TallowickGuideSync.lua"] =
-        read(self.folder .. "/TallowickGuideSync.lua")
+        files.read(self.folder .. "/TallowickGuideSync.lua")
     self:spreadMaps(guideData)
     self:arrive(self.zone, "")
     game:login(self.interface)
