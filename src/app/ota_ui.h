@@ -13,7 +13,10 @@
 // All of its files are in one folder, which is always replaced as a whole.
 namespace tallowick {
 
-inline constexpr std::uint32_t backendApiVersion = 32;
+// A downloaded interface only runs on a program of its own level. Raise the level by one if the page uses
+// something that the last release does not have, or if a command now answers differently. One raise between
+// two releases is enough for all such changes.
+inline constexpr std::uint32_t backendApiVersion = 33;
 
 struct OtaUiManifest {
     std::string uiVersion;

@@ -7,7 +7,8 @@ namespace tallowick {
 
 inline constexpr std::string_view programVersion = TALLOWICK_VERSION;
 
-// The minisign public key for releases. If it is empty, no signed updates are offered or requested.
+// The minisign public key for releases. If it is empty, the program is never replaced, and downloaded
+// interfaces need no signature.
 extern const std::string_view releaseKey;
 
 // The repository, "owner/name", whose releases are offered as updates. If it is empty, none are.

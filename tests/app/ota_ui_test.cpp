@@ -58,8 +58,8 @@ TEST_F(OtaUiTest, RunsABundleOnlyWhileItFitsAndIsNewer) {
         EXPECT_EQ(read_active_ui_bundle()->js, "script");
         keep_ui_bundle();
     }
-    for (const auto& [version, level] :
-        {std::pair(programVersion, 32u), std::pair(std::string_view("999.0.0"), 31u)}) {
+    for (const auto& [version, level] : {std::pair(programVersion, backendApiVersion),
+             std::pair(std::string_view("999.0.0"), backendApiVersion - 1)}) {
         install(version, level);
         EXPECT_EQ(active_ui_version(), programVersion);
         EXPECT_FALSE(read_active_ui_bundle());

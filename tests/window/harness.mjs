@@ -25,6 +25,11 @@ export const build =
   process.env.TALLOWICK_BUILD ?? fileURLToPath(new URL("../../build/release", import.meta.url));
 const run = promisify(execFile);
 
+/** The level that a downloaded interface must have. */
+export const interfaceLevel = Number(
+  readFileSync(new URL("../../src/app/ota_ui.h", import.meta.url), "utf8").match(/ApiVersion = (\d+)/)[1],
+);
+
 /** Calls `look` until it returns something other than false, null or undefined, and returns that. */
 export async function until(what, look, seconds = 30) {
   const end = Date.now() + seconds * 1000;

@@ -19,7 +19,7 @@ import { after, afterEach, before, test } from "node:test";
 import { archiveOf, findAddon } from "../services/addons.mjs";
 import { raidLog } from "../services/raid_log.mjs";
 import { makeSampleGame } from "../services/sample_game.mjs";
-import { startDesktop, startProgram, until } from "./harness.mjs";
+import { interfaceLevel, startDesktop, startProgram, until } from "./harness.mjs";
 
 let desktop, folder, game;
 before(async () => void (desktop = await startDesktop()));
@@ -509,7 +509,7 @@ test("a downloaded interface is used, but after an error the program's own one r
   const place = join(folder, ".local/share/Tallowick/ota-ui/current");
   const install = (script) => {
     mkdirSync(place, { recursive: true });
-    const manifest = { uiVersion: "9.9.9", backendApiVersion: 32, sha256: "", bundleUrl: "" };
+    const manifest = { uiVersion: "9.9.9", backendApiVersion: interfaceLevel, sha256: "", bundleUrl: "" };
     writeFileSync(join(place, "manifest.json"), JSON.stringify(manifest));
     writeFileSync(join(place, "ui-bundle.js"), script);
   };

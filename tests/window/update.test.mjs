@@ -14,7 +14,7 @@ import { join } from "node:path";
 import { after, afterEach, before, beforeEach, test } from "node:test";
 
 import { zip } from "../services/zip.mjs";
-import { build, makeHome, startDesktop, startProgram, until } from "./harness.mjs";
+import { build, interfaceLevel, makeHome, startDesktop, startProgram, until } from "./harness.mjs";
 import { signatureOf } from "./release.mjs";
 
 let desktop;
@@ -144,7 +144,7 @@ test("if a downloaded interface draws nothing, the program's own one is used", a
   });
   const manifest = {
     uiVersion: "999.0.0",
-    backendApiVersion: 32,
+    backendApiVersion: interfaceLevel,
     sha256: createHash("sha256").update(bundle).digest("hex"),
     bundleUrl: desktop.outside.address("downloads", "/interface.zip"),
     signature: signatureOf(bundle, "tallowick-ui-999.0.0"),
