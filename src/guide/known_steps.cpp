@@ -10,15 +10,19 @@
 namespace tallowick {
 namespace {
 
-// The place after the last finished step. Single finished steps far ahead on the route are ignored.
-std::size_t find_front(const GuideRoute& route, const StepStatuses& progress) {
+// The place after the last finished step. Single finished steps far ahead on the route are ignored. New steps
+// do not count for the distance: there can be any number of them between two finished ones.
+std::size_t find_front(
+    const GuideRoute& route, const StepStatuses& progress, const std::set<std::string>& newSteps) {
     constexpr std::size_t opening = 26, near = 41;
-    std::size_t front = 0, last = 0;
+    std::size_t front = 0, last = 0, known = 0;
     for (std::size_t place = 0; place != route.size(); ++place) {
+        if (newSteps.contains(route[place]->id)) continue;
+        ++known;
         const auto status = effective_step_status(progress, *route[place]);
         if (status.empty() || status == "deferred") continue;
-        if (place < opening || place - last < near) front = place + 1;
-        last = place;
+        if (known <= opening || known - last < near) front = place + 1;
+        last = known;
     }
     return front;
 }
@@ -61,13 +65,14 @@ std::string edition_of(const std::vector<GuideStep>& steps) {
 bool pass_new_steps(GuideCharacterRecord& character, const ActiveGuide& guide) {
     if (guide.newSteps.empty()) return false;
     const auto route = build_character_route(character.settings, guide.dataset.steps);
-    const auto front = find_front(route, character.progress);
+    const auto front = find_front(route, character.progress, guide.newSteps);
+    const bool isSeen = character.charKey.has_value();
     bool hasPassed = false;
     for (std::size_t place = 0; place != front; ++place) {
         const auto& step = *route[place];
         const bool isOpen = effective_step_status(character.progress, step).empty();
         if (!isOpen || !guide.newSteps.contains(step.id)) continue;
-        if (!collect_step_quest_ids(step, *character.settings).empty()) continue;
+        if (isSeen && !collect_step_quest_ids(step, *character.settings).empty()) continue;
         character.progress[step.id] = "done";
         hasPassed = true;
     }

@@ -45,8 +45,9 @@ private:
 // A key for a guide, which changes if its steps do.
 std::string edition_of(const std::vector<GuideStep>& steps);
 
-// Marks new steps without a quest as done if they come before the last step that the character has finished:
-// nobody goes back for them. Returns whether there were any.
+// Marks new steps as done if they come before the last step that the character has finished: nobody goes back
+// for them. New quests stay open if the game knows the character, because it tells which of them are done.
+// Returns whether there were any such steps.
 bool pass_new_steps(GuideCharacterRecord& character, const ActiveGuide& guide);
 
 }  // namespace tallowick

@@ -1234,7 +1234,7 @@ test("in a leveling pack a click means the step that is shown, and goals lie at 
     sees(game, "Grind until")
     game.world.player.level = 62
     game:fire("PLAYER_LEVEL_UP", 62)
-    sees(game, "Turn in Bats to X.")
+    sees(game, "Grind until", true)
     game.world.player.level = 63
     game:fire("PLAYER_LEVEL_UP", 63)
     game:click "Undo"

@@ -23,8 +23,11 @@ GuideDataset guide_of(std::string_view names) {
 
 TEST(KnownSteps, LeaveEverybodyWhereTheyWereInANewerGuide) {
     const auto former = list_steps(guide_of("go a1 t1 ride a2 t2 fly a3 t3").steps, {});
+    std::string manyNew;
+    for (int quest = 100; quest != 150; ++quest) manyNew += "a" + std::to_string(quest) + " ";
     const struct {
-        std::string_view done, guide, next;
+        std::string done, guide, next;
+        bool isSeen = true;  // the game knows the character
     } cases[] = {
         {"", "new go a1 t1", "new go a1 t1 "},
         // The character has passed it.
@@ -34,9 +37,13 @@ TEST(KnownSteps, LeaveEverybodyWhereTheyWereInANewerGuide) {
         {"go a1 ride a2 t2", "go a1 t1 ride a2 t2 fly a3", "t1 fly a3 "},  // this one stays open
         {"go a1 t1 a2", "go a1 t1 ride a2 t2", "ride t2 "},        // this one stays open and has no quest
         {"go a1 t1 ride", "go a1 t1 a9 t9 ride a2", "a9 t9 a2 "},  // new quests are offered
+        // Nobody can tell what this character has done of them.
+        {"go a1 t1 ride", "go a1 t1 a9 t9 ride a2", "a2 ", false},
+        {"go ride fly", "go " + manyNew + "ride " + manyNew + "fly a9", "a9 ", false},
     };
-    for (const auto& [done, names, expected] : cases) {
+    for (const auto& [done, names, expected, isSeen] : cases) {
         GuideCharacterRecord character{.settings = {{"orc", "warrior", "durotar", "arms"}}};
+        if (isSeen) character.charKey = "Everlook - Thrall";
         for (const auto name : split_words(done)) character.progress[std::string(name)] = "done";
         const auto guide = guide_of(names);
         ActiveGuide active{.dataset = guide};

@@ -43,9 +43,9 @@ function guide.extractStepQuestTitle(step)
     if title ~= "" then return title end
 end
 
-local function levelAfter(text, marker, lowest)
+local function levelAfter(text, marker, lowest, highest)
     local level = tonumber(text:match(marker .. "(%d+)"))
-    if level and level >= lowest and level <= 60 then return level end
+    if level and level >= lowest and level <= highest then return level end
 end
 
 local DESTINATION_MARKERS = { "return to ", "back to ", "directly to ", "pass to ", "zeppelin to ",
@@ -82,11 +82,11 @@ function guide.readStep(step)
     }
     reading.partless = reading.title and guide.stripQuestPartSuffix(reading.title)
     if text:find("level ", 1, true) then
-        reading.reachLevel = levelAfter(text, "reach level ", 2)
-        reading.trainLevel = levelAfter(text, "train level ", 1)
+        reading.reachLevel = levelAfter(text, "reach level ", 2, math.huge)
+        reading.trainLevel = levelAfter(text, "train level ", 1, 60)
     end
     if step.cat == "train" and not reading.trainLevel then
-        reading.trainLevel = levelAfter(lower(step.sec), "level ", 1)
+        reading.trainLevel = levelAfter(lower(step.sec), "level ", 1, 60)
     end
     local inn = text:match("set your hearthstone to ([^.,;]*)")
     if inn and trim(inn) ~= "" then reading.hearthstone = trim(inn) end
