@@ -61,9 +61,14 @@ void merge_duplicate_result(AddonSearchResult& winner, AddonSearchResult loser) 
     if (is_placeholder(winner.summary) && !is_placeholder(loser.summary)) winner.summary = loser.summary;
 }
 
-// Whether a new result replaces an earlier one for the same add-on.
+// Whether a new result replaces an earlier one for the same add-on. The catalogue from which the player has
+// it is preferred, unless only the other one can install it now.
 bool wins_over(
     const AddonSearchResult& hit, const AddonSearchResult& stored, std::optional<Provider> closed) {
+    const auto isUsable = [&](const AddonSearchResult& result) {
+        return result.provider != closed && result.hasBuild != BuildForGame::no;
+    };
+    if (isUsable(hit) != isUsable(stored)) return isUsable(hit);
     if (hit.installed != stored.installed) return hit.installed;
     const int priority = source_priority(hit, closed), storedPriority = source_priority(stored, closed);
     if (priority != storedPriority) return priority < storedPriority;

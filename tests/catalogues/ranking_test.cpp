@@ -84,6 +84,9 @@ TEST(Ranking, FoldsTheSameAddonOfSeveralCatalogues) {
     const auto withoutKey = Provider::curse_forge;
     EXPECT_THAT(ids(rank_search_matches({curse, wowi}, "", 2, withoutKey)), ElementsAre("9"));
     EXPECT_THAT(ids(rank_search_matches({curse}, "", 2, withoutKey)), ElementsAre("7"));
+    curse.installed = true;
+    EXPECT_THAT(ids(rank_search_matches({curse, wowi}, "", 2, withoutKey)), ElementsAre("9"));
+    EXPECT_THAT(ids(rank_search_matches({curse, wowi}, "", 2)), ElementsAre("7"));
 
     const auto listed = hit(Provider::git_hub, "tullamods/OmniCC", "Details");
     EXPECT_THAT(ids(rank_search_matches({listed, wowi}, "", 2)), ElementsAre("9"));

@@ -1,8 +1,9 @@
 import assert from "node:assert/strict";
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { after, afterEach, before, test } from "node:test";
 
+import { filesOf, findAddon } from "../services/addons.mjs";
 import { patience } from "../services/curseforge.mjs";
 import { clientAt, startProgram } from "./program.mjs";
 
@@ -57,11 +58,25 @@ test("one search asks all catalogues and shows each add-on once", async () => {
 test("without a key an add-on comes from a catalogue that needs none, if there is one", async (t) => {
   const newcomer = await startProgram({ outside: program.outside, curseforgeKey: null });
   t.after(newcomer.end);
+  const own = clientAt(newcomer.home);
   const find = async (query) => {
-    const hits = await newcomer.call("search_addons", { client, query, provider: "all", sortField: 2 });
+    const hits = await newcomer.call("search_addons", { client: own, query, provider: "all", sortField: 2 });
     return hits.map((hit) => `${hit.provider} ${hit.name}`);
   };
   assert.deepEqual(await search("all", "bagnon", { sortField: 2 }), ["curse_forge Bagnon"]);
+  assert.deepEqual(await find("bagnon"), ["wow_interface Bagnon"]);
+  assert.deepEqual(await find("dbm"), ["wow_interface Deadly Boss Mods (DBM)"]);
+  assert.deepEqual(await find("lantern clock"), ["curse_forge Lantern Clock"]);
+
+  // The same, after the add-ons were unpacked by hand. Their files name CurseForge.
+  for (const name of ["Bagnon", "Deadly Boss Mods (DBM)", "Lantern Clock"]) {
+    const addon = findAddon("name", name);
+    for (const [path, text] of Object.entries(filesOf(addon, addon.versions[1]))) {
+      mkdirSync(join(own.addonsPath, dirname(path)), { recursive: true });
+      writeFileSync(join(own.addonsPath, path), text);
+    }
+  }
+  await newcomer.call("scan_installed_addons", { client: own, checkRemote: false });
   assert.deepEqual(await find("bagnon"), ["wow_interface Bagnon"]);
   assert.deepEqual(await find("dbm"), ["wow_interface Deadly Boss Mods (DBM)"]);
   assert.deepEqual(await find("lantern clock"), ["curse_forge Lantern Clock"]);

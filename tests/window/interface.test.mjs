@@ -85,8 +85,14 @@ test("on the first evening the page helps to get a key for CurseForge, and says 
   await program.sees("CurseForge needs an API key");
   await program.paste(".key-notice input", "a part of");
   await program.sees("CurseForge refuses your API key");
-  await program.paste(".key-notice input", "the whole key");
+  await program.click(".stage-tab", "Browse & Install");
+  await program.type("input[aria-label='Search addons']", "lantern clock");
+  await program.click("li button", "Add API Key");
+  await program.paste("[role=dialog] .key-notice input", "the whole key");
   await program.sees("Connected to CurseForge!");
+  await press(program, "Install Lantern Clock");
+  await program.sees("Installed Lantern Clock");
+  await program.click(".stage-tab", "My Addons");
   await rowSays(program, "Postal", "Update available");
 });
 

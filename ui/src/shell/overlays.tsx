@@ -3,6 +3,7 @@ import { nonsense } from "../bridge/http";
 import { AccountModal } from "../pages/account";
 import { CloneSetupModal } from "../pages/addons/clone-setup";
 import { FolderDoctorModal } from "../pages/addons/folder-doctor";
+import { KeyModal } from "../pages/addons/key-notice";
 import { ShareListModal } from "../pages/addons/share-list";
 import { ConfirmBackupModal } from "../pages/backups/confirm";
 import { CreatePackModal, ImportPackModal, PublishPackModal } from "../pages/packs/dialogs";
@@ -39,6 +40,7 @@ const dialogs: (Layer & { draw: View })[] = [
     id: "guidePacks",
     draw: lazy("Leveling Packs", () => import("../pages/guide/packs").then((chunk) => chunk.GuidePacksModal)),
   },
+  { id: "curseforgeKey", draw: KeyModal, outlivesClient: true },
   {
     id: "addonDetails",
     draw: lazy("Details", () => import("../pages/addons/details").then((chunk) => chunk.AddonDetailsDrawer)),

@@ -21,7 +21,7 @@ import { FilterIcon, GridIcon, ListIcon, SortIcon } from "../../widgets/icons";
 import { IconMenu, MenuChoice, MenuHeader } from "../../widgets/menu";
 import { EmptyCard } from "../../widgets/stage";
 import { AddonsHeader } from "./header";
-import { KeyNotice } from "./key-notice";
+import { AddKeyButton, KeyNotice } from "./key-notice";
 
 const SearchBox = () => (
   <SearchInput
@@ -86,6 +86,7 @@ const BuildPill = ({ result }: { result: AddonSearchResult }) => {
 function InstallButton({ result }: { result: AddonSearchResult }) {
   const isBusy = busy(addonKey(result)).value;
   const label = browse.installWord(result);
+  if (browse.needsKey(result)) return <AddKeyButton />;
   return (
     <button
       class={label === "Reinstall" ? "" : "primary"}

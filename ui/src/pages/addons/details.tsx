@@ -1,7 +1,7 @@
 import { useMemo } from "preact/hooks";
 import type { AddonFileEntry, AddonSearchResult, ReleaseChannel } from "../../bridge/records";
 import { bareVersion, formatDownloads, providerLabel, relativeAge } from "../../format";
-import { buildOf, installWord, latestFileOf } from "../../state/addons/browse";
+import { buildOf, installWord, latestFileOf, needsKey } from "../../state/addons/browse";
 import * as drawer from "../../state/addons/details";
 import { busy, install } from "../../state/addons/installing";
 import { addonKey } from "../../state/addons/rows";
@@ -11,6 +11,7 @@ import { Thumb } from "../../widgets/addon";
 import { Modal } from "../../widgets/modal";
 import { isHttpUrl, renderDescriptionHtml } from "../../widgets/rich-text";
 import { Tabs } from "../../widgets/tabs";
+import { AddKeyButton } from "./key-notice";
 
 /** Links open in the system's browser, because the window must not leave the interface. */
 function openLink(event: MouseEvent): void {
@@ -221,13 +222,17 @@ export function AddonDetailsDrawer() {
       </div>
       <footer class="modal-footer">
         <button onClick={() => overlays.close("addonDetails")}>Close</button>
-        <button
-          class="primary"
-          disabled={isBusy || buildOf(result) === "no"}
-          onClick={() => install({ ...result, fileId: latestFileOf(result) }, client)}
-        >
-          {isBusy ? "Installing..." : installWord(result)}
-        </button>
+        {needsKey(result) ? (
+          <AddKeyButton />
+        ) : (
+          <button
+            class="primary"
+            disabled={isBusy || buildOf(result) === "no"}
+            onClick={() => install({ ...result, fileId: latestFileOf(result) }, client)}
+          >
+            {isBusy ? "Installing..." : installWord(result)}
+          </button>
+        )}
       </footer>
     </Modal>
   );

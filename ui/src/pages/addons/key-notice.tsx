@@ -2,7 +2,9 @@ import { useEffect, useRef } from "preact/hooks";
 import * as installed from "../../state/addons/installed";
 import * as curseforge from "../../state/curseforge";
 import { openInBrowser } from "../../state/machine";
+import * as overlays from "../../state/overlays";
 import * as settings from "../../state/settings";
+import { Modal } from "../../widgets/modal";
 
 export const OpenConsole = () => (
   <button onClick={() => openInBrowser(curseforge.consolePage)}>Open CurseForge Console</button>
@@ -90,5 +92,19 @@ export function KeyNotice() {
         </li>
       </ol>
     </section>
+  );
+}
+
+/** Stands in place of a button that installs from CurseForge, as long as it answers only to those with a key. */
+export const AddKeyButton = () => <button onClick={() => overlays.open("curseforgeKey")}>Add API Key</button>;
+
+/** Closes as soon as the key works. */
+export function KeyModal() {
+  const isClosed = curseforge.isClosed.value;
+  useEffect(() => void (isClosed || overlays.close("curseforgeKey")), [isClosed]);
+  return (
+    <Modal overlay="curseforgeKey" class="share-modal" title="CurseForge key">
+      <KeyNotice />
+    </Modal>
   );
 }

@@ -115,6 +115,10 @@ export const latestFileOf = (result: AddonSearchResult): string | null =>
 export const buildOf = (result: AddonSearchResult): AddonSearchResult["hasBuild"] =>
   foreign.value.has(`${selectedId.value} ${addonKey(result)}`) ? "no" : result.hasBuild;
 
+/** Whether the add-on can only be installed after the player has added a key. */
+export const needsKey = ({ provider }: AddonSearchResult): boolean =>
+  provider === "curse_forge" && isClosed.value;
+
 /** What the button for installing it again would do. */
 export function installWord(result: AddonSearchResult): string {
   if (!isInstalled(result)) return buildOf(result) === "perhaps" ? "Try to Install" : "Install";
