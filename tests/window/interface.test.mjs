@@ -122,6 +122,34 @@ test("add-ons are updated, one by one and all at once, then pinned, rolled back 
   assert.equal(existsSync(addonFolder("_retail_", "OmniCC")), false);
 });
 
+test("messages cover nothing, however many there are and whatever is open", async () => {
+  const program = await openClient("Classic Era");
+  await answered(program);
+  // The highest place that belongs to a message, and the lowest that belongs to anything else.
+  const places = () =>
+    program.evaluate(() => {
+      const edges = (selector, edge) =>
+        [...document.querySelectorAll(selector)].map((part) => part.getBoundingClientRect()[edge]);
+      return [
+        Math.min(...edges(".toast", "top")),
+        Math.max(...edges(".main-stage, [role=dialog]", "bottom")),
+        Math.min(...edges(".toast", "left")),
+        Math.max(...edges(".sidebar", "right")),
+      ];
+    });
+  const addons = ["Bartender4", "Postal", "Mapster", "BigWigs Bossmods", "ElvUI", "Questie"];
+  for (const name of addons) {
+    await program.click(".search-input-box input"); // the pointer must move between two removals
+    await press(program, `Uninstall ${name}`);
+    await program.find(".toast", `Removed ${name}`);
+  }
+  await program.click(".addon-name", "AtlasLoot Classic");
+  await program.find("[role=dialog]", "AtlasLoot Classic");
+  const [message, page, left, sidebar] = await places();
+  assert.ok(message >= page, `a message at ${message} covers what ends at ${page}`);
+  assert.ok(left >= sidebar, `a message at ${left} covers the sidebar, which ends at ${sidebar}`);
+});
+
 test("no row moves under the pointer while add-ons are updated, removed and checked with slow catalogues", async () => {
   const program = await openClient("Retail");
   await answered(program);

@@ -94,8 +94,8 @@ export function DesktopShell() {
     };
   }, []);
   return (
-    <>
-      <div class="app-shell" inert={overlays.topmost.value !== undefined}>
+    <div class="app-shell">
+      <div class="app-pages" inert={overlays.topmost.value !== undefined}>
         <Sidebar />
         <main class="main-stage" tabIndex={-1}>
           <ProfileBanner />
@@ -105,6 +105,6 @@ export function DesktopShell() {
       </div>
       <Overlays />
       <Toast />
-    </>
+    </div>
   );
 }

@@ -76,7 +76,7 @@ export function Overlays() {
   return (
     <>
       {drawn.map(({ id, draw: Dialog }) => (
-        <div key={id} inert={id !== topmost.value}>
+        <div key={id} class="app-overlay" inert={id !== topmost.value}>
           <Boundary instead={<NonsenseModal overlay={id} />}>
             <Dialog />
           </Boundary>

@@ -1,7 +1,8 @@
 import { accept, dismiss, error, lines, offers, text, withdraw, type Offer } from "../state/toast";
 
 /**
- * One bar shows news and problems, and each thing that can be undone or opened has a bar of its own. The live region is
+ * One bar shows news and problems, and each thing that can be undone or opened has a bar of its own. They have a room of
+ * their own below the page, because the window has no place without buttons that they could cover. The live region is
  * always on the page, because a screen reader would miss the first text of a new one.
  */
 export function Toast() {
@@ -17,9 +18,13 @@ export function Toast() {
           <Dismiss onClick={dismiss} />
         </div>
       )}
-      {offers.value.map((offer) => (
-        <OfferBar key={offer} offer={offer} />
-      ))}
+      {offers.value.length > 0 && (
+        <div class="toast-offers">
+          {offers.value.map((offer) => (
+            <OfferBar key={offer} offer={offer} />
+          ))}
+        </div>
+      )}
     </div>
   );
 }
