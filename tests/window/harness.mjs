@@ -87,18 +87,18 @@ async function freePort() {
  * Starts a screen, a message bus, a window manager, a tray panel, notifications, a file manager and the outside
  * services.
  */
-export async function startDesktop() {
+export async function startDesktop({ screen = "1280x800" } = {}) {
   const outside = await startServices();
-  return openDesktop(outside).catch(async (error) => {
+  return openDesktop(outside, screen).catch(async (error) => {
     running.forEach(killGroup);
     await outside.end();
     throw error;
   });
 }
 
-async function openDesktop(outside) {
+async function openDesktop(outside, screenSize) {
   const folder = mkdtempSync(join(tmpdir(), "tallowick-desktop-"));
-  const size = ["-screen", "0", "1280x800x24"];
+  const size = ["-screen", "0", `${screenSize}x24`];
   const screen = startInBackground("Xvfb", ["-displayfd", "3", ...size, "-noreset", "-nolisten", "tcp"], {
     stdio: ["ignore", "ignore", "ignore", "pipe"],
   });
@@ -417,17 +417,21 @@ class Program {
   }
 }
 
-/**
- * Makes the home folder of a player. The chosen browser is a script that writes every address into the file "opened".
- */
+/** Makes the home folder of a player. */
 export function makeHome({ config, state } = {}) {
   const home = mkdtempSync(join(tmpdir(), "tallowick-home-"));
   const settings = join(home, ".config/tallowick");
-  const applications = join(home, ".local/share/applications");
   mkdirSync(settings, { recursive: true });
-  mkdirSync(applications, { recursive: true });
   if (config) writeFileSync(join(settings, "config.json"), JSON.stringify(config));
   if (state) writeFileSync(join(settings, "state.json"), JSON.stringify(state));
+  chooseBrowser(home);
+  return home;
+}
+
+/** The player's browser is a script that writes every address into the file "opened" in his home folder. */
+export function chooseBrowser(home) {
+  const applications = join(home, ".local/share/applications");
+  mkdirSync(applications, { recursive: true });
   writeFileSync(join(home, "browser"), `#!/bin/sh\nprintf '%s\\n' "$1" >> "${home}/opened"\n`, {
     mode: 0o755,
   });
@@ -440,7 +444,6 @@ export function makeHome({ config, state } = {}) {
     join(home, ".config/mimeapps.list"),
     `[Default Applications]\n${kinds.map((kind) => `${kind}=browser.desktop\n`).join("")}`,
   );
-  return home;
 }
 
 /**

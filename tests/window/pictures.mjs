@@ -1,12 +1,15 @@
-// Takes the pictures for the README from the demo, on a screen of its own: `node tests/window/pictures.mjs FOLDER`.
+// Takes pictures of the demo on a screen of its own: `node tests/window/pictures.mjs FOLDER`. Those in the folder itself
+// are for the README. Below it lies a folder for each size of the window, with a picture of every page.
 
 import { join, resolve } from "node:path";
 
 import { makeDemoHome } from "../services/demo_home.mjs";
-import { startDesktop, startProgram } from "./harness.mjs";
+import { chooseBrowser, startDesktop, startProgram, until } from "./harness.mjs";
 
-/** What to click for each picture. Each one starts where the picture before it was taken. */
-const ways = {
+const sizes = ["1280x800", "1920x1080"];
+
+/** What to click for each of the README's pictures. Each one starts where the picture before it was taken. */
+const forReadme = {
   async window(program) {
     await program.click(".client-picker-btn");
     await program.click(".client-item .client-name", "Classic Era");
@@ -32,6 +35,53 @@ const ways = {
   },
 };
 
+const nav = (name) => [".nav-item", name];
+const tab = (name) => ["[role=tab]", name];
+const button = (name) => [".main-stage button", name];
+const inDialog = (name) => ["[role=dialog] button", name];
+const close = [".modal-close-btn"];
+
+/** What to click for the picture of each page and dialog. Each one starts where the picture before it was taken. */
+const everyPage = {
+  addons: [nav("Addons")],
+  "addon-details": [["button.addon-name", "Questie"], inDialog("Description")],
+  "addon-files": [inDialog("Files")],
+  "addons-browse": [close, tab("Browse & Install")],
+  "addon-packs": [tab("Addon Packs")],
+  companion: [nav("Companion")],
+  "trade-skills": [nav("Trade Skills")],
+  market: [nav("Market")],
+  "market-raid": [tab("Raid")],
+  "market-cooldowns": [tab("Cooldown")],
+  guide: [nav("Leveling Guide")],
+  "guide-packs": [button("Leveling Packs")],
+  "guide-help": [close, ["[aria-label='In-Game HUD & Leveling Guide Setup']"]],
+  logs: [close, nav("Parses"), button("Reports")],
+  "logs-upload": [button("Upload")],
+  "warcraft-logs": [button("External WCL Import")],
+  codex: [nav("Codex")],
+  armory: [nav("Armory")],
+  "armory-planner": [button("Gear & Talent Planner")],
+  "armory-talents": [tab("Talents")],
+  backups: [nav("WTF Backups")],
+  "saved-variables": [tab("SavedVariables")],
+  settings: [nav("Settings")],
+  account: [[".account-nav-item"]],
+};
+
+/** Waits until the page has shown the same for a while. */
+async function settled(program) {
+  let before;
+  const look = () => program.evaluate(() => document.body.innerText.length + "," + document.images.length);
+  await until("a page that rests", async () => {
+    const now = await look();
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    const isSame = now === before;
+    before = now;
+    return isSame;
+  });
+}
+
 /** Paths in the pictures must show a player's home folder, not the developer's. */
 function nameHome(home, named) {
   const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
@@ -40,22 +90,38 @@ function nameHome(home, named) {
       texts.currentNode.data = texts.currentNode.data.replaceAll(home, named);
 }
 
+async function take(program, picture) {
+  await program.evaluate(nameHome, home, "/home/maerwyn");
+  await program.screenshot(picture);
+  console.log(picture);
+}
+
 const folder = resolve(process.argv[2]);
 const home = join(folder, "home");
-const desktop = await startDesktop();
+const desktop = await startDesktop({ screen: sizes.at(-1) });
 makeDemoHome(home, desktop.outside);
+chooseBrowser(home);
 const program = await startProgram(desktop, { home });
 const [window] = await program.windows();
-await desktop.run("xdotool", ..."windowsize --sync".split(" "), window, "100%", "100%");
-for (const [name, go] of Object.entries(ways)) {
+const resize = (size) => desktop.run("xdotool", "windowsize", "--sync", window, ...size.split("x"));
+
+await resize(sizes[0]);
+for (const [name, go] of Object.entries(forReadme)) {
   await go(program);
   await program.evaluate(() => {
     document.activeElement?.blur();
     document.querySelector("[aria-label='Dismiss message']")?.click();
   });
-  await program.evaluate(nameHome, home, "/home/maerwyn");
-  const picture = join(folder, `${name}.png`);
-  await program.screenshot(picture);
-  console.log(picture);
+  await take(program, join(folder, `${name}.png`));
+}
+
+await program.signIn();
+for (const [name, clicks] of Object.entries(everyPage)) {
+  for (const click of clicks) await program.click(...click);
+  for (const size of sizes) {
+    await resize(size);
+    await settled(program);
+    await take(program, join(folder, size, `${name}.png`));
+  }
 }
 await desktop.end();
