@@ -52,7 +52,18 @@ constexpr struct {
             <method name="ChangeNetwork"/>
             <property name="version" type="u" access="read"/>
         </interface></node>)"},
+    {"org.freedesktop.portal.Desktop",
+        "/org/freedesktop/portal/desktop",
+        R"(<node><interface name="org.freedesktop.portal.Settings">
+            <method name="ReadAll"><arg type="as"/><arg type="a{sa{sv}}" direction="out"/></method>
+            <method name="ChangeTextSize"><arg type="d"/></method>
+            <property name="version" type="u" access="read"/>
+        </interface></node>)"},
 };
+
+constexpr const char* appearance = "org.gnome.desktop.interface";
+constexpr const char* textSize = "text-scaling-factor";
+double textScaling = 1;
 
 void collect_texts(GVariant* value, std::vector<std::string>& texts) {
     if (g_variant_is_of_type(value, G_VARIANT_TYPE_STRING))
@@ -136,6 +147,16 @@ GVariant* network_status() {
     return g_variant_new("(a{sv})", &status);
 }
 
+// The settings that programs on Wayland ask for. On X11 they come from the X server.
+GVariant* settings() {
+    GVariantBuilder settings;
+    g_variant_builder_init(&settings, G_VARIANT_TYPE_VARDICT);
+    g_variant_builder_add(&settings, "{sv}", textSize, g_variant_new_double(textScaling));
+    GVariant* ofSchema = g_variant_new("{s@a{sv}}", appearance, g_variant_builder_end(&settings));
+    GVariant* all = g_variant_new_array(nullptr, &ofSchema, 1);
+    return g_variant_new_tuple(&all, 1);
+}
+
 void answer(GDBusConnection* bus, const char* caller, const char* path, const char* interface,
     const char* method, GVariant* arguments, GDBusMethodInvocation* call, gpointer) {
     std::vector<std::string> line{method};
@@ -144,6 +165,12 @@ void answer(GDBusConnection* bus, const char* caller, const char* path, const ch
     if (std::string_view(method).ends_with("File")) return open_dialog(bus, caller, arguments, call);
     if (std::string_view(method) == "GetStatus")
         return g_dbus_method_invocation_return_value(call, network_status());
+    if (std::string_view(method) == "ReadAll") return g_dbus_method_invocation_return_value(call, settings());
+    if (std::string_view(method) == "ChangeTextSize") {
+        g_variant_get(arguments, "(d)", &textScaling);
+        GVariant* change = g_variant_new("(ssv)", appearance, textSize, g_variant_new_double(textScaling));
+        g_dbus_connection_emit_signal(bus, nullptr, path, interface, "SettingChanged", change, nullptr);
+    }
     if (std::string_view(method) == "ChangeNetwork")
         g_dbus_connection_emit_signal(bus, nullptr, path, interface, "changed", nullptr, nullptr);
     const bool numbered = std::string_view(method) == "Notify";

@@ -11,7 +11,16 @@
 // All functions wait until the thing that they look for is there. Nothing sleeps for a fixed time.
 
 import { execFile, spawn } from "node:child_process";
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  chmodSync,
+  chownSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { dirname, join, resolve } from "node:path";
@@ -83,31 +92,72 @@ async function freePort() {
   return port;
 }
 
+/** Starts a screen with a window manager. Returns both, and the variables by which programs find them. */
+async function startX11(resolution) {
+  const size = ["-screen", "0", `${resolution}x24`];
+  const screen = startInBackground("Xvfb", ["-displayfd", "3", ...size, "-noreset", "-nolisten", "tcp"], {
+    stdio: ["ignore", "ignore", "ignore", "pipe"],
+  });
+  const variables = { DISPLAY: `:${await firstLine(screen.stdio[3])}`, GDK_BACKEND: "x11" };
+  const env = { ...process.env, ...variables };
+  const windows = startInBackground("openbox", [], { env, stdio: "ignore" });
+  await until("the window manager", () =>
+    run("xprop", ["-root", "_NET_SUPPORTING_WM_CHECK"], { env }).then(({ stdout }) => stdout.includes("#")),
+  );
+  return { variables, processes: [windows, screen] };
+}
+
+/** The same on Wayland, where one program does both. `swaymsg` controls it. */
+async function startWayland(resolution, folder) {
+  const place = join(folder, "sway");
+  const settings = join(place, "config");
+  mkdirSync(place);
+  writeFileSync(
+    settings,
+    `output * resolution ${resolution}\nfocus_on_window_activation focus\nxwayland disable\n`,
+  );
+  const command = ["sway", "--config", settings];
+  if (process.getuid() === 0) {
+    // It refuses to run as root.
+    const nobody = 65534;
+    chmodSync(folder, 0o711);
+    chownSync(place, nobody, nobody);
+    command.unshift("setpriv", `--reuid=${nobody}`, `--regid=${nobody}`, "--clear-groups");
+  }
+  const control = { SWAYSOCK: join(place, "commands") };
+  const withoutDevices = { WLR_BACKENDS: "headless", WLR_RENDERER: "pixman", WLR_LIBINPUT_NO_DEVICES: "1" };
+  const env = { ...process.env, ...control, ...withoutDevices, HOME: place, XDG_RUNTIME_DIR: place };
+  const screen = startInBackground(command[0], command.slice(1), { env, stdio: "ignore" });
+  const display = join(place, "wayland-1");
+  await until("the screen", () => existsSync(display));
+  return {
+    variables: { ...control, WAYLAND_DISPLAY: display, GDK_BACKEND: "wayland" },
+    processes: [screen],
+  };
+}
+
 /**
  * Starts a screen, a message bus, a window manager, a tray panel, notifications, a file manager and the outside
- * services.
+ * services. On Wayland, the functions for windows and keys do not work.
  */
-export async function startDesktop({ screen = "1280x800" } = {}) {
+export async function startDesktop({ screen = "1280x800", wayland = false } = {}) {
   const outside = await startServices();
-  return openDesktop(outside, screen).catch(async (error) => {
+  const startScreen = wayland ? startWayland : startX11;
+  return openDesktop(outside, (folder) => startScreen(screen, folder)).catch(async (error) => {
     running.forEach(killGroup);
     await outside.end();
     throw error;
   });
 }
 
-async function openDesktop(outside, screenSize) {
+async function openDesktop(outside, startScreen) {
   const folder = mkdtempSync(join(tmpdir(), "tallowick-desktop-"));
-  const size = ["-screen", "0", `${screenSize}x24`];
-  const screen = startInBackground("Xvfb", ["-displayfd", "3", ...size, "-noreset", "-nolisten", "tcp"], {
-    stdio: ["ignore", "ignore", "ignore", "pipe"],
-  });
   const bus = startInBackground("dbus-daemon", ["--session", "--nofork", "--print-address"], {
     stdio: ["ignore", "pipe", "ignore"],
   });
+  const screen = await startScreen(folder);
   const environment = {
     ...process.env,
-    DISPLAY: `:${await firstLine(screen.stdio[3])}`,
     DBUS_SESSION_BUS_ADDRESS: await firstLine(bus.stdout),
     XDG_RUNTIME_DIR: folder,
     GTK_USE_PORTAL: "1", // GTK then opens file dialogs over the message bus, and uses the bus for nothing else
@@ -115,9 +165,8 @@ async function openDesktop(outside, screenSize) {
     GIO_USE_PROXY_RESOLVER: "libproxy",
     GIO_USE_NETWORK_MONITOR: "portal",
     NO_AT_BRIDGE: "1",
-    GDK_BACKEND: "x11",
+    ...screen.variables,
   };
-  const windows = startInBackground("openbox", [], { env: environment, stdio: "ignore" });
   const parts = startInBackground(join(build, "stand-in-desktop"), [], { env: environment });
   const calls = [];
   createInterface(parts.stdout).on("line", (line) => calls.push(JSON.parse(line)));
@@ -152,7 +201,7 @@ async function openDesktop(outside, screenSize) {
     async end() {
       try {
         await desktop.endPrograms();
-        for (const child of [parts, windows, bus, screen]) await endGroup(child);
+        for (const child of [parts, ...screen.processes, bus]) await endGroup(child);
         rmSync(folder, { recursive: true, force: true });
         await outside.end();
       } finally {
@@ -162,9 +211,6 @@ async function openDesktop(outside, screenSize) {
     },
   };
   await desktop.called("ready");
-  await until("the window manager", () =>
-    desktop.run("xprop", "-root", "_NET_SUPPORTING_WM_CHECK").then((text) => text.includes("#")),
-  );
   return desktop;
 }
 
@@ -376,7 +422,11 @@ class Program {
    * ended.
    */
   startAgain(...args) {
-    return run(join(build, "tallowick"), args, { env: this.environment });
+    return this.startAgainWith({}, ...args);
+  }
+
+  startAgainWith(variables, ...args) {
+    return run(join(build, "tallowick"), args, { env: { ...this.environment, ...variables } });
   }
 
   /** Opens a link like a browser does, with the program that the desktop has for this kind of link. */
@@ -428,17 +478,22 @@ export function makeHome({ config, state } = {}) {
   return home;
 }
 
-/** The player's browser is a script that writes every address into the file "opened" in his home folder. */
+/**
+ * The player's browser is a script. It writes every address into the file "opened" in his home folder, and into "token"
+ * what allows it to come forward.
+ */
 export function chooseBrowser(home) {
   const applications = join(home, ".local/share/applications");
   mkdirSync(applications, { recursive: true });
-  writeFileSync(join(home, "browser"), `#!/bin/sh\nprintf '%s\\n' "$1" >> "${home}/opened"\n`, {
-    mode: 0o755,
-  });
+  const browser = `#!/bin/sh
+printf '%s' "$DESKTOP_STARTUP_ID" > "${home}/token"
+printf '%s\\n' "$1" >> "${home}/opened"
+`;
+  writeFileSync(join(home, "browser"), browser, { mode: 0o755 });
   const kinds = ["http", "https", "mailto"].map((scheme) => `x-scheme-handler/${scheme}`);
   writeFileSync(
     join(applications, "browser.desktop"),
-    `[Desktop Entry]\nType=Application\nName=Browser\nExec="${home}/browser" %u\n`,
+    `[Desktop Entry]\nType=Application\nName=Browser\nStartupNotify=true\nExec="${home}/browser" %u\n`,
   );
   writeFileSync(
     join(home, ".config/mimeapps.list"),

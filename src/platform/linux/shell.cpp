@@ -57,6 +57,13 @@ double window_scaling(const ShellSettings& settings) {
     return std::clamp(text_scaling(), 1.0, std::max(most, 1.0));
 }
 
+// X11 hears of this before a window is shown, Wayland only afterwards.
+void show_minimised(GtkWindow* window) {
+    gtk_window_iconify(window);
+    gtk_widget_show(GTK_WIDGET(window));
+    gtk_window_iconify(window);
+}
+
 // Arguments for a restart, so that the window stays hidden or minimised if it was: an update must not bring
 // it in front of the game.
 constexpr const char *hiddenWord = "--hidden", *minimisedWord = "--minimised";
@@ -101,6 +108,7 @@ public:
 private:
     void come_forward(const std::string& startupId);
     void end(std::function<void()> leave);
+    void restart_with(const char* word);
     std::optional<fs::path> pick(
         const char* title, GtkFileChooserAction action, std::function<void(GtkFileChooser*)> prepare);
 
@@ -113,6 +121,7 @@ private:
     GtkWindow* window_ = nullptr;
     std::optional<GdkPoint> place_;  // where the player left it before it was hidden
     bool wasSeen_ = !startsHidden_;
+    int frames_ = 0;  // drawn since the program was asked to restart
     bool isEnding_ = false;
     std::unique_ptr<Tray> tray_;
     std::atomic<bool> trayShown_ = false;
@@ -138,8 +147,9 @@ void Window::open() {
         return true;
     };
     g_signal_connect(window_, "delete-event", G_CALLBACK(close), this);
-    if (startsMinimised_) gtk_window_iconify(window_);
-    gtk_widget_show_all(GTK_WIDGET(window_));
+    gtk_widget_show(page_.widget());
+    if (startsMinimised_) show_minimised(window_);
+    gtk_widget_show(GTK_WIDGET(window_));
     gtk_widget_grab_focus(page_.widget());
 
     tray_ = std::make_unique<Tray>(settings_,
@@ -184,8 +194,7 @@ void Window::hide() {
         const auto self = static_cast<Window*>(data);
         if (self->tray_->icon_was_read() || gtk_widget_get_visible(GTK_WIDGET(self->window_)))
             return G_SOURCE_REMOVE;
-        gtk_window_iconify(self->window_);
-        gtk_widget_show(GTK_WIDGET(self->window_));
+        show_minimised(self->window_);
         return G_SOURCE_REMOVE;
     };
     on_window_thread([this, minimiseInstead] {
@@ -210,14 +219,30 @@ void Window::end(std::function<void()> leave) {
 
 void Window::restart() {
     on_window_thread([this] {
-        const bool isHidden = !gtk_widget_get_visible(GTK_WIDGET(window_));
-        const auto state = gdk_window_get_state(gtk_widget_get_window(GTK_WIDGET(window_)));
-        const bool isMinimised = state & GDK_WINDOW_STATE_ICONIFIED;
-        const char* word = isHidden ? hiddenWord : isMinimised ? minimisedWord : nullptr;
-        end([program = program_path().string(), word] {
-            execl(program.c_str(), program.c_str(), word, nullptr);
-            _exit(1);
-        });
+        if (!gtk_widget_get_visible(GTK_WIDGET(window_))) return restart_with(hiddenWord);
+        GdkWindow* surface = gtk_widget_get_window(GTK_WIDGET(window_));
+        if (GDK_IS_X11_WINDOW(surface)) {
+            const bool isMinimised = gdk_window_get_state(surface) & GDK_WINDOW_STATE_ICONIFIED;
+            return restart_with(isMinimised ? minimisedWord : nullptr);
+        }
+        // Wayland tells nobody that his window is minimised, but it asks for no more frames of one that
+        // cannot be seen. The first two may still be under way.
+        constexpr int framesUnderWay = 2;
+        constexpr unsigned patience = 500;  // milliseconds
+        const auto count = +[](GtkWidget*, GdkFrameClock*, gpointer frames) -> gboolean {
+            ++*static_cast<int*>(frames);
+            return G_SOURCE_CONTINUE;
+        };
+        gtk_widget_add_tick_callback(GTK_WIDGET(window_), count, &frames_, nullptr);
+        on_window_thread_after(
+            patience, [this] { restart_with(frames_ > framesUnderWay ? nullptr : minimisedWord); });
+    });
+}
+
+void Window::restart_with(const char* word) {
+    end([program = program_path().string(), word] {
+        execl(program.c_str(), program.c_str(), word, nullptr);
+        _exit(1);
     });
 }
 

@@ -1,7 +1,7 @@
 #include "system.h"
 
 #include <fcntl.h>
-#include <gio/gio.h>
+#include <gdk/gdkx.h>
 #include <malloc.h>
 #include <pwd.h>
 #include <signal.h>
@@ -25,6 +25,7 @@
 #include "starter.h"
 #include "text.h"
 #include "url.h"
+#include "window_thread.h"
 
 namespace tallowick {
 
@@ -82,13 +83,41 @@ std::string address_of(const fs::path& path) {
     return address;
 }
 
+// For programs that are started from here. With a window, those that are open already come forward, because
+// the context tells the desktop of the player's last click. Belongs to the window's thread.
+GAppLaunchContext* launch_context() {
+    auto* display = gdk_display_get_default();
+    auto* context = display ? G_APP_LAUNCH_CONTEXT(gdk_display_get_app_launch_context(display))
+                            : g_app_launch_context_new();
+    for (const char* variable : withoutDriver) {
+        const char* value = std::getenv(variable);
+        if (value && value == forOurselves) g_app_launch_context_unsetenv(context, variable);
+    }
+    return context;
+}
+
+// Lets the file manager come forward on Wayland. X11 needs none.
+std::string file_manager_token() {
+    std::string token;
+    run_on_window_thread([&] {
+        auto* display = gdk_display_get_default();
+        if (!display || GDK_IS_X11_DISPLAY(display)) return;
+        g_autoptr(GAppInfo) fileManager =
+            g_app_info_create_from_commandline("any", nullptr, G_APP_INFO_CREATE_NONE, nullptr);
+        g_autoptr(GAppLaunchContext) context = launch_context();
+        g_autofree char* id = g_app_launch_context_get_startup_notify_id(context, fileManager, nullptr);
+        if (id) token = id;
+    });
+    return token;
+}
+
 bool file_manager_shows(const fs::path& path) {
     const std::string address = address_of(path);
     const char* addresses[] = {address.c_str(), nullptr};
     return call_desktop("org.freedesktop.FileManager1",
         "/org/freedesktop/FileManager1",
         "ShowItems",
-        g_variant_new("(^ass)", addresses, ""));
+        g_variant_new("(^ass)", addresses, file_manager_token().c_str()));
 }
 
 // Whether one of the player's processes has a file of this name open.
@@ -240,12 +269,11 @@ bool is_outside_address(const std::string& address) {
 
 void open_address(const std::string& address) {
     GError* error = nullptr;
-    g_autoptr(GAppLaunchContext) context = g_app_launch_context_new();
-    for (const char* variable : withoutDriver) {
-        const char* value = std::getenv(variable);
-        if (value && value == forOurselves) g_app_launch_context_unsetenv(context, variable);
-    }
-    if (!g_app_info_launch_default_for_uri(address.c_str(), context, &error)) fail(error);
+    run_on_window_thread([&] {
+        g_autoptr(GAppLaunchContext) context = launch_context();
+        g_app_info_launch_default_for_uri(address.c_str(), context, &error);
+    });
+    if (error) fail(error);
 }
 
 void reveal_file(const fs::path& path) {

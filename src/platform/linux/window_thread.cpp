@@ -2,6 +2,8 @@
 
 #include <glib.h>
 
+#include <future>
+
 namespace tallowick {
 
 namespace {
@@ -23,6 +25,21 @@ void on_window_thread(Task task) {
 
 void on_window_thread_after(unsigned milliseconds, Task task) {
     g_timeout_add_full(G_PRIORITY_DEFAULT, milliseconds, run, new Task(std::move(task)), forget);
+}
+
+void run_on_window_thread(const Task& task) {
+    struct Call {
+        const Task& task;
+        std::promise<void> done;
+    } call{task, {}};
+    const auto run = +[](gpointer data) -> gboolean {
+        const auto call = static_cast<Call*>(data);
+        call->task();
+        call->done.set_value();
+        return G_SOURCE_REMOVE;
+    };
+    g_main_context_invoke_full(nullptr, G_PRIORITY_DEFAULT, run, &call, nullptr);
+    call.done.get_future().wait();
 }
 
 }  // namespace tallowick

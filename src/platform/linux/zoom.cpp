@@ -7,6 +7,7 @@
 #include "files.h"
 #include "system.h"
 #include "text.h"
+#include "window_thread.h"
 
 namespace tallowick {
 namespace {
@@ -20,9 +21,22 @@ int remembered_zoom() {
     return std::clamp(parse_whole<unsigned>(text).value_or(usual), unsigned(smallest), unsigned(largest));
 }
 
-void apply(WebKitWebView* view, int percent) {
-    webkit_web_view_set_zoom_level(view, text_scaling() * percent / 100);
+// How much the web view enlarges the page by itself. On Wayland that is the desktop's text size, on X11
+// usually nothing. It only tells when it moves its whole zoom from the page to the text and back.
+double own_scaling(WebKitWebView* view) {
+    auto* settings = webkit_web_view_get_settings(view);
+    const double zoom = webkit_web_view_get_zoom_level(view);
+    webkit_settings_set_zoom_text_only(settings, true);
+    const double wholeZoom = webkit_web_view_get_zoom_level(view);
+    webkit_settings_set_zoom_text_only(settings, false);
+    return wholeZoom / zoom;
 }
+
+void apply(WebKitWebView* view, int percent) {
+    webkit_web_view_set_zoom_level(view, text_scaling() * percent / 100 / own_scaling(view));
+}
+
+void apply_remembered(WebKitWebView* view) { apply(view, remembered_zoom()); }
 
 // Whether the key that was pressed has this sign on it, with or without Shift.
 bool has_sign(const GdkEventKey& event, guint sign) {
@@ -57,15 +71,19 @@ gboolean pressed(WebKitWebView* view, GdkEventKey* event, gpointer) {
 }  // namespace
 
 double text_scaling() {
-    constexpr double usualResolution = 96 * 1024;
-    int resolution = 0;
-    g_object_get(gtk_settings_get_default(), "gtk-xft-dpi", &resolution, nullptr);
+    constexpr double usualResolution = 96;
+    const double resolution = gdk_screen_get_resolution(gdk_screen_get_default());
     return resolution > 0 ? std::clamp(resolution / usualResolution, 0.5, 3.0) : 1;
 }
 
 void follow_zoom(WebKitWebView* view) {
-    const auto changed = +[](WebKitWebView* view) { apply(view, remembered_zoom()); };
-    changed(view);
+    // The web view finds the text size when it starts its process for the page, and hears of changes when
+    // everybody does.
+    const auto loading = +[](WebKitWebView* view, WebKitLoadEvent event) {
+        if (event == WEBKIT_LOAD_STARTED) apply_remembered(view);
+    };
+    const auto changed = +[](WebKitWebView* view) { on_window_thread([view] { apply_remembered(view); }); };
+    g_signal_connect(view, "load-changed", G_CALLBACK(loading), nullptr);
     g_signal_connect_swapped(gtk_settings_get_default(), "notify::gtk-xft-dpi", G_CALLBACK(changed), view);
     g_signal_connect(view, "key-press-event", G_CALLBACK(pressed), nullptr);
 }
