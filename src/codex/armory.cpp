@@ -7,6 +7,7 @@
 #include "content_hash.h"
 #include "english_words.h"
 #include "lua_fields.h"
+#include "races_and_classes.h"
 #include "sort.h"
 #include "text.h"
 
@@ -99,7 +100,7 @@ std::optional<std::string> first_text(std::initializer_list<std::string_view> te
 std::optional<std::string> class_of(const LuaTable& entry, const LuaTable& armory) {
     const auto names = {armory.text("className"), armory.text("classFile"), entry.text("class")};
     for (const auto name : names) {
-        if (auto known = known_class(name)) return known;
+        if (const auto known = find_class(name); !known.empty()) return std::string(known);
     }
     auto told = first_text(names);
     return told && is_unknown(*told) ? std::nullopt : told;
@@ -109,19 +110,14 @@ std::optional<std::string> class_of(const LuaTable& entry, const LuaTable& armor
 std::optional<std::string> race_of(const LuaTable& entry, const LuaTable& armory) {
     const auto shown = lua_trimmed_string(armory.text("raceName"));
     if (!shown) return lua_trimmed_string(entry.text("race"));
-    const auto known = known_race(entry.text("race"));
-    return known ? known : shown;
+    const auto* known = find_race(entry.text("race"));
+    return known ? std::string(known->name) : shown;
 }
 
-// Skyborne can belong to both factions, so their race does not tell the faction.
-std::optional<std::string> faction_of(std::string_view race) {
-    constexpr std::string_view alliance[] = {"human", "dwarf", "gnome", "nightelf", "draenei", "worgen"};
-    constexpr std::string_view horde[] = {
-        "orc", "troll", "undead", "scourge", "forsaken", "tauren", "goblin", "bloodelf"};
-    const auto word = ascii_lower(replace_all(race, " ", ""));
-    if (std::ranges::find(alliance, word) != std::end(alliance)) return "Alliance";
-    if (std::ranges::find(horde, word) != std::end(horde)) return "Horde";
-    return std::nullopt;
+// Some races can belong to both factions, so they do not tell it.
+std::optional<std::string> faction_of(std::string_view name) {
+    const auto* race = find_race(name);
+    return race && race->side != "both" ? std::optional<std::string>(race->side) : std::nullopt;
 }
 
 // The character's name and realm, from the snapshot, from the record around it, or from its key "<realm> -

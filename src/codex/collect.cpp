@@ -9,6 +9,7 @@
 #include "english_words.h"
 #include "lua_fields.h"
 #include "news.h"
+#include "races_and_classes.h"
 #include "sightings.h"
 
 namespace tallowick {
@@ -63,7 +64,7 @@ std::optional<OutgoingIngestSpell> read_spell(const LuaValue& entry) {
     take(table, "rank", spell.rankText);
     take(table, "icon", spell.icon);
     take(table, "cls", spell.className);
-    if (auto known = known_class(spell.className.value_or(""))) spell.className = std::move(known);
+    if (const auto known = find_class(spell.className.value_or("")); !known.empty()) spell.className = known;
     take(table, "cost", spell.costText);
     take(table, "range", spell.rangeText);
     take(table, "cast", spell.castTimeText);

@@ -7,63 +7,6 @@
 
 namespace tallowick {
 
-std::optional<std::string> known_class(std::string_view name) {
-    constexpr std::string_view names[] = {"Warrior",
-        "Paladin",
-        "Hunter",
-        "Rogue",
-        "Priest",
-        "Shaman",
-        "Mage",
-        "Warlock",
-        "Monk",
-        "Druid",
-        "Evoker",
-        "Death Knight",
-        "Demon Hunter"};
-    // The game's internal words contain neither blanks nor lower-case letters.
-    const auto word = replace_all(replace_all(trim(name), "_", ""), " ", "");
-    for (const auto known : names) {
-        if (equal_ignoring_case(word, replace_all(known, " ", ""))) return std::string(known);
-    }
-    return std::nullopt;
-}
-
-std::optional<std::string> known_race(std::string_view word) {
-    constexpr std::string_view names[] = {"Human",
-        "Dwarf",
-        "Night Elf",
-        "Gnome",
-        "Draenei",
-        "Worgen",
-        "Pandaren",
-        "Orc",
-        "Tauren",
-        "Troll",
-        "Blood Elf",
-        "Goblin",
-        "Void Elf",
-        "Lightforged Draenei",
-        "Dark Iron Dwarf",
-        "Kul Tiran",
-        "Mechagnome",
-        "Nightborne",
-        "Highmountain Tauren",
-        "Mag'har Orc",
-        "Zandalari Troll",
-        "Vulpera",
-        "Dracthyr"};
-    constexpr std::pair<std::string_view, std::string_view> others[] = {
-        {"Scourge", "Undead"}, {"EarthenDwarf", "Earthen"}, {"Harronir", "Haranir"}};
-    for (const auto& [own, name] : others) {
-        if (word == own) return std::string(name);
-    }
-    for (const auto known : names) {
-        if (word == replace_all(replace_all(known, " ", ""), "'", "")) return std::string(known);
-    }
-    return std::nullopt;
-}
-
 std::optional<GearKind> gear_kind(std::int64_t itemClass, std::int64_t itemSubclass) {
     constexpr std::string_view weapons[] = {"One-Handed Axes",
         "Two-Handed Axes",

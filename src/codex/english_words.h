@@ -7,15 +7,9 @@
 
 #include "text_list.h"
 
-// The server's codex and armory are in English. The game's internal words and numbers for classes, races and
-// kinds of items are the same in every language, so they can be translated.
+// The server's codex and armory are in English. The game's numbers for kinds of items are the same in every
+// language, so they can be translated.
 namespace tallowick {
-
-// The English name of a class, from its name or from the game's internal word.
-std::optional<std::string> known_class(std::string_view name);
-
-// The English name of a race, from the game's internal word.
-std::optional<std::string> known_race(std::string_view word);
 
 // The English names for a kind of gear, such as "Armor" and "Plate" or "Weapon" and "Daggers". Empty if the
 // item is not gear.

@@ -11,6 +11,7 @@
 #include "lua.h"
 #include "playable.h"
 #include "quest_log.h"
+#include "races_and_classes.h"
 #include "recordings.h"
 #include "route.h"
 #include "sort.h"
@@ -20,26 +21,11 @@
 namespace tallowick {
 namespace {
 
-// The races' names in the game, in all spellings that it uses.
-constexpr std::pair<std::string_view, std::string_view> raceNames[] = {{"orc", "orc"},
-    {"troll", "troll"},
-    {"human", "human"},
-    {"dwarf", "dwarf"},
-    {"gnome", "gnome"},
-    {"tauren", "tauren"},
-    {"undead", "undead"},
-    {"scourge", "undead"},
-    {"forsaken", "undead"},
-    {"skyborne", "skyborne"},
-    {"nightelf", "nightelf"},
-    {"night elf", "nightelf"}};
-
-std::optional<std::string> normalize_race_key(std::string_view race) {
-    const auto name = ascii_lower(trim(race));
-    for (const auto& [known, key] : raceNames) {
-        if (name == known) return std::string(key);
-    }
-    return std::nullopt;
+// The guide's word for a race, such as "nightelf". Empty if the guide does not know the race.
+std::optional<std::string> normalize_race_key(std::string_view name) {
+    const auto* race = find_race(name);
+    const auto key = race ? ascii_lower(replace_all(race->name, " ", "")) : "";
+    return is_playable_race(key) ? std::optional(key) : std::nullopt;
 }
 
 std::optional<std::string> filled(std::string_view text) {

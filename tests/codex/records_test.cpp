@@ -168,7 +168,11 @@ TEST(Armory, ReadsCharacters) {
     EXPECT_EQ(german->equipment[0].typeLabel + " " + german->equipment[0].subtypeLabel, "Armor Cloth");
     const auto korean = character(R"({ ["아즈샤라 - 마에"] = { race = "MagharOrc",
         armory = { raceName = "마그하르 오크" } } })");
-    EXPECT_EQ(korean->race, "Mag'har Orc");
+    EXPECT_EQ(*korean->race + ", " + *korean->faction, "Mag'har Orc, Horde");
+    const auto spanish = character(R"({ ["Crepúsculo - Nube"] = { race = "Skyborne",
+        armory = { raceName = "Hijo del cielo" } } })");
+    EXPECT_EQ(spanish->race, "Skyborne");
+    EXPECT_EQ(spanish->faction, std::nullopt);  // the race belongs to both
 }
 
 TEST(Armory, GivesTheTalentsOfWowForeverTheirPlacesInTheClassicTrees) {
