@@ -31,20 +31,24 @@ std::optional<std::string> obstacle_in(const fs::path& folder) {
     return std::nullopt;
 }
 
+const AppRelease::Archive* archive_for_this_system(const AppRelease& release) {
+    const auto found = release.archives.find(lower(os_name()) + "-" + architecture());
+    return found == release.archives.end() ? nullptr : &found->second;
+}
+
+// The published release, if it is newer than this one and has an archive for this system.
 std::optional<AppRelease> fetch_newer_release(HttpClient& http) {
+    if (releaseKey.empty() || !fs::exists(release_folder() / "program")) return std::nullopt;
     const auto text = fetch_published(http, "latest.json");
     if (!text) return std::nullopt;
     try {
         auto release = read_json<AppRelease>(*text);
-        return is_newer_version(programVersion, release.version) ? std::optional(release) : std::nullopt;
+        const bool isOffered =
+            is_newer_version(programVersion, release.version) && archive_for_this_system(release);
+        return isOffered ? std::optional(std::move(release)) : std::nullopt;
     } catch (const JsonError&) {
         throw Failure("Received an invalid update manifest.");
     }
-}
-
-const AppRelease::Archive* archive_for_this_system(const AppRelease& release) {
-    const auto found = release.archives.find(lower(os_name()) + "-" + architecture());
-    return found == release.archives.end() ? nullptr : &found->second;
 }
 
 std::string download(HttpClient& http, const std::string& address, const Events& events) {
@@ -92,20 +96,18 @@ void install_release(std::string_view bytes, const std::string& version) {
 }  // namespace
 
 std::optional<AppUpdate> check_app_update(HttpClient& http) {
-    if (releaseKey.empty() || !fs::exists(release_folder() / "program")) return std::nullopt;
     const auto release = fetch_newer_release(http);
-    if (!release || !archive_for_this_system(*release)) return std::nullopt;
+    if (!release) return std::nullopt;
     return AppUpdate{release->version, release->notes, obstacle_in(release_folder())};
 }
 
 void install_app_update(HttpClient& http, const Events& events) {
-    const auto update = check_app_update(http);
-    if (update && update->obstacle) throw Failure(*update->obstacle);
-    const auto release = update ? fetch_newer_release(http) : std::nullopt;
-    const auto* archive = release ? archive_for_this_system(*release) : nullptr;
-    if (!archive) throw Failure("There is no update that can be installed here.");
-    const auto bytes = download(http, archive->url, events);
-    if (!is_signed(bytes, archive->signature, releaseKey)) throw damaged;
+    const auto release = fetch_newer_release(http);
+    if (!release) throw Failure("There is no update that can be installed here.");
+    if (const auto obstacle = obstacle_in(release_folder())) throw Failure(*obstacle);
+    const auto& archive = *archive_for_this_system(*release);
+    const auto bytes = download(http, archive.url, events);
+    if (!is_signed(bytes, archive.signature, releaseKey)) throw damaged;
     install_release(bytes, release->version);
 }
 
