@@ -45,6 +45,13 @@ private:
     std::function<void(PageCall)> called_;
     WebKitWebView* view_;
 
+    // The page hears events and answers in the order in which they came. The events of a moment go out
+    // together, and the page asks for the next ones after it has heard them. For example, while it hears the
+    // event 10 %, there come the answer of call A, the event 20 % and the answer of call B:
+    //
+    //     answers_ = {A}, events_ = 20 %, laterAnswers_ = {B}
+    //     the page asks: A is sent, then 20 %, and B becomes one of answers_
+    //     the page asks: B is sent
     WebKitURISchemeRequest* listener_ = nullptr;  // the page's request that waits for the next events
     std::string events_;                          // those that it has not got yet, as JSON
     bool listens_ = false;                        // whether the document has begun to ask for events
