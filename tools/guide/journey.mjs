@@ -57,28 +57,43 @@ export class Journey {
     return this.done.of(id) | (quest.dungeon ? this.extra.of(id) : 0);
   }
 
-  // Plays through the visits of a leg and notes the level at each visit.
+  // Plays through the visits of a leg. Each visit gets the levels that the players have there.
   live(leg, visits, begin) {
     let last = begin;
     for (const visit of visits) {
       if (visit.shared && !leg.path) {
-        this.fight(leg.who, last, visit.place);
+        this.travel(leg.who, visit, last);
         last = visit.place;
-        for (const i of indices(leg.who & visit.crowd)) this.where[i] = last;
       }
-      if (visit.shared && visit.kind === "accept" && !leg.path && this.lacks(leg.who, visit.quest.min))
-        visit.grind = Math.max(visit.grind ?? 0, visit.quest.min);
-      visit.weak = crowdOf(indices(leg.who).filter((i) => this.experience[i] < safeStart(visit.grind ?? 1)));
-      if (visit.grind)
-        for (const have of [this.experience, this.eager])
-          for (const i of indices(leg.who)) have[i] = Math.max(have[i], safeStart(visit.grind));
-      visit.levels = this.experience.map(levelAt);
-      visit.level = this.level(leg.who);
-      visit.shown = this.shownLevel(leg.who);
+      this.grind(leg, visit);
+      Object.assign(visit, this.levelsOf(leg.who));
       this.earn(visit);
       this.note(visit);
       if (!leg.path) this.learnFlights(leg.who & visit.crowd, townAt(visit.place));
     }
+  }
+
+  travel(crowd, visit, from) {
+    this.fight(crowd, from, visit.place);
+    for (const i of indices(crowd & visit.crowd)) this.where[i] = visit.place;
+  }
+
+  // Whoever is below the level that the visit needs fights until he has it.
+  grind(leg, visit) {
+    const isOffered = visit.kind !== "accept" || !this.lacks(leg.who, visit.quest.min);
+    if (visit.shared && !leg.path && !isOffered) visit.grind = Math.max(visit.grind, visit.quest.min);
+    const least = safeStart(visit.grind);
+    visit.weak = crowdOf(indices(leg.who).filter((i) => this.experience[i] < least));
+    for (const have of [this.experience, this.eager])
+      for (const i of indices(leg.who)) have[i] = Math.max(have[i], least);
+  }
+
+  levelsOf(crowd) {
+    return {
+      levels: this.experience.map(levelAt),
+      level: this.level(crowd),
+      shown: this.shownLevel(crowd),
+    };
   }
 
   // On the way between two places, everybody has to fight some enemies.

@@ -105,7 +105,17 @@ export function visitOf(leg, known, kind, crowd) {
     work: isEscort(quest) && quest.from ? quest.from : workplace(leg, quest),
     "hand in": quest.to,
   };
-  return { quest, kind, place: places[kind], crowd };
+  return {
+    quest,
+    kind,
+    place: places[kind],
+    crowd,
+    grind: 0, // the level up to which players fight before this visit; 0 if they need not
+    weak: 0, // the crowd that has to do so
+    levels: [], // the level of each pair of race and start
+    level: 0, // the lowest of these
+    shown: 0, // the level that the step shows
+  };
 }
 
 export const beginOf = (leg, journey, visits) =>
