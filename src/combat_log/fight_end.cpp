@@ -224,7 +224,7 @@ bool close_pull(Pull& pull, std::optional<Game> game) {
     fight.raidSize = static_cast<std::uint32_t>(pull.players.size());
 
     for (const auto& target : pull.targets) pull.foeLevel = std::max(pull.foeLevel, target.unit->level);
-    let_go(pull.targets, pull.timelineDamage, pull.timelineHealing, pull.places);
+    let_go(pull.targets, pull.timelineDamage, pull.timelineHealing, pull.rows);
     return true;
 }
 

@@ -30,17 +30,17 @@ constexpr std::int64_t longestPauseMs = 1'000;  // the longest pause between att
 std::vector<Participant> merge_players(const std::vector<FightDetail>& fights) {
     std::vector<Participant> participants;
     std::vector<Counts<ClassSpecRole>> callings;
-    std::unordered_map<std::string_view, std::size_t> places;
+    std::unordered_map<std::string_view, std::size_t> indexes;
     for (const auto& fight : fights) {
         for (const auto& player : fight.players) {
-            const auto [place, is_new] = places.try_emplace(player.name, participants.size());
+            const auto [index, is_new] = indexes.try_emplace(player.name, participants.size());
             if (is_new) {
                 participants.push_back({player.name});
                 callings.emplace_back();
             }
-            callings[place->second].add(
+            callings[index->second].add(
                 {player.className, player.specName, player.role}, fight.summary.durationMs);
-            auto& participant = participants[place->second];
+            auto& participant = participants[index->second];
             participant.totalDamage += player.damageDone;
             participant.totalHealing += player.healingDone;
             participant.deaths += player.deaths;

@@ -17,12 +17,12 @@ FoldedSearch::FoldedSearch(std::string_view text) {
     }
 }
 
-bool FoldedSearch::stands_at(const char* place) const {
+bool FoldedSearch::stands_at(const char* text) const {
     bool isSmall = true, isCapital = true;  // the bytes of one character
     for (std::size_t i = 0; i != lower_.size(); ++i) {
         if ((lower_[i] & 0xC0) != 0x80) isSmall = isCapital = true;
-        isSmall = isSmall && place[i] == lower_[i];
-        isCapital = isCapital && place[i] == upper_[i];
+        isSmall = isSmall && text[i] == lower_[i];
+        isCapital = isCapital && text[i] == upper_[i];
         if (!isSmall && !isCapital) return false;
     }
     return true;
@@ -31,15 +31,15 @@ bool FoldedSearch::stands_at(const char* place) const {
 bool FoldedSearch::found_in(std::string_view text) const {
     if (text.size() < lower_.size()) return false;
     if (hasWideBytes && lower_.size() + 63 <= text.size()) return found_wide(text);
-    for (std::size_t place = 0; place + lower_.size() <= text.size(); ++place) {
-        if (stands_at(text.data() + place)) return true;
+    for (std::size_t begin = 0; begin + lower_.size() <= text.size(); ++begin) {
+        if (stands_at(text.data() + begin)) return true;
     }
     return false;
 }
 
 #ifdef TALLOWICK_WIDE
 
-// A place is only compared if both the first and the last character of the searched text match there. The
+// A begin is only compared if both the first and the last character of the searched text match there. The
 // last step moves back, so that it ends with the text.
 TALLOWICK_WIDE bool FoldedSearch::found_wide(std::string_view text) const {
     // The bit by which upper and lower case differ.

@@ -15,7 +15,7 @@ public:
     bool is_all_of(std::string_view text) const { return text.size() == lower_.size() && found_in(text); }
 
 private:
-    bool stands_at(const char* place) const;
+    bool stands_at(const char* text) const;
     bool found_wide(std::string_view text) const;
 
     std::string lower_, upper_;  // of the same size

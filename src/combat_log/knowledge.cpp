@@ -137,12 +137,12 @@ void Knowledge::follow_buff(const UnitEvent& event) {
 }
 
 void Knowledge::note_buff(Unit& player, const BuffNews& buff) {
-    auto& place = buffs_[std::uint64_t{player.number} << 32 | buff.spellId];
-    if (place == 0) {
+    auto& row = buffs_[std::uint64_t{player.number} << 32 | buff.spellId];
+    if (row == 0) {
         player.buffs.push_back(buff);
-        place = static_cast<std::uint32_t>(player.buffs.size());
+        row = static_cast<std::uint32_t>(player.buffs.size());
     }
-    player.buffs[place - 1] = buff;
+    player.buffs[row - 1] = buff;
 }
 
 // Takes over what a later part of the log tells.

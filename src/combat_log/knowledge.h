@@ -49,7 +49,7 @@ private:
     std::string_view realm_;
     std::string_view zone_;
     std::uint32_t project_ = 0;  // the game's number for the kind of client
-    PlaceTable buffs_;           // the place of a player's buff in the list, by player and spell
+    RowNumbers buffs_;           // the number of a player's buff in the list, by player and spell
 };
 
 }  // namespace tallowick

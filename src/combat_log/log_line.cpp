@@ -30,9 +30,9 @@ bool has_point(std::string_view field) {
 
 // The unit state always ends with x, y, map, facing and level. The values before these are more in newer
 // games.
-constexpr std::size_t shortestWayToPlace = 11;
+constexpr std::size_t shortestWayToPosition = 11;
 
-bool is_place(LogFields& fields, std::size_t x) {
+bool is_position(LogFields& fields, std::size_t x) {
     return has_point(fields[x]) && has_point(fields[x + 1]) && is_whole(fields, x + 2) &&
            has_point(fields[x + 3]) && is_whole(fields, x + 4);
 }
@@ -226,8 +226,8 @@ std::size_t find_amount_index(LogFields& fields, std::size_t start) {
     const bool mayBeGuid = fields[start].size() == nullGuid.size() || first.starts_with('-');
     if (!mayBeGuid && read_whole_number<std::int64_t>(first)) return start;
 
-    for (auto place = start + shortestWayToPlace; fields.has(place + 4); ++place) {
-        if (is_place(fields, place)) return place + 5;
+    for (auto index = start + shortestWayToPosition; fields.has(index + 4); ++index) {
+        if (is_position(fields, index)) return index + 5;
     }
     for (const std::size_t block : {17, 16, 15, 18}) {
         if (is_whole(fields, start + block) && is_whole(fields, start + block + 1)) return start + block;
@@ -259,12 +259,12 @@ std::optional<AdvancedUnitState> read_advanced_unit_state(
         return value && std::fabs(*value) > 0.01f && std::fabs(*value) < 25'000;
     };
     for (const std::size_t distance : {5, 4}) {
-        const auto place = amountIndex - distance;
-        if (!fields.has(place + 2)) continue;
-        const auto x = read_real_number<float>(trimmed(fields[place]));
-        const auto y = read_real_number<float>(trimmed(fields[place + 1]));
-        const auto map = parse_int_field(fields[place + 2]);
-        const bool isMap = map == 0 ? is_whole(fields, place + 2) : map <= 9'999;
+        const auto index = amountIndex - distance;
+        if (!fields.has(index + 2)) continue;
+        const auto x = read_real_number<float>(trimmed(fields[index]));
+        const auto y = read_real_number<float>(trimmed(fields[index + 1]));
+        const auto map = parse_int_field(fields[index + 2]);
+        const bool isMap = map == 0 ? is_whole(fields, index + 2) : map <= 9'999;
         if (!is_coordinate(x) || !is_coordinate(y) || !isMap) continue;
         return AdvancedUnitState{*x, *y, map, static_cast<std::uint8_t>(std::isnan(share) ? 0 : share)};
     }

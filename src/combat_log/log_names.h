@@ -113,10 +113,10 @@ struct Unit {
     bool called = false;          // it has an owner because it is a pet, not because it was charmed
     std::vector<BuffNews> buffs;  // of players
 
-    // The last pull in which the unit appeared, and its place in that pull's list.
+    // The last pull in which the unit appeared, and the number of its row there, counted from 1.
     std::uint64_t firstLineOfPull = 0;
-    std::uint32_t place = 0;
-    std::size_t samplePlace = 0;  // the place of its last position, in its frame of the replay
+    std::uint32_t row = 0;
+    std::size_t sampleIndex = 0;  // where its last position is in its frame of the replay
 
     bool hostile() const { return npc && !pet && owner == nullptr; }
 };

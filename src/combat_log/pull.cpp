@@ -20,37 +20,40 @@ constexpr std::int64_t longestCastMs = 10'000;
 constexpr std::int64_t longestBuffMs = 2 * 3'600'000;  // for the consumables that raiders use before a fight
 
 // The kinds of entries in a pull's lists. An entry also belongs to a unit and to a spell or time.
-enum class PlaceOf : std::uint64_t { death, damage, pet_damage, healing, taken, buff, consumable };
+enum class RowOf : std::uint64_t { death, damage, pet_damage, healing, taken, buff, consumable };
 
-std::uint32_t& place(Pull& pull, PlaceOf kind, const Unit& unit, std::uint32_t detail = 0) {
-    return pull.places[static_cast<std::uint64_t>(kind) << 60 | std::uint64_t{unit.number} << 32 | detail];
+// The number of the entry's row, counted from 1, or 0 if it has none yet.
+std::uint32_t& row_number(Pull& pull, RowOf kind, const Unit& unit, std::uint32_t detail = 0) {
+    return pull.rows[static_cast<std::uint64_t>(kind) << 60 | std::uint64_t{unit.number} << 32 | detail];
 }
 
-// The place of a player in the list of players, or of an enemy in the list of targets.
-std::uint32_t& place(const Pull& pull, Unit& unit) {
+// The same for a player in the list of players, or for an enemy in the list of targets. The unit itself keeps
+// the number, and forgets it when it appears in another pull.
+std::uint32_t& renewed_row_number(const Pull& pull, Unit& unit) {
     const auto first_line = pull.fight.summary.rawStartLine;
-    if (std::exchange(unit.firstLineOfPull, first_line) != first_line) unit.place = 0;
-    return unit.place;
+    if (std::exchange(unit.firstLineOfPull, first_line) != first_line) unit.row = 0;
+    return unit.row;
 }
 
-// Returns the row at a place. If there is none yet, it is added.
+// Returns the row with this number. If there is none yet, it is added.
 template <class Row, class Make>
-Row& row_at(std::uint32_t& place, std::vector<Row>& rows, Make make) {
-    if (place == 0) {
+Row& row_at(std::uint32_t& number, std::vector<Row>& rows, Make make) {
+    if (number == 0) {
         rows.push_back(make());
-        place = static_cast<std::uint32_t>(rows.size());
+        number = static_cast<std::uint32_t>(rows.size());
     }
-    return rows[place - 1];
+    return rows[number - 1];
 }
 
 BuffState& buff_state(Pull& pull, PlayerTotals& player, std::uint32_t spellId) {
-    return row_at(
-        place(pull, PlaceOf::buff, *player.unit, spellId), player.buffs, [&] { return BuffState{spellId}; });
+    return row_at(row_number(pull, RowOf::buff, *player.unit, spellId), player.buffs, [&] {
+        return BuffState{spellId};
+    });
 }
 
 // A player starts the pull with the buffs from before it.
 PlayerTotals& player_entry(Pull& pull, Unit& unit) {
-    return row_at(place(pull, unit), pull.players, [&] {
+    return row_at(renewed_row_number(pull, unit), pull.players, [&] {
         PlayerTotals player{&unit, unit.number};
         for (const auto& [spellId, seenMs, lost, isOwn] : unit.buffs) {
             const bool mayHaveEnded = milliseconds_between(seenMs, pull.startMs) > longestBuffMs;
@@ -63,8 +66,8 @@ PlayerTotals& player_entry(Pull& pull, Unit& unit) {
     });
 }
 
-AbilityRow& ability_row(std::uint32_t& place, std::vector<AbilityRow>& rows, const Spell& spell) {
-    return row_at(place, rows, [&] { return AbilityRow{.spellId = spell.id, .name = spell.name}; });
+AbilityRow& ability_row(std::uint32_t& number, std::vector<AbilityRow>& rows, const Spell& spell) {
+    return row_at(number, rows, [&] { return AbilityRow{.spellId = spell.id, .name = spell.name}; });
 }
 
 void add_to_timeline(std::vector<std::uint64_t>& timeline, std::int64_t offset, std::uint64_t amount) {
@@ -150,7 +153,7 @@ bool is_magic(const UnitEvent& event) { return !event.name.swing && event.fields
 AbilityRow& damage_row(
     Pull& pull, PlayerTotals& player, const UnitEvent& event, Spell& spell, LogNames& names) {
     const bool by_pet = event.by_pet();
-    auto& at = place(pull, by_pet ? PlaceOf::pet_damage : PlaceOf::damage, *event.owner, spell.id);
+    auto& at = row_number(pull, by_pet ? RowOf::pet_damage : RowOf::damage, *event.owner, spell.id);
     return row_at(at, player.summary.damageAbilities, [&] {
         return AbilityRow{.spellId = spell.id,
             .name = row_name(spell, by_pet, names),
@@ -168,11 +171,10 @@ bool flag(UnitEvent& event, std::size_t index) {
     return parse_flag_field(event.fields.find(index)).value_or(false);
 }
 
-// The one position that a frame has for a unit. Usually it is at the same place in the list as in the frame
-// before.
+// The one position that a frame has for a unit. Usually it has the same index as in the frame before.
 ReplayActorSample& sample_in(ReplayFrame& frame, Unit& unit) {
     auto& samples = frame.samples;
-    auto& at = unit.samplePlace;
+    auto& at = unit.sampleIndex;
     if (at >= samples.size() || samples[at].unit != unit.number) {
         at = std::ranges::find(samples, unit.number, &ReplayActorSample::unit) - samples.begin();
         if (at == samples.size()) samples.emplace_back();
@@ -240,7 +242,7 @@ void deal(Pull& pull, const UnitEvent& event, const Blow& blow, LogNames& names)
 
     Unit& target = *event.target.unit;
     const auto makeTarget = [&] { return TargetTotals{&target, event.target.name}; };
-    row_at(place(pull, target), pull.targets, makeTarget).damage += effective;
+    row_at(renewed_row_number(pull, target), pull.targets, makeTarget).damage += effective;
 }
 
 void suffer(Pull& pull, const UnitEvent& event, const Blow& blow) {
@@ -250,7 +252,7 @@ void suffer(Pull& pull, const UnitEvent& event, const Blow& blow) {
     player.blowsFaced += event.name.swing && event.by_creature();
     note_presence(player, event.offset);
 
-    auto& at = place(pull, PlaceOf::taken, victim, blow.spell.id);
+    auto& at = row_number(pull, RowOf::taken, victim, blow.spell.id);
     auto& row = ability_row(at, player.summary.damageTakenAbilities, blow.spell);
     row.total += blow.amount;
     row.hits += 1;
@@ -345,7 +347,7 @@ void add_heal(Pull& pull, UnitEvent& event, LogNames& names) {
         note_work(player, event, spell);
         add_to_timeline(pull.timelineHealing, event.offset, effective);
 
-        auto& at = place(pull, PlaceOf::healing, *event.owner, spell.id);
+        auto& at = row_number(pull, RowOf::healing, *event.owner, spell.id);
         auto& row = ability_row(at, player.summary.healingAbilities, spell);
         row.total += effective;
         row.overheal += overheal;
@@ -394,7 +396,7 @@ void add_cast(Pull& pull, UnitEvent& event, LogNames& names) {
     player.summary.conduct.savedItself |= spell.use.savesLives;
     judge_death(pull, player, spell, event.offset);
     if (!spell.use.swallowed) return;
-    row_at(place(pull, PlaceOf::consumable, *event.owner, spell.number), player.summary.consumables, [&] {
+    row_at(row_number(pull, RowOf::consumable, *event.owner, spell.number), player.summary.consumables, [&] {
         return name_of_consumable(names.game, spell.id, spell.name);
     });
 }
@@ -461,7 +463,7 @@ void add_player_death(Pull& pull, UnitEvent& event) {
 }
 
 void add_hostile_death(Pull& pull, const UnitEvent& event) {
-    place(pull, PlaceOf::death, *event.target.unit) = 1;
+    row_number(pull, RowOf::death, *event.target.unit) = 1;
     pull.hostileDied = true;
     pull.lastCombatMs = event.time;
 }
@@ -550,6 +552,6 @@ void add_event(Pull& pull, UnitEvent& event, LogNames& names) {
     }
 }
 
-bool has_died(Pull& pull, const Unit& hostile) { return place(pull, PlaceOf::death, hostile) != 0; }
+bool has_died(Pull& pull, const Unit& hostile) { return row_number(pull, RowOf::death, hostile) != 0; }
 
 }  // namespace tallowick

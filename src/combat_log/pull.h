@@ -112,7 +112,7 @@ struct Pull {
     bool hostileDied = false;
     bool looksLikeBoss = false;  // a boss that is only recognised by its creature; the game has not named it
     std::uint32_t foeLevel = 0;  // the highest level; 0 if the log does not contain it
-    PlaceTable places = {};      // where the row for a unit and a spell is in its list
+    RowNumbers rows = {};        // the numbers of the rows for a unit and a spell, in their lists
 };
 
 Pull open_pull(std::int64_t time, std::uint64_t line, std::uint32_t encounterId, std::string_view name,

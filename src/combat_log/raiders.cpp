@@ -177,17 +177,17 @@ void tell_who(Appearances& night, std::optional<Game> game) {
 
 void tell_who_is_who(std::vector<Pull>& pulls, std::optional<Game> game) {
     std::vector<Scene> scenes;
-    std::unordered_map<const Unit*, std::vector<std::pair<std::size_t, std::size_t>>> places;  // pull, player
+    std::unordered_map<const Unit*, std::vector<std::pair<std::size_t, std::size_t>>> seenIn;  // pull, player
     for (std::size_t at = 0; at != pulls.size(); ++at) {
         const auto& fight = pulls[at].fight.summary;
         const auto& players = pulls[at].players;
         auto& scene = scenes.emplace_back(Scene{fight.durationMs, fight.totalDamage, players.size(), 0});
         for (std::size_t player = 0; player != players.size(); ++player) {
             scene.mostBlows = std::max(scene.mostBlows, players[player].blowsFaced);
-            places[players[player].unit].push_back({at, player});
+            seenIn[players[player].unit].push_back({at, player});
         }
     }
-    for (const auto& [unit, appearances] : places) {
+    for (const auto& [unit, appearances] : seenIn) {
         Appearances night;
         for (const auto& [pull, player] : appearances)
             night.push_back({pulls[pull].players[player], scenes[pull]});

@@ -55,8 +55,8 @@ public:
 
     Record& operator[](std::string_view text) {
         const auto hash = hash_text(text);
-        for (auto place = hash;; ++place) {
-            Slot& slot = slots_[place & (slots_.size() - 1)];
+        for (auto at = hash;; ++at) {
+            Slot& slot = slots_[at & (slots_.size() - 1)];
             if (slot.record == nullptr) return add(slot, hash, text);
             if (slot.hash == hash && slot.record->text == text) return *slot.record;
         }
@@ -87,9 +87,9 @@ private:
         std::vector<Slot> larger(2 * slots_.size());
         for (const Slot& slot : slots_) {
             if (slot.record == nullptr) continue;
-            auto place = slot.hash;
-            while (larger[place & (larger.size() - 1)].record != nullptr) ++place;
-            larger[place & (larger.size() - 1)] = slot;
+            auto at = slot.hash;
+            while (larger[at & (larger.size() - 1)].record != nullptr) ++at;
+            larger[at & (larger.size() - 1)] = slot;
         }
         slots_ = std::move(larger);
     }
@@ -100,38 +100,38 @@ private:
     std::vector<Slot> slots_ = std::vector<Slot>(256);
 };
 
-// Places in a list, found by a number that identifies the entry. Places start at 1. If 0 is returned, the
-// caller must set the place now.
-class PlaceTable {
+// The numbers of a list's rows, found by a number that identifies the entry. Rows are counted from 1. If 0 is
+// returned, the caller must add the row and set its number now.
+class RowNumbers {
 public:
     std::uint32_t& operator[](std::uint64_t key) {
         if (2 * count_ >= slots_.size()) grow();
         Slot& slot = find(key);
-        if (slot.place == 0) {
+        if (slot.row == 0) {
             slot.key = key;
             ++count_;
         }
-        return slot.place;
+        return slot.row;
     }
 
 private:
     struct Slot {
         std::uint64_t key = 0;
-        std::uint32_t place = 0;
+        std::uint32_t row = 0;
     };
 
     Slot& find(std::uint64_t key) {
         const auto hash = key * 0x9E3779B97F4A7C15;
         for (auto at = hash ^ hash >> 32;; ++at) {
             Slot& slot = slots_[at & (slots_.size() - 1)];
-            if (slot.place == 0 || slot.key == key) return slot;
+            if (slot.row == 0 || slot.key == key) return slot;
         }
     }
 
     void grow() {
         const auto smaller = std::exchange(slots_, std::vector<Slot>(2 * slots_.size()));
         for (const Slot& slot : smaller) {
-            if (slot.place != 0) find(slot.key) = slot;
+            if (slot.row != 0) find(slot.key) = slot;
         }
     }
 
