@@ -24,8 +24,8 @@ const Failure damaged("Downloaded update failed integrity check. Please try agai
 fs::path release_folder() { return program_path().parent_path(); }
 
 std::optional<std::string> obstacle_in(const fs::path& folder) {
-    for (const auto& place : {folder, folder / "program"}) {
-        if (::access(place.c_str(), W_OK) != 0)
+    for (const auto& changed : {folder, folder / "program"}) {
+        if (::access(changed.c_str(), W_OK) != 0)
             return "You may not change its folder " + folder.string() + ".";
     }
     return std::nullopt;
@@ -69,12 +69,12 @@ void unpack(const Archive& archive, const std::string& folderName, const fs::pat
     for (const auto& entry : archive.entries()) {
         const auto path = safe_path(entry);
         if (!path || path->empty() || path->front() != folderName) throw damaged;
-        fs::path place = target;
-        for (auto name = path->begin() + 1; name != path->end(); ++name) place /= *name;
-        fs::create_directories(entry.is_folder() ? place : place.parent_path());
+        fs::path file = target;
+        for (auto name = path->begin() + 1; name != path->end(); ++name) file /= *name;
+        fs::create_directories(entry.is_folder() ? file : file.parent_path());
         if (entry.is_folder()) continue;
-        archive.extract(entry, place);
-        fs::permissions(place, runnable, fs::perm_options::add);  // the archive does not store this right
+        archive.extract(entry, file);
+        fs::permissions(file, runnable, fs::perm_options::add);  // the archive does not store this right
     }
 }
 

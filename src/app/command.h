@@ -80,10 +80,10 @@ public:
 private:
     template <class T, auto... members>
     void read_fields(T& record, Record<members...> described) {
-        std::size_t place = 0;
+        std::size_t index = 0;
         const auto read_field = [&]<class Value>(Value& value) {
-            const auto key = keys_of<T>[place];
-            const bool mayStay = (described.words[place++] & or_default) != 0;
+            const auto key = keys_of<T>[index];
+            const bool mayStay = (described.words[index++] & or_default) != 0;
             if (const auto* given = given_.find(key); mayStay && (!given || *given == JsonValue())) return;
             value = read<Value>(key);
         };

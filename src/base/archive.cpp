@@ -120,14 +120,14 @@ ArchiveEntry read_entry(Fields& fields) {
 
 // Refuses archives whose entries share their data: a few kilobytes could become gigabytes.
 bool overlap(const std::vector<ArchiveEntry>& entries) {
-    std::vector<std::pair<std::uint64_t, std::uint64_t>> places;
-    for (const auto& entry : entries) places.emplace_back(entry.headerOffset, entry.packedSize);
-    std::sort(places.begin(), places.end());
+    std::vector<std::pair<std::uint64_t, std::uint64_t>> extents;
+    for (const auto& entry : entries) extents.emplace_back(entry.headerOffset, entry.packedSize);
+    std::sort(extents.begin(), extents.end());
     const auto reaches = [](const auto& one, const auto& next) {
         const auto distance = next.first - one.first;
         return distance < localHeaderSize || distance - localHeaderSize < one.second;
     };
-    return std::adjacent_find(places.begin(), places.end(), reaches) != places.end();
+    return std::adjacent_find(extents.begin(), extents.end(), reaches) != extents.end();
 }
 
 }  // namespace

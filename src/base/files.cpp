@@ -229,13 +229,13 @@ fs::path canonical_or_same(const fs::path& path) {
 }
 
 std::optional<fs::path> child_ignoring_case(const fs::path& folder, std::string_view name) {
-    std::optional place = folder;
+    std::optional found = folder;
     for (const auto piece : split(name, '/')) {
-        auto child = *place / piece;
-        place = is_there(child) ? std::move(child) : find_ignoring_case(*place, piece);
-        if (!place) return std::nullopt;
+        auto child = *found / piece;
+        found = is_there(child) ? std::move(child) : find_ignoring_case(*found, piece);
+        if (!found) return std::nullopt;
     }
-    return place;
+    return found;
 }
 
 bool has_extension(const fs::path& path, std::string_view extension) {

@@ -53,8 +53,8 @@ constexpr auto positionTexts = [] {
     std::array<std::array<char, 3>, writtenPositions> texts{};
     for (std::uint32_t number = 1; number != writtenPositions; ++number) {
         std::uint32_t rest = number;
-        for (int place = number >= 100 ? 2 : number >= 10 ? 1 : 0; place >= 0; --place, rest /= 10) {
-            texts[number][place] = static_cast<char>('0' + rest % 10);
+        for (int digit = number >= 100 ? 2 : number >= 10 ? 1 : 0; digit >= 0; --digit, rest /= 10) {
+            texts[number][digit] = static_cast<char>('0' + rest % 10);
         }
     }
     return texts;
@@ -210,19 +210,19 @@ private:
         std::uint64_t whole = 0;
         for (; is_digit(*at_); ++at_) whole = whole * 10 + (*at_ - '0');
         auto count = at_ - digits;
-        std::ptrdiff_t places = 0;
+        std::ptrdiff_t decimals = 0;
         if (*at_ == '.') {
             const char* point = at_++;
             for (; is_digit(*at_); ++at_) whole = whole * 10 + (*at_ - '0');
-            places = at_ - point - 1;
-            count += places;
+            decimals = at_ - point - 1;
+            count += decimals;
         }
         const bool ends = *at_ != '.' && *at_ != 'e' && *at_ != 'E';
         if (!ends || count == 0 || count > 15) {
             at_ = start;
             return read_long_number(number);
         }
-        number = static_cast<double>(whole) / powersOfTen[places];
+        number = static_cast<double>(whole) / powersOfTen[decimals];
         if (*start == '-') number = -number;
         return true;
     }
@@ -373,13 +373,13 @@ const LuaTable* LuaReader::close_table(std::size_t first, bool isList) {
 
     const std::size_t count = open_.size() - first;
     const std::size_t entrySize = count * sizeof(LuaValue), indexSize = slots_.size() * sizeof(slots_[0]);
-    auto* place = static_cast<std::byte*>(
+    auto* memory = static_cast<std::byte*>(
         memory_.tables.allocate(sizeof(LuaTable) + entrySize + indexSize, alignof(LuaValue)));
-    auto* table = new (place) LuaTable;
+    auto* table = new (memory) LuaTable;
     table->size_ = count;
     table->slots_ = isList ? isList : slots_.size();
-    std::memcpy(place + sizeof(LuaTable), &open_[first], entrySize);
-    if (indexSize) std::memcpy(place + sizeof(LuaTable) + entrySize, slots_.data(), indexSize);
+    std::memcpy(memory + sizeof(LuaTable), &open_[first], entrySize);
+    if (indexSize) std::memcpy(memory + sizeof(LuaTable) + entrySize, slots_.data(), indexSize);
     return table;
 }
 
@@ -403,7 +403,7 @@ void LuaReader::drop_repeated_keys(std::size_t first) {
     open_.erase(kept, open_.end());
 }
 
-// Open addressing: a slot holds the entry's place counted from 1, or 0.
+// Open addressing: a slot holds the entry's number counted from 1, or 0.
 void LuaReader::index_keys(std::size_t first) {
     slots_.assign(std::bit_ceil((open_.size() - first) * 3 / 2), 0);
     const LuaValue* entries = &open_[first];
@@ -430,8 +430,8 @@ const LuaValue* LuaTable::find(std::string_view key) const {
         return found == end() ? nullptr : found;
     }
     const std::span slots(reinterpret_cast<const std::uint32_t*>(end()), slots_);
-    const auto place = slots[find_slot(slots, begin(), key)];
-    return place ? begin() + place - 1 : nullptr;
+    const auto number = slots[find_slot(slots, begin(), key)];
+    return number ? begin() + number - 1 : nullptr;
 }
 
 const LuaTable& LuaTable::table(std::string_view key) const {

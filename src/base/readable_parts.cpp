@@ -14,18 +14,18 @@ struct Document {
 
     bool is_sound() const { return reads(whole); }
 
-    // Puts the value, or as much of it as can be read, into its place. Returns false if no part of it can be
+    // Puts the value, or as much of it as can be read, into its target. Returns false if no part of it can be
     // read there.
-    bool put(JsonValue& place, const JsonValue& value) {
-        place = value;
+    bool put(JsonValue& target, const JsonValue& value) {
+        target = value;
         if (is_sound()) return true;
-        if (value.list()) return put_elements(place, *value.list());
+        if (value.list()) return put_elements(target, *value.list());
         return value.object() &&
-               (put_members(place, *value.object(), {}) || put_but_one(place, *value.object()));
+               (put_members(target, *value.object(), {}) || put_but_one(target, *value.object()));
     }
 
-    bool put_elements(JsonValue& place, const JsonValue::List& elements) {
-        auto& list = place.held.emplace<JsonValue::List>();
+    bool put_elements(JsonValue& target, const JsonValue::List& elements) {
+        auto& list = target.held.emplace<JsonValue::List>();
         if (!is_sound()) return false;
         for (const auto& element : elements) {
             if (!put(list.emplace_back(), element)) list.pop_back();
@@ -33,8 +33,8 @@ struct Document {
         return true;
     }
 
-    bool put_members(JsonValue& place, const JsonValue::Object& members, JsonValue::Object before) {
-        auto& object = place.held.emplace<JsonValue::Object>(std::move(before));
+    bool put_members(JsonValue& target, const JsonValue::Object& members, JsonValue::Object before) {
+        auto& object = target.held.emplace<JsonValue::Object>(std::move(before));
         if (!is_sound()) return false;
         for (const auto& [key, value] : members) {
             const auto known = object.find(key);
@@ -50,8 +50,8 @@ struct Document {
     }
 
     // A record may need all of its members, so that they cannot be put one after another.
-    bool put_but_one(JsonValue& place, const JsonValue::Object& members) {
-        auto& object = place.held.emplace<JsonValue::Object>(members);
+    bool put_but_one(JsonValue& target, const JsonValue::Object& members) {
+        auto& object = target.held.emplace<JsonValue::Object>(members);
         for (const auto& [key, value] : members) {
             if (put(object[key], value)) return true;
             object[key] = value;

@@ -149,8 +149,8 @@ namespace records {
 template <auto... members>
 constexpr auto find_keys(Record<members...> record) {
     std::array keys{name_of_member<members>()...};
-    for (std::size_t place = 0; place != keys.size(); ++place) {
-        if (!record.given[place].empty()) keys[place] = record.given[place];
+    for (std::size_t index = 0; index != keys.size(); ++index) {
+        if (!record.given[index].empty()) keys[index] = record.given[index];
     }
     return keys;
 }
@@ -334,10 +334,10 @@ void write_value(JsonWriter& writer, const Map& map) {
 
 namespace records {
 
-template <class T, auto member, std::size_t place>
+template <class T, auto member, std::size_t index>
 struct MemberOf {
-    static constexpr Words words = describe(Type<T>{}).words[place];
-    static constexpr std::string_view key = keys_of<T>[place];
+    static constexpr Words words = describe(Type<T>{}).words[index];
+    static constexpr std::string_view key = keys_of<T>[index];
     using Value = std::remove_reference_t<decltype(std::declval<T&>().*member)>;
     static constexpr bool optional = isOptional<Value>;
     static constexpr bool hidden = (words & secret) != 0;

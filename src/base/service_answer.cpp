@@ -32,7 +32,7 @@ std::string status_text(int status) {
 
 Failure worded(std::string_view sentence, std::string_view cause, Failure::Kind kind) {
     std::string text(sentence);
-    if (const auto place = text.find("{}"); place != text.npos) text.replace(place, 2, cause);
+    if (const auto begin = text.find("{}"); begin != text.npos) text.replace(begin, 2, cause);
     return Failure(text, kind);
 }
 

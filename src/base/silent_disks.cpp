@@ -32,8 +32,8 @@ std::vector<fs::path> played_mounts() {
     const std::unique_ptr<FILE, int (*)(FILE*)> list(::setmntent("/proc/self/mounts", "r"), ::endmntent);
     std::vector<fs::path> mounts;
     while (const auto* mount = list ? ::getmntent(list.get()) : nullptr) {
-        const std::string_view place = mount->mnt_dir;
-        if (is_played(mount->mnt_type) && !place.starts_with("/proc/")) mounts.emplace_back(place);
+        const std::string_view folder = mount->mnt_dir;
+        if (is_played(mount->mnt_type) && !folder.starts_with("/proc/")) mounts.emplace_back(folder);
     }
     return mounts;
 }
@@ -84,17 +84,17 @@ SilentDisks::SilentDisks() {
 bool SilentDisks::hold(const fs::path& path) const {
     constexpr int mostLinks = 40;
     if (mounts_.empty()) return false;
-    fs::path place;
+    fs::path folder;
     std::deque<fs::path> ahead(path.begin(), path.end());
     for (int links = 0; !ahead.empty() && links != mostLinks;) {
-        auto next = (place / ahead.front()).lexically_normal();
+        auto next = (folder / ahead.front()).lexically_normal();
         if (!next.has_filename()) next = next.parent_path();
         ahead.pop_front();
         if (mounts_.contains(next)) return true;
         std::error_code isNoLink;
         const auto target = fs::read_symlink(next, isNoLink);
         if (isNoLink) {
-            place = std::move(next);
+            folder = std::move(next);
         } else {
             ahead.insert(ahead.begin(), target.begin(), target.end());
             ++links;

@@ -90,12 +90,12 @@ std::string scalar(std::string_view text) {
 
 std::optional<std::string> yaml_text(
     std::string_view document, std::initializer_list<std::string_view> path) {
-    std::optional<std::string_view> place = document;
+    std::optional<std::string_view> found = document;
     for (const auto key : path) {
-        place = section(*place, key);
-        if (!place) return std::nullopt;
+        found = section(*found, key);
+        if (!found) return std::nullopt;
     }
-    return scalar(*place);
+    return scalar(*found);
 }
 
 }  // namespace tallowick

@@ -166,12 +166,12 @@ bool take_places(const LuaValue& entry, SightingsLedger& ledger, std::size_t sta
     const bool areOld = cells.empty() && knownTime != 0 && change_time(table) <= knownTime;
     record.spawns = select_new_spawn_pins(read_spawn_pins(table, start), cells, areOld);
     if (record.spawns.empty()) return false;
-    const auto place = [&](std::string_view name) -> std::optional<double> {
+    const auto coordinate = [&](std::string_view name) -> std::optional<double> {
         const auto number = table.number(name);
         return number && std::isfinite(*number) ? number : std::nullopt;
     };
-    record.x = place("x");
-    record.y = place("y");
+    record.x = coordinate("x");
+    record.y = coordinate("y");
     return true;
 }
 
@@ -308,7 +308,7 @@ bool is_known_by_name(std::int64_t objectId) {
 }
 
 std::string spawn_cell_key(std::string_view zone, double x, double y) {
-    const auto cell = [](double place) { return std::to_string(to_whole(std::round(2 * place))); };
+    const auto cell = [](double percent) { return std::to_string(to_whole(std::round(2 * percent))); };
     return ascii_lower(trim(zone)) + ":" + cell(x) + ":" + cell(y);
 }
 

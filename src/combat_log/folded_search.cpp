@@ -39,7 +39,7 @@ bool FoldedSearch::found_in(std::string_view text) const {
 
 #ifdef TALLOWICK_WIDE
 
-// A begin is only compared if both the first and the last character of the searched text match there. The
+// A position is only compared if both the first and the last character of the searched text match there. The
 // last step moves back, so that it ends with the text.
 TALLOWICK_WIDE bool FoldedSearch::found_wide(std::string_view text) const {
     // The bit by which upper and lower case differ.

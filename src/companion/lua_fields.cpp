@@ -14,14 +14,14 @@ std::vector<Value> in_order(const LuaTable& list, std::optional<Value> (*read)(c
     std::vector<std::pair<std::uint64_t, Value>> found;
     found.reserve(list.size());
     for (const auto& entry : list) {
-        const auto place = parse_whole<std::uint64_t>(entry.key());
-        auto value = place ? read(entry) : std::nullopt;
-        if (value) found.emplace_back(*place, std::move(*value));
+        const auto number = parse_whole<std::uint64_t>(entry.key());
+        auto value = number ? read(entry) : std::nullopt;
+        if (value) found.emplace_back(*number, std::move(*value));
     }
     std::ranges::stable_sort(found, {}, &std::pair<std::uint64_t, Value>::first);
     std::vector<Value> values;
     values.reserve(found.size());
-    for (auto& [place, value] : found) values.push_back(std::move(value));
+    for (auto& [number, value] : found) values.push_back(std::move(value));
     return values;
 }
 

@@ -9,11 +9,11 @@
 namespace tallowick {
 namespace {
 
-// The Wine prefix whose folder contains the place, no matter who made the prefix or whether a launcher lists
+// The Wine prefix whose folder contains the path, no matter who made the prefix or whether a launcher lists
 // it.
-std::optional<fs::path> prefix_around(const fs::path& place) {
+std::optional<fs::path> prefix_around(const fs::path& path) {
     std::error_code error;
-    for (auto folder = place; folder.has_relative_path(); folder = folder.parent_path()) {
+    for (auto folder = path; folder.has_relative_path(); folder = folder.parent_path()) {
         if (fs::is_directory(folder / "dosdevices", error)) return folder;
     }
     return std::nullopt;
@@ -28,30 +28,30 @@ struct Claim {
     auto operator<=>(const Claim&) const = default;
 };
 
-// The number of names in the path of `folder` if the place is inside that folder, else 0.
-std::ptrdiff_t depth_around(const fs::path& folder, const fs::path& place) {
-    const auto end = std::mismatch(folder.begin(), folder.end(), place.begin(), place.end()).first;
+// The number of names in the path of `folder` if the path is inside that folder, else 0.
+std::ptrdiff_t depth_around(const fs::path& folder, const fs::path& path) {
+    const auto end = std::mismatch(folder.begin(), folder.end(), path.begin(), path.end()).first;
     return end == folder.end() ? std::distance(folder.begin(), folder.end()) : 0;
 }
 
-// The prefix's drive that contains the place. If several do, the one with the longest path.
-std::ptrdiff_t depth_of_drive(const fs::path& prefix, const fs::path& place, const SilentDisks& silent) {
+// The prefix's drive that contains the path. If several do, the one with the longest path.
+std::ptrdiff_t depth_of_drive(const fs::path& prefix, const fs::path& path, const SilentDisks& silent) {
     std::ptrdiff_t deepest = 0;
     for (const auto& link : entries_of(prefix / "dosdevices")) {
         std::error_code error;
         if (silent.hold(link)) continue;
         const auto drive = fs::canonical(link, error);
-        if (!error) deepest = std::max(deepest, depth_around(drive, place));
+        if (!error) deepest = std::max(deepest, depth_around(drive, path));
     }
     return deepest;
 }
 
-Claim claim_of(const fs::path& prefix, const fs::path& place, const SilentDisks& silent) {
+Claim claim_of(const fs::path& prefix, const fs::path& path, const SilentDisks& silent) {
     Claim claim;
-    const auto holds = [&](const fs::path& game) { return depth_around(canonical_or_same(game), place) > 0; };
+    const auto holds = [&](const fs::path& game) { return depth_around(canonical_or_same(game), path) > 0; };
     if (std::ranges::any_of(installed_games(prefix, silent), holds)) {
         claim.reason = Claim::database;
-    } else if ((claim.depth = depth_of_drive(prefix, place, silent)) > 1) {
+    } else if ((claim.depth = depth_of_drive(prefix, path, silent)) > 1) {
         claim.reason = Claim::drive;  // "/" does not count: nearly every prefix has it as drive Z:
     } else {
         return {};
@@ -104,9 +104,9 @@ std::vector<fs::path> installed_games(const fs::path& prefix, const SilentDisks&
     return folders;
 }
 
-std::optional<fs::path> prefix_of(const fs::path& place) {
+std::optional<fs::path> prefix_of(const fs::path& path) {
     const SilentDisks silent;
-    const auto whole = canonical_or_same(place);
+    const auto whole = canonical_or_same(path);
     if (auto around = prefix_around(whole)) return around;
     std::optional<fs::path> surest;
     Claim best;

@@ -22,9 +22,9 @@ std::vector<std::string> install_paths(std::string_view productDatabase);
 std::vector<std::filesystem::path> installed_games(
     const std::filesystem::path& prefix, const SilentDisks& silent);
 
-// The prefix in which the game at this place runs. First choice: the prefix that contains the game; then one
+// The prefix in which the game at this path runs. First choice: the prefix that contains the game; then one
 // whose Battle.net lists it; then one that has the game's disk as a drive, preferably with Battle.net
 // installed.
-std::optional<std::filesystem::path> prefix_of(const std::filesystem::path& place);
+std::optional<std::filesystem::path> prefix_of(const std::filesystem::path& path);
 
 }  // namespace tallowick

@@ -31,8 +31,8 @@ void refuse_absent_game(const AppStore& store, const WowClient& client) {
     const auto game = flavor_folder(client);
     if (fs::exists(game, error)) return;
     const auto seen = store.read_state().seenClients;
-    const auto place = strip_verbatim_prefix(client.addonsPath);
-    if (std::ranges::find(seen, place, &SeenClient::place) != seen.end())
+    const auto path = strip_verbatim_prefix(client.addonsPath);
+    if (std::ranges::find(seen, path, &SeenClient::place) != seen.end())
         throw Failure("The disk with the game is away: there is no " + game.string() + " now.");
 }
 

@@ -96,13 +96,13 @@ bool looks_like_the_game(const fs::path& folder) {
 }
 
 // The path of a folder, also if its disk is not connected: players link their add-ons folder to another disk.
-fs::path real_place_of(const fs::path& folder, int linksLeft = 40) {
+fs::path real_path_of(const fs::path& folder, int linksLeft = 40) {
     std::error_code error;
-    auto place = fs::canonical(folder, error);
-    if (!error || !folder.has_relative_path() || linksLeft == 0) return error ? folder : place;
+    auto path = fs::canonical(folder, error);
+    if (!error || !folder.has_relative_path() || linksLeft == 0) return error ? folder : path;
     const auto target = fs::read_symlink(folder, error);
-    if (!error) return real_place_of(folder.parent_path() / target, linksLeft - 1);
-    return real_place_of(folder.parent_path(), linksLeft) / folder.filename();
+    if (!error) return real_path_of(folder.parent_path() / target, linksLeft - 1);
+    return real_path_of(folder.parent_path(), linksLeft) / folder.filename();
 }
 
 }  // namespace
@@ -131,7 +131,7 @@ std::optional<WowClient> build_wow_client(
     auto addons = addons_folder(folder);
     std::error_code ignored;
     if (!fs::exists(addons, ignored)) fs::create_directories(addons, ignored);
-    addons = real_place_of(addons);
+    addons = real_path_of(addons);
     if (!taken.insert(addons).second) return std::nullopt;
 
     WowClient client;

@@ -24,8 +24,8 @@ std::vector<Root> usual_roots(const SilentDisks& silent) {
     for (const auto& prefix : wine_prefixes(silent)) {
         for (const std::string drive : {"C:", "D:", "E:", "F:", "G:"}) {
             for (const auto* folder : {"/Program Files (x86)", "/Program Files", "", "/Games"}) {
-                auto place = find_in_prefix(prefix, drive + folder + "/World of Warcraft", silent);
-                if (place) roots.push_back({std::move(*place)});
+                auto game = find_in_prefix(prefix, drive + folder + "/World of Warcraft", silent);
+                if (game) roots.push_back({std::move(*game)});
             }
         }
         for (auto& folder : installed_games(prefix, silent)) roots.push_back({std::move(folder)});
@@ -92,10 +92,10 @@ private:
     // The player chose an add-ons folder without a game around it. Nothing is created there.
     void add_custom_folder(const fs::path& folder) {
         const auto name = folder.filename().native();
-        const auto place = equal_ignoring_case(name, "AddOns") ? folder : addons_folder(folder);
+        const auto found = equal_ignoring_case(name, "AddOns") ? folder : addons_folder(folder);
         std::error_code error;
-        if (!fs::is_directory(place, error)) return;
-        const auto addons = fs::canonical(place, error);
+        if (!fs::is_directory(found, error)) return;
+        const auto addons = fs::canonical(found, error);
         if (error || !taken_.insert(addons).second) return;
         clients.push_back({.id = addons,
             .name = "Custom (" + name + ")",
@@ -127,29 +127,29 @@ bool has_component(const fs::path& path, const fs::path& name) {
 
 // A folder name that tells this client from others with the same name: the innermost one that only this
 // client's path contains. Names that every Wine prefix has are not used.
-std::string place_of(const WowClient& client, const std::vector<WowClient>& clients) {
+std::string telling_folder(const WowClient& client, const std::vector<WowClient>& clients) {
     constexpr std::string_view usual[] = {"drive_c", "pfx", "Program Files (x86)", "Program Files"};
-    std::string place;
+    std::string telling;
     for (const auto& folder : fs::path(client.path)) {
         const auto isShared = [&](const WowClient& other) {
             return &other != &client && other.name == client.name && has_component(other.path, folder);
         };
         if (!has_ignoring_case(usual, folder.native()) && std::ranges::none_of(clients, isShared))
-            place = folder;
+            telling = folder;
     }
-    return place;
+    return telling;
 }
 
 // Two installations of the same flavor would have the same name.
 void tell_apart(std::vector<WowClient>& clients) {
-    std::vector<std::string> places;
+    std::vector<std::string> folders;
     for (const auto& client : clients) {
         const auto isNamesake = [&](const WowClient& other) { return other.name == client.name; };
         const bool isAlone = std::ranges::count_if(clients, isNamesake) == 1;
-        places.push_back(isAlone ? "" : place_of(client, clients));
+        folders.push_back(isAlone ? "" : telling_folder(client, clients));
     }
     for (std::size_t i = 0; i != clients.size(); ++i) {
-        if (!places[i].empty()) clients[i].name += " (" + to_utf8(places[i]) + ")";
+        if (!folders[i].empty()) clients[i].name += " (" + to_utf8(folders[i]) + ")";
     }
 }
 

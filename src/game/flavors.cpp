@@ -109,8 +109,8 @@ const std::vector<FlavorFolder>& flavor_folders() {
     static const auto folders = [] {
         std::vector<FlavorFolder> all;
         const auto traits = all_traits();
-        for (std::size_t place = 0; place != traits.size(); ++place) {
-            for (const auto name : traits[place].folders) all.push_back({name, Flavor(place)});
+        for (std::size_t index = 0; index != traits.size(); ++index) {
+            for (const auto name : traits[index].folders) all.push_back({name, Flavor(index)});
         }
         return all;
     }();

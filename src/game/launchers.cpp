@@ -39,8 +39,8 @@ std::vector<fs::directory_entry> LauncherFolders::list(const fs::path& folder) c
 }
 
 void add_prefixes_in(
-    std::vector<LauncherEntry>& entries, const LauncherFolders& folders, const fs::path& place) {
-    for (const auto& child : folders.list(place)) entries.push_back({.prefix = child});
+    std::vector<LauncherEntry>& entries, const LauncherFolders& folders, const fs::path& parent) {
+    for (const auto& child : folders.list(parent)) entries.push_back({.prefix = child});
 }
 
 fs::path folder_named(const std::string& text) {

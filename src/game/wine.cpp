@@ -60,24 +60,24 @@ bool is_of(const fs::path& wine, const fs::path& prefix) {
 }  // namespace
 
 std::optional<fs::path> prefix_at(const fs::path& folder, const SilentDisks& silent) {
-    for (const auto& place : {folder, folder / "pfx"}) {
+    for (const auto& candidate : {folder, folder / "pfx"}) {
         std::error_code error;
-        if (folder.empty() || silent.hold(place / "dosdevices")) continue;
-        if (fs::is_directory(place / "dosdevices", error)) return canonical_or_same(place);
+        if (folder.empty() || silent.hold(candidate / "dosdevices")) continue;
+        if (fs::is_directory(candidate / "dosdevices", error)) return canonical_or_same(candidate);
     }
     return std::nullopt;
 }
 
 std::vector<fs::path> wine_prefixes(const SilentDisks& silent) {
-    auto places = own_prefixes();
-    for (auto& entry : launcher_entries(silent)) places.push_back(std::move(entry.prefix));
+    auto candidates = own_prefixes();
+    for (auto& entry : launcher_entries(silent)) candidates.push_back(std::move(entry.prefix));
     for (const auto& folder : collections()) {
         if (silent.hold(folder)) continue;
-        for (const auto& child : entries_of(folder)) places.push_back(child);
+        for (const auto& child : entries_of(folder)) candidates.push_back(child);
     }
     std::vector<fs::path> prefixes;
-    for (const auto& place : places) {
-        auto prefix = prefix_at(place, silent);
+    for (const auto& candidate : candidates) {
+        auto prefix = prefix_at(candidate, silent);
         if (prefix && std::ranges::find(prefixes, *prefix) == prefixes.end())
             prefixes.push_back(std::move(*prefix));
     }
@@ -109,7 +109,7 @@ std::optional<WineCommand> wine_for(const fs::path& prefix) {
     const auto wine = find_program("wine");
     const auto own = own_prefixes();
     const bool isOwn =
-        std::ranges::any_of(own, [&](const auto& place) { return canonical_or_same(place) == prefix; });
+        std::ranges::any_of(own, [&](const auto& one) { return canonical_or_same(one) == prefix; });
     // After an update, Wine converts its prefixes. It does not do so while another version of Wine runs
     // there.
     if (!wine || !(is_of(*wine, prefix) || (isOwn && !isInUse))) return std::nullopt;

@@ -82,19 +82,19 @@ bool may_have_other_spelling(const fs::path& path) {
 bool shares_spelling(const fs::path& path) {
     std::error_code error;
     if (SilentDisks().hold(path) || !fs::exists(path, error) || !may_have_other_spelling(path)) return false;
-    std::vector<fs::path> places{path.root_path()};
+    std::vector<fs::path> folders{path.root_path()};
     for (const auto& name : path.relative_path()) {
         std::vector<fs::path> found;
-        for (const auto& place : places) {
-            for (fs::directory_iterator entry(place, error), end; !error && entry != end;
+        for (const auto& folder : folders) {
+            for (fs::directory_iterator entry(folder, error), end; !error && entry != end;
                 entry.increment(error)) {
                 if (equal_ignoring_case(entry->path().filename().native(), name.native()))
                     found.push_back(entry->path());
             }
         }
-        places = std::move(found);
+        folders = std::move(found);
     }
-    return std::ranges::any_of(places, [&](const fs::path& other) {
+    return std::ranges::any_of(folders, [&](const fs::path& other) {
         return other.native() > path.native() && !fs::equivalent(other, path, error);
     });
 }

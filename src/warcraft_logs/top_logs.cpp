@@ -202,11 +202,11 @@ TopLogs fetch_top_logs(const WclConnection& connection, Game game, const std::ve
     }
     std::vector<Choice> choices;
     for (const auto& pull : pulls) {
-        auto& place = tops.ofPull.emplace_back();
+        auto& index = tops.ofPull.emplace_back();
         const auto choice = choose_log(rankings, pull);
         if (!choice) continue;
-        place = std::ranges::find(choices, *choice) - choices.begin();
-        if (*place != choices.size()) continue;
+        index = std::ranges::find(choices, *choice) - choices.begin();
+        if (*index != choices.size()) continue;
         choices.push_back(*choice);
         tops.logs.push_back({choice->player});
     }
@@ -214,8 +214,8 @@ TopLogs fetch_top_logs(const WclConnection& connection, Game game, const std::ve
     fetch_reports(connection, game, tops.logs, choices);
     fetch_tables(connection, game, tops.logs, choices);
     // If the player is not in the report, for example because it is private, nothing is known.
-    for (auto& place : tops.ofPull) {
-        if (place && !choices[*place].actor) place.reset();
+    for (auto& index : tops.ofPull) {
+        if (index && !choices[*index].actor) index.reset();
     }
     return tops;
 }

@@ -6,13 +6,13 @@ namespace {
 
 std::vector<LauncherEntry> entries(const LauncherFolders& folders) {
     const auto data = folders.data / "bottles";
-    std::vector<fs::path> places = {data / "bottles"};
+    std::vector<fs::path> parents = {data / "bottles"};
     const auto settings = read_file(data / "data.yml").value_or("");
-    if (const auto own = yaml_text(settings, {"custom_bottles_path"})) places.push_back(folder_named(*own));
+    if (const auto own = yaml_text(settings, {"custom_bottles_path"})) parents.push_back(folder_named(*own));
 
     std::vector<LauncherEntry> entries;
-    for (const auto& place : places) {
-        for (const auto& child : folders.list(place)) {
+    for (const auto& parent : parents) {
+        for (const auto& child : folders.list(parent)) {
             // If the player moved a bottle, only a small file with its new path is left here.
             const auto sign = read_file(child.path() / "placeholder.yml").value_or("");
             const fs::path bottle = yaml_text(sign, {"Path"}).value_or(child.path());

@@ -34,7 +34,7 @@ extern const Launcher lutris, bottles, steam, heroic, faugus, playOnLinux;
 
 // Finds prefixes in the folder where the launcher creates them, also those that are no longer in its list.
 void add_prefixes_in(
-    std::vector<LauncherEntry>& entries, const LauncherFolders& folders, const fs::path& place);
+    std::vector<LauncherEntry>& entries, const LauncherFolders& folders, const fs::path& parent);
 
 // Turns a folder from a settings file into a path. "~" means the player's home.
 fs::path folder_named(const std::string& text);

@@ -183,11 +183,11 @@ std::vector<Process> running_processes() {
 }
 
 fs::path folder_named_to(const Process& process, std::string_view variable) {
-    const fs::path place = "/proc/" + std::to_string(process.id);
-    const auto environment = read_file(place / "environ").value_or("");
+    const fs::path folder = "/proc/" + std::to_string(process.id);
+    const auto environment = read_file(folder / "environ").value_or("");
     for (const auto entry : split(environment, '\0')) {
         if (!entry.starts_with(variable) || !entry.substr(variable.size()).starts_with("=/")) continue;
-        return place / "root" / entry.substr(variable.size() + 2);
+        return folder / "root" / entry.substr(variable.size() + 2);
     }
     return {};
 }
