@@ -13,9 +13,9 @@ export function tableByGame<Row>(
   const rows = lines.map((line) => {
     const cells = line.split("\t");
     const cell = (column: string) => {
-      const place = columns.indexOf(column);
-      if (place < 0) throw new Error(`no column ${column}`);
-      return cells[place] ?? "";
+      const index = columns.indexOf(column);
+      if (index < 0) throw new Error(`no column ${column}`);
+      return cells[index] ?? "";
     };
     return { letters: cell("games"), row: read(cell) };
   });

@@ -132,12 +132,12 @@ export function showCodexUpload(status: CodexSyncStatus): void {
 
 const numbersOf = (version: string): number[] => {
   const parts = version.trim().replace(/^v/i, "").split(".");
-  return [0, 1, 2].map((place) => parseInt(parts[place] ?? "", 10) || 0);
+  return [0, 1, 2].map((index) => parseInt(parts[index] ?? "", 10) || 0);
 };
 
 function isNewer(version: string, than: string): boolean {
   const old = numbersOf(than);
-  const difference = numbersOf(version).map((number, place) => number - old[place]!);
+  const difference = numbersOf(version).map((number, index) => number - old[index]!);
   return (difference.find((number) => number !== 0) ?? 0) > 0;
 }
 

@@ -27,8 +27,8 @@ const opened = signal<ReadonlyMap<string, Opened>>(new Map());
 export const isOpen = (overlay: string): boolean => opened.value.has(overlay);
 /** Everything that is open, the topmost first. */
 export const stack = computed(() => {
-  const place = (overlay: string) => layers.findIndex(({ id }) => id === overlay);
-  return [...opened.value.keys()].reverse().sort((one, other) => place(one) - place(other));
+  const layer = (overlay: string) => layers.findIndex(({ id }) => id === overlay);
+  return [...opened.value.keys()].reverse().sort((one, other) => layer(one) - layer(other));
 });
 /** The topmost one. Only this one can be used; the page and everything else that is open have to wait. */
 export const topmost = computed(() => stack.value[0]);

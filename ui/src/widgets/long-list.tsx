@@ -39,8 +39,8 @@ export function LongList<Row>({
   useEffect(() => void (page().scrollTop = 0), [wanted]);
   useEffect(() => {
     if (waiting === 0) return;
-    const follow = ([place]: IntersectionObserverEntry[]) => {
-      if (place?.isIntersecting) reached.value = { wanted, count: count + firstScreen };
+    const follow = ([end]: IntersectionObserverEntry[]) => {
+      if (end?.isIntersecting) reached.value = { wanted, count: count + firstScreen };
     };
     const observer = new IntersectionObserver(follow, { root: page(), rootMargin: "600px" });
     observer.observe(list.current!.lastElementChild!);

@@ -41,8 +41,8 @@ export function Tabs<Id extends string>({
     onChoose(id);
   };
   const walk = (event: KeyboardEvent) => {
-    const place = tabs.findIndex(({ id }) => id === active);
-    const next = steps[event.key] ? (place + steps[event.key]!) % tabs.length : ends[event.key];
+    const index = tabs.findIndex(({ id }) => id === active);
+    const next = steps[event.key] ? (index + steps[event.key]!) % tabs.length : ends[event.key];
     if (next === undefined) return;
     event.preventDefault();
     choose(tabs.at(next)!.id, true);

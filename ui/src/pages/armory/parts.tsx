@@ -93,9 +93,9 @@ export const Banner = ({ className, avatarUrl, name, marks, facts, note, childre
         <span class="armory-name">{name}</span> {marks}
       </h1>
       <p>
-        {facts.filter(Boolean).map((fact, place) => (
-          <span key={place}>
-            {place > 0 && " · "}
+        {facts.filter(Boolean).map((fact, index) => (
+          <span key={index}>
+            {index > 0 && " · "}
             {fact}
           </span>
         ))}

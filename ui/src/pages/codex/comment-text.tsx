@@ -11,7 +11,7 @@ export function CommentText({ comment: { body, isDeleted } }: { comment: CodexCo
     <div class="codex-text">
       {commentLines(body).map(({ type, parts }, index) => {
         if (type === "space") return <div key={index} class="codex-space" />;
-        const drawn = parts.map((part, place) => <Part key={place} part={part} />);
+        const drawn = parts.map((part, i) => <Part key={i} part={part} />);
         return type === "quote" ? <blockquote key={index}>{drawn}</blockquote> : <p key={index}>{drawn}</p>;
       })}
     </div>

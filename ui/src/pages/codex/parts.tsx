@@ -34,8 +34,8 @@ export const KindTag = ({ kind = "" }: { kind?: string }) => (
 /** The parts of a column. If one of them cannot be drawn, the others still are. */
 export const Parts = ({ children }: { children: ComponentChildren[] }) => (
   <>
-    {children.map((part, place) => (
-      <Boundary key={place}>{part}</Boundary>
+    {children.map((part, index) => (
+      <Boundary key={index}>{part}</Boundary>
     ))}
   </>
 );
@@ -72,8 +72,8 @@ export const EntityHead = ({ name, subName, chips, facts }: EntityHeadProps) => 
       {chips}
     </div>
     <div class="codex-head-facts">
-      {facts.filter(Boolean).map((fact, place) => (
-        <span key={place}>{fact}</span>
+      {facts.filter(Boolean).map((fact, index) => (
+        <span key={index}>{fact}</span>
       ))}
     </div>
   </header>

@@ -22,8 +22,8 @@ export function CooldownProfits({ market: { cooldownProfits, activeRealm } }: { 
         </p>
         <small>Also shown inline on your Trade Skills tab</small>
       </div>
-      {cooldownProfits.map((profit, place) => {
-        const isBest = place === 0 && profit.profitCopper > 0;
+      {cooldownProfits.map((profit, index) => {
+        const isBest = index === 0 && profit.profitCopper > 0;
         return (
           <section key={profit.name} class={`card market-profit ${isBest ? "top" : ""}`}>
             <div>

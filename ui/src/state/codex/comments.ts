@@ -17,8 +17,8 @@ export const isTooShort = (text: string): boolean => text.trim().length < leastL
 export function zoneEntityId(name: string): number {
   let hash = 0x811c9dc5;
   const letters = name.trim().toLowerCase();
-  for (let place = 0; place < letters.length; place++) {
-    hash = Math.imul(hash ^ letters.charCodeAt(place), 16777619);
+  for (let index = 0; index < letters.length; index++) {
+    hash = Math.imul(hash ^ letters.charCodeAt(index), 16777619);
   }
   return hash >>> 1 || 1;
 }

@@ -33,10 +33,10 @@ export function summarize(
   upNext: GuideUpNext = { steps: [] },
 ) {
   const without = new Set(leftOut);
-  const steps = route.map((step, place): RouteStep => {
+  const steps = route.map((step, index): RouteStep => {
     const state = guideStepState(progress, step);
     const isLeftOut = !state && without.has(step.id);
-    return { step, position: place + 1, state: isLeftOut ? "skipped" : state, isLeftOut };
+    return { step, position: index + 1, state: isLeftOut ? "skipped" : state, isLeftOut };
   });
   const count = (wanted: StepState) => steps.filter(({ state }) => state === wanted).length;
   const finished = steps.filter(({ state }) => state === "done" || state === "skipped");

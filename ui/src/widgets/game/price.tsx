@@ -12,9 +12,9 @@ export function CopperPrice({ copper, showSign }: { copper: number; showSign?: b
   return (
     <span class="price-num">
       {sign}
-      {coinsOf(copper).map(([coin, text], place) => (
+      {coinsOf(copper).map(([coin, text], index) => (
         <>
-          {place > 0 && " "}
+          {index > 0 && " "}
           <span class={`${coin}-c`}>{text}</span>
         </>
       ))}
