@@ -40,7 +40,7 @@ test("a sign-in that expires says so in its dialog, and the next one still runs 
   await vi.advanceTimersByTimeAsync(1500);
   expect(overlays.isOpen("account")).toBe(false);
   expect(followUp).toHaveBeenCalledOnce();
-  expect(toast.info.value).toBe("Signed in with Battle.net as Chromie#1");
+  expect(toast.info.value).toBe("Signed in as Chromie#1.");
 });
 
 test("the end of a session is told once, and not to whoever signed out", async () => {

@@ -50,7 +50,7 @@ test("what waited while nobody was signed in is sent for every client after the 
   }
 });
 
-test("the first characters that the armory took are told to be public from now on", async () => {
+test("of what is sent by itself only the first characters are told, because they are public from now on", async () => {
   const { toast } = await freshStores();
   const { showCodexUpload } = await import("../src/state/companion");
   const found = { uploadedItems: 2, uploadedDropSamples: 0 } as never as Parameters<
@@ -62,10 +62,9 @@ test("the first characters that the armory took are told to be public from now o
     showCodexUpload({ ...found, ...none, uploadedItems, uploadedCharacters });
     return toast.info.value;
   };
-  expect(news(2, 0), "the armory refused them").toBe("Uploaded 2 items to the Codex.");
+  expect(news(2, 0), "the armory refused them").toBe("");
   expect(news(0, 3)).toBe("Your characters with gear and guild are in the public Armory now.");
-  expect(news(2, 3)).toBe("Uploaded 2 items to the Codex.");
-  expect(news(0, 3)).toBe("");
+  expect(news(2, 3)).toBe("");
 });
 
 test("an upload is told once, also when the background is quicker than the player's own", async () => {

@@ -99,7 +99,7 @@ export function signedIn(news: AccountAuthStatus): void {
   followUp = undefined;
   if (overlays.isOpen("account")) overlays.close("account");
   reloadConfig().catch(() => {});
-  showInfo(`Signed in with Battle.net as ${battletag.value}`);
+  showInfo(`Signed in as ${battletag.value}.`);
   next?.();
 }
 

@@ -59,8 +59,8 @@ export const waiting = computed(() => {
 });
 export const syncing = syncStatus.loading;
 
-/** The part of the message that says what was just uploaded: "2 items and 1 quest". */
-const uploadedOf = (status: CodexSyncStatus): string =>
+/** What was just uploaded: "2 items and 1 quest". */
+export const uploadedOf = (status: CodexSyncStatus): string =>
   countsOf(
     [status.uploadedItems, "item"],
     [status.uploadedQuests, "quest"],
@@ -82,26 +82,37 @@ const isFirstInArmory = ({ uploadedCharacters }: CodexSyncStatus): boolean =>
 export const isNews = (status: CodexSyncStatus): boolean =>
   uploadedOf(status) !== "" || isFirstInArmory(status);
 
-/** Reads what the game has written and uploads what is new. An error is only shown if the player asked for this. */
+/** Reads what the game has written and uploads what is new. The result is only told if the player asked for this. */
 export const syncQuietly = (client: WowClient) =>
   syncStatus.of(client).ask(() => desktopApi.syncCodexFromClient(client));
 
-/** The player asked for this, so every result is shown. Returns nothing if an error was already shown. */
+/** The clients whose result the player waits for. */
+const awaited = new Set<string>();
+
+/** The player asked for this, so every result is shown. Returns nothing if it was already shown. */
 export async function syncCompanion(): Promise<CodexSyncStatus | null> {
   const client = selected.value;
   if (!client) return null;
   void loadCooldowns(client);
   const answer = syncStatus.of(client);
   let isAnswered = false;
+  awaited.add(client.id);
   await attempt(async () => {
     isAnswered = await syncQuietly(client);
     if (answer.problem.value) throw answer.problem.value;
   });
+  awaited.delete(client.id);
   const status = answer.value;
   if (!isAnswered || !status) return null;
-  if (isNews(status)) showUploadNews(status);
-  else showInfo(nothingNew(status));
+  tell(status);
   return status;
+}
+
+function tell(status: CodexSyncStatus): void {
+  const uploaded = uploadedOf(status);
+  if (uploaded) showInfo(`Uploaded ${uploaded} to the Codex.`);
+  else if (!isFirstInArmory(status)) showInfo(nothingNew(status));
+  tellIfPublic(status);
 }
 
 function nothingNew(status: CodexSyncStatus): string {
@@ -115,19 +126,19 @@ function nothingNew(status: CodexSyncStatus): string {
   return `The Codex is up to date${known && ` (${known} seen on this computer)`}.`;
 }
 
-export function showUploadNews(status: CodexSyncStatus): void {
-  const uploaded = uploadedOf(status);
-  const news = uploaded && `Uploaded ${uploaded} to the Codex.`;
-  if (!isFirstInArmory(status)) return showInfo(news);
-  showInfo(`${news} Your characters with gear and guild are in the public Armory now.`.trim());
+export function tellIfPublic(status: CodexSyncStatus): void {
+  if (!isFirstInArmory(status)) return;
+  showInfo("Your characters with gear and guild are in the public Armory now.");
   store(toldKey, player());
 }
 
-/** The core has uploaded something by itself. */
+/** The core has uploaded something by itself. The companion's page tells of it, and a message only if it is awaited. */
 export function showCodexUpload(status: CodexSyncStatus): void {
   const client = selected.value;
-  if (client && (!status.clientId || status.clientId === client.id)) syncStatus.of(client).set(status);
-  if (isNews(status)) showUploadNews(status);
+  const isShown = client !== null && (!status.clientId || status.clientId === client.id);
+  if (isShown) syncStatus.of(client).set(status);
+  if (isShown && awaited.has(client.id)) tell(status);
+  else tellIfPublic(status);
 }
 
 const numbersOf = (version: string): number[] => {

@@ -55,17 +55,23 @@ export const InstallButton = ({ children }: { children: string }) =>
     </button>
   );
 
-function syncTitle(): string {
-  const { lastUploadedAt } = companion.syncStatus.value ?? {};
-  const last = lastUploadedAt ? `Last sent ${formatUnixDateTime(lastUploadedAt)}. ` : "";
-  return `${last}Looks for something new every 10 minutes.`;
+function LastSent() {
+  const status = companion.syncStatus.value;
+  if (!status?.lastUploadedAt) return null;
+  const uploaded = companion.uploadedOf(status);
+  return (
+    <small>
+      Last sent {formatUnixDateTime(status.lastUploadedAt)}
+      {uploaded && `: ${uploaded}`}
+    </small>
+  );
 }
 
 function Discoveries() {
   const waiting = companion.waiting.value;
   const queued = formatNumber(waiting);
   const state = loggedIn.value ? (
-    <span class="pill ok" title={syncTitle()}>
+    <span class="pill ok" title="Looks for something new every 10 minutes">
       Auto-Sync (10m)
     </span>
   ) : (
@@ -79,9 +85,12 @@ function Discoveries() {
         new in the public Codex and Armory, each thing once. Until then it waits here.
       </p>
       {loggedIn.value ? (
-        <button disabled={companion.syncing.value} onClick={companion.syncCompanion}>
-          Send What Is New
-        </button>
+        <div class="companion-buttons">
+          <button disabled={companion.syncing.value} onClick={companion.syncCompanion}>
+            Send What Is New
+          </button>
+          <LastSent />
+        </div>
       ) : (
         <button class="primary" onClick={() => openAccountModal()}>
           {waiting > 0 ? `Sign in to Sync (${queued})` : "Sign in with Battle.net"}

@@ -37,6 +37,7 @@ export function MarketPage() {
         subtitle={
           <>
             {market?.lastScannedAt && `Updated ${formatUnixDateTime(market.lastScannedAt)} • `}
+            {market?.lastAutoUploadedAt && `Shared ${formatUnixDateTime(market.lastAutoUploadedAt)} • `}
             {prices}, cooldown profits & raid shopping for <b>{selected.value?.name}</b>
           </>
         }

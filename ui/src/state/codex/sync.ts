@@ -16,7 +16,7 @@ export async function sync(): Promise<void> {
 
 let syncedFor = "";
 
-/** Runs once for each client and player. Shows a message only if something was sent. */
+/** Runs once for each client and player. */
 export async function syncQuietly(): Promise<void> {
   const client = selected.value;
   const key = `${client?.id}:${userId.value ?? "anon"}`;
@@ -25,7 +25,7 @@ export async function syncQuietly(): Promise<void> {
   const isAnswered = await companion.syncQuietly(client);
   const status = companion.syncStatus.of(client).value;
   if (!isAnswered || !status || !companion.isNews(status)) return;
-  companion.showUploadNews(status);
+  companion.tellIfPublic(status);
   void loadZones();
 }
 

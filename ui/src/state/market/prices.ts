@@ -8,11 +8,10 @@ import type {
   WowClient,
 } from "../../bridge/records";
 import { readStoredJson, store } from "../../bridge/storage";
-import { countLabel } from "../../format";
 import { ownFirst } from "../answer";
 import { perClient, selected, selectedId } from "../clients";
 import { changeConfig, config } from "../config";
-import { showError, showInfo } from "../toast";
+import { showError } from "../toast";
 import { during } from "../work";
 import { raidItems } from "./raid-shopping";
 
@@ -65,10 +64,7 @@ export async function loadMarket(client = selected.value): Promise<void> {
     .ask(ownFirst((atOnce) => desktopApi.readMarketSnapshot(client, realmOf(client.id), wanted, atOnce)));
 }
 
-/**
- * Uploads new scans, if there are any. The core's event then shows the message. After a failure it is tried again
- * later.
- */
+/** Uploads new scans, if there are any. After a failure it is tried again later. */
 export const checkUpload = (client: WowClient, preferred: string | null = null) =>
   desktopApi.checkMarketAutoSync(client, preferred).catch(() => null);
 
@@ -100,9 +96,7 @@ export async function refresh(): Promise<void> {
   await during(refreshing, true, both);
 }
 
-export function showUpload({ clientId, uploaded, uploadedRealms, totalAccepted }: MarketAutoUpload): void {
-  if (!uploaded) return;
-  if (clientId === selectedId.value) void loadMarket();
-  const realms = uploadedRealms.length > 0 ? ` for ${uploadedRealms.join(", ")}` : "";
-  showInfo(`Auto-uploaded market scan${realms} (${countLabel(totalAccepted, "item")})`);
+/** The core has uploaded scans. The market's page tells when. */
+export function showUpload({ clientId, uploaded }: MarketAutoUpload): void {
+  if (uploaded && clientId === selectedId.value) void loadMarket();
 }
