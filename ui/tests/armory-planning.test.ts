@@ -475,11 +475,11 @@ describe("the planner", () => {
 
   it("brings back points with one Undo, and whatever took the place of a build", async () => {
     const { build } = await open({ className: "Warrior", flavor: "forever" });
-    const { Planner } = await import("../src/pages/armory/planner");
+    const { Planner, PlannerHeader } = await import("../src/pages/armory/planner");
     vi.stubGlobal("matchMedia", () => ({ matches: false }));
     const place = document.body.appendChild(document.createElement("div"));
     place.className = "stage-content";
-    render(h(Planner, {}), place);
+    render([h(PlannerHeader, {}), h(Planner, {})], place);
     const click = async (selector: string, text = "") => {
       [...place.querySelectorAll<HTMLElement>(selector)]
         .find((one) => one.textContent!.includes(text))!

@@ -58,19 +58,20 @@ function Build({ record, sheet }: Shown<ArmoryBuild>) {
   return (
     <>
       <Head record={record} sheet={sheet} />
-      <SheetTabs sheet={sheet} active={tab} onChoose={chooseTab} />
-      {tab === "equipment" && (
-        <PaperDoll sheet={sheet}>
-          <CenterPanel sheet={{ ...sheet, isEstimate: true }} />
-        </PaperDoll>
-      )}
-      {tab === "talents" && <ClassTalents sheet={sheet} frameSubtitle={talentsTold(sheet)} />}
-      {tab === "legacy" && (
-        <LegacyPerks
-          sheet={sheet}
-          frameSubtitle="Shared 16-point character Legacy configuration (Professions · Adventure · Resourcefulness)"
-        />
-      )}
+      <SheetTabs sheet={sheet} active={tab} onChoose={chooseTab}>
+        {tab === "equipment" && (
+          <PaperDoll sheet={sheet}>
+            <CenterPanel sheet={{ ...sheet, isEstimate: true }} />
+          </PaperDoll>
+        )}
+        {tab === "talents" && <ClassTalents sheet={sheet} frameSubtitle={talentsTold(sheet)} />}
+        {tab === "legacy" && (
+          <LegacyPerks
+            sheet={sheet}
+            frameSubtitle="Shared 16-point character Legacy configuration (Professions · Adventure · Resourcefulness)"
+          />
+        )}
+      </SheetTabs>
     </>
   );
 }

@@ -66,26 +66,27 @@ function Character({ record, sheet }: Shown<ArmoryCharacter>) {
   return (
     <>
       <Head record={record} sheet={sheet} />
-      <SheetTabs sheet={sheet} active={tab} onChoose={chooseTab} hasUpgrades />
-      {tab === "equipment" && <Equipment record={record} sheet={sheet} />}
-      {tab === "talents" && (
-        <ClassTalents
-          sheet={sheet}
-          frameSubtitle={
-            spent > 0
-              ? `${spent} talent points allocated at Level ${sheet.level}`
-              : `${sheet.className} specialization trees`
-          }
-          isFromCompanion={isFromCompanion(record)}
-        />
-      )}
-      {tab === "legacy" && (
-        <LegacyPerks
-          sheet={sheet}
-          frameSubtitle="Account-wide Legacy progression perks · Capped at 16 points per character"
-        />
-      )}
-      {tab === "upgrades" && <UpgradeChecklist name={record.name} sheet={sheet} />}
+      <SheetTabs sheet={sheet} active={tab} onChoose={chooseTab} hasUpgrades>
+        {tab === "equipment" && <Equipment record={record} sheet={sheet} />}
+        {tab === "talents" && (
+          <ClassTalents
+            sheet={sheet}
+            frameSubtitle={
+              spent > 0
+                ? `${spent} talent points allocated at Level ${sheet.level}`
+                : `${sheet.className} specialization trees`
+            }
+            isFromCompanion={isFromCompanion(record)}
+          />
+        )}
+        {tab === "legacy" && (
+          <LegacyPerks
+            sheet={sheet}
+            frameSubtitle="Account-wide Legacy progression perks · Capped at 16 points per character"
+          />
+        )}
+        {tab === "upgrades" && <UpgradeChecklist name={record.name} sheet={sheet} />}
+      </SheetTabs>
     </>
   );
 }

@@ -1,41 +1,20 @@
 import type { TalentBuild } from "../../bridge/armory";
-import { flavorInfo, flavors } from "../../bridge/flavors";
+import { flavors } from "../../bridge/flavors";
 import { siteAddress } from "../../bridge/web";
 import { loggedIn, openAccountModal } from "../../state/account";
 import * as build from "../../state/armory/draft";
 import { classesFor, maxLevelFor, raceOptions } from "../../state/armory/gear";
 import * as planner from "../../state/armory/planner";
-import { buildWebPath, copyLink, openBuild } from "../../state/armory/route";
+import { buildWebPath, copyLink, openBuild, openHub } from "../../state/armory/route";
 import type { Sheet } from "../../state/armory/sheet";
-import { hasTreesFor } from "../../state/armory/trees";
 import { Choice, Field } from "../../widgets/field";
 import { ShareIcon } from "../../widgets/icons";
 import { OutwardLink } from "../../widgets/links";
-import { BackToHub, ClassPill, Hero } from "./parts";
+import { StageHeader } from "../../widgets/stage";
+import { ClassPill } from "./parts";
 import { CenterPanel, PaperDoll } from "./sheet";
 import { SheetTabs, useSheetTab } from "./sheet-tabs";
 import { ClassTalents, LegacyPerks } from "./sheet-talents";
-
-const told = {
-  forever: {
-    title: "Theorycraft Gear, Class Talents & 16-Point Legacy Perks",
-    text:
-      "Switch seamlessly between your 19-slot Paperdoll, Tabbed Class Talents (with automatic Level 10–60 click-order " +
-      "recording), and WoW Forever's 16-point Legacy Perk Trees — then publish one shareable link.",
-  },
-  withTalents: {
-    title: "Theorycraft Gear, Enchants & Tabbed Class Talents",
-    text:
-      "Switch seamlessly between your 19-slot Paperdoll and Tabbed Class Talents with automatic leveling click-order " +
-      "recording — then publish a public link anyone can view or fork.",
-  },
-  others: {
-    title: "Theorycraft Gear & Enchants",
-    text: "Put together what a character could wear — then publish a public link anyone can view or fork.",
-  },
-};
-const toldFor = (flavor: string) =>
-  flavor === "forever" ? told.forever : hasTreesFor(flavor) ? told.withTalents : told.others;
 
 const draftSheet = (): Sheet => ({
   ...build.draft.value,
@@ -48,66 +27,76 @@ const draftSheet = (): Sheet => ({
 const classPoints = ({ trees, pointOrder }: TalentBuild) => [trees, pointOrder];
 const legacyPoints = ({ legacyTrees, legacyOrder }: TalentBuild) => [legacyTrees, legacyOrder];
 
+/** The planner's name and buttons. They stay in sight, and none moves when another one appears. */
+export const PlannerHeader = () => (
+  <StageHeader
+    title="Gear & Talent Planner"
+    subtitle={
+      <button class="tw-text-link" onClick={openHub}>
+        ← Armory & Saved Builds
+      </button>
+    }
+  >
+    {build.draft.value.equipment.length > 0 && <button onClick={planner.clearGear}>Clear All Gear</button>}
+    {build.isBegun.value && <button onClick={() => build.beginAnew()}>New Build</button>}
+    <button
+      class="icon-btn"
+      title="Take back the last change of the build"
+      aria-label="Undo"
+      disabled={!build.canUndo.value}
+      onClick={build.undo}
+    >
+      ↶
+    </button>
+    <button
+      class="icon-btn"
+      title="Make the change again that you took back last"
+      aria-label="Redo"
+      disabled={!build.canRedo.value}
+      onClick={build.redo}
+    >
+      ↷
+    </button>
+    <PublishButton />
+  </StageHeader>
+);
+
 /** The planner: the player makes a new build of gear and talents. */
 export function Planner() {
   const sheet = draftSheet();
   const isForever = sheet.flavor === "forever";
   const [tab, chooseTab] = useSheetTab("equipment", isForever);
-  const { title, text } = toldFor(sheet.flavor);
   return (
     <>
-      <BackToHub label="Armory & Saved Builds" />
-      <Hero
-        kicker={`STANDALONE GEAR & TALENT PLANNER · ${flavorInfo(sheet.flavor).shortLabel.toUpperCase()}`}
-        title={title}
-        text={text}
-      >
-        <button
-          title="Take back the last change of the build"
-          disabled={!build.canUndo.value}
-          onClick={build.undo}
-        >
-          ↶ Undo
-        </button>
-        <button
-          title="Make the change again that you took back last"
-          disabled={!build.canRedo.value}
-          onClick={build.redo}
-        >
-          ↷ Redo
-        </button>
-        {build.isBegun.value && <button onClick={() => build.beginAnew()}>New Build</button>}
-        {sheet.equipment.length > 0 && <button onClick={planner.clearGear}>Clear All Gear</button>}
-        <PublishButton />
-      </Hero>
       <PublishProblem />
       <ShareBanner />
       <BuildFields />
-      <SheetTabs sheet={sheet} active={tab} onChoose={chooseTab} isLegacyShown={isForever} />
-      {tab === "equipment" && (
-        <PaperDoll sheet={sheet} onSelect={planner.pickFor}>
-          <CenterPanel sheet={sheet} />
-        </PaperDoll>
-      )}
-      {tab === "talents" && (
-        <ClassTalents
-          sheet={sheet}
-          frameSubtitle={
-            "Left-click to learn · Right-click (or −) to unlearn · " +
-            `Click sequence saved for Level 10–${sheet.level} leveling`
-          }
-          onChange={planner.spendTalents}
-          onUndo={build.hasJustChanged(classPoints) ? build.undo : undefined}
-        />
-      )}
-      {tab === "legacy" && (
-        <LegacyPerks
-          sheet={sheet}
-          frameSubtitle="Spend up to 16 Legacy Points per character across Professions, Adventure, and Resourcefulness"
-          onChange={planner.spendLegacy}
-          onUndo={build.hasJustChanged(legacyPoints) ? build.undo : undefined}
-        />
-      )}
+      <SheetTabs sheet={sheet} active={tab} onChoose={chooseTab} isLegacyShown={isForever}>
+        {tab === "equipment" && (
+          <PaperDoll sheet={sheet} onSelect={planner.pickFor}>
+            <CenterPanel sheet={sheet} />
+          </PaperDoll>
+        )}
+        {tab === "talents" && (
+          <ClassTalents
+            sheet={sheet}
+            frameSubtitle={
+              "Left-click to learn · Right-click (or −) to unlearn · " +
+              `Click sequence saved for Level 10–${sheet.level} leveling`
+            }
+            onChange={planner.spendTalents}
+            onUndo={build.hasJustChanged(classPoints) ? build.undo : undefined}
+          />
+        )}
+        {tab === "legacy" && (
+          <LegacyPerks
+            sheet={sheet}
+            frameSubtitle="Spend up to 16 Legacy Points per character across Professions, Adventure, and Resourcefulness"
+            onChange={planner.spendLegacy}
+            onUndo={build.hasJustChanged(legacyPoints) ? build.undo : undefined}
+          />
+        )}
+      </SheetTabs>
     </>
   );
 }

@@ -1,3 +1,4 @@
+import type { ComponentChildren } from "preact";
 import { useMemo } from "preact/hooks";
 import { gearSlotsIn, talentPointsFor } from "../../state/armory/gear";
 import { keptHere } from "../../state/armory/route";
@@ -15,6 +16,8 @@ interface SheetTabsProps {
   onChoose: (tab: SheetTab) => void;
   hasUpgrades?: boolean;
   isLegacyShown?: boolean;
+  /** The page of the active tab. */
+  children: ComponentChildren;
 }
 
 function badges({ averageLevel, equipment, talents, level, flavor }: Sheet): Record<SheetTab, string> {
@@ -29,7 +32,7 @@ function badges({ averageLevel, equipment, talents, level, flavor }: Sheet): Rec
   };
 }
 
-export function SheetTabs({ sheet, active, onChoose, hasUpgrades, isLegacyShown }: SheetTabsProps) {
+export function SheetTabs({ sheet, active, onChoose, hasUpgrades, isLegacyShown, children }: SheetTabsProps) {
   const { talents, className } = sheet;
   const badge = badges(sheet);
   const tabs: [SheetTab, string, boolean][] = [
@@ -39,16 +42,19 @@ export function SheetTabs({ sheet, active, onChoose, hasUpgrades, isLegacyShown 
     ["upgrades", "Upgrade Checklist", hasUpgrades ?? false],
   ];
   return (
-    <PageTabs
-      look="sheet-tab"
-      label="Character & Talent Windows"
-      style={{ "--accent": classColor(className) }}
-      tabs={tabs
-        .filter(([, , isShown]) => isShown)
-        .map(([id, label]) => ({ id, label, count: badge[id] && <small class={id}>{badge[id]}</small> }))}
-      active={active}
-      onChoose={onChoose}
-    />
+    <>
+      <PageTabs
+        look="sheet-tab"
+        label="Character & Talent Windows"
+        style={{ "--accent": classColor(className) }}
+        tabs={tabs
+          .filter(([, , isShown]) => isShown)
+          .map(([id, label]) => ({ id, label, count: badge[id] && <small class={id}>{badge[id]}</small> }))}
+        active={active}
+        onChoose={onChoose}
+      />
+      <div class="sheet-page">{children}</div>
+    </>
   );
 }
 

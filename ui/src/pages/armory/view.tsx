@@ -5,7 +5,7 @@ import "./armory.css";
 import { BuildPage } from "./build";
 import { CharacterPage } from "./character";
 import { Hub } from "./hub";
-import { Planner } from "./planner";
+import { Planner, PlannerHeader } from "./planner";
 
 const modes = { hub: Hub, character: CharacterPage, build: BuildPage, planner: Planner };
 
@@ -16,8 +16,11 @@ export function ArmoryView() {
   const keepPlace = useScrollPlace(content, keptHere("place", 0));
   const Page = modes[route.mode];
   return (
-    <div ref={content} class="stage-content armory-page" onScroll={keepPlace}>
-      <Page />
-    </div>
+    <>
+      {route.mode === "planner" && <PlannerHeader />}
+      <div ref={content} class="stage-content armory-page" onScroll={keepPlace}>
+        <Page />
+      </div>
+    </>
   );
 }
