@@ -14,6 +14,7 @@ InstalledAddon row_of(const TrackedAddon& addon) {
     row.name = addon.name;
     row.author = addon.author;
     row.installedVersion = addon.installedVersion;
+    row.installedFileId = addon.installedFileId;
     row.folders = addon.folders;
     row.websiteUrl = addon.websiteUrl;
     row.thumbnailUrl = addon.thumbnailUrl;

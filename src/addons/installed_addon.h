@@ -25,6 +25,7 @@ struct InstalledAddon {
     std::string author;
     std::string summary;
     std::string installedVersion;
+    std::optional<std::string> installedFileId;  // the catalogue's file, if it is certain which one it is
     std::optional<std::string> latestVersion;
     std::optional<std::string> latestFileId;
     AddonStatus status = AddonStatus::unknown;
@@ -48,6 +49,7 @@ constexpr auto describe(Type<InstalledAddon>) {
         field<&InstalledAddon::author>,
         field<&InstalledAddon::summary>,
         field<&InstalledAddon::installedVersion>,
+        field<&InstalledAddon::installedFileId>,
         field<&InstalledAddon::latestVersion>,
         field<&InstalledAddon::latestFileId>,
         field<&InstalledAddon::status>,

@@ -290,6 +290,9 @@ test("the player searches, reads about and installs add-ons, from a catalogue an
   await program.sees("Updated for patch");
   await program.click(".modal-footer .primary", "Install");
   await program.sees("Installed Plater");
+  await program.find(".detail-header .meta", "Installed: ");
+  await program.click(".detail-tab", "Files");
+  await program.find(".detail-file-row:has(.pill.gold)", "Reinstall");
   await desktop.press((await program.windows())[0], "key", "Escape");
   await program.click(".stage-tab", "My Addons");
   await rowSays(program, "Plater", "Up to date");
@@ -773,6 +776,7 @@ test("a new build does not replace a published one, and the checklist waits whil
   const program = await openClient("WoW Forever");
   await program.signIn();
   await program.click(".nav-item", "Armory");
+  await program.find(".armory-card", "Lv"); // the player's own characters
   await program.click("button", "Gear & Talent Planner");
   await program.click(".gear-slot", "Head");
   const weights = await program.find(".picker-weights select");

@@ -46,6 +46,7 @@ export function addon(name: string, changes: Partial<InstalledAddon> = {}): Inst
     summary: "",
     installedVersion: "1.0.0",
     latestVersion: null,
+    installedFileId: null,
     latestFileId: null,
     status: "up_to_date",
     folders: [name],

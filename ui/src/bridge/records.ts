@@ -724,6 +724,7 @@ export interface InstalledAddon {
   author: string;
   summary: string;
   installedVersion: string;
+  installedFileId: string | null;
   latestVersion: string | null;
   latestFileId: string | null;
   status: AddonStatus;

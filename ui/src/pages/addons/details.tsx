@@ -117,6 +117,8 @@ const releasePills: Record<ReleaseChannel, [look: string, label: string]> = {
 
 function FileRow({ file, addon }: { file: AddonFileEntry; addon: drawer.OpenAddon }) {
   const isBusy = busy(drawer.keyOfFile(addon, file)).value;
+  const isInstalled = drawer.installedAs.value?.installedFileId === file.fileId;
+  const verb = isInstalled ? "Reinstall" : "Install";
   const [look, label] = releasePills[file.releaseType] ?? releasePills.alpha;
   return (
     <li class="detail-file-row">
@@ -124,13 +126,14 @@ function FileRow({ file, addon }: { file: AddonFileEntry; addon: drawer.OpenAddo
         <span class="detail-file-name">{file.displayName}</span>
         <span class={`pill ${look}`}>{label}</span>
         {file.gameVersion && <span class="pill">{file.gameVersion}</span>}
+        {isInstalled && <span class="pill gold">Installed</span>}
       </div>
       <button
         disabled={isBusy || busy(addonKey(addon.result)).value}
-        aria-label={`Install ${file.displayName}`}
+        aria-label={`${verb} ${file.displayName}`}
         onClick={() => drawer.installFile(addon, file)}
       >
-        {isBusy ? "Installing..." : "Install"}
+        {isBusy ? "Installing..." : verb}
       </button>
     </li>
   );
@@ -162,11 +165,14 @@ function Changelog() {
 
 function Header({ result }: { result: AddonSearchResult }) {
   const details = drawer.details.value;
-  const version = bareVersion(details?.latestVersion ?? result.latestVersion, [result.name]);
+  const { installedVersion = "", folders = [] } = drawer.installedAs.value ?? {};
+  const current = bareVersion(installedVersion, [result.name, ...folders]);
+  const version = bareVersion(details?.latestVersion ?? result.latestVersion, [result.name, ...folders]);
   const age = relativeAge(details?.lastUpdated ?? result.lastUpdated);
   const downloads = formatDownloads(details?.downloadCount || result.downloadCount);
   const about = [
     result.author && `by ${result.author}`,
+    current && `Installed: ${current}`,
     version && `Latest: ${version}`,
     age && `Updated ${age}`,
   ];
@@ -211,7 +217,7 @@ export function AddonDetailsDrawer() {
   const isBusy = busy(addonKey(result)).value;
   const tab = drawer.tab.value;
   return (
-    <Modal overlay="addonDetails" title={result.name}>
+    <Modal overlay="addonDetails" class="addon-details" title={result.name}>
       <Header result={result} />
       <DetailTabs result={result} />
       <div class="detail-tab-body" role="tabpanel" aria-label={tab} tabIndex={0}>

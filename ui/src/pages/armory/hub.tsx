@@ -21,21 +21,10 @@ import { ViewToggle } from "../../widgets/view-toggle";
 import { DataTable, type Column } from "../../widgets/views";
 import { ClassPill, Hero, ItemLevel, Portrait } from "./parts";
 
-function toggleOwn(): void {
-  if (hub.isOwn.value) hub.isOwn.value = false;
-  else hub.showOwn();
-}
-
-/** Searches the characters that players have uploaded. */
+/** The player's own characters, and a search for those of others. */
 export function Hub() {
   const { shortLabel } = flavorInfo(flavor.value);
-  useEffect(hub.search, [
-    hub.query.value,
-    hub.className.value,
-    hub.isOwn.value,
-    loggedIn.value,
-    flavor.value,
-  ]);
+  useEffect(hub.search, [hub.query.value, hub.className.value, loggedIn.value, flavor.value]);
   return (
     <>
       <Hero
@@ -44,7 +33,11 @@ export function Hub() {
         text="Search live synced characters by name, realm, or guild to inspect equipment, talents, reputations, and raid history."
       >
         {loggedIn.value ? (
-          <button class={hub.isOwn.value ? "active" : ""} aria-pressed={hub.isOwn.value} onClick={toggleOwn}>
+          <button
+            class={hub.isOwn.value ? "active" : ""}
+            aria-pressed={hub.isOwn.value}
+            onClick={hub.showOwn}
+          >
             My Characters
           </button>
         ) : (
@@ -99,8 +92,9 @@ function Results({ shortLabel }: { shortLabel: string }) {
       />
     );
   }
-  const { value: found, loading, problem } = hub.results;
-  if (loading.value) return <p class="armory-waiting">Searching Armory...</p>;
+  const { value: found, isKnown, loading, problem } = hub.results;
+  if (loading.value || !(isKnown.value || problem.value))
+    return <p class="armory-waiting">Searching Armory...</p>;
   if (problem.value) return <Unanswered why={problem.value} again={hub.search} />;
   if (found.length === 0) {
     return (

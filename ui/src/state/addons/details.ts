@@ -12,7 +12,8 @@ import { answer } from "../answer";
 import { selected } from "../clients";
 import * as overlays from "../overlays";
 import { install } from "./installing";
-import { addonKey, isOfCatalogue } from "./rows";
+import { rows } from "./installed";
+import { addonKey, isOfCatalogue, isSame } from "./rows";
 
 type DetailsTab = "description" | "gallery" | "files" | "changelog";
 
@@ -27,6 +28,12 @@ export const details = answer<AddonDetails | null>(null);
 export const changelog = answer("");
 export const tab = signal<DetailsTab>("description");
 export const galleryIndex = signal(0);
+
+/** The open add-on's row in the list of installed ones. */
+export const installedAs = computed(() => {
+  const { provider, externalId } = opened.value?.result ?? {};
+  return provider && rows.value.find((addon) => isSame(addon, provider, externalId!));
+});
 
 /** From the details if they were loaded, else from the search result or the installed list. */
 export const latestFileId = computed(() => (details.value ?? opened.value?.result)?.latestFileId ?? null);

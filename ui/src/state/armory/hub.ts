@@ -13,8 +13,8 @@ export const query = signal("");
 const chosenClass = signal("");
 /** If the flavor does not have a class, the search ignores the class. */
 export const className = computed(() => findClass(chosenClass.value, classesFor(flavor.value))?.name ?? "");
-/** Whether the list shows the player's own characters, which it does if there is no search. */
-export const isOwn = signal(false);
+/** Without a search, the list shows the player's own characters. */
+export const isOwn = computed(() => loggedIn.value && !query.value.trim() && !className.value);
 export const viewMode = signal<"list" | "cards">("cards");
 export const results = answer<CharacterSummary[]>([]);
 
@@ -24,7 +24,6 @@ export function chooseClass(name: string): void {
 
 export function showOwn(): void {
   query.value = chosenClass.value = "";
-  isOwn.value = true;
   openHub();
 }
 
@@ -39,7 +38,6 @@ export function search(): void {
   const q = query.value.trim();
   const wanted = { flavor: flavor.value, q, className: className.value, limit: atMost };
   whenTyped.stop();
-  if (q || wanted.className || !loggedIn.value) isOwn.value = false;
   if (isOwn.value) return void results.ask(readOwn);
   if (!q && !wanted.className) return results.forget();
   void results.ask(() => whenTyped.ask(q ? typingPauseMs : 0, () => webApi.listArmoryCharacters(wanted)));
