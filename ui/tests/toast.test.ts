@@ -55,6 +55,18 @@ test("what can be undone can be undone for its time, whatever else is told and d
   vi.advanceTimersByTime(1000);
   expect(offered()).toEqual([]);
 
+  remove("Bartender4");
+  document.body.innerHTML = '<div class="toast"><button></button></div>';
+  document.querySelector("button")!.focus();
+  vi.advanceTimersByTime(60_000);
+  expect(offered(), "the keyboard is at the button").toEqual(["Removed Bartender4"]);
+  const palette = await import("../src/state/palette");
+  palette.togglePalette();
+  expect(palette.matches.value[0]!.label).toBe("Undo: Removed Bartender4");
+  palette.run();
+  expect([undone.at(-1), offered()]).toEqual(["Bartender4", []]);
+  document.body.replaceChildren();
+
   const undo = vi.fn(() => toast.attempt(() => Promise.reject("The disk is away.")));
   toast.showInfo("Removed Details", { label: "Undo", open: undo });
   vi.advanceTimersByTime(19_000);

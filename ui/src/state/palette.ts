@@ -17,6 +17,7 @@ import { installCompanion, isMissing } from "./companion";
 import { cooldowns } from "./cooldowns";
 import * as overlays from "./overlays";
 import { goTo, page, type PageId } from "./page";
+import { accept, offers } from "./toast";
 import { finder, folded } from "../words";
 
 export interface PaletteCommand {
@@ -46,6 +47,15 @@ const opening = (to: PageId, label: string, open = () => {}): PaletteCommand => 
     goTo(to);
   },
 });
+
+/** By keyboard, the buttons of the messages are far away. */
+const ofMessages = (): PaletteCommand[] =>
+  offers.value.map((offer, index) => ({
+    id: `offer:${index}`,
+    label: `${offer.label}: ${offer.text}`,
+    group: "Action",
+    run: () => accept(offer),
+  }));
 
 function ofClient(): PaletteCommand[] {
   const client = clients.selected.value;
@@ -148,7 +158,7 @@ function isPageOf(text: string): (command: PaletteCommand) => boolean {
 
 /** The commands that match the text, and always the one that searches the catalogues for it. */
 function matching(text: string): PaletteCommand[] {
-  const commands = [...ofClient(), ...always(), ...otherClients(), ...installedAddons()];
+  const commands = [...ofMessages(), ...ofClient(), ...always(), ...otherClients(), ...installedAddons()];
   if (!text) return commands;
   const finds = finder(text);
   const isPage = isPageOf(text);

@@ -4,7 +4,7 @@ const infoLifetimeMs = 4500;
 /** If several messages are shown together, each further line gets more time. */
 const eachLineMoreMs = 1500;
 /** Long enough to finish reading something else first. */
-const offerLifetimeMs = 20_000;
+const offerLifetimeSeconds = 20;
 
 /** A button beside a message, such as "Undo", or one that opens what the message is about. */
 export interface ToastLink {
@@ -49,15 +49,25 @@ export interface Offer extends ToastLink {
   text: string;
 }
 
-/** Messages with a button, the newest first. Each stays for its full time, whatever else happens. */
+/**
+ * Messages with a button, the newest first. Each stays for its full time, whatever else happens. While the player is at
+ * a message with the pointer or the keyboard, that time stands still.
+ */
 export const offers = signal<readonly Offer[]>([]);
 
 export const withdraw = (offer: Offer): void =>
   void (offers.value = offers.value.filter((other) => other !== offer));
 
+const isAttended = (): boolean => document.querySelector(".toast:is(:hover, :focus-within)") !== null;
+
 function offer(made: Offer): void {
   offers.value = [made, ...offers.value];
-  setTimeout(() => withdraw(made), offerLifetimeMs);
+  let secondsLeft = offerLifetimeSeconds;
+  const clock = setInterval(() => {
+    if (isAttended() || --secondsLeft > 0) return;
+    clearInterval(clock);
+    withdraw(made);
+  }, 1000);
 }
 
 export async function accept(accepted: Offer): Promise<void> {
