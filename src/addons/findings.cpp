@@ -67,8 +67,15 @@ Findings::Findings(std::vector<TocInfo> folders, const std::vector<TrackedAddon>
 void Findings::notice_replaced() {
     for (auto& addon : tracked_) {
         const auto own = folders_called(addon.folders);
-        const auto& version = main_folder(own, parts_).version;
+        const auto& main = main_folder(own, parts_);
+        const auto& version = main.version;
         if (version.empty() || version == addon.folderVersion) continue;
+        // A later add-on may have the same folder, for example because its author has taken this one over.
+        const auto hasBrought = [&](const TrackedAddon& other) {
+            return other.change > addon.change && other.folderVersion == version &&
+                   has_ignoring_case(other.folders, main.folder);
+        };
+        if (std::ranges::any_of(tracked_, hasBrought)) continue;
         if (!addon.folderVersion.empty()) {
             addon.installedVersion = version;
             addon.installedFileId.reset();

@@ -4,8 +4,8 @@
 
 #include "failure.h"
 #include "files.h"
-#include "held_addon.h"
 #include "install_plan.h"
+#include "installed_versions.h"
 #include "installer.h"
 #include "release.h"
 #include "rollback_snapshots.h"
@@ -14,21 +14,21 @@
 namespace tallowick {
 namespace {
 
-// The folders that are removed when the new ones are installed. If an add-on is only known by its number,
-// they must have a folder in common: the old ones may belong to another add-on that has copied the number.
-std::vector<std::string> outdated_folders(const HeldAddon& held, const std::vector<std::string>& arriving) {
-    const bool isCertain = held.tracked() && held.tracked()->installedFileId;
-    return isCertain || have_common(held.folders(), arriving) ? held.folders() : std::vector<std::string>();
-}
-
-// An update takes a while. In the meantime, the player may have removed or pinned the add-on.
-void refuse_called_off(
-    const WowClient& client, const HeldAddon& held, const std::vector<std::string>& updated) {
-    const auto isThere = [&](const std::string& name) {
-        return child_ignoring_case(client.addonsPath, name).has_value();
+// An update takes a while. In the meantime, the player may have removed or pinned the add-on, or installed it
+// from another catalogue. `updated` are its folders from before; there are none if this is no update. Returns
+// its record.
+std::optional<TrackedAddon> refuse_called_off(const AppStore& store, const WowClient& client,
+    Provider provider, const std::string& externalId, const std::vector<std::string>& updated) {
+    const auto tracked = store.tracked_addons_for_client(client.addonsPath);
+    const auto* own = find_addon(tracked, provider, externalId);
+    const auto isLeft = [&](const std::string& name) {
+        const auto has = [&](const TrackedAddon& addon) { return has_ignoring_case(addon.folders, name); };
+        const bool isOwn = (own && has(*own)) || std::ranges::none_of(tracked, has);
+        return isOwn && child_ignoring_case(client.addonsPath, name);
     };
-    const bool isPinned = held.tracked() && held.tracked()->pinned;
-    if (updated.empty() || (!isPinned && std::ranges::any_of(updated, isThere))) return;
+    const bool isPinned = own && own->pinned;
+    if (updated.empty() || (!isPinned && std::ranges::any_of(updated, isLeft)))
+        return own ? std::optional(*own) : std::nullopt;
     throw Failure(
         isPinned ? "It is pinned now, and was not updated." : "It was removed meanwhile, and not updated.",
         Failure::Kind::called_off);
@@ -39,27 +39,34 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release,
     const std::vector<std::string>& updated = {}) {
     const auto& archive = release.archive;
     auto& addon = release.addon;
-    const HeldAddon held(store, client, addon.provider, addon.externalId);
-    refuse_called_off(client, held, updated);
+    const auto held = hold_addon(store, client, addon.provider, addon.externalId);
     const auto plan = plan_install(archive.entries());
-    const auto record = [&](PersistedState& state, ChangedAddons& change) {
-        addon.folders = change.arriving;
-        addon.change = change.number;
-        const auto main = main_folder_of(client, change.arriving);
+    OlderVersions older;
+    const auto decide = [&](const fs::path& arriving) {
+        refuse_called_off(store, client, addon.provider, addon.externalId, updated);
+        const auto main = main_folder_in({arriving}, client.flavor, plan.addons);
+        addon.folders = plan.addons;
         addon.folderVersion = main.version;
         if (release.summary.empty()) release.summary = main.notes;
         if (!addon.installedFileId) addon.installedVersion = addon.folderVersion;
+        older = older_versions(store, client, {addon, main, arriving});
+        return Exchange{.leaving = older.leaving};
+    };
+    const auto record = [&](PersistedState& state, ChangedAddons& change) {
+        addon.change = change.number;
         auto& tracked = client_list(state, client.addonsPath);
         // Whether the add-on is pinned is only checked now, because the player may have pinned it while its
         // files were being written.
         const auto* earlier = find_addon(tracked, addon.provider, addon.externalId);
         addon.pinned = earlier != nullptr && earlier->pinned;
+        std::erase_if(tracked, [&](const TrackedAddon& other) {
+            return find_addon(older.replaced, other.provider, other.externalId) != nullptr;
+        });
         upsert_tracked_addon(tracked, addon);
         change.snapshot = rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId);
     };
-    const auto leaving = outdated_folders(held, plan.addons);
     change_addon_folders(
-        store, client.addonsPath, {.archive = &archive, .plan = plan, .leaving = leaving, .record = record});
+        store, client.addonsPath, {.archive = &archive, .plan = plan, .decide = decide, .record = record});
 }
 
 // Installs the required add-ons that are missing, and those that they need in turn. Returns their names. If
@@ -100,9 +107,8 @@ InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Even
     const AddonProgressReporter reporter(
         events, progressKey.value_or(std::string(provider_label(provider)) + ":" + externalId));
     const auto installed = [&] {
-        const HeldAddon held(store, client, provider, externalId);
-        refuse_called_off(client, held, updated);
-        return held.tracked();
+        const auto held = hold_addon(store, client, provider, externalId);
+        return refuse_called_off(store, client, provider, externalId, updated);
     }();
     ReleaseSource source{catalogues, client, reporter};
     auto release = [&] {
@@ -136,19 +142,27 @@ InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Even
 
 std::vector<std::string> install_local_zip(
     AppStore& store, const WowClient& client, const std::string& zipPath) {
+    const auto archive = open_addon_archive(zipPath);
+    const auto plan = plan_install(archive.entries());
+    TocInfo main;
+    OlderVersions older;
+    const auto decide = [&](const fs::path& arriving) {
+        main = main_folder_in({arriving}, client.flavor, plan.addons);
+        older = older_versions(store, client, {{.folders = plan.addons}, main, arriving});
+        return Exchange{.leaving = older.leaving};
+    };
     const auto record = [&](PersistedState& state, ChangedAddons& change) {
         for (auto& addon : client_list(state, client.addonsPath)) {
+            if (find_addon(older.replaced, addon.provider, addon.externalId)) addon.folders = change.arriving;
             if (!without(addon.folders, change.arriving).empty()) continue;
             take_version_from_folders(addon, client);
             addon.change = change.number;
         }
         // It is not known yet to which add-on the folder belongs. The next scan finds out.
-        const auto main = main_folder_of(client, change.arriving).folder;
-        change.snapshot = rollback_snapshot_path(store, client.addonsPath, Provider::local, main);
+        change.snapshot = rollback_snapshot_path(store, client.addonsPath, Provider::local, main.folder);
     };
-    const auto archive = open_addon_archive(zipPath);
-    const auto plan = plan_install(archive.entries());
-    change_addon_folders(store, client.addonsPath, {.archive = &archive, .plan = plan, .record = record});
+    change_addon_folders(
+        store, client.addonsPath, {.archive = &archive, .plan = plan, .decide = decide, .record = record});
     return plan.addons;
 }
 

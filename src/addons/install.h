@@ -16,8 +16,9 @@ namespace tallowick {
 InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Events& events,
     const WowClient& client, const WantedAddon& wanted);
 
-// The command: installs an archive from the player's disk and returns its folders. They are not tracked; the
-// next scan finds them. If they replace a tracked add-on, its record gets their version.
+// The command: installs an archive from the player's disk and returns its folders. If the archive is another
+// version of an installed add-on, it replaces that as an update does. Otherwise, the next scan finds the
+// folders.
 std::vector<std::string> install_local_zip(
     AppStore& store, const WowClient& client, const std::string& zipPath);
 

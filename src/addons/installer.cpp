@@ -128,8 +128,12 @@ public:
     }
 
     // Moves the old folders out and the new ones in, then updates the records. If anything fails, all folders
-    // are moved back.
-    void run(const std::vector<std::string>& leaving, AppStore& store, const RecordChange& record) {
+    // are moved back. Returns whether there were any old folders.
+    bool run(const Exchange& exchange, AppStore& store, const RecordChange& record) {
+        arriving_ = without(std::move(arriving_), exchange.staying);
+        auto names = exchange.leaving;
+        names.insert(names.end(), arriving_.begin(), arriving_.end());
+        const auto leaving = present_folders(addons_, names);
         const bool isKept = !is_same(leaving);
         for (const auto& name : leaving) {
             if (move(addons_ / name, backup_ / name)) continue;
@@ -159,6 +163,7 @@ public:
             }
         }
         settle();
+        return !leaving.empty();
     }
 
     // The removed folders are kept for a rollback, and also those that could not be installed.
@@ -167,6 +172,8 @@ public:
         keep_taken(store, backup_);
         clear_away();
     }
+
+    const fs::path& arriving() const { return staging_; }
 
     void clear_away() {
         remove_whole(backup_);
@@ -240,7 +247,7 @@ private:
 }  // namespace
 
 bool change_addon_folders(AppStore& store, const fs::path& addonsFolder, const FolderChange& change) {
-    const auto& [archive, plan, leaving, record] = change;
+    const auto& [archive, plan, decide, record] = change;
     if (create_addons_folder(addonsFolder))
         throw Failure("Could not access your World of Warcraft AddOns folder.");
     finish_interrupted_installs(store, addonsFolder);
@@ -248,21 +255,21 @@ bool change_addon_folders(AppStore& store, const fs::path& addonsFolder, const F
         throw Failure("There is not enough free disk space for this addon. Nothing was changed.");
 
     Swap swap(addonsFolder);
+    std::unique_lock guard(addonsInstallLock, std::defer_lock);
+    Exchange exchange;
     try {
         if (archive != nullptr) swap.write_arriving(*archive, plan);
         swap.list_moves();
+        guard.lock();
+        if (decide) exchange = decide(swap.arriving());
     } catch (...) {
         swap.clear_away();
         throw;
     }
-    auto names = leaving;
-    names.insert(names.end(), plan.addons.begin(), plan.addons.end());
-    std::unique_lock guard(addonsInstallLock);
-    const auto present = present_folders(addonsFolder, names);
-    swap.run(present, store, record);
+    const bool isExchanged = swap.run(exchange, store, record);
     guard.unlock();
     swap.finish(store);
-    return !present.empty();
+    return isExchanged;
 }
 
 void finish_interrupted_installs(const AppStore& store, const fs::path& addonsFolder) {

@@ -23,14 +23,26 @@ namespace tallowick {
 // rollback_snapshot_path the removed folders are kept.
 using RecordChange = std::function<void(PersistedState& state, ChangedAddons& change)>;
 
+// The folders that a change removes and does not replace.
+struct Exchange {
+    // Removed in addition to those that have the same names as new ones.
+    std::vector<std::string> leaving;
+    // Not replaced, although the archive has them. The archive's ones are only kept together with what is
+    // removed.
+    std::vector<std::string> staying = {};
+};
+
+// Called when the new folders are complete. They are in `arriving`. No other change runs until this one has
+// ended, so what the function finds in the add-ons folder and in the records stays true. If it throws a
+// Failure, nothing is changed.
+using ExchangeDecision = std::function<Exchange(const std::filesystem::path& arriving)>;
+
 // One change of an add-ons folder. All removed folders are kept for a rollback, unless exactly the same ones
 // are installed.
 struct FolderChange {
     const Archive* archive = nullptr;
-    // The new add-ons; other folders in the plan are only kept together with the removed ones.
     InstallPlan plan = {};
-    // Folders to remove in addition to those that have the same names as new ones.
-    std::vector<std::string> leaving;
+    ExchangeDecision decide;
     RecordChange record;
 };
 

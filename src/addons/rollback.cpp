@@ -3,10 +3,11 @@
 #include <algorithm>
 
 #include "failure.h"
-#include "held_addon.h"
+#include "installed_versions.h"
 #include "installer.h"
 #include "owners.h"
 #include "rollback_snapshots.h"
+#include "scan.h"
 #include "text.h"
 
 namespace tallowick {
@@ -49,39 +50,64 @@ std::string name_for_rollback(
     return externalId ? *externalId : folders.empty() ? "" : folders.front();
 }
 
-}  // namespace
+// The add-ons that were changed after a change that is undone. They keep their state, including the folders
+// that they share with the restored one.
+std::vector<TrackedAddon> changed_since(const AppStore& store, const WowClient& client, Provider provider,
+    const std::string& externalId, const std::string& change) {
+    auto addons = store.tracked_addons_for_client(client.addonsPath);
+    std::erase_if(addons,
+        [&](const TrackedAddon& addon) { return addon.is(provider, externalId) || addon.change <= change; });
+    return addons;
+}
 
-std::vector<std::string> rollback_addon(
-    AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
+struct Restored {
+    std::vector<std::string> folders;
+    // The names of add-ons that were changed since, and keep folders that the restored version has, too.
+    std::vector<std::string> unchanged;
+};
+
+Restored restore(AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
     const auto snapshot_of = [&](const TrackedAddon& addon) {
         return rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId);
     };
-    const HeldAddon held(store, client, provider, externalId);
-    const auto own = held.tracked().value_or(TrackedAddon{.provider = provider, .externalId = externalId});
-    const auto snapshot = open_rollback_snapshot(snapshot_of(own));
-    // Snapshots from older versions of the program only tell to which add-on they belong.
-    const auto change = change_in(snapshot).value_or(ChangedAddons{.arriving = held.folders()});
-    auto plan = plan_rollback(snapshot.entries());
-    const auto taken = plan.addons;
-    // The only folders left may be plugins that the player made. They do not count as a version that is
-    // replaced.
-    const bool isReplaced =
-        have_common(held.folders(), taken) || have_common(held.folders(), change.arriving);
-
-    // If another add-on was changed since, it keeps its state, including the folders that both share.
-    auto changedSince = store.tracked_addons_for_client(client.addonsPath);
-    std::erase_if(changedSince, [&](const TrackedAddon& addon) {
-        return addon.is(provider, externalId) || addon.change <= change.number;
-    });
-    std::vector<std::string> staying, incomplete;
-    for (const auto& addon : changedSince) {
-        staying.insert(staying.end(), addon.folders.begin(), addon.folders.end());
-        if (have_common(addon.folders, taken)) incomplete.push_back(addon.name);
-    }
+    const auto held = hold_addon(store, client, provider, externalId);
+    const TrackedAddon unknown{.provider = provider, .externalId = externalId};
+    const auto snapshot = open_rollback_snapshot(snapshot_of(unknown));
+    const auto plan = plan_rollback(snapshot.entries());
+    const auto described = change_in(snapshot);
+    auto change = described.value_or(ChangedAddons());
+    InstalledVersion installed;
+    std::vector<TrackedAddon> changedSince;
+    bool isReplaced = false;
+    Restored restored;
+    const auto decide = [&](const fs::path&) {
+        installed = installed_version(store, client, provider, externalId);
+        auto folders = unshared_folders(store, client, provider, externalId, installed.folders);
+        folders = without(folders, needed_libraries(client, folders));
+        // Snapshots from older versions of the program only tell to which add-on they belong.
+        if (!described) change.arriving = folders;
+        // The only folders left may be plugins that the player made. They do not count as a version that is
+        // replaced.
+        isReplaced = have_common(folders, plan.addons) || have_common(folders, change.arriving);
+        Exchange exchange{.leaving = change.arriving};
+        if (isReplaced) {  // including folders that were added to the add-on since
+            const auto newer = without(folders, change.present);
+            exchange.leaving.insert(exchange.leaving.end(), newer.begin(), newer.end());
+        }
+        changedSince = changed_since(store, client, provider, externalId, change.number);
+        for (const auto& addon : changedSince) {
+            exchange.staying.insert(exchange.staying.end(), addon.folders.begin(), addon.folders.end());
+            if (have_common(addon.folders, plan.addons)) restored.unchanged.push_back(addon.name);
+        }
+        exchange.leaving = without(std::move(exchange.leaving), exchange.staying);
+        return exchange;
+    };
     const auto record = [&](PersistedState& state, ChangedAddons& rollback) {
+        restored.folders = rollback.arriving;
         auto& list = client_list(state, client.addonsPath);
+        const auto own = installed.record.value_or(unknown);
         auto back = returning_records(change, own, changedSince);
-        if (back.empty() && held.tracked()) {  // the player had unpacked it by hand
+        if (back.empty() && installed.record) {  // the player had unpacked it by hand
             back.push_back(own);
             back.front().folders = rollback.arriving;
             take_version_from_folders(back.front(), client);
@@ -89,47 +115,56 @@ std::vector<std::string> rollback_addon(
         // The add-on is pinned, because the next update would otherwise undo the rollback.
         if (!back.empty()) back.front().pinned |= isReplaced;
         rollback.snapshot = snapshot_of(back.empty() ? own : back.front());
-        if (!incomplete.empty())
+        if (!restored.unchanged.empty())
             rollback.number = change.number;  // the other add-ons must also count as changed
         std::erase_if(list, [&](const TrackedAddon& addon) { return addon.is(provider, externalId); });
         for (const auto& addon : back) upsert_tracked_addon(list, addon);
     };
-    plan.addons = without(plan.addons, staying);
-    auto leaving = change.arriving;
-    if (isReplaced) {  // including folders that were added to the add-on since
-        const auto newer = without(held.folders(), change.present);
-        leaving.insert(leaving.end(), newer.begin(), newer.end());
-    }
-    const bool isExchanged = change_addon_folders(store,
-        client.addonsPath,
-        {.archive = &snapshot, .plan = plan, .leaving = without(leaving, staying), .record = record});
-    if (!incomplete.empty())
-        throw Failure("Rolled back all but " + join(incomplete, ", ") + ", which changed since.");
-    if (!isExchanged) drop_rollback_snapshot(snapshot_of(own));  // there is no other version for a rollback
-    return plan.addons;
+    const bool isExchanged = change_addon_folders(
+        store, client.addonsPath, {.archive = &snapshot, .plan = plan, .decide = decide, .record = record});
+    // Without another version, there is nothing for a rollback.
+    if (!isExchanged && restored.unchanged.empty()) drop_rollback_snapshot(snapshot_of(unknown));
+    return restored;
+}
+
+}  // namespace
+
+std::vector<std::string> rollback_addon(
+    AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
+    const auto [folders, unchanged] = restore(store, client, provider, externalId);
+    if (!unchanged.empty())
+        throw Failure("Rolled back all but " + join(unchanged, ", ") + ", which changed since.");
+    return folders;
 }
 
 void uninstall_addon(AppStore& store, const WowClient& client, Provider provider,
     const std::optional<std::string>& externalId, std::vector<std::string> folders) {
-    std::optional<HeldAddon> held;
-    if (externalId) held.emplace(store, client, provider, *externalId);
-    if (held && held->tracked()) spare_unrecorded(folders, client, *held->tracked());
-    if (held) folders.insert(folders.end(), held->folders().begin(), held->folders().end());
     const auto name = name_for_rollback(externalId, folders);
-    const auto isItself = [&](const std::string& name) {
-        return externalId && names_itself(client, name, provider, *externalId);
+    std::unique_lock<std::mutex> held;
+    if (externalId) held = hold_addon(store, client, provider, *externalId);
+    const auto decide = [&](const fs::path&) {
+        if (externalId) {
+            const auto installed = installed_version(store, client, provider, *externalId);
+            if (installed.record) spare_unrecorded(folders, client, *installed.record);
+            folders.insert(folders.end(), installed.folders.begin(), installed.folders.end());
+        }
+        folders = unshared_folders(store, client, provider, externalId, std::move(folders));
+        auto leaving = without(folders, needed_libraries(client, folders));
+        // Removes what the player has chosen, even if other add-ons need it. If several folders contain the
+        // add-on's number, only those that nobody else needs are removed.
+        const auto isItself = [&](const std::string& folder) {
+            return externalId && names_itself(client, folder, provider, *externalId);
+        };
+        const auto itself = std::ranges::find_if(folders, isItself);
+        if (itself != folders.end() && std::ranges::none_of(leaving, isItself)) leaving.push_back(*itself);
+        return Exchange{.leaving = std::move(leaving)};
     };
-    auto leaving = free_folders(store, client, provider, externalId, folders);
-    // Removes what the player has chosen, even if other add-ons contain or need it. If several folders
-    // contain the add-on's number, only those that nobody else needs are removed, and shared ones stay.
-    const auto itself = std::ranges::find_if(folders, isItself);
-    if (itself != folders.end() && std::ranges::none_of(leaving, isItself)) leaving.push_back(*itself);
     const auto record = [&](PersistedState& state, ChangedAddons& change) {
         std::erase_if(client_list(state, client.addonsPath),
             [&](const TrackedAddon& addon) { return externalId && addon.is(provider, *externalId); });
         change.snapshot = rollback_snapshot_path(store, client.addonsPath, provider, name);
     };
-    change_addon_folders(store, client.addonsPath, {.leaving = leaving, .record = record});
+    change_addon_folders(store, client.addonsPath, {.decide = decide, .record = record});
 }
 
 void undo_uninstall(AppStore& store, const WowClient& client, Provider provider,
@@ -145,7 +180,7 @@ void undo_uninstall(AppStore& store, const WowClient& client, Provider provider,
 bool toggle_pin_addon(
     AppStore& store, const WowClient& client, Provider provider, const std::string& externalId, bool pinned) {
     if (pinned) {  // an add-on that is only recognised has no record yet
-        const auto addon = recognised_addon(store, client, provider, externalId);
+        const auto addon = recognised_addon(store, client, read_folders(store, client), provider, externalId);
         store.update_state([&](PersistedState& state) {
             auto& tracked = client_list(state, client.addonsPath);
             adopt_recognised(tracked, {addon}, std::vector(tracked));

@@ -298,7 +298,13 @@ TEST_F(Install, ARollbackBringsBackWhatTheLastChangeTook) {
     EXPECT_EQ(version(), "## Version: 1.5");
 }
 
-TEST_F(Install, APinSetWhileFilesAreWrittenStays) {
+TEST_F(Install, WhatChangesWhileFilesAreWrittenCounts) {
+    store.update_state([&](PersistedState& state) {
+        client_list(state, client.addonsPath)[1].folders = {"My", "My_Moved", "My_Old", "Shared"};
+        client_list(state, client.addonsPath)[1].installedFileId = "8";
+    });
+    for (const auto* folder : {"My_Moved", "My_Old"})
+        write_file(addons / folder / (std::string(folder) + ".toc"), "");
     // The installation stops at the list of an interrupted one, until this test has written that list.
     const auto interrupted = addons / ".tallowick-backup-1-0";
     fs::create_directory(interrupted);
@@ -307,9 +313,14 @@ TEST_F(Install, APinSetWhileFilesAreWrittenStays) {
     {
         const OpenFile list(interrupted / ".moves.json", O_WRONLY);
         store.set_addon_pinned(client.addonsPath, Provider::curse_forge, "7", true);
+        track_addon(store,
+            client.addonsPath,  // the folder has moved to this add-on
+            {.provider = Provider::git_hub, .externalId = "me/other", .folders = {"Other", "My_Moved"}});
     }
     EXPECT_TRUE(update.get().pinned);
     EXPECT_TRUE(record().pinned);
+    EXPECT_TRUE(fs::exists(addons / "My_Moved"));
+    EXPECT_FALSE(fs::exists(addons / "My_Old"));
 }
 
 TEST_F(Install, RemovalSparesTheFoldersOfOthers) {

@@ -91,14 +91,14 @@ protected:
             place,
             {.archive = &archive,
                 .plan = plan_install(archive.entries()),
-                .leaving = left,
+                .decide = [&](const fs::path&) { return Exchange{left}; },
                 .record = record});
     }
     void update(const std::function<void()>& reached = [] {}) {
         install(newVersion, addons, {"My", "My_Old"}, reached);
     }
     void remove(const std::vector<std::string>& folders) {
-        change_addon_folders(store, addons, {.leaving = folders});
+        change_addon_folders(store, addons, {.decide = [&](const fs::path&) { return Exchange{folders}; }});
     }
     fs::path snapshot_of(const fs::path& place) const {
         return rollback_snapshot_path(store, place.native(), Provider::local, "My");
@@ -130,7 +130,8 @@ TEST_F(Installer, MakesFoldersThatWereDeletedButNoGameWhoseDiskIsAway) {
     install(newVersion, there);
     EXPECT_TRUE(fs::exists(there / "My"));
     fs::remove_all(there);
-    EXPECT_FALSE(change_addon_folders(store, there, {.leaving = {"My"}}));
+    EXPECT_FALSE(
+        change_addon_folders(store, there, {.decide = [](const fs::path&) { return Exchange{{"My"}}; }}));
 }
 
 TEST_F(Installer, ReplacesAFolderThatDiffersInLetterCase) {

@@ -364,6 +364,61 @@ test("a clean install keeps a library that came with one of the list's add-ons",
   assert.ok(client.has("WickBags") && client.has("WickFonts"));
 });
 
+test("a newer version from another catalogue or a .zip takes the place of the older one, and nothing else", async () => {
+  const make = (name, folders, more) => {
+    const [newest, older = newest] = folders;
+    const about = { name, author: "Wick", summary: "", category: "Boss Encounters", lines: 3, oneFile: true };
+    const versions = { folders: newest, versions: ["2.0", "1.0"], foldersOf: { "1.0": older } };
+    addons.push(complete({ ...about, ...versions, ...more }));
+    return addons.at(-1);
+  };
+  const now = ["WickWigs", "WickWigs_Core", "WickWigs_New"];
+  const before = ["WickWigs", "WickWigs_Core", "WickWigs_Old"];
+  const wigs = make("Wick Wigs", [now, before], { curseforge: 700911, github: "wick/wigs" });
+  make("Wick Kit", [["WickKit", "WickWigs_Core"]], { curseforge: 700912 }); // another add-on with a part of it
+  const github = ["wick/wigs", "git_hub"];
+  const installs = {
+    "from CurseForge": (client) => client.install("700911", "curse_forge", "70091101"),
+    "by hand": (client) => {
+      for (const [path, text] of Object.entries(filesOf(wigs, "1.0"))) client.write(path, text);
+    },
+  };
+  const archive = join(program.home, "wigs.zip");
+  writeFileSync(archive, zip(filesOf(wigs, "2.0")));
+  const updates = {
+    "from GitHub": (client) => client.install(...github),
+    "from a .zip": (client) => client.call("install_local_zip", { zipPath: archive }),
+  };
+  for (const [from, install] of Object.entries(installs)) {
+    for (const [to, update] of Object.entries(updates)) {
+      const client = newClient();
+      await client.install("700912");
+      await install(client);
+      await update(client);
+      await client.call("scan_installed_addons", { checkRemote: false }); // as the page does
+      const rows = await client.call("scan_installed_addons", { checkRemote: true });
+      const told = rows.map(({ name, status, folders }) => `${name} ${status} ${folders.toSorted()}`);
+      const expected = ["Wick Kit up_to_date WickKit,WickWigs_Core", `${rows[1].name} up_to_date ${now}`];
+      assert.deepEqual(told, expected, `${from}, then ${to}`);
+      assert.ok(!client.has("WickWigs_Old"));
+    }
+  }
+});
+
+test("removing an add-on takes no folder that another one has, also if both are the same", async () => {
+  const client = newClient();
+  await client.install("11190", "wow_interface");
+  const file = join(program.home, ".config/tallowick/state.json");
+  const state = JSON.parse(readFileSync(file, "utf8"));
+  const list = Object.values(state.clients).find(([addon]) => addon?.externalId === "11190");
+  list.push({ ...list[0], provider: "curse_forge", externalId: "13501" });
+  writeFileSync(file, JSON.stringify(state));
+  const curseforge = { provider: "curse_forge", externalId: "13501", folders: ["Bartender4"] };
+  await client.call("uninstall_addon", curseforge);
+  const { provider, fault } = await client.row("Bartender4");
+  assert.deepEqual([provider, fault], ["wow_interface", null]);
+});
+
 test("a beta that another program installed is not replaced by an older release", async () => {
   const client = newClient();
   const files = filesOf(findAddon("name", "Lantern Clock"), "5.2");

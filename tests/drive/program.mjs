@@ -56,25 +56,37 @@ export async function startProgram({
     stdio: ["pipe", "pipe", "inherit"],
   });
   const events = [];
-  const waiting = [];
+  const waiting = []; // the calls that run one after another
+  const running = new Map(); // those that run at once, by their ids
   createInterface({ input: core.stdout }).on("line", (line) => {
     const answer = JSON.parse(line);
     if (answer.event) return void events.push(answer);
-    const { resolve, reject } = waiting.shift();
-    const { error, result } = answer;
+    const { id, error, result } = answer;
+    const { resolve, reject } = id === undefined ? waiting.shift() : running.get(id);
+    running.delete(id);
     if (!error) return void resolve(result);
     reject(Object.assign(new Error(error.sentence ?? error), { kind: error.kind }));
   });
+  const write = (call) => core.stdin.write(`${JSON.stringify(call)}\n`);
 
   /** Returns the command's result. If it fails, throws an Error with the message for the player. */
   function call(command, args = {}) {
-    core.stdin.write(`${JSON.stringify({ command, arguments: args })}\n`);
+    write({ command, arguments: args });
     return new Promise((resolve, reject) => waiting.push({ resolve, reject }));
+  }
+
+  /** Like `call`, but does not wait for earlier calls. The page's calls run in this way. */
+  let lastId = 0;
+  function callAtOnce(command, args = {}) {
+    const id = ++lastId;
+    write({ command, arguments: args, id });
+    return new Promise((resolve, reject) => running.set(id, { resolve, reject }));
   }
 
   const closed = new Promise((resolve) => core.on("close", resolve));
   closed.then(() => {
-    for (const { reject } of waiting.splice(0)) reject(new Error("the program has crashed"));
+    for (const { reject } of [...waiting.splice(0), ...running.values()])
+      reject(new Error("the program has crashed"));
   });
 
   /** Kills the process while it works, and starts it again with the same files. */
@@ -102,5 +114,5 @@ export async function startProgram({
     if (!shared) await outside.end();
     rmSync(home, { recursive: true });
   }
-  return { outside, home, events, call, crash, end };
+  return { outside, home, events, call, callAtOnce, crash, end };
 }

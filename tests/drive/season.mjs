@@ -253,9 +253,9 @@ class World {
     const updates = rows.filter(({ status, externalId }) => status === "update_available" && externalId);
     await Promise.all(
       updates.map(({ provider, externalId, latestFileId: fileId, id: progressKey }) =>
-        this.call("install_addon", { provider, externalId, fileId, progressKey }).catch(({ message }) =>
-          refused.push(message),
-        ),
+        this.program
+          .callAtOnce("install_addon", { client: this.client, provider, externalId, fileId, progressKey })
+          .catch(({ message }) => refused.push(message)),
       ),
     );
     return refused;

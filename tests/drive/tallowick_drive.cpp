@@ -3,9 +3,12 @@
 //
 //     {"command": "get_config", "arguments": {}}
 //
-// Calls run one after another. Events are written between the answers when they happen.
+// Calls run one after another. A call with an "id" runs beside the others, as in the window, and its answer
+// has the same "id". Events are written between the answers when they happen.
+#include <atomic>
 #include <iostream>
 #include <mutex>
+#include <thread>
 
 #include "commands.h"
 
@@ -15,10 +18,11 @@ namespace {
 struct Call {
     std::string command;
     JsonValue arguments;
+    std::optional<std::uint64_t> id;
 };
 
 constexpr auto describe(Type<Call>) {
-    return record(field<&Call::command>, field<&Call::arguments>(or_default));
+    return record(field<&Call::command>, field<&Call::arguments>(or_default), field<&Call::id>(or_default));
 }
 
 // There is no window, so functions that need one do nothing.
@@ -44,30 +48,55 @@ void print(const std::string& line) {
     std::cout << line << std::endl;
 }
 
-Answer answer_line(Program& program, const std::string& line) {
-    Call call;
-    try {
-        call = read_json<Call>(line);
-    } catch (const JsonError& error) {
-        return {false, write_json(std::string_view(error.what()))};
-    }
-    const Command* command = find_command(call.command);
-    return command == nullptr ? unknown_command(call.command)
-                              : answer_call(program, *command, write_json(call.arguments));
+void print_answer(const Answer& answer, std::optional<std::uint64_t> id = {}) {
+    const auto mark = id ? "\"id\": " + std::to_string(*id) + ", " : "";
+    print("{" + mark + (answer.worked ? "\"result\": " : "\"error\": ") + answer.json + "}");
 }
 
-int drive() {
-    const Events events([](std::string_view name, std::string payload) {
-        print("{\"event\": " + write_json(name) + ", \"payload\": " + payload + "}");
-    });
-    auto& state = *new AppState;
-    NoWindow shell;
-    Program program{state, events, &shell};
-    for (std::string line; std::getline(std::cin, line);) {
-        if (line.empty()) continue;
-        const auto answer = answer_line(program, line);
-        print((answer.worked ? "{\"result\": " : "{\"error\": ") + answer.json + "}");
+// Answers the calls of a script.
+class Driver {
+public:
+    void answer(const std::string& line) {
+        Call call;
+        try {
+            call = read_json<Call>(line);
+        } catch (const JsonError& error) {
+            return print_answer({false, write_json(std::string_view(error.what()))});
+        }
+        const Command* command = find_command(call.command);
+        if (command == nullptr) return print_answer(unknown_command(call.command), call.id);
+        const auto run = [this, command, call] {
+            print_answer(answer_call(program_, *command, write_json(call.arguments)), call.id);
+        };
+        if (!call.id || command->mode == now) return run();
+        ++running_;
+        std::thread([this, run] {
+            run();
+            --running_;
+            running_.notify_one();
+        }).detach();
     }
+
+    void wait_for_all() {
+        for (int count = running_; count != 0; count = running_) running_.wait(count);
+    }
+
+private:
+    const Events events_{[](std::string_view name, std::string payload) {
+        print("{\"event\": " + write_json(name) + ", \"payload\": " + payload + "}");
+    }};
+    AppState state_;
+    NoWindow shell_;
+    Program program_{state_, events_, &shell_};
+    std::atomic<int> running_ = 0;
+};
+
+int drive() {
+    auto& driver = *new Driver;  // never destroyed, because background threads may still use it
+    for (std::string line; std::getline(std::cin, line);) {
+        if (!line.empty()) driver.answer(line);
+    }
+    driver.wait_for_all();
     std::cout.flush();
     std::_Exit(0);
 }
