@@ -8,7 +8,7 @@
 namespace tallowick {
 
 constexpr auto describe(Type<Failure::Kind>) {
-    return choices<Failure::Kind>("other", "offline", "missing", "called_off", "no_copy");
+    return choices<Failure::Kind>("other", "offline", "missing", "called_off", "no_copy", "game_gone");
 }
 
 void binding::Arguments::fail(std::string_view key, const std::string& reason) const {

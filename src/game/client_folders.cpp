@@ -33,7 +33,9 @@ void refuse_absent_game(const AppStore& store, const WowClient& client) {
     const auto seen = store.read_state().seenClients;
     const auto path = strip_verbatim_prefix(client.addonsPath);
     if (std::ranges::find(seen, path, &SeenClient::place) != seen.end())
-        throw Failure("The disk with the game is away: there is no " + game.string() + " now.");
+        throw Failure("The game is no longer at " + game.string() +
+                          ". Connect its disk, or choose its folder if you moved it.",
+            Failure::Kind::game_gone);
 }
 
 void refuse_absent_addons(const AppStore& store, const WowClient& client) {

@@ -17,7 +17,8 @@ std::filesystem::path flavor_folder(const WowClient& client);
 // own spelling.
 std::filesystem::path game_folder(const WowClient& client, const char* name);
 
-// Throws a Failure if the client's folder was there before and is gone now: its disk is not connected.
+// Throws a Failure if the client's folder was there before and is gone now: its disk is not
+// connected, or the player has moved it.
 void refuse_absent_game(const AppStore& store, const WowClient& client);
 
 // Throws a Failure if the client's folder, or the add-ons folder to which it links, is on a disk that is not

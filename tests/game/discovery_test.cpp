@@ -46,7 +46,7 @@ TEST_F(Discovery, KnowsAddonsOnAnotherDiskWhileThatIsAway) {
     refuse_absent_addons(store, own);  // the player has no add-ons yet
     EXPECT_EQ(create_addons_folder(own.addonsPath), std::error_code());
     fs::remove_all(game);  // the disk with the game is not connected
-    EXPECT_THAT(failure_of([&] { refuse_absent_addons(store, own); }), HasSubstr("with the game is away"));
+    EXPECT_THAT(failure_of([&] { refuse_absent_addons(store, own); }), HasSubstr("The game is no longer at"));
 }
 
 TEST_F(Discovery, FindsTheGameOnTheDrivesOfAPrefix) {

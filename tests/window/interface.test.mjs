@@ -227,7 +227,7 @@ test("a start without a connection is reported, and later answers do not move th
   const catalogues = ["curseforge", "wowinterface", "tukui", "github_api"];
   catalogues.forEach((service) => desktop.outside.misbehave({ service, with: "refuse" }));
   const program = await startWithGame();
-  await program.sees("Could not check ");
+  await program.sees("No catalogue can be reached.");
   desktop.outside.forgive();
 
   const listed = () =>

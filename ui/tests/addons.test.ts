@@ -158,6 +158,7 @@ test("a start shows what the catalogues said last, and sorts what they say now w
 test("a start without a connection says so, until the add-ons are checked", async () => {
   const { core, background, installed, toast, retail } = await withAddons(outdated("A"), outdated("B"));
   const scan = core.answers.scan_installed_addons!;
+  core.answers.check_curseforge_key = () => "unknown";
   let reached: string[] = [];
   core.answers.scan_installed_addons = (args) =>
     (scan(args) as InstalledAddon[]).map((row) => {
@@ -166,7 +167,7 @@ test("a start without a connection says so, until the add-ons are checked", asyn
       return onDiskAlone(args.checkRemote ? row : { ...row, id: `cf:${row.externalId}`, summary: "Notes" });
     });
   await installed.visit(retail);
-  expect(toast.error.value).toBe("Could not check A, B for updates. Please try again later.");
+  expect(toast.error.value).toBe("No catalogue can be reached. Check your internet connection.");
   reached = ["A", "B"];
   await background.updateInBackground(async () => true, String);
   expect(toast.error.value).toBe("");

@@ -21,7 +21,7 @@ declare global {
 /**
  * The kind of a failure. "offline": no server could be reached. "missing": the service does not have it, or not for
  * this game. "called_off": the player cancelled it. "no_copy": nothing was done, because no copy for undoing it could
- * be made.
+ * be made. "game_gone": the game's folder is no longer where it was.
  */
 export const kindOf = (failure: unknown): string | undefined => (failure as { kind?: string } | null)?.kind;
 

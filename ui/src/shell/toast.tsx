@@ -1,4 +1,5 @@
-import { accept, dismiss, error, lines, offers, text, withdraw, type Offer } from "../state/toast";
+import { addFolder } from "../state/clients";
+import { accept, dismiss, error, errorKind, lines, offers, text, withdraw, type Offer } from "../state/toast";
 
 /**
  * One bar shows news and problems, and each thing that can be undone or opened has a bar of its own. They have a room of
@@ -15,6 +16,7 @@ export function Toast() {
               <p key={line}>{line}</p>
             ))}
           </span>
+          {errorKind.value === "game_gone" && <button onClick={addFolder}>Choose Folder</button>}
           <Dismiss onClick={dismiss} />
         </div>
       )}

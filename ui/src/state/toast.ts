@@ -1,4 +1,5 @@
 import { computed, signal } from "@preact/signals";
+import { kindOf } from "../bridge/shell";
 
 const infoLifetimeMs = 4500;
 /** If several messages are shown together, each further line gets more time. */
@@ -75,8 +76,20 @@ export async function accept(accepted: Offer): Promise<void> {
   if ((await accepted.open()) === false) offer({ ...accepted });
 }
 
-export function showError(problem: unknown): void {
-  error.value = friendlyError(problem);
+interface Failed {
+  sentence: string;
+  kind?: string;
+}
+const failed = signal<Failed>({ sentence: "" });
+/** The kind of the failure that is shown. The page can offer help for some kinds. */
+export const errorKind = computed(() =>
+  failed.value.sentence === error.value ? failed.value.kind : undefined,
+);
+
+export function showError(problem: unknown, about = ""): void {
+  const sentence = friendlyError(problem);
+  error.value = about && !sentence.includes(about) ? `${about}: ${sentence}` : sentence;
+  failed.value = { sentence: error.value, kind: kindOf(problem) };
 }
 
 export function showToast(text: string, isError = false): void {
@@ -118,8 +131,7 @@ export async function attempt(action: () => Promise<void>, about = ""): Promise<
     await action();
     return true;
   } catch (problem) {
-    const sentence = friendlyError(problem);
-    error.value = about && !sentence.includes(about) ? `${about}: ${sentence}` : sentence;
+    showError(problem, about);
     return false;
   }
 }

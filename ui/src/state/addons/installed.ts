@@ -116,10 +116,17 @@ export function open(client: WowClient): Promise<InstalledAddon[]> {
 /** The last message about add-ons that could not be checked. It is removed when all of them were checked. */
 let complaint = "";
 
-function complain(silent: InstalledAddon[]): void {
-  complaint = `Could not check ${firstNames(silent)} for updates. Please try again later.`;
+function complain(client: WowClient, silent: InstalledAddon[]): void {
+  complaint =
+    isAll(client, silent) && curseforge.key.value !== "accepted"
+      ? "No catalogue can be reached. Check your internet connection."
+      : `Could not check ${firstNames(silent)} for updates. Please try again later.`;
   error.value = complaint;
 }
+
+/** Whether these are all add-ons of the client that are in a catalogue. */
+const isAll = (client: WowClient, some: InstalledAddon[]): boolean =>
+  some.length === addons.of(client).value.filter(isOfCatalogue).length;
 
 /**
  * Add-ons from CurseForge are left out while it refuses the key or is busy, because a notice above the list already
@@ -139,7 +146,7 @@ export async function checkForUpdates(): Promise<void> {
     telling(async (tell) => {
       tell("Checking for updates…");
       const silent = await unexplained(await open(client));
-      if (silent.length > 0) complain(silent);
+      if (silent.length > 0) complain(client, silent);
     }),
   );
 }
@@ -147,9 +154,8 @@ export async function checkForUpdates(): Promise<void> {
 /** Without a connection nothing was checked, and the player must know that. */
 export async function visit(client: WowClient): Promise<void> {
   const silent = await open(client);
-  const isOffline = silent.length === addons.of(client).value.filter(isOfCatalogue).length;
-  const told = isOffline ? await unexplained(silent) : [];
-  if (told.length > 0 && client.id === selectedId.value) complain(told);
+  const told = isAll(client, silent) ? await unexplained(silent) : [];
+  if (told.length > 0 && client.id === selectedId.value) complain(client, told);
 }
 
 /** Shows a change at once. Scans that started before it are out of date; the next one replaces them. */
