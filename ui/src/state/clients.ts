@@ -16,10 +16,14 @@ const chosenId = signal("");
 export const isKnown = computed(() => found.value !== null);
 export const list = computed(() => orderClients(found.value ?? [], config.value?.clientOrder ?? []));
 
-/** The client that is selected on every page. If it is no longer in the list, the first one is. */
-export const selected = computed(
-  () => list.value.find(({ id }) => id === chosenId.value) ?? list.value[0] ?? null,
-);
+/**
+ * The client that is selected on every page. If it was moved, the settings know its new place. If it is no longer in the
+ * list, the first one is selected.
+ */
+export const selected = computed(() => {
+  const withId = (wanted?: string | null) => list.value.find(({ id }) => id === wanted);
+  return withId(chosenId.value) ?? withId(config.value?.selectedClientId) ?? list.value[0] ?? null;
+});
 export const selectedId = computed(() => selected.value?.id ?? "");
 /** The flavor for which the service is asked. */
 export const serviceFlavor = computed(() => normalizeFlavor(selected.value?.flavor));

@@ -33,7 +33,8 @@ function RestoreText({ row }: { row: Row }) {
     <p>
       This will overwrite your current <code>WTF/</code> folder for <b>{selected.value?.name}</b> with the{" "}
       <Which row={row} />
-      {!row.local && " downloaded from Tallowick Cloud"}.
+      {!row.local && " downloaded from Tallowick Cloud"}. The present settings are kept as a backup of their
+      own.
     </p>
   );
 }
