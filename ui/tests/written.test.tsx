@@ -99,6 +99,8 @@ test("a reply and a change of one's own comment wait for who clicks the wrong bu
   await click("Reply");
   await write(reply, "And at night?");
   await click("Reply");
+  expect(find(reply), "the button closes what it opened").toBeUndefined();
+  await click("Reply");
   await press(reply, "Escape");
   await lookElsewhere();
   expect(find<HTMLTextAreaElement>(reply)?.value).toBe("And at night?");

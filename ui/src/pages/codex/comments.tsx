@@ -87,12 +87,12 @@ interface CommentProps {
   depth: number;
 }
 
-/** A field for a text about a comment. It is open at first if it contains an unfinished text. */
+/** A field for a text about a comment. Until the player opens or closes it, it is open if it has an unfinished text. */
 function useText(draft: CommentDraft) {
-  const isBegun = useSignal(false);
-  const begin = () => void (isBegun.value = true);
-  const end = () => void (isBegun.value = false);
-  return { draft, isOpen: isBegun.value || draft.isWritten, begin, end };
+  const chosen = useSignal<boolean | null>(null);
+  const begin = () => void (chosen.value = true);
+  const end = () => void (chosen.value = false);
+  return { draft, isOpen: chosen.value ?? draft.isWritten, begin, end };
 }
 
 function Comment({ node, thread, depth }: CommentProps) {
@@ -103,9 +103,9 @@ function Comment({ node, thread, depth }: CommentProps) {
   const author = authorOf(comment);
   const isOwn = userId.value !== undefined && comment.authorUserId === userId.value;
 
+  // An unfinished text stays stored.
   const toggleReply = () => {
-    if (reply.isOpen)
-      reply.end(); // an unfinished text stays stored
+    if (reply.isOpen) reply.end();
     else if (loggedIn.value) reply.begin();
     else openAccountModal();
   };

@@ -136,7 +136,7 @@ function Tools({ form }: { form: Signal<Form> }) {
         </button>
       )}
       <button title="Manually add an offline planning character" onClick={() => toggle("add")}>
-        + Custom
+        + Character
       </button>
       <Menu name="guideCharacters" title="More about characters" class="icon-btn" button="⋯">
         {character.value && !character.value.live && (

@@ -8,6 +8,7 @@ import {
   startsOf,
 } from "../../state/guide/playable";
 import { choose, hasRoute, isPanelOpen, routeNotes } from "../../state/guide/settings";
+import { findFor } from "../../state/guide/packs";
 import { raceLabel, startLabel } from "../../state/guide/steps";
 import { KindPills } from "../../widgets/views";
 
@@ -40,6 +41,7 @@ export function RouteSettingsPanel() {
         chosen={race}
         onChoose={(id) => choose("race", id)}
       />
+      {side !== "all" && <OtherSide />}
       {race && (
         <Choices
           title="2. Class"
@@ -63,6 +65,22 @@ export function RouteSettingsPanel() {
         </p>
       ))}
     </section>
+  );
+}
+
+/** A guide for one side has no route for characters of the other one. */
+function OtherSide() {
+  const sides = ["horde", "alliance"];
+  if (faction.value === "alliance") sides.reverse();
+  const [own, other] = sides as [string, string];
+  return (
+    <p class="guide-note">
+      This guide is for the {raceLabel(own)}. For a character of the {raceLabel(other)}, choose one in{" "}
+      <button class="tw-text-link" onClick={() => findFor(other)}>
+        Leveling Packs
+      </button>
+      .
+    </p>
   );
 }
 
