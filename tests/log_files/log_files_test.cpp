@@ -94,8 +94,8 @@ TEST_F(LogFilesTest, AreListedWithTheNewestFirst) {
     }
     store.update_state([](PersistedState& state) { state.seenClients = {{.place = ""}}; });
     client.path = folder.path() / "unplugged";
-    EXPECT_THAT(failure_of([&] { inspect_local_combat_logs(store, client); }),
-        HasSubstr("The game is no longer at"));
+    EXPECT_THAT(
+        failure_of([&] { inspect_local_combat_logs(store, client); }), HasSubstr("The game is no longer at"));
 }
 
 TEST_F(LogFilesTest, AreInTheOrderOfTheirNamesWithinASecond) {
