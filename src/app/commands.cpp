@@ -138,6 +138,7 @@ const Command commands[] = {
 
     // The game
     {"discover_wow_clients", started, find_clients},
+    {"silent_disks", started, silent_disks, {"known"}},
     {"add_custom_wow_path", started, add_game_folder, {"path"}},
     {"remove_custom_wow_path", started, remove_custom_wow_path, {"path"}},
     {"launch_wow_client", started, launch_wow_client, {"client"}},

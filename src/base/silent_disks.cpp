@@ -80,6 +80,13 @@ SilentDisks::SilentDisks() {
     std::ranges::copy_if(mounts, std::inserter(mounts_, mounts_.end()), isOpen);
 }
 
+void SilentDisks::wait_for_one() const {
+    auto& [lock, answered, open] = questions();
+    std::unique_lock guard(lock);
+    const auto isOpen = [&](const fs::path& mount) { return open.contains(mount); };
+    answered.wait(guard, [&] { return !std::ranges::all_of(mounts_, isOpen); });
+}
+
 // The path is followed step by step, since the system would touch the disk to tell where it leads.
 bool SilentDisks::hold(const fs::path& path) const {
     constexpr int mostLinks = 40;

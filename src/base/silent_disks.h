@@ -12,6 +12,10 @@ public:
     SilentDisks();
 
     bool exist() const { return !mounts_.empty(); }
+    const std::set<std::filesystem::path>& mounts() const { return mounts_; }
+
+    // Returns when one of them has answered, which may be never.
+    void wait_for_one() const;
 
     // Whether the path lies on such a disk, also through links.
     bool hold(const std::filesystem::path& path) const;

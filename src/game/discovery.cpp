@@ -185,4 +185,14 @@ std::vector<WowClient> remove_custom_wow_path(AppStore& store, const std::string
     return discover_wow_clients(store);
 }
 
+std::vector<std::string> silent_disks(const std::vector<std::string>& known) {
+    for (;;) {
+        const SilentDisks silent;
+        std::vector<std::string> places;
+        for (const auto& mount : silent.mounts()) places.push_back(to_utf8(mount.native()));
+        if (places.empty() || places != known) return places;
+        silent.wait_for_one();
+    }
+}
+
 }  // namespace tallowick

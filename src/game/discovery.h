@@ -17,4 +17,8 @@ std::vector<WowClient> discover_wow_clients(const AppStore& store);
 std::vector<WowClient> add_custom_wow_path(AppStore& store, const std::string& path);
 std::vector<WowClient> remove_custom_wow_path(AppStore& store, const std::string& path);
 
+// The places of the network disks that do not answer, so that no client is found there. A caller who knows
+// them waits until they are others, because a disk has answered.
+std::vector<std::string> silent_disks(const std::vector<std::string>& known);
+
 }  // namespace tallowick

@@ -1,5 +1,7 @@
 #include "discovery.h"
 
+#include <future>
+
 #include "app_config.h"
 #include "battlenet.h"
 #include "client_folders.h"
@@ -202,6 +204,17 @@ TEST_F(Discovery, DoesNotWaitForANetworkMountThatIsSilent) {
         EXPECT_EQ(prefix_of(clients.at(0).path), fs::canonical(prefix));
         EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(patience));
     }
+}
+
+TEST_F(Discovery, TellsWhenASilentDiskHasAnswered) {
+    std::optional<DeadMount> mount(std::in_place, home.path() / "nas");
+    if (!mount->isThere) GTEST_SKIP() << "mounting is not allowed";
+    const auto silent = silent_disks({});
+    EXPECT_THAT(silent, ElementsAre(home.path() / "nas"));
+    auto later = std::async(std::launch::async, silent_disks, silent);
+    EXPECT_EQ(later.wait_for(std::chrono::milliseconds(100)), std::future_status::timeout);
+    mount.reset();  // its server is gone for good, so the question to it ends
+    EXPECT_THAT(later.get(), ElementsAre());
 }
 
 // Some files are links, and some disks do not tell in their lists whether an entry is a file.

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { client, FakeCore } from "./fake-core";
 import { freshStores, later, settled } from "./interface";
 
@@ -30,6 +30,20 @@ test("the favourite is found where its folder was moved to", async () => {
   found.answer(world.clients);
   await started;
   expect(clients.selected.value?.name).toBe("B");
+});
+
+test("a game on a disk that answers late is found then, with the favourite selected", async () => {
+  const world = core({ clients: [], ...configOf({ favoriteClientId: b.id }) });
+  const { clients } = await freshStores(world);
+  const disks = later<string[]>();
+  world.answers.silent_disks = ({ known }) => (known.length > 0 ? disks.promise : ["/nas"]);
+  const { start } = await import("../src/state/start");
+  await start();
+  expect([clients.silentDisks.value, clients.selected.value]).toEqual([["/nas"], null]);
+  world.clients = [a, b, c];
+  disks.answer([]);
+  await vi.waitFor(() => expect(clients.selected.value?.name).toBe("B"));
+  expect(clients.silentDisks.value).toEqual([]);
 });
 
 test("a list that lost its selected client selects the first", async () => {

@@ -86,6 +86,7 @@ export class FakeCore implements Shell {
     check_curseforge_key: () => "accepted",
     get_app_version: () => "0.107.5",
     discover_wow_clients: () => this.clients,
+    silent_disks: () => [],
     scan_installed_addons: ({ client }) => structuredClone(this.addons[client.id] ?? []),
     scan_addon_health: () => [],
     list_wtf_backups: () => [],

@@ -1563,6 +1563,8 @@ export const commands = {
     invoke<GuideStatePayload>("set_guide_step_note", { client, characterId, stepId, note }),
   setGuideStepStatus: (client: WowClient | null, characterId: string, stepId: string, status: string | null = null) =>
     invoke<GuideStatePayload>("set_guide_step_status", { client, characterId, stepId, status }),
+  silentDisks: (known: string[]) =>
+    invoke<string[]>("silent_disks", { known }),
   startBnetOauthLogin: () =>
     invoke<BnetLoginStart>("start_bnet_oauth_login"),
   syncCodexFromClient: (client: WowClient) =>

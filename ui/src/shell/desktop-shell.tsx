@@ -19,11 +19,18 @@ import { UpdateBanner } from "./update-banner";
 import { tellWholeText } from "./whole-text";
 
 function NoClient() {
+  const disks = clients.silentDisks.value;
   return (
     <div class="stage-content">
       <div class="card empty-card">
         <BrandMark />
-        <h2>No World of Warcraft client found</h2>
+        <h2>{disks.length > 0 ? "Waiting for a disk" : "No World of Warcraft client found"}</h2>
+        {disks.length > 0 && (
+          <p role="status">
+            The network disk at <code>{disks.join(", ")}</code> does not answer yet. If World of Warcraft lies
+            there, it appears as soon as the disk answers.
+          </p>
+        )}
         <p>
           Point Tallowick to your World of Warcraft directory (or any flavor folder like <code>_retail_</code>{" "}
           or <code>_forever_</code>).

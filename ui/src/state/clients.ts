@@ -74,6 +74,22 @@ export function show(clients: WowClient[]): void {
   found.value = clients;
 }
 
+/** The places of network disks that have not answered yet. The game may lie on one of them. */
+export const silentDisks = signal<string[]>([]);
+
+/** Looks for the game again whenever such a disk has answered. Some need a while after the computer has started. */
+export async function waitForDisks(silent: string[]): Promise<void> {
+  while (silent.length > 0) {
+    silentDisks.value = silent;
+    silent = await desktopApi.silentDisks(silent);
+    const clients = await desktopApi.discoverWowClients();
+    await reloadConfig(); // a client that was moved now has its new path in the settings
+    if (selected.value) show(clients);
+    else open(clients);
+  }
+  silentDisks.value = [];
+}
+
 export function select(id: string): void {
   if (id !== selectedId.value) leaveError();
   chosenId.value = id;

@@ -33,11 +33,14 @@ const beforeFirstSyncMs = 1800;
 
 /** Loads the clients and everything else that the first list needs. */
 async function load(): Promise<void> {
+  // This comes before the search, so that no disk answers unnoticed between both.
+  const silent = desktopApi.silentDisks([]);
   try {
     const [found, version] = await Promise.all([desktopApi.discoverWowClients(), desktopApi.getAppVersion()]);
     await reloadConfig(); // if a client was moved, the settings now have its new path
     updates.appVersion.value = version;
     clients.open(found);
+    clients.waitForDisks(await silent).catch(showError);
   } catch (problem) {
     showError(problem);
     clients.show([]);
