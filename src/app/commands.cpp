@@ -32,6 +32,7 @@
 #include "market_upload.h"
 #include "moved_clients.h"
 #include "ota_ui.h"
+#include "own_packs.h"
 #include "pack_commands.h"
 #include "pack_exchange.h"
 #include "region.h"
@@ -53,6 +54,7 @@ namespace {
 const Command commands[] = {
     // The program itself
     {"get_config", now, get_config},
+    {"change_config", now, change_config, {"changes"}},
     {"save_config", now, save_config, {"config"}},
     {"get_api_key_status", now, &AppStore::api_key_status},
     {"check_curseforge_key", started, check_curseforge_key},
@@ -124,7 +126,9 @@ const Command commands[] = {
     {"encode_addon_pack", now, encode_addon_share_code, {"pack"}},
     {"parse_addon_pack", now, parse_addon_pack, {"payload"}},
 
-    // Packs that players share through the server
+    // Packs, and sharing them through the server
+    {"save_addon_pack", now, save_addon_pack, {"pack"}},
+    {"delete_addon_pack", now, delete_addon_pack, {"packId"}},
     {"search_community_packs", started, search_community_packs},
     {"fetch_community_pack", started, fetch_community_pack, {"packId", "preview"}},
     {"delete_community_pack", finished, delete_community_pack, {"serverPackId"}},

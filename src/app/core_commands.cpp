@@ -1,6 +1,6 @@
 #include "core_commands.h"
 
-#include <algorithm>
+#include <utility>
 
 #include "app_config.h"
 #include "failure.h"
@@ -15,6 +15,20 @@
 
 namespace tallowick {
 
+namespace {
+
+// The page gets secrets as dots, and may send these back. It must not change the session: an old copy would
+// undo a sign-in or sign-out. So the core's own session stays.
+void keep_secrets(AppConfig& config, const AppConfig& before) {
+    config.authSession = before.authSession;
+    if (config.authSession && config.authSession->server.empty())
+        config.authSession->server = server_base_url(before);
+    for (const auto secret : {&AppConfig::curseforgeApiKey, &AppConfig::wclClientSecret})
+        config.*secret = read_hidden_secret(config.*secret, before.*secret);
+}
+
+}  // namespace
+
 AppConfig get_config(const AppStore& store) {
     auto config = store.read_config();
     for (auto* secret : {&config.curseforgeApiKey, &config.wclClientSecret}) *secret = hide_secret(*secret);
@@ -22,17 +36,22 @@ AppConfig get_config(const AppStore& store) {
     return config;
 }
 
-// The page sends back the whole record that it has read. It must not change the session: an old copy would
-// undo a sign-in or sign-out. So the core's own session stays.
+AppConfig change_config(AppStore& store, JsonValue::Object changes) {
+    store.update_config([&](AppConfig& config) {
+        const auto before = config;
+        changes.merge(read_json<JsonValue::Object>(write_json(config)));
+        config = read_json<AppConfig>(JsonValue{changes});
+        config.marketSelectedRealms.insert(
+            before.marketSelectedRealms.begin(), before.marketSelectedRealms.end());
+        keep_secrets(config, before);
+    });
+    return get_config(store);
+}
+
 void save_config(AppStore& store, const AppConfig& config) {
     store.update_config([&](AppConfig& kept) {
-        const auto before = std::move(kept);
-        kept = config;
-        kept.authSession = before.authSession;
-        if (kept.authSession && kept.authSession->server.empty())
-            kept.authSession->server = server_base_url(before);
-        for (const auto secret : {&AppConfig::curseforgeApiKey, &AppConfig::wclClientSecret})
-            kept.*secret = read_hidden_secret(config.*secret, before.*secret);
+        const auto before = std::exchange(kept, config);
+        keep_secrets(kept, before);
     });
 }
 

@@ -15,7 +15,10 @@ namespace tallowick {
 
 // The commands for the settings. The page gets them without secrets.
 AppConfig get_config(const AppStore& store);
-void save_config(AppStore& store, const AppConfig& config);
+// Changes only the fields that `changes` has, and of the chosen realms only those of the named clients. So
+// nothing is lost that the core has changed meanwhile. Returns the settings after the change.
+AppConfig change_config(AppStore& store, JsonValue::Object changes);
+void save_config(AppStore& store, const AppConfig& config);  // replaces all settings
 void reveal_in_file_manager(const std::string& path);
 
 // The page has drawn something. So a new version of the program or interface works and can be kept.

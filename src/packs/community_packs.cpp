@@ -4,6 +4,7 @@
 
 #include "letters.h"
 #include "leveling_pack.h"
+#include "own_packs.h"
 #include "pack_commands.h"
 #include "pack_flavors.h"
 #include "server.h"
@@ -93,11 +94,12 @@ CommunityPackDetailPayload fetch_community_pack(
 }
 
 void delete_community_pack(
-    const AppStore& store, HttpClient& http, GuideStore& guide, const std::string& serverPackId) {
+    AppStore& store, HttpClient& http, GuideStore& guide, const std::string& serverPackId) {
     require_pack_session(store);
     ask_server(store, http, deleting, path_of(serverPackId), {.method = "DELETE"});
     try {
         unlink_local_packs(guide, serverPackId);
+        unlink_addon_packs(store, serverPackId);
     } catch (const Failure&) {
         // The pack was deleted from the server, even if that could not be stored here.
     }

@@ -88,7 +88,7 @@ CommunityPackDetailPayload fetch_community_pack(
     const AppStore& store, HttpClient& http, const std::string& packId, bool preview);
 // The player's local copies stay, but lose their link to the server.
 void delete_community_pack(
-    const AppStore& store, HttpClient& http, GuideStore& guide, const std::string& serverPackId);
+    AppStore& store, HttpClient& http, GuideStore& guide, const std::string& serverPackId);
 
 // Throws a Failure that asks the player to sign in, if that was not done yet.
 void require_pack_session(const AppStore& store);

@@ -121,5 +121,30 @@ TEST_F(CommandTest, SavingTheSettingsNeitherSignsInNorOut) {
         R"(! "invalid args `config` for command `save_config`: missing field `customPaths`")");
 }
 
+TEST_F(CommandTest, AChangeOfTheSettingsLeavesAllOthersAsTheyAre) {
+    state->store.update_config([](AppConfig& config) {
+        config.curseforgeApiKey = "secret";
+        config.wclClientSecret = "hidden";
+        config.authSession = {"kept", {}, 1};
+        config.customPaths = {"/a"};
+        config.favoriteClientId = "retail";
+        config.marketSelectedRealms = {{"era", "Stitches"}, {"retail", "Everlook"}};
+    });
+    const auto told = ask("change_config", R"({"changes":{"favoriteClientId":null,"curseforgeApiKey":null,
+        "authSession":null,"marketSelectedRealms":{"era":"Gehennas"}}})");
+    EXPECT_EQ(told, ask("get_config", ""));
+    auto config = state->store.read_config();
+    EXPECT_EQ(config.curseforgeApiKey, std::nullopt);
+    EXPECT_EQ(config.wclClientSecret, "hidden");
+    EXPECT_EQ(config.authSession->token, "kept");
+    EXPECT_EQ(config.customPaths, std::vector<std::string>{"/a"});
+    EXPECT_EQ(config.favoriteClientId, std::nullopt);
+    EXPECT_EQ(config.marketSelectedRealms["era"] + config.marketSelectedRealms["retail"], "GehennasEverlook");
+
+    EXPECT_EQ(ask("change_config", R"({"changes":{"closeToTray":false,"defaultChannel":"gamma"}})"),
+        R"(! "unknown variant `gamma`, expected one of `release`, `beta`, `alpha`")");
+    EXPECT_TRUE(state->store.read_config().closeToTray);
+}
+
 }  // namespace
 }  // namespace tallowick

@@ -21,7 +21,8 @@ test("a pack of add-ons can be published, downloaded by another player, updated 
   const leader = await startProgram();
   const friend = await startProgram({ outside: leader.outside });
   const mine = { id: "p1", name: "Mine", flavor: "classic_era", addons };
-  await leader.call("save_config", { config: { ...(await leader.call("get_config")), customPacks: [mine] } });
+  await leader.call("save_addon_pack", { pack: { ...mine, name: "Mine once" } });
+  await leader.call("save_addon_pack", { pack: mine });
   const publish = (more) =>
     leader.call("publish_addon_pack_to_server", {
       localPackId: "p1",
@@ -78,6 +79,10 @@ test("a pack of add-ons can be published, downloaded by another player, updated 
 
   await assert.rejects(leader.call("delete_community_pack", { serverPackId: ".." }), /Invalid pack ID/);
   await leader.call("delete_community_pack", { serverPackId: published.id });
+  const [unlinked, ...others] = (await leader.call("get_config")).customPacks;
+  assert.deepEqual([unlinked.name, unlinked.serverId, others], ["Mine", undefined, []]);
+  await leader.call("delete_addon_pack", { packId: "p1" });
+  assert.deepEqual((await leader.call("get_config")).customPacks, []);
   assert.equal((await friend.call("search_community_packs", search)).total, 0);
   await assert.rejects(friend.call("pull_community_addon_pack", { serverPackId: published.id }), /^Error: /);
   assert.equal((await friend.call("get_config")).customPacks.length, 2);

@@ -18,7 +18,7 @@ test("a change is saved on what the core holds by then, so that other writers lo
 
 test("a change shows at once and is taken back when it cannot be saved", async () => {
   const { core, config } = await freshStores();
-  core.answers.save_config = () => Promise.reject("Failed to write config: disk full");
+  core.answers.change_config = () => Promise.reject("Failed to write config: disk full");
   const save = config.changeConfig({ closeToTray: false });
   expect(config.config.value?.closeToTray).toBe(false);
   await expect(save).rejects.toBe("Failed to write config: disk full");
@@ -32,7 +32,7 @@ test("settings save without the core's update tick, and say so only when they ar
   expect(core.config).toMatchObject({ autoBackupWtf: true, backgroundCheckMinutes: 0 });
   expect(settings.saving.value).toBe("saved");
 
-  core.answers.save_config = () => Promise.reject("Failed to write config: os error 13");
+  core.answers.change_config = () => Promise.reject("Failed to write config: os error 13");
   expect(await settings.patchConfig({ autoBackupWtf: false })).toBe(false);
   expect(settings.saving.value).toBe("idle");
   expect(toast.error.value).toBe("Failed to write config: os error 13");
@@ -44,7 +44,7 @@ test("a typed text is trimmed and saved once; clearing it saves null and checks 
   settings.type("curseforgeApiKey", " abc ");
   await settings.saveTexts();
   await settings.saveTexts();
-  expect(core.called("save_config")).toHaveLength(1);
+  expect(core.called("change_config")).toHaveLength(1);
   expect(core.config.curseforgeApiKey).toBe("abc");
   expect(core.called("get_api_key_status")).toHaveLength(1);
 
@@ -55,7 +55,7 @@ test("a typed text is trimmed and saved once; clearing it saves null and checks 
 
 test("a text that cannot be saved stays in its field, also when the player leaves it meanwhile", async () => {
   const { core, settings } = await freshStores();
-  core.answers.save_config = () => settled().then(() => Promise.reject("no"));
+  core.answers.change_config = () => settled().then(() => Promise.reject("no"));
   settings.type("wclClientId", "abc");
   const paused = settings.saveTexts();
   await Promise.all([paused, settled().then(settings.saveTexts)]);
@@ -66,6 +66,6 @@ test("what was typed a moment before the page goes away is still sent", async ()
   const { core, settings } = await freshStores();
   settings.type("marketServerUrl", "https://other.example");
   settings.saveTextsBeforeUnload();
-  expect(core.called("save_config")[0]?.config.marketServerUrl).toBe("https://other.example");
+  expect(core.called("change_config")[0]?.changes.marketServerUrl).toBe("https://other.example");
   await settled();
 });

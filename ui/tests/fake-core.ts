@@ -80,7 +80,20 @@ export class FakeCore implements Shell {
   answers: Answers = {
     get_active_ota_ui: () => null,
     get_config: () => structuredClone(this.config),
-    save_config: ({ config }) => void (this.config = structuredClone(config)),
+    change_config: ({ changes }) => {
+      this.config = { ...this.config, ...structuredClone(changes) };
+      return structuredClone(this.config);
+    },
+    save_addon_pack: ({ pack }) => {
+      const packs = this.config.customPacks;
+      const isOlder = packs.some(({ id }) => id === pack.id);
+      this.config.customPacks = isOlder
+        ? packs.map((other) => (other.id === pack.id ? pack : other))
+        : [pack, ...packs];
+    },
+    delete_addon_pack: ({ packId }) => {
+      this.config.customPacks = this.config.customPacks.filter(({ id }) => id !== packId);
+    },
     get_api_key_status: () => ({ configured: true, source: "built-in key" }),
     page_has_drawn: () => null,
     check_curseforge_key: () => "accepted",

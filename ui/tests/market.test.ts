@@ -146,10 +146,10 @@ test("lists that are renamed, created and deleted on a slow disk stay apart", as
   const { config, lists, overlays } = await marketStores(core);
   await config.reloadConfig();
   const disk = later<void>();
-  const save = core.answers.save_config!;
-  core.answers.save_config = async (args) => {
+  const save = core.answers.change_config!;
+  core.answers.change_config = async (args) => {
     await disk.promise;
-    save(args);
+    return save(args);
   };
   const name = (id: string | null, text: string) => {
     lists.openListDialog(id);
@@ -266,7 +266,7 @@ test("what could not be saved is not told as saved", async () => {
   const core = new FakeCore();
   core.answers.read_market_snapshot = () => snapshotOf("A");
   const { lists, toast, config } = await marketStores(core);
-  core.answers.save_config = () => Promise.reject("Failed to write config: disk full");
+  core.answers.change_config = () => Promise.reject("Failed to write config: disk full");
   await lists.addItem({ itemId: 5, name: "Five", category: null });
   expect(toast.text.value).toBe("Failed to write config: disk full");
   expect(config.config.value?.extraStapleItems).toEqual([]);

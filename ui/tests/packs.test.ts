@@ -147,9 +147,9 @@ test("who would replace what his other computer has published is told, and can p
 test("a pack is published for its own game, and what is written about a starter pack stays in one game", async () => {
   const { account, clients, core, packs, publishing, creating } = await withPacks();
   account.status.set({ loggedIn: true, user: { battletag: "Chromie#1" } } as never);
-  const save = core.answers.save_config!;
-  core.answers.save_config = (args) => {
-    core.answers.save_config = save;
+  const save = core.answers.save_addon_pack!;
+  core.answers.save_addon_pack = (args) => {
+    core.answers.save_addon_pack = save;
     clients.select(core.clients[1]!.id); // the disk is slow meanwhile
     return save(args);
   };
@@ -272,4 +272,20 @@ test("who signs out looks for everybody's packs again", async () => {
   };
   directory.mineOnly.value = true;
   expect([await asked(true), await asked(false)]).toEqual([true, false]);
+});
+
+test("a pulled pack stays, whenever the player chooses another client meanwhile", async () => {
+  for (let turns = 0; turns < 10; turns++) {
+    const { clients, core } = await withPacks();
+    const community = await import("../src/state/packs/community");
+    core.answers.pull_community_addon_pack = () => {
+      core.config.customPacks = [pack()];
+      return pack();
+    };
+    clients.select(core.clients[1]!.id);
+    for (let turn = 0; turn < turns; turn++) await Promise.resolve();
+    await community.pull({ id: "s1", name: "Friday" } as never, false);
+    await vi.advanceTimersByTimeAsync(0);
+    expect([core.config.customPacks.length, core.config.selectedClientId]).toEqual([1, core.clients[1]!.id]);
+  }
 });

@@ -17,7 +17,7 @@ async function started() {
     core.calls.length = 0;
     await deed();
     for (let turn = 0; turn < 5; turn++) await settled();
-    return core.calls.map(({ name }) => name).filter((name) => !/^(get|save)_config$/.test(name));
+    return core.calls.map(({ name }) => name).filter((name) => !/^(get|change)_config$/.test(name));
   };
   return { ...stores, core, askedBy };
 }

@@ -1357,6 +1357,8 @@ export const commands = {
     invoke<null>("cancel_bnet_oauth_login"),
   catchUpGuideByLevel: (client: WowClient | null, characterId: string, overrideLevel: number | null = null) =>
     invoke<GuideStatePayload>("catch_up_guide_by_level", { client, characterId, overrideLevel }),
+  changeConfig: (changes: Record<string, unknown>) =>
+    invoke<AppConfig>("change_config", { changes }),
   checkCurseforgeKey: () =>
     invoke<CurseForgeKeyState>("check_curseforge_key"),
   checkGithubAppUpdate: () =>
@@ -1377,6 +1379,8 @@ export const commands = {
     invoke<unknown>("codex_post_comment", { flavor, kind, id, body }),
   createWtfBackup: (client: WowClient, label: string | null = null, automatic: boolean | null = null) =>
     invoke<LocalWtfBackup>("create_wtf_backup", { client, label, automatic }),
+  deleteAddonPack: (packId: string) =>
+    invoke<null>("delete_addon_pack", { packId }),
   deleteCloudWtfBackup: (cloudBackupId: string) =>
     invoke<null>("delete_cloud_wtf_backup", { cloudBackupId }),
   deleteCommunityPack: (serverPackId: string) =>
@@ -1537,6 +1541,8 @@ export const commands = {
     invoke<null>("reveal_in_file_manager", { path }),
   rollbackAddon: (client: WowClient, provider: Provider, externalId: string) =>
     invoke<string[]>("rollback_addon", { client, provider, externalId }),
+  saveAddonPack: (pack: CustomAddonPack) =>
+    invoke<null>("save_addon_pack", { pack }),
   saveConfig: (config: AppConfig) =>
     invoke<null>("save_config", { config }),
   saveWclCredentials: (clientId: string | null, clientSecret: string | null, flavor: Flavor) =>

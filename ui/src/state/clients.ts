@@ -99,7 +99,7 @@ export function select(id: string): void {
 export async function toggleFavorite(client: WowClient): Promise<void> {
   const favoriteClientId = config.value?.favoriteClientId === client.id ? null : client.id;
   await attempt(async () => {
-    await changeConfig({ favoriteClientId, awayFavoriteId: undefined });
+    await changeConfig({ favoriteClientId, awayFavoriteId: null });
     showInfo(favoriteClientId ? `Set ${client.name} as default favorite` : "Cleared default favorite");
   });
 }

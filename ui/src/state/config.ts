@@ -1,62 +1,38 @@
-import { batch, computed, signal } from "@preact/signals";
+import { signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { AppConfig } from "../bridge/records";
 
-type Change = (config: AppConfig) => Partial<AppConfig>;
+/** The settings. A change is already visible while the core saves it. */
+export const config = signal<AppConfig | null>(null);
+let latest: Promise<AppConfig>;
 
-/** The settings as the core has stored them. */
-export const saved = signal<AppConfig | null>(null);
-const unsaved = signal<Change[]>([]);
-let queue: Promise<unknown> = Promise.resolve();
-
-/** The settings that the player sees: the stored ones, with the changes that are still being saved. */
-export const config = computed(() =>
-  unsaved.value.reduce((current, change) => current && { ...current, ...change(current) }, saved.value),
-);
-
-function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-  const turn = queue.then(work);
-  queue = turn.catch(() => {});
-  return turn;
+/** The core answers in order, so its latest answer has all changes. Earlier answers are ignored. */
+async function take(answer: Promise<AppConfig>): Promise<void> {
+  latest = answer;
+  const current = await answer;
+  if (answer === latest) config.value = current;
 }
 
-export const reloadConfig = (): Promise<void> =>
-  inTurn(async () => {
-    saved.value = await desktopApi.getConfig();
-  });
+export const reloadConfig = (): Promise<void> => take(desktopApi.getConfig());
+
+/** Applies a change in the same way as the core. */
+const changed = (before: AppConfig, changes: Partial<AppConfig>): AppConfig => ({
+  ...before,
+  ...changes,
+  marketSelectedRealms: { ...before.marketSelectedRealms, ...changes.marketSelectedRealms },
+});
 
 /**
- * Shows a change at once and saves it after the changes before it. It is applied to the settings that the core has at
- * that moment, so changes from elsewhere are not lost. If saving fails, the change is taken back and the promise
- * rejects with the reason.
+ * Changes only the given fields, and only the realms of the given clients, because the core may have changed others
+ * meanwhile. If that fails, the change disappears again and the promise rejects with the reason.
  */
-export function changeConfig(change: Partial<AppConfig> | Change): Promise<void> {
-  const apply: Change = typeof change === "function" ? change : () => change;
-  const settle = (next: AppConfig | null) =>
-    batch(() => {
-      if (next) saved.value = next;
-      unsaved.value = unsaved.value.filter((other) => other !== apply);
-    });
-
-  unsaved.value = [...unsaved.value, apply];
-  return inTurn(async () => {
-    try {
-      const current = await desktopApi.getConfig();
-      const next = { ...current, ...apply(current) };
-      await desktopApi.saveConfig(next);
-      settle(next);
-    } catch (problem) {
-      settle(null);
-      throw problem;
-    }
-  });
-}
-
-/**
- * The page is about to close, so there is no time to wait for other changes. Everything that is not saved yet is sent
- * at once.
- */
-export function saveBeforeUnload(change: Partial<AppConfig> = {}): void {
-  const isUnsaved = unsaved.value.length > 0 || Object.keys(change).length > 0;
-  if (isUnsaved && config.value) void desktopApi.saveConfig({ ...config.value, ...change }).catch(() => {});
+export async function changeConfig(changes: Partial<AppConfig>): Promise<void> {
+  const saved = take(desktopApi.changeConfig(changes)); // sent before the page asks for anything that depends on it
+  if (config.value) config.value = changed(config.value, changes);
+  try {
+    await saved;
+  } catch (problem) {
+    await reloadConfig().catch(() => {});
+    throw problem;
+  }
 }

@@ -3,7 +3,7 @@ import { desktopApi } from "../bridge/desktop";
 import type { ApiKeyStatus, AppConfig } from "../bridge/records";
 import * as installed from "./addons/installed";
 import { selected } from "./clients";
-import { changeConfig, config, saveBeforeUnload } from "./config";
+import { changeConfig, config } from "./config";
 import { checkKey, key } from "./curseforge";
 import { attempt, showInfo } from "./toast";
 import { atMost } from "./work";
@@ -108,7 +108,8 @@ async function saveDrafts(): Promise<void> {
 
 export function saveTextsBeforeUnload(): void {
   clearTimeout(pause);
-  saveBeforeUnload(changedTexts());
+  const patch = changedTexts();
+  if (Object.keys(patch).length > 0) changeConfig(patch).catch(() => {});
   drafts.value = {};
 }
 

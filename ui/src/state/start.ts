@@ -13,7 +13,7 @@ import * as backups from "./backups/stored";
 import * as clients from "./clients";
 import { startClock } from "./clock";
 import { showCodexUpload, syncQuietly, updateCompanions } from "./companion";
-import { reloadConfig, saved } from "./config";
+import { config, reloadConfig } from "./config";
 import { announceReadyCrafts, loadCooldowns } from "./cooldowns";
 import * as curseforge from "./curseforge";
 import { machine } from "./machine";
@@ -132,7 +132,7 @@ function followChanges(): void {
     },
   );
   onChange(
-    () => saved.value?.marketServerUrl ?? null, // the core uses the old server until the new one is saved
+    () => config.value?.marketServerUrl ?? null,
     (address) => {
       setServer(address);
       if (!account.status.isKnown.value) return;

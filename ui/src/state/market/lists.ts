@@ -74,7 +74,7 @@ export function openClient(): void {
 /** Saves a change of the lists. The message appears after it was saved. */
 const save = (change: (config: AppConfig) => Partial<AppConfig>, news?: string) =>
   attempt(async () => {
-    await changeConfig(change);
+    await changeConfig(change(config.value!));
     if (news) showInfo(news);
     void loadMarket();
   });

@@ -80,10 +80,7 @@ function leaveRealm(client: WowClient, chosen: string): void {
 export async function chooseRealm(chosen: string): Promise<void> {
   const client = selected.value;
   if (!client) return;
-  const saved = changeConfig(({ marketSelectedRealms }) => ({
-    marketSelectedRealms: { ...marketSelectedRealms, [client.id]: chosen },
-  }));
-  saved.catch(showError);
+  changeConfig({ marketSelectedRealms: { [client.id]: chosen } }).catch(showError);
   leaveRealm(client, chosen);
   await loadMarket(client);
   await checkUpload(client, chosen);

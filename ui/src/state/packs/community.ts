@@ -2,7 +2,7 @@ import { signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { CommunityPackSummary } from "../../bridge/records";
 import { selected } from "../clients";
-import { changeConfig, reloadConfig } from "../config";
+import { reloadConfig } from "../config";
 import { askFirst } from "../question";
 import { showInfo } from "../toast";
 import { directoryOf } from "./directory";
@@ -29,11 +29,7 @@ const remove = (pack: CommunityPackSummary) =>
   directory.whileBusy(pack, async () => {
     await desktopApi.deleteCommunityPack(pack.id);
     directory.drop(pack);
-    await changeConfig(({ customPacks }) => ({
-      customPacks: customPacks.map(({ serverId, ...own }) =>
-        serverId === pack.id ? own : { ...own, serverId },
-      ),
-    }));
+    await reloadConfig(); // the core has unlinked the player's copy
     showInfo(`Deleted "${pack.name}" from Tallowick Cloud`);
   });
 

@@ -6,12 +6,12 @@ import { rows } from "../addons/installed";
 import { addonKey, isOfCatalogue } from "../addons/rows";
 import { selected, selectedId } from "../clients";
 import { copyAloud } from "../clipboard";
-import { changeConfig, reloadConfig } from "../config";
+import { reloadConfig } from "../config";
 import { draftIn } from "../drafts";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
 import { during } from "../work";
-import { cardOf, codeOf, keep, type PackCard } from "./packs";
+import { cardOf, codeOf, keep, save, type PackCard } from "./packs";
 import { canRenew, openPublishForm, recounted, whenSignedIn } from "./publishing";
 
 // --- From what is installed ---
@@ -99,9 +99,7 @@ export const renew = (pack: CustomAddonPack) =>
     const addons = chosen();
     const renewed = { ...pack, addons, tagline: recounted(pack.tagline, addons) };
     const closeChoice = overlays.closerOf("createPack");
-    await changeConfig(({ customPacks }) => ({
-      customPacks: customPacks.map((other) => (other.id === pack.id ? renewed : other)),
-    }));
+    await save(renewed);
     closeChoice();
     openPublishForm(cardOf(renewed));
   });

@@ -7,7 +7,7 @@ import { installSetup, latestOf } from "../addons/installing";
 import { addonKey } from "../addons/rows";
 import { selected } from "../clients";
 import { copyAloud } from "../clipboard";
-import { changeConfig, config } from "../config";
+import { config, reloadConfig } from "../config";
 import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
 import { during } from "../work";
@@ -98,10 +98,15 @@ export const codeOf = ({ flavor, name, tagline, addons }: NewPack): Promise<stri
     addons: addons.map(({ provider, externalId, name }) => ({ provider, externalId, name })),
   });
 
-/** Stores a pack at the top of the player's own. */
+export async function save(pack: CustomAddonPack): Promise<void> {
+  await desktopApi.saveAddonPack(pack);
+  await reloadConfig();
+}
+
+/** Stores a new pack at the top of the player's own. */
 export async function keep(kind: "custom" | "imported", pack: NewPack): Promise<CustomAddonPack> {
   const kept = { ...pack, id: `${kind}-${Date.now()}` };
-  await changeConfig(({ customPacks }) => ({ customPacks: [kept, ...customPacks] }));
+  await save(kept);
   return kept;
 }
 
@@ -117,7 +122,8 @@ export const copyCode = (pack: PackCard) =>
 
 const remove = ({ id, name }: CustomAddonPack) =>
   attempt(async () => {
-    await changeConfig(({ customPacks }) => ({ customPacks: customPacks.filter((pack) => pack.id !== id) }));
+    await desktopApi.deleteAddonPack(id);
+    await reloadConfig();
     showInfo(`Deleted "${name}"`);
   });
 
