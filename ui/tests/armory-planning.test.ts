@@ -474,7 +474,7 @@ describe("the planner", () => {
   });
 
   it("brings back points with one Undo, and whatever took the place of a build", async () => {
-    const { build } = await open({ className: "Warrior", flavor: "forever" });
+    const { build, planner } = await open({ className: "Warrior", flavor: "forever" });
     const { Planner, PlannerHeader } = await import("../src/pages/armory/planner");
     vi.stubGlobal("matchMedia", () => ({ matches: false }));
     const place = document.body.appendChild(document.createElement("div"));
@@ -503,6 +503,25 @@ describe("the planner", () => {
     while (made.length > 0) {
       await click(".talent-head button", "Undo");
       expect(points()).toBe(made.pop());
+    }
+
+    const learned = (count: number) => {
+      const [first, ...others] = build.draft.value.talents.trees;
+      const order = Array.from({ length: count }, () => ({ treeIdx: 0, key: "0:1" }));
+      planner.spendTalents([{ ...first!, ranks: { "0:1": count } }, ...others], order);
+    };
+    for (const count of [1, 2, 3, 4, 5]) learned(count);
+    planner.equip(worn(1, 5));
+    await settled();
+    for (const left of [4, 3, 2]) {
+      await click(".talent-head button", "Undo");
+      expect([points(), build.draft.value.equipment.length]).toEqual([`${left} / 0 / 0`, 1]);
+    }
+    learned(3);
+    await settled();
+    for (const left of [2, 1]) {
+      await click(".talent-head button", "Undo");
+      expect(points(), "a point that was learned since").toBe(`${left} / 0 / 0`);
     }
     render(null, place);
   });

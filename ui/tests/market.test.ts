@@ -49,7 +49,7 @@ async function marketStores(core = new FakeCore()) {
   return { ...stores, prices, lists };
 }
 
-test("the sidebar counts the dips that the page shows", async () => {
+test("the sidebar counts the dips of the chosen list, whatever is searched in it", async () => {
   const core = new FakeCore();
   const cheap = { signal: "buy" };
   core.answers.read_market_snapshot = () =>
@@ -68,11 +68,12 @@ test("the sidebar counts the dips that the page shows", async () => {
   await settled();
   const dips = () => lists.dips.value.map(({ itemId }) => itemId);
   expect(dips()).toEqual([1]);
+  lists.category.value = "Herbs & Flasks";
+  lists.filter.value = "no such thing";
+  expect([dips(), lists.rows.value]).toEqual([[1], []]);
   lists.shownList.value = "watchlist";
   expect(dips()).toEqual([4]);
-  lists.filter.value = "no such thing";
-  expect(dips()).toEqual([]);
-  lists.shownList.value = "all_ah"; // for this list, no number is shown
+  lists.shownList.value = "all_ah"; // this list is not counted
   expect(dips()).toEqual([1]);
 });
 

@@ -126,12 +126,12 @@ function FoundSummary({ market }: { market: MarketSnapshot }) {
 }
 
 function ListSummary({ market, rows }: { market: MarketSnapshot; rows: readonly MarketRow[] }) {
-  const dear = rows.filter(({ trend }) => trend?.signal === "sell");
+  const [cheap, dear] = ["buy", "sell"].map((signal) => lists.withSignal(signal, rows));
   return (
     <p>
       <Count of={rows.length} word="item" /> in <b>{lists.listName}</b> on <b>{market.activeRealm}</b> •{" "}
-      <Count of={lists.dips.value.length} word="buy dip" look="market-low" /> •{" "}
-      <Count of={dear.length} word="high sell window" look="market-high" />
+      <Count of={cheap!.length} word="buy dip" look="market-low" /> •{" "}
+      <Count of={dear!.length} word="high sell window" look="market-high" />
     </p>
   );
 }

@@ -23,6 +23,8 @@ export interface Build extends Omit<ArmoryBuildSave, "stats" | "code" | "talents
   publishedTalents?: ForeignTalents | null;
   /** Set if the player has not changed anything yet. */
   isNew?: boolean;
+  /** Set if the step to this build only took back the talent point that was learned last. */
+  hasPointBack?: boolean;
 }
 
 export const newBuildId = () => newId("build");
@@ -101,12 +103,13 @@ function step(now: Build): void {
  * Changes the build. Everything that is typed into a field is one step, and so is trying one class after the other.
  * Each piece of gear and each talent point is a step of its own.
  */
-export function changeDraft(news: Partial<Build>): void {
+export function changeDraft(news: Partial<Build>, hasPointBack?: boolean): void {
   const changed = Object.keys(news).join();
   const next = {
     ...draft.value,
     ...(news.talents && { publishedTalents: undefined }),
     isNew: false,
+    hasPointBack,
     ...news,
   };
   if (changed === changing && !["equipment", "talents"].includes(changed))
@@ -129,11 +132,14 @@ export function redo(): void {
   endStep();
 }
 
-/** Whether the last step changed this part of the talents or replaced the whole build. */
+/**
+ * Whether the last step changed this part of the talents or replaced the whole build. If it took back a point, the next
+ * Undo takes back the point before and does not bring back the first.
+ */
 export function hasJustChanged(part: (talents: TalentBuild) => unknown): boolean {
   const { past, now } = history.value;
   const before = past.at(-1);
-  if (!before) return false;
+  if (!before || now.hasPointBack) return false;
   return before.id !== now.id || JSON.stringify(part(before.talents)) !== JSON.stringify(part(now.talents));
 }
 

@@ -114,15 +114,16 @@ export function chooseClass(className: string): void {
     changeDraft({ className, talents: talentsFor(className), id: newBuildId() });
 }
 
-function changeTalents(news: Partial<TalentBuild>): void {
+function changeTalents(news: Partial<TalentBuild>, hasPointBack?: boolean): void {
   const { className, talents } = draft.value;
-  changeDraft({ talents: normalizeTalents(className, { ...talents, ...news }) });
+  changeDraft({ talents: normalizeTalents(className, { ...talents, ...news }) }, hasPointBack);
 }
 
-export const spendTalents = (trees: TreeAllocation[], pointOrder: PointOrderEntry[]) =>
-  changeTalents({ trees, pointOrder });
-export const spendLegacy = (trees: TreeAllocation[], order: PointOrderEntry[]) =>
-  changeTalents(normalizeLegacyPerks(trees, order));
+type Spend = (trees: TreeAllocation[], order: PointOrderEntry[], hasPointBack?: boolean) => void;
+export const spendTalents: Spend = (trees, pointOrder, hasPointBack) =>
+  changeTalents({ trees, pointOrder }, hasPointBack);
+export const spendLegacy: Spend = (trees, order, hasPointBack) =>
+  changeTalents(normalizeLegacyPerks(trees, order), hasPointBack);
 
 // --- Gear ---
 
@@ -176,7 +177,7 @@ export const problem = computed(() => (isOfThis() ? answered.problem.value : "")
 
 /** The fields to publish. Talents that the player did not change are sent exactly as they came. */
 function buildToSave(): ArmoryBuildSave {
-  const { id, isNew, title, notes, publishedTalents, ...build } = draft.value;
+  const { id, isNew, hasPointBack, title, notes, publishedTalents, ...build } = draft.value;
   const { masteryPct, versatilityPct, ...told } = stats.value;
   return {
     code: code.value,

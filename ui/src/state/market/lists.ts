@@ -55,10 +55,10 @@ export const rows = computed<MarketRow[]>(() => {
   return listed.value.filter(isShown);
 });
 
-/** The items that are cheap now. The sidebar and the page's summary count the same rows. */
-export const dips = computed(() =>
-  (shownList.value === "all_ah" ? listed : rows).value.filter(({ trend }) => trend?.signal === "buy"),
-);
+export const withSignal = (signal: string, among: readonly MarketRow[]): MarketRow[] =>
+  among.filter(({ trend }) => trend?.signal === signal);
+/** The items of the chosen list that are cheap now. The sidebar counts them on every page. */
+export const dips = computed(() => withSignal("buy", listed.value));
 
 export function openClient(): void {
   const client = selected.value;

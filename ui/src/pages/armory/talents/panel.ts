@@ -19,8 +19,8 @@ export interface TalentWindowProps {
   presets: readonly TalentPreset[];
   /** Whether the companion is installed. If so, there is no advice to install it. */
   isFromCompanion?: boolean;
-  /** Called after every change. Without it, the window is read-only. */
-  onChange?: (trees: TreeAllocation[], order: PointOrderEntry[]) => void;
+  /** Called after every change. Without it, the window is read-only. `hasPointBack` tells that it was Undo. */
+  onChange?: (trees: TreeAllocation[], order: PointOrderEntry[], hasPointBack?: boolean) => void;
   /** Undoes the last change. That may be a change of these points, or another build. */
   onUndo?: () => void;
 }
@@ -47,7 +47,7 @@ export interface Panel extends TalentWindowProps {
   preview: (points: number | null) => void;
   compared: TalentPreset | null;
   compare: (preset: TalentPreset | null) => void;
-  change: (next: spending.Spending) => void;
+  change: (next: spending.Spending, hasPointBack?: boolean) => void;
 }
 
 export function usePanel(props: TalentWindowProps): Panel {
@@ -85,9 +85,9 @@ export function usePanel(props: TalentWindowProps): Panel {
     preview: (points) => void (step.value = points),
     compared: compared.value,
     compare: (preset) => void (compared.value = preset),
-    change: ({ trees, order: next }) => {
+    change: ({ trees, order: next }, hasPointBack) => {
       step.value = null;
-      onChange?.([...trees], [...next]);
+      onChange?.([...trees], [...next], hasPointBack);
     },
   };
 }

@@ -124,7 +124,7 @@ function UndoAndReset({ panel }: { panel: Panel }) {
   const undo = () => {
     preview(null);
     if (onUndo) onUndo();
-    else if (last) change(spending.unlearn(spent, last.treeIdx, last.node));
+    else if (last) change(spending.unlearn(spent, last.treeIdx, last.node), true);
     if (last) inspect(last.treeIdx, nodeKey(last.node));
   };
   return (
