@@ -39,9 +39,11 @@ public:
     }
 
     ItemObservation take() {
-        ItemObservation observation{current_, quantity_, {}};
+        ItemObservation observation{current_};
         observation.days.reserve(days_.size());
-        for (const auto& [day, low, high] : days_) {
+        for (const auto& [day, low, high, pieces] : days_) {
+            observation.quantity = pieces;  // the add-on looks up single prices without counting the pieces
+            if (!low && !high) continue;
             const auto price = low ? *low : *high;
             observation.days.push_back({day, price, price, std::max(price, high.value_or(0))});
         }
@@ -51,31 +53,22 @@ public:
 
     void clear() {
         current_ = 0;
-        quantity_.reset();
         days_.clear();
     }
 
 private:
     struct Day {
         std::uint32_t day = 0;
-        std::optional<std::uint64_t> low, high;
+        std::optional<std::uint64_t> low, high, pieces;
     };
     Day& of_day(std::uint32_t day) { return entry_of_day(days_, day).first; }
 
     void add_days(char kind) {
-        std::uint32_t newest = 0;
-        if (kind == 'a' && !values_.empty()) quantity_ = 0;
-        for (const auto& [day, value] : values_) {
-            if (kind == 'h') of_day(day).high = value;
-            if (kind == 'l') of_day(day).low = value;
-            if (kind != 'a' || day < newest) continue;
-            quantity_ = static_cast<std::uint32_t>(value);
-            newest = day;
-        }
+        const auto member = kind == 'h' ? &Day::high : kind == 'l' ? &Day::low : &Day::pieces;
+        for (const auto& [day, value] : values_) of_day(day).*member = value;
     }
 
     std::uint64_t current_ = 0;
-    std::optional<std::uint32_t> quantity_;
     std::vector<Day> days_;
     std::vector<std::pair<std::uint32_t, std::uint64_t>> values_;
 };

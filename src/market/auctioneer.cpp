@@ -11,7 +11,9 @@
 namespace tallowick {
 namespace {
 
-constexpr std::uint64_t oldestPush = 1500000000;
+constexpr std::uint64_t oldestDay = 1500000000;
+// A day of Auc-Stat-Simple ends with the first login after this time, in seconds.
+constexpr std::uint64_t shortestDay = 57600;
 
 // "#PyrewoodVillage_Alliance" means the Alliance's market of Pyrewood Village and of the realms connected
 // with it.
@@ -96,17 +98,18 @@ PricedItem read_daily(std::uint32_t id, std::string_view summary) {
     return item;
 }
 
-// The table of one market in Auc-Stat-Simple.
+// The table of one market in Auc-Stat-Simple. Only the prices since the last day began have a day. The others
+// are averages.
 class SimpleStatistics {
 public:
-    explicit SimpleStatistics(const AuctioneerFile& file) : day_(market_day(file.written)) {}
+    explicit SimpleStatistics(const AuctioneerFile& file) : written_(file.written) {}
 
     bool read_entry(LuaCursor& cursor, std::optional<std::string_view> key) {
-        if (key == "dailypush") return read_day(cursor);
+        if (key == "dailypush") return read_beginning(cursor, shortestDay);
         const bool isDaily = key == "daily";
         if ((!isDaily && key != "means") || !cursor.at_table()) return false;
         return cursor.read_lua_table([&](std::optional<std::string_view> item) {
-            if (isDaily && item == "created") return read_day(cursor);
+            if (isDaily && item == "created") return read_beginning(cursor);
             const auto id = item ? item_of(*item) : 0;
             const auto summary = id != 0 ? cursor.read_lua_string() : std::nullopt;
             if (!summary) return false;
@@ -119,33 +122,27 @@ public:
     }
 
     void add_to(RealmItems& items) const {
-        add_items(means_, std::max(day_, 2u) - 1, items);
-        add_items(daily_, day_, items);
-        if (!dailySince_) return;
-        for (const auto& daily : daily_) {
-            if (daily.price != 0) items.at(daily.id).within = day_from(*dailySince_);
+        for (const auto& [id, price, quantity] : means_) merge_market_observation(items, id, {price});
+        const auto day = LocalDays().day_of(dayBegan_.value_or(written_));
+        for (const auto& [id, price, quantity] : daily_) {
+            if (price == 0) continue;
+            ItemObservation observation{price, quantity, {{day, price, price, price}}};
+            if (dayBegan_) observation.within = day_from(*dayBegan_);
+            observation.isLowestOfDay = true;
+            merge_market_observation(items, id, std::move(observation));
         }
     }
 
 private:
-    bool read_day(LuaCursor& cursor) {
+    // The file may tell a later time. `after` is the time in between.
+    bool read_beginning(LuaCursor& cursor, std::uint64_t after = 0) {
         const auto time = cursor.read_lua_number();
-        if (time && *time > oldestPush) {
-            dailySince_ = *time;
-            day_ = market_day(*time);
-        }
+        if (time && *time > oldestDay) dayBegan_ = *time - after;
         return time.has_value();
     }
 
-    static void add_items(const std::vector<PricedItem>& priced, std::uint32_t day, RealmItems& items) {
-        for (const auto& [id, price, quantity] : priced) {
-            if (price != 0)
-                merge_market_observation(items, id, {price, quantity, {{day, price, price, price}}});
-        }
-    }
-
-    std::optional<std::uint64_t> dailySince_;
-    std::uint32_t day_;  // the day of the daily prices
+    std::uint64_t written_;
+    std::optional<std::uint64_t> dayBegan_;
     std::vector<PricedItem> means_, daily_;
 };
 
@@ -186,28 +183,18 @@ void read_auc_stat_simple_file(const AuctioneerFile& file, RealmMap& realms) {
 }
 
 void read_auc_stat_stddev_file(const AuctioneerFile& file, RealmMap& realms) {
-    // The newest price is the last one. Each price before it belongs to the day before. The add-on does not
-    // store which days these were, so the day on which the file was written is assumed for the last one.
-    const auto fileDay = market_day(file.written);
-    const auto add_prices = [&](RealmItems& items, std::uint32_t id, std::string_view summary) {
-        ItemObservation observation;
+    // The prices are those of the last auctions. The add-on does not store the days on which it saw them.
+    const auto add_price = [](RealmItems& items, std::uint32_t id, std::string_view summary) {
         auto prices = parse_price_list(summary);
         std::erase_if(prices, [](double price) { return price <= 0; });
-        std::uint32_t daysAgo = prices.size();
-        for (const double price : prices) {
-            observation.current = to_copper(price);
-            --daysAgo;
-            const auto day = fileDay > daysAgo ? fileDay - daysAgo : 1;
-            observation.add_day({day, observation.current, observation.current, observation.current});
-        }
-        merge_market_observation(items, id, std::move(observation));
+        if (!prices.empty()) merge_market_observation(items, id, {to_copper(prices.back())});
     };
     read_realm_data(file, "AucAdvancedStatStdDevData", [&](LuaCursor& cursor, const std::string& realm) {
         auto& items = realms[realm_key(file, realm)];
         const auto read_item = [&](std::optional<std::string_view> key) {
             const auto id = key ? item_of(*key) : 0;
             const auto summary = id != 0 ? cursor.read_lua_string() : std::nullopt;
-            if (summary) add_prices(items, id, *summary);
+            if (summary) add_price(items, id, *summary);
             return summary.has_value();
         };
         cursor.read_lua_table([&](std::optional<std::string_view> key) {
@@ -221,6 +208,7 @@ void read_stats_over_time_file(const AuctioneerFile& file, RealmMap& realms) {
         std::uint64_t hour = 0;
         std::vector<std::pair<std::uint32_t, std::uint64_t>> prices, counts;
     };
+    const LocalDays localDays;
     auto cursor = find_lua_global_table(file.text, "AuctioneerStatsOverTimeData");
     if (!cursor) return;
     cursor->read_lua_table([&](std::optional<std::string_view> realm) {
@@ -240,7 +228,7 @@ void read_stats_over_time_file(const AuctioneerFile& file, RealmMap& realms) {
         std::ranges::sort(hours, {}, &Hour::hour);
         RealmItems seen;
         for (const auto& [hour, prices, counts] : hours) {
-            const auto day = market_day(std::min<std::uint64_t>(hour, 0xFFFFFFFF) * 3600);
+            const auto day = localDays.day_of(std::min<std::uint64_t>(hour, 0xFFFFFFFF) * 3600);
             for (const auto& [id, price] : prices) {
                 if (price == 0) continue;
                 auto& item = seen[id];

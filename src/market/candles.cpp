@@ -69,7 +69,7 @@ std::optional<CachedMarketItem> candles_to_market_item(
     return compute_market_item(id, item);
 }
 
-std::vector<OhlcCandle> candles_of(const CachedMarketItem& item, std::uint32_t days, std::uint64_t time) {
+std::vector<OhlcCandle> candles_of(const CachedMarketItem& item, std::uint32_t days) {
     auto known = item.ranges.list();
     if (known.empty()) {
         for (const auto& [day, copper] : item.days.list()) known.push_back({day, copper, copper});
@@ -83,8 +83,11 @@ std::vector<OhlcCandle> candles_of(const CachedMarketItem& item, std::uint32_t d
         candles.push_back({date_of_day(day), open, most, least, close, std::nullopt, 1});
     }
     if (item.price == 0) return candles;
-    if (candles.empty())
-        return {{market_date_text(time), item.price, item.price, item.price, item.price, item.quantity, 1}};
+    if (candles.empty()) {
+        if (!item.seen) return candles;
+        const auto day = market_date_text(*item.seen);
+        return {{day, item.price, item.price, item.price, item.price, item.quantity, 1}};
+    }
     auto& last = candles.back();
     last.close = item.price;
     last.high = std::max(last.high, item.price);

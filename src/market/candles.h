@@ -45,7 +45,8 @@ bool add_server_day(ItemObservation& item, const ServerDay& day);
 std::optional<CachedMarketItem> candles_to_market_item(
     std::uint32_t id, const std::vector<OhlcCandle>& candles);
 
-// The last `days` days of an item. If it has no days, its last price is used for the day of `time`.
-std::vector<OhlcCandle> candles_of(const CachedMarketItem& item, std::uint32_t days, std::uint64_t time);
+// The last `days` days of an item. If there are none, the price with the day on which it was seen. Empty if
+// that is not known either.
+std::vector<OhlcCandle> candles_of(const CachedMarketItem& item, std::uint32_t days);
 
 }  // namespace tallowick

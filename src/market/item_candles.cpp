@@ -42,7 +42,7 @@ std::vector<OhlcCandle> ask_server_for_candles(
 ItemCandleHistory get_item_candles(Market& market, const WowClient& client,
     const std::optional<std::string>& wantedRealm, std::uint32_t itemId, std::optional<std::uint32_t> days,
     std::optional<bool> atOnce) {
-    const auto [scans, community, realms, realm] =
+    const auto [scans, community, realms, realm, missing] =
         known_markets(market, client, wantedRealm, {itemId}, atOnce.value_or(false));
     const auto entry = community ? community->find(realm) : nullptr;
     const auto window = days.value_or(30);
@@ -60,9 +60,9 @@ ItemCandleHistory get_item_candles(Market& market, const WowClient& client,
     const auto* own = local ? find_market_item(*local, itemId) : nullptr;
     const auto* others = entry ? find_market_item(entry->items, itemId) : nullptr;
     if (own && (!others || own->seen >= others->seen)) {
-        return {itemId, "local", candles_of(*own, window, scans->mtime)};
+        return {itemId, "local", candles_of(*own, window)};
     }
-    if (others) history.candles = candles_of(*others, window, entry->last_updated);
+    if (others) history.candles = candles_of(*others, window);
     return history;
 }
 

@@ -31,8 +31,8 @@ struct TimeSpan {
 };
 constexpr TimeSpan day_from(std::uint64_t begin) { return {begin, begin + secondsPerDay}; }
 
-// Auctionator's days begin at midnight on the player's machine. The server's days come from players in all
-// time zones.
+// The days of the player's own scans begin at midnight on the player's machine, as in Auctionator. The
+// server's days come from players in all time zones.
 class LocalDays {
 public:
     LocalDays() {
@@ -40,6 +40,9 @@ public:
         dayZero_ = std::mktime(&newYear);
     }
     TimeSpan span_of(std::uint32_t day) const { return day_from(dayZero_ + day * secondsPerDay); }
+    std::uint32_t day_of(std::uint64_t time) const {
+        return time > dayZero_ ? (time - dayZero_) / secondsPerDay : 1;
+    }
 
 private:
     std::uint64_t dayZero_;
@@ -49,11 +52,13 @@ struct ItemObservation {
     std::uint64_t current = 0;              // 0 if it is not known
     std::optional<std::uint32_t> quantity;  // the number of pieces for sale at the last scan
     std::vector<MarketDay> days;            // in ascending order, without duplicates
-    // If a price has no time, it counts as older than all that have one, and its days are only guesses.
+    // If a price has no time, it counts as older than all that have one, and its day is only a guess.
     std::optional<std::uint64_t> seen = {};
     std::optional<std::uint64_t> reading = {};  // the number of the reading in which the price was new
     // The time that the source itself gives; price_times.h calculates the final one.
     std::optional<TimeSpan> within = {};
+    // The price is the lowest of its day. It is not newer when the add-on has seen more pieces since.
+    bool isLowestOfDay = false;
     bool has_price() const { return current != 0 || !days.empty(); }
     void add_day(const MarketDay& day);
 };
@@ -75,7 +80,7 @@ std::pair<Day&, bool> entry_of_day(std::vector<Day>& list, std::uint32_t day) {
 
 // Adds the data of another source. The price that was seen later is used. If both have the same time, which
 // happens after a wrong clock, it is the price from the later reading of the files, or else the added one.
-// The lowest and highest prices of both are used.
+// The lowest and highest prices of both are used. The number of pieces is never that of an earlier day.
 void merge_market_observation(RealmItems& items, std::uint32_t item, ItemObservation added);
 
 }  // namespace tallowick

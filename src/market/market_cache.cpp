@@ -57,7 +57,8 @@ struct Signature {
     bool fits(const MarketCacheFile& market, const std::optional<std::string>& digest) const {
         // If the clock was ahead when the files were read, the times of the prices must be calculated again.
         const bool isTimed = market.read_at != 0 && market.read_at <= unix_time_secs();
-        return isTimed && market.source_path == path && market.mtime == newest && market.file_size == size &&
+        return isTimed && market.rules == marketRules && market.source_path == path &&
+               market.mtime == newest && market.file_size == size &&
                (!digest || (!market.source_sha256.empty() && market.source_sha256 == *digest));
     }
 
@@ -164,6 +165,7 @@ LocalMarket read_sources(const WowClient& client, const std::vector<AuctionSourc
     market->read_at = unix_time_secs();
     times.begin_reading(market->read_at);
     market->reading = times.reading;
+    market->rules = marketRules;
     RealmMap realms;
     SourceReader reader(client, times);
     for (const auto& source : sources) add_realms(realms, reader.read(source));

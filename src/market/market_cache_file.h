@@ -11,6 +11,9 @@
 
 namespace tallowick {
 
+// Increases when the add-ons' files are read in another way. Then the stored markets are made again.
+constexpr std::uint32_t marketRules = 1;
+
 // The prices from a client's auction add-ons, by realm.
 struct MarketCacheFile {
     std::string source_path;  // a text with the names, times and sizes of the add-ons' files
@@ -23,6 +26,7 @@ struct MarketCacheFile {
     std::uint64_t reading = 0;  // the number of the reading, as price_times.h counts them
     // Realms whose name is only a guess. Their prices are not shared with other players.
     std::vector<std::string> guessed = {};
+    std::uint32_t rules = 0;  // the marketRules by which it was made
 };
 
 constexpr auto describe(Type<MarketCacheFile>) {
@@ -33,6 +37,7 @@ constexpr auto describe(Type<MarketCacheFile>) {
         field<&MarketCacheFile::read_at>(or_default),
         field<&MarketCacheFile::reading>(or_default),
         field<&MarketCacheFile::guessed>(or_default),
+        field<&MarketCacheFile::rules>(or_default),
         field<&MarketCacheFile::realms>,
         field<&MarketCacheFile::by_realm>);
 }

@@ -14,22 +14,28 @@ namespace {
 
 constexpr std::size_t mostResults = 200;
 
-// Whether an item's name or number contains the text. Most items have no known name and appear as "Item
-// #123", so that text is searched. An item with a second name from the game is found by both.
+// Whether an item's name contains the text. An item with a second name from the game is found by both.
 class NameFilter {
 public:
     NameFilter(Flavor flavor, std::string_view query, const ItemNames::Names& names)
         : flavor_(flavor), needle_(folded(trim(query))), names_(names) {}
 
+    // Returns nothing if the item has no known name.
+    std::optional<bool> matches_name(std::uint32_t item) const {
+        const auto name = names_.find(item);
+        if (name != names_.end() && contains(folded(name->second), needle_)) return true;
+        if (const auto* known = find_catalogue_item(flavor_, item))
+            return contains(folded(known->name), needle_);
+        return name == names_.end() ? std::nullopt : std::optional(false);
+    }
+
+    // Most items have no known name and appear as "Item #123", so their number is searched, too.
     bool matches(std::uint32_t item) {
         if (needle_.empty()) return true;
         const auto* end = std::to_chars(text_ + prefix, std::end(text_), item).ptr;
         if (contains({text_ + prefix, end}, needle_)) return true;
-        const auto name = names_.find(item);
-        if (name != names_.end() && contains(folded(name->second), needle_)) return true;
-        const auto* known = find_catalogue_item(flavor_, item);
-        if (known) return contains(folded(known->name), needle_);
-        return name == names_.end() && contains(std::string_view(text_, end), needle_);
+        const auto isNamedSo = matches_name(item);
+        return isNamedSo ? *isNamedSo : contains(std::string_view(text_, end), needle_);
     }
 
 private:
@@ -58,6 +64,15 @@ Before order_of(std::string_view sortBy) {
     return [](const CachedMarketItem& one, const CachedMarketItem& other) {
         return one.change != other.change ? one.change < other.change : one.price > other.price;
     };
+}
+
+const CachedMarketItem* most_traded(const MarketItems& items, const NameFilter& filter) {
+    const auto before = order_of("qty");
+    const CachedMarketItem* best = nullptr;
+    for (const auto& item : items) {
+        if (filter.matches_name(item.id).value_or(false) && (!best || before(item, *best))) best = &item;
+    }
+    return best;
 }
 
 }  // namespace
@@ -92,6 +107,7 @@ MarketSearchResult search_all_market_items(Market& market, const WowClient& clie
     const auto view = build_market_view(market, client, realm, extra, atOnce.value_or(false));
     const auto names = market.names.load_item_names_cache(client.flavor);
     auto result = search_market(client.flavor, *view.items, *names, search);
+    remove_foreign_signals(view, result.items);
     if (!view.items->empty()) result.totalScannedItems = view.totalScannedItems;
     result.activeRealm = view.activeRealm;
     return result;
@@ -107,10 +123,11 @@ MarketListItem resolve_market_item(
         const auto extra = id ? std::vector{*id} : std::vector<std::uint32_t>();
         const auto items = build_market_view(market, *client, {}, extra).items;
         if (id && find_market_item(*items, *id)) return {*id, "", "Custom"};
+        if (id) throw;
         const auto names = market.names.load_item_names_cache(client->flavor);
-        const auto found = search_market(client->flavor, *items, *names, {input, "all", "qty", 1}).items;
-        if (id || found.empty()) throw;
-        return {found[0].itemId, found[0].name, found[0].category};
+        const auto* found = most_traded(*items, NameFilter(client->flavor, input, *names));
+        if (!found) throw;
+        return market_item_display(client->flavor, found->id, *names);
     }
 }
 

@@ -70,6 +70,7 @@ MarketSnapshot read_market_snapshot(Market& market, const WowClient& client,
         .realms = view.realms,
         .activeRealm = view.activeRealm,
         .activeRuleset = view.activeRuleset,
+        .missingRealm = view.missingRealm,
         .lastScannedAt = view.lastScannedAt,
         .lastAutoUploadedAt = view.lastAutoUploadedAt,
         .localScanSha256 = view.localScanSha256,
@@ -77,6 +78,7 @@ MarketSnapshot read_market_snapshot(Market& market, const WowClient& client,
     const auto names = market.names.load_item_names_cache(client.flavor);
     snapshot.items = followed_items(client.flavor, *view.items, extra, *names);
     if (snapshot.items.empty()) snapshot.items = most_traded_items(client.flavor, *view.items, *names);
+    remove_foreign_signals(view, snapshot.items);
     snapshot.cooldownProfits = cooldown_profits(client.flavor, *view.items, *names);
     return snapshot;
 }

@@ -12,6 +12,7 @@ struct MarketSnapshot {
     std::vector<std::string> realms;
     std::string activeRealm;
     std::string activeRuleset;
+    std::optional<std::string> missingRealm;  // as in KnownMarkets
     std::optional<std::uint64_t> lastScannedAt;
     std::optional<std::uint64_t> lastAutoUploadedAt;
     std::optional<std::string> localScanSha256;
@@ -27,6 +28,7 @@ constexpr auto describe(Type<MarketSnapshot>) {
         field<&MarketSnapshot::realms>,
         field<&MarketSnapshot::activeRealm>,
         field<&MarketSnapshot::activeRuleset>,
+        field<&MarketSnapshot::missingRealm>(left_out),
         field<&MarketSnapshot::lastScannedAt>,
         field<&MarketSnapshot::lastAutoUploadedAt>,
         field<&MarketSnapshot::localScanSha256>(left_out),

@@ -54,6 +54,12 @@ std::vector<std::string> fitting_realms(const std::vector<std::string>& realms, 
     return {};
 }
 
+// The realm's name as it is in the list, if it is there.
+std::string name_in(const std::vector<std::string>& realms, const std::string& realm) {
+    const auto names = fitting_realms(realms, realm);
+    return names.empty() ? realm : names.front();
+}
+
 // The realm that was scanned last. Its number of items does not matter, because an old scan may have more.
 // Without any scan, the first realm.
 std::string last_scanned(const std::vector<std::string>& realms, const LocalMarket& scans) {
@@ -111,12 +117,17 @@ KnownMarkets known_markets(Market& market, const WowClient& client, const std::o
         if (fitting.empty()) fitting = std::move(others);
     }
     known.active = last_scanned(fitting, known.scans);
+    const auto isActive = [&](const std::string& realm) { return realm_distance(known.active, realm) < 2; };
+    const bool isOwn =
+        items_of_realm(known.scans, known.active) || isActive(played) || isActive(chosen.value_or(""));
+    if (!isOwn) known.missing = name_in(known.realms, played);
     return known;
 }
 
 MarketView build_market_view(Market& market, const WowClient& client, const std::optional<std::string>& realm,
     const std::vector<std::uint32_t>& extraItems, bool atOnce) {
-    const auto [scans, community, realms, active] = known_markets(market, client, realm, extraItems, atOnce);
+    const auto [scans, community, realms, active, missing] =
+        known_markets(market, client, realm, extraItems, atOnce);
 
     MarketView view;
     view.items = std::make_shared<const MarketItems>();
@@ -127,6 +138,7 @@ MarketView build_market_view(Market& market, const WowClient& client, const std:
 
     view.hasLocalScan = scans != nullptr;
     view.activeRealm = active;
+    view.missingRealm = missing;
     view.activeRuleset = realm_ruleset_and_key(client.flavor, view.activeRealm).ruleset;
 
     const auto local = items_of_realm(scans, view.activeRealm);
@@ -167,6 +179,11 @@ MarketTrendItem make_market_trend_item(
         .availableQty = item.quantity};
     for (const auto& [day, copper] : item.days.list()) trend.history.push_back({day, copper});
     return trend;
+}
+
+void remove_foreign_signals(const MarketView& view, std::vector<MarketTrendItem>& items) {
+    if (!view.missingRealm) return;
+    for (auto& item : items) item.signal.clear();
 }
 
 }  // namespace tallowick

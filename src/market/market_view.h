@@ -23,6 +23,7 @@ struct MarketView {
     std::optional<std::string> localScanSha256;
     std::uint64_t totalScannedItems = 0;
     bool hasLocalScan = false;
+    std::optional<std::string> missingRealm;  // as in KnownMarkets
 };
 
 // The realm that a command names. Without one, the realm that the player chose last for the client.
@@ -37,6 +38,10 @@ struct KnownMarkets {
     // The realm that the player chose, under any of its names. Otherwise the realm on which the player plays,
     // if it has prices, or else the one that was scanned last. Empty if there is none.
     std::string active;
+    // The realm on which the player plays, if its prices are missing and another realm's are shown in their
+    // place. Empty if that realm is not known. Markets that the player has scanned or chosen are his own
+    // under any name.
+    std::optional<std::string> missing = {};
 };
 
 // With `atOnce` the server is not asked, because a player is waiting for the result.
@@ -69,7 +74,7 @@ struct MarketTrendItem {
     std::uint64_t min30dCopper = 0;
     std::uint64_t max30dCopper = 0;
     double pctVsAvg = 0;
-    std::string signal;
+    std::string signal;  // empty if the market is not the player's own
     std::optional<std::uint32_t> availableQty;
     std::vector<MarketPricePoint> history;
 };
@@ -91,5 +96,8 @@ constexpr auto describe(Type<MarketTrendItem>) {
 
 MarketTrendItem make_market_trend_item(
     const CachedMarketItem& item, std::string_view name, std::string_view category);
+
+// Advice to buy or to sell only helps on the player's own market.
+void remove_foreign_signals(const MarketView& view, std::vector<MarketTrendItem>& items);
 
 }  // namespace tallowick

@@ -20,7 +20,8 @@ std::uint32_t mark_of(std::uint64_t price, std::optional<std::uint32_t> quantity
 
 std::uint32_t mark_of(const ItemObservation& item) {
     const auto last = item.days.empty() ? MarketDay() : item.days.back();
-    return mark_of(item.current, item.quantity, {last.day, last.low, last.high});
+    const auto quantity = item.isLowestOfDay ? std::nullopt : item.quantity;
+    return mark_of(item.current, quantity, {last.day, last.low, last.high});
 }
 
 // A clock that was ahead leaves days in the file that are still in the future, with the number of pieces of

@@ -1,7 +1,8 @@
-// Plays weeks of evenings at the auction house. Two accounts with five characters on two realms scan, fetch mail and
-// log out, sometimes at midnight. One account has a second auction add-on, other players scan, too, the program
-// crashes, the server cannot be reached, and on one evening the clock is a year ahead. A simple model knows when each
-// price was really seen. The page, and the prices that the server gets, must agree with it.
+// Plays weeks of evenings at the auction house, in Europe, America and Korea. Three accounts with seven characters on
+// two realms scan, fetch mail and log out, sometimes at midnight. The first has Auctionator, the last Auctioneer, the
+// second has both. Other players scan, too, the program crashes, the server cannot be reached, and on one evening the
+// clock is a year ahead. A simple model knows when each price was really seen. The page, and the prices that the server
+// gets, must agree with it.
 //
 //     node tests/drive/market_evenings.mjs 20 [first world]
 
@@ -20,7 +21,7 @@ const [minute, hour, aDay, year] = [60, 3600, 86_400, 365 * 86_400];
 const addonEpoch = 1_577_836_800; // Auctionator counts its days from the beginning of 2020
 const flavor = "classic_era";
 const items = [13468, 12360, 12363, 13463, 13444, 20520];
-const zones = { UTC0: 0, PST8: -8, "JST-9": 9 };
+const zones = { "CET-1": 1, PST8: -8, "KST-9": 9 };
 
 const machine = { x64: "x86_64", arm64: "aarch64" }[process.arch];
 const clockLibrary = `/usr/lib/${machine}-linux-gnu/faketime/libfaketimeMT.so.1`;
@@ -50,7 +51,7 @@ const clockOf = (time) =>
 
 class Weeks {
   constructor(world, program, clock, zone) {
-    Object.assign(this, { program, clock, zone, random: randomOf(world + 77), story: [], prices: 1000 });
+    Object.assign(this, { program, clock, zone, random: randomOf(world + 77), story: [] });
     this.client = clientAt(join(program.home, "game"), flavor);
     const [lake, tower] = [`Lake${world}`, `Tower${world}`];
     this.realms = [lake, tower];
@@ -60,12 +61,23 @@ class Weeks {
       { name: "Cara", account: "ONE", realm: lake },
       { name: "Dorn", account: "TWO", realm: lake },
       { name: "Edda", account: "TWO", realm: tower },
+      { name: "Finn", account: "THREE", realm: lake },
+      { name: "Gyda", account: "THREE", realm: tower },
     ];
-    /** What Auctionator has in memory: for each realm and item its days and the last price that was seen. */
-    this.accounts = { ONE: { prices: new Map() }, TWO: { prices: new Map(), daily: new Map() } };
+    /**
+     * What the add-ons have in memory. Auctionator: for each realm and item its days and the last price that was seen.
+     * Auctioneer: for each realm the present day and what is left of those before.
+     */
+    this.accounts = {
+      ONE: { auctionator: new Map() },
+      TWO: { auctionator: new Map(), auctioneer: new Map() },
+      THREE: { auctioneer: new Map() },
+    };
     this.sightings = new Map(); // by price; every price is used only once, so that it identifies its sighting
     this.sent = new Set();
-    this.time = Math.floor(Date.now() / 1000 / aDay) * aDay - 30 * aDay;
+    this.sentBefore = this.sent; // what the server had at the program's start; it is not asked again at every look
+    this.days = new Map(); // for each realm and item the days on which the player can have seen it
+    this.time = Math.floor(Date.now() / 1000 / aDay) * aDay - 30 * aDay - zones[zone] * hour;
   }
 
   call = (command, more) => this.program.call(command, { client: this.client, ...more });
@@ -81,15 +93,21 @@ class Weeks {
       item,
       day,
       at: time,
-      price: ++this.prices,
+      price: 1000 + ((this.sightings.size * 7919) % 100_003),
       quantity: 1 + this.random.below(90),
+      begin: this.endOf(day) - aDay,
     };
     this.sightings.set(sighting.price, Object.assign(sighting, more));
+    this.noteDay(sighting, day);
     return sighting;
+  }
+  noteDay({ realm, item }, day) {
+    const key = `${realm}/${item}`;
+    this.days.set(key, (this.days.get(key) ?? new Set()).add(day));
   }
 
   scan({ account, realm }, day, time, wanted) {
-    const { prices } = this.accounts[account];
+    const { auctionator: prices = new Map() } = this.accounts[account];
     // Days from a wrong clock stay in the file. Until these days have come, the file does not tell on which day an item
     // was seen last.
     const dayless = this.wasAhead ? { latestEnd: Infinity } : {};
@@ -108,7 +126,7 @@ class Weeks {
     return seen;
   }
 
-  textOf({ prices }) {
+  auctionatorText(prices) {
     const realms = {};
     for (const [key, { days, sighting }] of prices) {
       const [realm, item] = key.split("/");
@@ -130,55 +148,89 @@ class Weeks {
     return auctionatorDatabase(realms);
   }
 
-  /** The second add-on starts a new day at the first login after the last day has ended. */
-  noteDaily({ account, realm }, login, seen) {
-    const { daily } = this.accounts[account];
-    if (!daily) return;
-    if (!(daily.get(realm)?.push > login - 20 * hour)) daily.set(realm, { push: login, items: new Map() });
-    const { push, items: noted } = daily.get(realm);
+  /** Auctioneer begins a day with the first login after the last one has ended. Of each day it keeps the lowest price. */
+  noteInAuctioneer({ account, realm }, login, seen) {
+    const { auctioneer } = this.accounts[account];
+    if (!auctioneer) return;
+    const { began, daily, means } = auctioneer.get(realm) ?? { daily: new Map(), means: new Map() };
+    if (!(login <= began + auctioneerDay)) {
+      for (const [item, { total, pieces, lowest }] of daily) {
+        const { days = 0, mean = total / pieces } = means.get(item) ?? {};
+        means.set(item, {
+          days: days + 1,
+          pieces,
+          mean: (2 * mean + total / pieces) / 3,
+          lowest: lowest.price,
+        });
+      }
+      auctioneer.set(realm, { began: login, daily: new Map(), means });
+    }
+    const today = auctioneer.get(realm);
     for (const sighting of seen) {
       const { item, price, quantity } = sighting;
-      noted.set(item, { id: item, price, quantity });
-      sighting.latestEnd ??= push + aDay;
+      const { total = 0, pieces = 0, lowest = sighting } = today.daily.get(item) ?? {};
+      today.daily.set(item, {
+        total: total + price * quantity,
+        pieces: pieces + quantity,
+        lowest: lowest.price < price ? lowest : sighting,
+      });
+      sighting.latestEnd ??= today.began + aDay;
+      sighting.begin = Math.min(sighting.begin, today.began);
+      this.noteDay(sighting, this.dayOf(today.began));
     }
   }
-  dailyText({ daily }) {
-    const tables = Array.from(daily, ([realm, { push, items: seen }]) => [
+  auctioneerText(realms) {
+    const rows = (items, row) => Array.from(items, ([id, item]) => ({ id, ...item, ...row(item) }));
+    const tables = Array.from(realms, ([realm, { began, daily, means }]) => [
       `${realm}_Horde`,
-      { push, daily: auctioneerDay([...seen.values()]), means: "" },
+      {
+        began,
+        daily: rows(daily, ({ lowest }) => ({ lowest: lowest.price })),
+        means: rows(means, ({ mean }) => ({ mean: mean.toFixed(1) })),
+      },
     ]);
-    return auctioneerDatabase(Object.fromEntries(tables));
+    return Buffer.from(auctioneerDatabase(Object.fromEntries(tables)));
   }
 
-  fileOf = (account, addon = "Auctionator") =>
-    join(this.client.path, `WTF/Account/${account}/SavedVariables/${addon}.lua`);
+  /** The files that the game writes at logout, with the sightings that they hold. */
+  filesOf({ auctionator, auctioneer }) {
+    const files = [];
+    if (auctionator) files.push(["Auctionator", this.auctionatorText(auctionator)]);
+    if (auctioneer) files.push(["Auc-Stat-Simple", this.auctioneerText(auctioneer)]);
+    return files;
+  }
+  heldBy({ auctionator = new Map(), auctioneer = new Map() }) {
+    const lowest = [...auctioneer.values()].flatMap(({ daily }) => [...daily.values()]);
+    return [
+      ...Array.from(auctionator.values(), ({ sighting }) => sighting),
+      ...lowest.map((item) => item.lowest),
+    ];
+  }
 
-  /** At logout the game writes the whole file again, and keeps the old one as a copy. */
+  /** At logout the game writes each file again, and keeps the old one as a copy. */
   async logOut({ name, account, realm }, time, isWatched) {
     const own = this.accounts[account];
-    const file = this.fileOf(account);
-    mkdirSync(join(this.client.path, `WTF/Account/${account}/${realm}/${name}/SavedVariables`), {
-      recursive: true,
-    });
-    mkdirSync(join(this.client.path, `WTF/Account/${account}/SavedVariables`), { recursive: true });
-    if (existsSync(file)) renameSync(file, `${file}.bak`);
-    const text = this.textOf(own);
+    const folder = join(this.client.path, `WTF/Account/${account}`);
+    mkdirSync(join(folder, `${realm}/${name}/SavedVariables`), { recursive: true });
+    mkdirSync(join(folder, "SavedVariables"), { recursive: true });
     own.versions = own.versions?.slice(-1);
-    const write = (part) => (writeFileSync(file, part), utimesSync(file, time, time));
-    if (isWatched) {
-      write(text.subarray(0, text.length * this.random.pick([0.3, 0.6, 0.9])));
-      this.tell("looks while the game is writing", time);
-      await this.look(time);
+    for (const [number, [addon, text]] of this.filesOf(own).entries()) {
+      const file = join(folder, `SavedVariables/${addon}.lua`);
+      const write = (part) => (
+        writeFileSync(file, part),
+        utimesSync(file, time + 3 * number, time + 3 * number)
+      );
+      if (existsSync(file)) renameSync(file, `${file}.bak`);
+      if (isWatched && number === 0 && existsSync(`${file}.bak`)) {
+        let size = Math.floor(text.length * this.random.pick([0.3, 0.6, 0.9]));
+        while (text.at(size - 1) === "}".charCodeAt()) --size; // a file that ends like this looks complete
+        write(text.subarray(0, size));
+        this.tell("looks while the game is writing", time);
+        await this.look(time);
+      }
+      write(text);
     }
-    write(text);
-    if (own.daily) {
-      const second = this.fileOf(account, "Auc-Stat-Simple");
-      if (existsSync(second)) renameSync(second, `${second}.bak`);
-      writeFileSync(second, this.dailyText(own));
-      utimesSync(second, time + 3, time + 3);
-    }
-    const holds = Array.from(own.prices.values(), ({ sighting }) => sighting);
-    own.versions = [...(own.versions ?? []), { written: time, holds }];
+    own.versions = [...(own.versions ?? []), { written: time, holds: this.heldBy(own) }];
   }
 
   // --- The model ---
@@ -188,7 +240,12 @@ class Weeks {
     for (const sighting of this.sightings.values())
       if (sighting.known > now) sighting.known = sighting.earliest = now; // the clock was ahead when the price was seen
     const accounts = Object.values(this.accounts).filter(({ versions }) => versions);
-    for (const { versions } of accounts) {
+    for (const account of accounts) {
+      const { versions } = account;
+      // Nobody knows when a price was seen that was already in the first file.
+      if (!account.isRead)
+        for (const sighting of versions[0].holds) sighting.earliest ??= Math.min(sighting.begin, now);
+      account.isRead = true;
       const latest = Math.min(now, versions.at(-1).written); // each file must be newer than the one before
       for (const { written, holds } of versions)
         for (const sighting of holds) {
@@ -205,7 +262,7 @@ class Weeks {
 
   /** The price that was seen last by any player, as far as it is in the files or on the server. */
   lastSeen(realm, item) {
-    const isThere = (one) => this.held.has(one) || one.isOfOthers || this.sent.has(one.price);
+    const isThere = (one) => this.held.has(one) || one.isOfOthers || this.sentBefore.has(one.price);
     const known = [...this.sightings.values()].filter(
       (one) => one.realm === realm && one.item === item && isThere(one),
     );
@@ -254,20 +311,28 @@ class Weeks {
     const last = items.map((item) => this.lastSeen(realm, item)).filter(Boolean);
     if (last.length === 0) return;
     const page = await this.call("read_market_snapshot", { realm: `${realm}-Horde`, extraItems: null });
+    for (const { itemId, history } of page.items) {
+      const possible = this.days.get(`${realm}/${itemId}`);
+      for (const { day } of history)
+        assert.ok(possible.has(day), `${realm} ${itemId} has a price of day ${day}, not of ${[...possible]}`);
+    }
     const shown = new Map(page.items.map((item) => [item.itemId, this.sightings.get(item.currentCopper)]));
-    for (const { item, price, earliest, known } of last) {
+    for (const { item, price, known, earliest = known } of last) {
       const other = shown.get(item);
       const told = `${realm} ${item}: ${price} of ${clockOf(known)}, not ${other?.price} of ${clockOf(other?.known)}`;
       assert.ok(other?.price === price || other?.known >= earliest - 20, told);
     }
     const newest = last.reduce((one, other) => (one.known > other.known ? one : other));
+    const isNewest = (one) =>
+      one.realm === realm && one.known >= newest.known && this.isTimeOf(one, page.lastScannedAt);
     const told = `${realm}: updated ${clockOf(page.lastScannedAt)}, not ${clockOf(newest.known)}`;
-    assert.ok(this.isTimeOf(newest, page.lastScannedAt), told);
+    assert.ok([...this.sightings.values()].some(isNewest), told);
   }
 
   /** Kills the program, perhaps before it has written changes that it saves later. */
   async restart() {
     this.program = await this.program.crash();
+    this.sentBefore = new Set(this.sent);
     if (this.random.chance(0.5)) return;
     const folder = join(this.program.home, ".config/tallowick");
     for (const name of readdirSync(folder))
@@ -301,7 +366,7 @@ class Weeks {
     this.wasAhead ||= this.ahead > 0;
     this.time += (isScan ? 5 + this.random.below(80) : 1 + this.random.below(5)) * minute;
     const wanted = this.random.chance(0.5) ? items : items.filter(() => this.random.chance(0.4));
-    this.noteDaily(character, login, isScan ? this.scan(character, day, this.time, wanted) : []);
+    this.noteInAuctioneer(character, login, isScan ? this.scan(character, day, this.time, wanted) : []);
     this.time += minute + this.random.below(10 * minute);
     const what = isScan ? `scans ${wanted.length} items` : "fetches mail";
     this.tell(

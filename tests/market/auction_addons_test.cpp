@@ -70,6 +70,8 @@ TEST(Auctionator, KeepsWhatIsKnownOfAnItemApartFromItsVariants) {
         {R"(["p:123"]={m=5}, ["0"]={m=5}, ["__v"]={m=5}, ["Black LOTUS"]={m=7})", "13468: 7\n"},
         {R"(["1"]={h={[10]=200}, l={[11]=170,[10]=150}, a={[9]=4,[12]=6,[11]=8}})",
             "1: 0 x6 from 1578787200 10=150(150-200) 11=170(170-170)\n"},
+        {R"(["1"]={m=90,h={[9]=95,[11]=90},a={[9]=500}})",
+            "1: 90 from 1578787200 9=95(95-95) 11=90(90-90)\n"},
         {R"(["1"]={H12a=5, H12=90, L12=80, m=4}, ["2"]={a={[9]=4}})", "1: 4 from 1578873600 12=80(80-90)\n"},
     };
     for (const auto& [items, result] : cases) {
@@ -132,20 +134,19 @@ TEST(Auctioneer, ReadsEveryFormThatItsModulesHaveWritten) {
     } cases[] = {
         {read_auc_stat_simple_file,
             R"(AucAdvancedStatSimpleData = {["Version"]=3, ["RealmData"]={["PyrewoodVillage_Alliance"]={
-                ["dailypush"]=1586476800, ["daily"]={["2589"]="0@1200;12;95;3"},
-                ["means"]={["2589"]="0@5;120;96.5;95;94;90;12"}}}})",
-            "Pyrewood Village-Alliance\n2589: 95 x12 from 1586476800 99=97(97-97) 100=95(95-95)\n"},
+                ["dailypush"]=1586534400, ["daily"]={["2589"]="0@1200;12;95;3"},
+                ["means"]={["2589"]="0@5;120;96.5;95;94;90;12", ["4306"]="0@5;120;96.5;95;94;90;12"}}}})",
+            "Pyrewood Village-Alliance\n2589: 95 x12 from 1586476800 100=95(95-95)\n4306: 97\n"},
         {read_auc_stat_simple_file,
             R"(AucAdvancedStatSimpleData = {RealmData={Firemaw={Horde={
                 daily={["1:0:0"]="1000;4", ["2"]="1000;0;300", ["3"]="1000", created=5}, means={["1"]="5;240", ["12360"]="0:4;148;903357.7;901000"}}}}})",
-            "Firemaw-Horde\n1: 250 x4 99=240(240-240) 100=250(250-250)\n2: 300 100=300(300-300)\n"
-            "12360: 903358 99=903358(903358-903358)\n"},
+            "Firemaw-Horde\n1: 250 x4 100=250(250-250)\n2: 300 100=300(300-300)\n12360: 903358\n"},
         {read_auc_stat_stddev_file,
             R"(AucAdvancedStatStdDevData = {["RealmData"]={["Firemaw_Alliance"]={[2589]="0:100;2000/20;110"}}})",
-            "Firemaw-Alliance\n2589: 110 98=100(100-100) 99=100(100-100) 100=110(110-110)\n"},
+            "Firemaw-Alliance\n2589: 110\n"},
         {read_auc_stat_stddev_file,
             R"(AucAdvancedStatStdDevData = {RealmData={Firemaw={means={["2589:0"]="10;20;30", ["0:0"]="1", abc="1"}}}})",
-            "Firemaw\n2589: 30 98=10(10-10) 99=20(20-20) 100=30(30-30)\n"},
+            "Firemaw\n2589: 30\n"},
         {read_stats_over_time_file,
             R"(AuctioneerStatsOverTimeData = {["6931-Horde"]={
                 [498529]={price={["2589"]=90}, count={["2589"]=7}},
@@ -222,6 +223,23 @@ TEST_F(MarketFilesTest, KeepsTheMarketUntilTheFilesChange) {
     EXPECT_EQ(load(hash_market_sources(find_auction_addon_files(client)))->by_realm.at("A")[0].price, 6u);
     save("ONE/SavedVariables/Auctionator.lua", oneItem, 2);
     EXPECT_EQ(load()->by_realm.at("A")[0].price, 5u);
+}
+
+// The older version may have given prices days on which nobody saw them.
+TEST_F(MarketFilesTest, ReadsTheFilesAgainAfterAnUpdateThatReadsThemOtherwise) {
+    save("ONE/SavedVariables/Auctionator.lua", oneItem, 1);
+    const TemporaryFolder caches;
+    const auto price_if_stored_with = [&](const std::string& rules) {
+        MarketCaches(caches.path()).load_market_cache(client);
+        for (const auto& file : entries_of(caches.path())) {
+            if (file.path().native().ends_with("-times.json")) continue;
+            auto text = replace_all(read_file(file).value(), "\"c\":5", "\"c\":9");
+            write_file(file, replace_all(text, "\"rules\":1", rules));
+        }
+        return MarketCaches(caches.path()).load_market_cache(client)->by_realm.at("A")[0].price;
+    };
+    EXPECT_EQ(price_if_stored_with("\"rules\":1"), 9u);
+    EXPECT_EQ(price_if_stored_with("\"older\":1"), 5u);
 }
 
 TEST_F(MarketFilesTest, ReadsItsOwnFileAsTheRecordIsWritten) {

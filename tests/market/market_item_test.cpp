@@ -72,6 +72,18 @@ TEST(MarketItem, ANewerSourceHoldsWhileLowsAndHighsWiden) {
     EXPECT_EQ(item.days[0].price, 110u);
 }
 
+// One account counted the pieces three weeks ago, the other only looked up the price.
+TEST(MarketItem, TheNumberOfPiecesIsNeverOlderThanThePrice) {
+    const auto quantity_with_price_of = [](std::uint32_t day) {
+        RealmItems items;
+        merge_market_observation(items, 1, {100, 500, {{5, 100, 100, 100}}});
+        merge_market_observation(items, 1, {90, {}, {{day, 90, 90, 90}}});
+        return items.at(1).quantity;
+    };
+    EXPECT_EQ(quantity_with_price_of(5), 500u);
+    EXPECT_EQ(quantity_with_price_of(26), std::nullopt);
+}
+
 TEST(MarketItem, OfTwoPricesOfOneTimeTheOneOfTheLaterReadingHolds) {
     RealmItems items;
     for (const std::uint64_t reading : {7, 3}) {

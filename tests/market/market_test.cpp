@@ -235,6 +235,30 @@ TEST_F(MarketTest, ShowsARealmThatWasChosenBeforeItsFirstScan) {
     EXPECT_EQ(build_market_view(market, client, "Firemaw", {}).activeRealm, "Firemaw-Horde");
 }
 
+TEST_F(MarketTest, TellsWhenTheShownPricesAreAnotherRealms) {
+    answers = {
+        {"GET /api/v1/realms",
+            R"([{"region":"eu","ruleset":"default","realm":"Sylvanas-Horde","itemCount":2,"lastUpdated":9}])"},
+        {"GET /api/v1/market",
+            R"({"items":[{"id":13468,"c":50,"candles":[["2026-11-13",90,90,90],["2026-11-14",90,90,90]]}],)"
+            R"("lastUpdated":9})"}};
+    const auto shown = [&](const std::optional<std::string>& chosen = {}) {
+        const auto snapshot = read_market_snapshot(market, client, chosen, std::nullopt);
+        const auto search = search_all_market_items(market, client, chosen, false, {});
+        EXPECT_EQ(search.items.at(0).signal, snapshot.items.at(0).signal);
+        return snapshot.activeRealm + " " + snapshot.items.at(0).signal + " " +
+               snapshot.missingRealm.value_or("-");
+    };
+    EXPECT_EQ(shown(), "Sylvanas-Horde  ");
+    write_file(folder.path() / "game/WTF/Config.wtf", "SET realmName \"Gehennas\"");
+    EXPECT_EQ(shown(), "Sylvanas-Horde  Gehennas");
+    EXPECT_EQ(shown("Sylvanas-Horde"), "Sylvanas-Horde buy -");
+    scan({{"Connected Horde", {{13468, 50}}}});
+    EXPECT_EQ(shown(), "Connected-Horde fair -");
+    write_file(folder.path() / "game/WTF/Config.wtf", "SET realmName \"Sylvanas\"");
+    EXPECT_EQ(shown(), "Sylvanas-Horde buy -");
+}
+
 // Connected realms have the name of one of them, and WoW Forever has none without the companion.
 TEST_F(MarketTest, WhereThePlayedRealmFitsNoneTheNewestScanCounts) {
     write_file(scanned(), R"(AUCTIONATOR_PRICE_DATABASE = {
@@ -345,7 +369,7 @@ TEST(Candles, FollowFromTheDaysOfAnItem) {
         .price = 1100,
         .quantity = 4,
         .ranges = std::vector<DayRange>{{1580, 800, 1000}, {1581, 0, 1200}}};
-    EXPECT_EQ(write_json(candles_of(item, 30, 0)),
+    EXPECT_EQ(write_json(candles_of(item, 30)),
         R"([{"day":"2024-04-29","open":800,"high":1000,"low":800,"close":900,"qty":null,"samples":1},)"
         R"({"day":"2024-04-30","open":1200,"high":1200,"low":1100,"close":1100,"qty":4,"samples":1}])");
     struct {
@@ -675,15 +699,18 @@ TEST_F(MarketTest, ItemsHaveTheNamesOfTheirGame) {
 
 TEST_F(MarketTest, WhatIsForSaleIsFoundByItsNameThoughTheCatalogueLacksIt) {
     client.flavor = Flavor::classic_anniversary;
-    scan({{"Thunderstrike Horde", {{14047, 5}, {14046, 7}}}});
+    scan({{"Thunderstrike Horde", {{14047, 5}, {14046, 7}, {20520, 9}, {999010, 9}}}});
     market.names.learn_market_item_names(client, {{"14046", "Runecloth Bag"}, {"14047", "Runecloth"}});
     const auto find = [&](const std::string& input) {
         return resolve_market_item(market, input, client).itemId;
     };
     EXPECT_EQ(find("runecloth"), 14047u);
     EXPECT_EQ(find("cloth bag"), 14046u);
-    EXPECT_THAT(
-        failure_of([&] { find("mageweave"); }), HasSubstr("\"mageweave\" wasn't in the quick catalog"));
+    // Parts of items' numbers, and what the page writes for items without a name, are no names.
+    for (const std::string input : {"mageweave", "0", "item", "#", "Item #999010"}) {
+        EXPECT_THAT(
+            failure_of([&] { find(input); }), HasSubstr("\"" + input + "\" wasn't in the quick catalog"));
+    }
 }
 
 TEST(MarketCatalogue, IsAnotherInEachGame) {

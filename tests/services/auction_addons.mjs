@@ -56,37 +56,45 @@ export function auctionatorDatabase(realms) {
 export const auctionatorFile = (realms, flavor) =>
   auctionatorDatabase(Object.fromEntries(realms.map((realm) => [realm, auctionatorItems(realm, flavor)])));
 
+/** The add-on's day ends with the first login after this time, in seconds. */
+export const auctioneerDay = 57_600;
+
 const auctioneerTable = (items, write) =>
-  items.map((item) => `["${item.id}"] = "${write(item)}",\n`).join("");
+  items.map((item) => `["${item.id}"] = "0@${write(item).join(";")}",\n`).join("");
+
+/** The sum of all prices, the number of pieces, the lowest price and the number of auctions. */
+const ofToday = ({ total, pieces, lowest }) => [total, pieces, lowest, Math.ceil(pieces / 5)];
+/** The number of days and pieces, the averages of 3, 7 and 14 days, the lowest price and the number of auctions. */
+const ofFormerDays = ({ days, pieces, mean, lowest }) => [days, pieces, mean, mean, mean, lowest, days * 3];
 
 /**
- * Auc-Stat-Simple writes realms without blanks, with "_" before the faction. Prices since the time `push` are stored as
- * today's. Later they become part of the mean values.
+ * Auc-Stat-Simple's file. For each realm it has the prices since the time `began` as today's, and what is left of the
+ * days before: `{ "Firemaw_Horde": { began, daily, means } }`. Realms are written without blanks.
  */
 export const auctioneerDatabase = (realms) =>
   `\nAucAdvancedStatSimpleData = {\n["Version"] = 3,\n["RealmData"] = {\n${Object.entries(realms)
     .map(
-      ([realm, { push, daily, means }]) =>
-        `["${realm.replace(/[ -]/g, "")}"] = {\n["dailypush"] = ${push},\n["daily"] = {\n${daily}},\n["means"] = {\n${means}},\n},\n`,
+      ([realm, { began, daily, means }]) =>
+        `["${realm.replace(/[ -]/g, "")}"] = {\n["dailypush"] = ${began + auctioneerDay},\n` +
+        `["daily"] = {\n${auctioneerTable(daily, ofToday)}},\n` +
+        `["means"] = {\n${auctioneerTable(means, ofFormerDays)}},\n},\n`,
     )
     .join("")}},\n}\n`;
 
-/** The entries of one day, as { id, price, quantity }. */
-export const auctioneerDay = (items) =>
-  auctioneerTable(
-    items,
-    ({ price, quantity }) => `0@${price * quantity};${quantity};${price};${Math.ceil(quantity / 5)}`,
-  );
-
 export function auctioneerFile(realm, faction) {
   const items = auctionHouse(`${realm} ${faction}`, 7).filter(({ id }) => id % 3 === 0);
-  const daily = ({ days, quantity }) =>
-    `0@${days.at(-1).high * quantity};${quantity};${days.at(-1).low};${Math.ceil(quantity / 5)}`;
-  const means = ({ days, quantity }) => {
-    const mean = Math.round(days.reduce((sum, { low }) => sum + low, 0) / days.length);
-    return `0@7;${quantity * 7};${mean};${mean};${mean};${Math.min(...days.map(({ low }) => low))};${quantity}`;
-  };
-  const push = marketDay() * 86400 + 1577836800;
-  const tables = { daily: auctioneerTable(items, daily), means: auctioneerTable(items, means) };
-  return auctioneerDatabase({ [`${realm}_${faction}`]: { push, ...tables } });
+  const lowestOf = (days) => Math.min(...days.map(({ low }) => low));
+  return auctioneerDatabase({
+    [`${realm}_${faction}`]: {
+      began: Math.floor(Date.now() / 1000) - 3600,
+      daily: items.map(({ id, days, quantity }) => {
+        const { low, high } = days.at(-1);
+        return { id, total: high * quantity, pieces: quantity, lowest: low };
+      }),
+      means: items.map(({ id, days, quantity }) => {
+        const mean = Math.round(days.reduce((sum, { low }) => sum + low, 0) / days.length);
+        return { id, days: days.length, pieces: quantity * days.length, mean, lowest: lowestOf(days) };
+      }),
+    },
+  });
 }

@@ -1,3 +1,4 @@
+import { h, render } from "preact";
 import { expect, test, vi } from "vitest";
 import type { LootEntry } from "../src/bridge/codex";
 import type { MarketSnapshot, MarketTrendItem } from "../src/bridge/records";
@@ -329,4 +330,28 @@ test("the codex prices what it shows on the market that is played, all of it at 
   const { sortLoot } = await import("../src/pages/codex/loot");
   const loot = [{ itemId: 2, marketCopper: 5000 }, { itemId: 1, marketCopper: 10 }] as LootEntry[]; // prettier-ignore
   expect(sortLoot(loot, "value").map(({ itemId }) => itemId)).toEqual([1, 2]);
+});
+
+test("another realm's prices come with a sentence, without advice, and can be chosen", async () => {
+  const core = new FakeCore();
+  const foreign = {
+    ...snapshotOf("A", [trend(13452, "Consumables", { signal: "", pctVsAvg: -40 })]),
+    missingRealm: "B",
+  };
+  core.answers.read_market_snapshot = () => foreign;
+  core.answers.check_market_auto_sync = () => null;
+  const { clients, prices, lists } = await marketStores(core);
+  clients.open(core.clients);
+  await prices.loadMarket();
+  const { MarketPage } = await import("../src/pages/market/page");
+  const place = document.body.appendChild(document.createElement("div"));
+  render(h(MarketPage, {}), place);
+  for (const tab of ["trends", "cooldowns", "raid"] as const) {
+    lists.tab.value = tab;
+    await settled();
+    expect(place.textContent, tab).toContain("No prices of B yet. These are A's.");
+    expect(place.textContent, tab).not.toMatch(/dip|sell/i);
+  }
+  expect(place.querySelector<HTMLSelectElement>(".market-realm select")!.value).toBe("B");
+  render(null, place);
 });

@@ -882,6 +882,7 @@ export interface MarketSnapshot {
   realms: string[];
   activeRealm: string;
   activeRuleset: string;
+  missingRealm?: string | null;
   lastScannedAt: number | null;
   lastAutoUploadedAt: number | null;
   localScanSha256?: string | null;

@@ -5,7 +5,7 @@ import { loggedIn, openAccountModal } from "../../state/account";
 import { selected, selectedId } from "../../state/clients";
 import { openPage } from "../../state/market/everything";
 import { openClient, tab, type MarketTab } from "../../state/market/lists";
-import { chooseRealm, loadMarket, refresh, refreshing, snapshot } from "../../state/market/prices";
+import { chooseRealm, isForeign, loadMarket, refresh, refreshing, snapshot } from "../../state/market/prices";
 import { EmptyCard, StageHeader, StageTabs } from "../../widgets/stage";
 import { CooldownProfits } from "./cooldowns";
 import "./market.css";
@@ -58,19 +58,30 @@ export function MarketPage() {
 
 const Shown = ({ market }: { market: MarketSnapshot }) => (
   <>
+    {isForeign(market) && (
+      <p class="market-foreign" role="status">
+        No prices of {market.missingRealm || "your realm"} yet. These are {market.activeRealm}'s.
+      </p>
+    )}
     {tab.value === "trends" && <Trends market={market} />}
     {tab.value === "cooldowns" && <CooldownProfits market={market} />}
     {tab.value === "raid" && <RaidShopping market={market} />}
   </>
 );
 
+/**
+ * If the shown prices are another realm's, the player's own one is the choice. So he can choose the other one, if he
+ * plays there as well.
+ */
 function RealmChoice({ market }: { market: MarketSnapshot }) {
+  const chosen = market.missingRealm ?? market.activeRealm;
   const [label, what] =
     selected.value?.flavor === "forever" ? ["Ruleset:", "WoW Forever ruleset"] : ["Server:", "server"];
   return (
     <label class="market-realm" title={`Select ${what} for prices & automatic uploads`}>
       {label}
-      <select value={market.activeRealm} onChange={(event) => chooseRealm(event.currentTarget.value)}>
+      <select value={chosen} onChange={(event) => chooseRealm(event.currentTarget.value)}>
+        {!market.realms.includes(chosen) && <option value={chosen}>{chosen || "Choose yours"}</option>}
         {market.realms.map((realm) => (
           <option key={realm}>{realm}</option>
         ))}

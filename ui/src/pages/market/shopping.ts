@@ -22,6 +22,6 @@ export const shoppingRows = (
     const trend = trends.find((item) => item.itemId === itemId) ?? null;
     const quantity = quantities[`${id}:${itemId}`] ?? usual;
     const unit = trend?.currentCopper ?? 0;
-    const isDip = quantity > 0 && trend !== null && trend.pctVsAvg <= -10;
+    const isDip = quantity > 0 && trend !== null && trend.signal !== "" && trend.pctVsAvg <= -10;
     return { itemId, name, quantity, unit, subtotal: unit * quantity, trend, isDip };
   });

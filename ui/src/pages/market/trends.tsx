@@ -6,7 +6,7 @@ import { config } from "../../state/config";
 import { openCandles } from "../../state/market/candles";
 import * as everything from "../../state/market/everything";
 import * as lists from "../../state/market/lists";
-import { watch, watched } from "../../state/market/prices";
+import { isForeign, watch, watched } from "../../state/market/prices";
 import { lastSeen, type MarketRow } from "../../state/market/rows";
 import { openInCodex } from "../../state/page";
 import { SearchInput } from "../../widgets/field";
@@ -25,7 +25,7 @@ export function Trends({ market }: { market: MarketSnapshot }) {
   return (
     <>
       <Toolbar market={market} />
-      <SubFilters />
+      <SubFilters market={market} />
       <div class="market-line">
         {isEverything ? <FoundSummary market={market} /> : <ListSummary market={market} rows={rows} />}
         <ListActions />
@@ -80,7 +80,7 @@ const sorts = {
   qty: "Most Posted",
 };
 
-function SubFilters() {
+function SubFilters({ market }: { market: MarketSnapshot }) {
   if (lists.shownList.value === "staples") {
     return (
       <KindPills
@@ -94,12 +94,14 @@ function SubFilters() {
   if (lists.shownList.value !== "all_ah") return null;
   return (
     <div class="market-line">
-      <KindPills
-        label="Signals"
-        options={signals}
-        chosen={everything.signalFilter.value}
-        onChoose={(id) => (everything.signalFilter.value = id)}
-      />
+      {!isForeign(market) && (
+        <KindPills
+          label="Signals"
+          options={signals}
+          chosen={everything.signalFilter.value}
+          onChoose={(id) => (everything.signalFilter.value = id)}
+        />
+      )}
       <select
         aria-label="Sort"
         value={everything.sort}
@@ -126,12 +128,17 @@ function FoundSummary({ market }: { market: MarketSnapshot }) {
 }
 
 function ListSummary({ market, rows }: { market: MarketSnapshot; rows: readonly MarketRow[] }) {
-  const [cheap, dear] = ["buy", "sell"].map((signal) => lists.withSignal(signal, rows));
+  const count = (signal: string) => lists.withSignal(signal, rows).length;
   return (
     <p>
-      <Count of={rows.length} word="item" /> in <b>{lists.listName}</b> on <b>{market.activeRealm}</b> •{" "}
-      <Count of={cheap!.length} word="buy dip" look="market-low" /> •{" "}
-      <Count of={dear!.length} word="high sell window" look="market-high" />
+      <Count of={rows.length} word="item" /> in <b>{lists.listName}</b> on <b>{market.activeRealm}</b>
+      {!isForeign(market) && (
+        <>
+          {" "}
+          • <Count of={count("buy")} word="buy dip" look="market-low" /> •{" "}
+          <Count of={count("sell")} word="high sell window" look="market-high" />
+        </>
+      )}
     </p>
   );
 }
@@ -214,7 +221,7 @@ const TrendTable = ({ rows }: { rows: readonly MarketRow[] }) => (
       { label: "vs 30d", right: true, cell: ({ trend }) => <Difference percent={trend?.pctVsAvg} /> },
       {
         label: "Signal",
-        cell: ({ trend }) => (trend ? <SignalPill signal={trend.signal} /> : "—"),
+        cell: ({ trend }) => (trend?.signal ? <SignalPill signal={trend.signal} /> : "—"),
       },
       { label: " ", width: 34, cell: (row) => <ListButton row={row} /> },
     ]}

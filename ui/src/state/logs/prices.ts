@@ -86,7 +86,7 @@ export function marketOfSide<Market extends Pick<Realm, "realm">>(
 }
 
 /** The market of the player's own realm. Empty until it is known. */
-export const playedMarket = computed(() => snapshot.value?.activeRealm ?? "");
+export const playedMarket = computed(() => snapshot.value?.missingRealm ?? snapshot.value?.activeRealm ?? "");
 
 /** The prices of consumables on the raid's realm. */
 export const prices = answer<Prices>(none(""));

@@ -6,7 +6,7 @@ import { perClient, selected, selectedId } from "../clients";
 import { marketItem } from "../page";
 import { filter, rows, shownList, tab } from "./lists";
 import { askCodex, learned, learnNames } from "./names";
-import { realm, snapshot } from "./prices";
+import { isForeign, realm, snapshot } from "./prices";
 import type { MarketRow } from "./rows";
 
 const typingPauseMs = 100;
@@ -36,7 +36,9 @@ export const foundRows = computed<MarketRow[]>(() =>
 );
 
 const isShown = computed(() => shownList.value === "all_ah");
-const wantedSignal = computed(() => (isShown.value ? signalFilter.value : "all"));
+const wantedSignal = computed(() =>
+  isShown.value && !isForeign(snapshot.value) ? signalFilter.value : "all",
+);
 
 /** An item that is missing in a list may still be for sale. */
 const isMissed = computed(() => filter.value.trim() !== "" && rows.value.length === 0);

@@ -18,6 +18,12 @@ import { raidItems } from "./raid-shopping";
 export const snapshot = perClient<MarketSnapshot | null>(null);
 export const refreshing = signal(false);
 
+/**
+ * Whether the prices are another realm's, because there are none of the player's own. They are only a guide then, without
+ * advice to buy or to sell.
+ */
+export const isForeign = (market: MarketSnapshot | null): boolean => typeof market?.missingRealm === "string";
+
 /** The realm that the player chose. Without a choice, the core uses the one on which the player plays. */
 const realmOf = (clientId: string): string | null => config.value?.marketSelectedRealms[clientId] ?? null;
 export const realm = computed(() => realmOf(selectedId.value));
@@ -71,7 +77,13 @@ export const checkUpload = (client: WowClient, preferred: string | null = null) 
 /** Removes the former realm's prices at once, so that they never appear under the name of the new realm. */
 function leaveRealm(client: WowClient, chosen: string): void {
   const market = snapshot.of(client);
-  const unknown = { hasData: false, source: "", lastScannedAt: null, totalScannedItems: 0 };
+  const unknown = {
+    hasData: false,
+    source: "",
+    missingRealm: null,
+    lastScannedAt: null,
+    totalScannedItems: 0,
+  };
   const { value } = market;
   market.forget(value && { ...value, ...unknown, activeRealm: chosen, items: [], cooldownProfits: [] });
 }
