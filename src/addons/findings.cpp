@@ -129,13 +129,16 @@ Folders Findings::folders_called(const std::vector<std::string>& names) const {
     return folders;
 }
 
+bool Findings::is_missed(std::string_view name) const {
+    return folder(name) == nullptr && std::ranges::any_of(folders_, [&](const TocInfo& other) {
+        return has_ignoring_case(other.needs, name);
+    });
+}
+
 bool Findings::is_broken(const Folders& folders, const std::vector<std::string>& all) const {
-    return std::ranges::any_of(folders, [&](const TocInfo* part) {
-        const auto isGone = [&](const std::string& name) {
-            return folder(name) == nullptr &&
-                   (has_ignoring_case(all, name) || has_ignoring_case(part->projectFolders, name));
-        };
-        return std::ranges::any_of(part->needs, isGone);
+    const auto isMissed = [this](const std::string& name) { return is_missed(name); };
+    return std::ranges::any_of(all, isMissed) || std::ranges::any_of(folders, [&](const TocInfo* part) {
+        return std::ranges::any_of(part->projectFolders, isMissed);
     });
 }
 

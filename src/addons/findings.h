@@ -41,8 +41,11 @@ public:
     const TrackedAddon* addon_with(const TocInfo& folder) const;
     Folders folders_called(const std::vector<std::string>& names) const;  // the folders that still exist
 
-    // Whether one of these folders needs another folder of the same add-on that is missing. Then the game
-    // loads neither. `all` are the folders that the add-on had.
+    // Whether this folder is missing, although another one needs it. Then the game does not load that one.
+    bool is_missed(std::string_view name) const;
+
+    // Whether an add-on has lost a folder that is missed. `folders` are those that it still has, `all` those
+    // that it had.
     bool is_broken(const Folders& folders, const std::vector<std::string>& all) const;
 
     // A short text that says why the game does not load an add-on with these folders.

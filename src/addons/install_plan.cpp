@@ -43,6 +43,29 @@ std::vector<Entry> checked_entries(const std::vector<ArchiveEntry>& sources) {
 
 bool is_toc(const Entry& entry) { return has_extension(entry.path.back(), ".toc"); }
 
+// Whether the archive has the files of an add-on's folder without the folder itself. `depth` is the number of
+// folders around those with `.toc` files. A `.toc` file beside the add-on's folder can also be a forgotten
+// copy.
+bool lacks_folder(const std::vector<Entry>& entries, std::size_t depth) {
+    constexpr std::string_view code[] = {".lua", ".xml"};
+    std::vector<std::string> tocs, addons;
+    bool hasCode = false;
+    for (const auto& entry : entries) {
+        const auto& name = entry.path.back();
+        if (entry.path.size() == depth + 2 && is_toc(entry)) {
+            const auto& folder = entry.path[depth];
+            if (is_toc_of(folder, name)) addons.push_back(folder);
+        } else if (entry.path.size() <= depth + 1) {
+            if (is_toc(entry)) tocs.push_back(name);
+            hasCode |= std::ranges::any_of(code, [&](auto kind) { return has_extension(name, kind); });
+        }
+    }
+    const auto isCopy = [&](const std::string& toc) {
+        return std::ranges::any_of(addons, [&](const auto& folder) { return is_toc_of(folder, toc); });
+    };
+    return !std::ranges::all_of(tocs, isCopy) && (hasCode || addons.empty());
+}
+
 // Removes everything that does not belong to the add-ons, such as a folder for the version with a README, or
 // even the settings in a copy of a whole game. The folders closest to the top that have `.toc` files are
 // add-ons, and all folders beside them belong to them.
@@ -56,10 +79,7 @@ void keep_addons(std::vector<Entry>& entries) {
         places.insert(place);
     }
     if (places.empty()) throw Failure("This .zip file doesn't appear to be a valid World of Warcraft addon.");
-    const auto isLoose = [&](const Entry& entry) {
-        return entry.path.size() <= places.begin()->size() + 1 && is_toc(entry);
-    };
-    if (std::ranges::any_of(entries, isLoose))
+    if (lacks_folder(entries, places.begin()->size()))
         throw Failure("This .zip file has what is in an addon's folder, but not the folder itself.");
     if (places.size() > 1)
         throw Failure("This .zip file has addons in several folders, such as '" + join(*places.begin(), "/") +

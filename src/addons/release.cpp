@@ -47,9 +47,8 @@ bool has_addon(const ReleaseSource& source, const std::vector<std::string>& fold
 
 Release curseforge_release(CfMod mod, const CfFile& file, ReleaseChannel channel, Archive archive) {
     constexpr std::uint32_t required = 3;
-    Release release{.addon = record_of(curseforge_addon(mod, nullptr)),
-        .archive = std::move(archive),
-        .summary = mod.summary};
+    const auto found = curseforge_addon(mod, nullptr);
+    Release release{.addon = record_of(found), .archive = std::move(archive), .summary = found.summary};
     if (!file.gameVersions.empty()) release.gameVersion = file.gameVersions.front();
     for (const auto& [project, relation] : file.dependencies) {
         auto& needed = release.needed;

@@ -130,14 +130,19 @@ std::optional<TrackedAddon> record_of_found(
     return addon;
 }
 
-// Removes missing folders from the records, and records without folders.
+// Removes missing folders from the records, and records without folders. If another folder needs a missing
+// one, an update has to bring it back, so it stays.
 void forget_gone_folders(
     std::vector<TrackedAddon>& tracked, const Findings& findings, const WowClient& client) {
-    const auto isGone = [&](const std::string& name) {
-        return findings.folder(name) == nullptr && !child_ignoring_case(client.addonsPath, name);
+    const auto isThere = [&](const std::string& name) {
+        return findings.folder(name) != nullptr || child_ignoring_case(client.addonsPath, name);
     };
-    for (auto& addon : tracked) std::erase_if(addon.folders, isGone);
-    std::erase_if(tracked, [](const TrackedAddon& addon) { return addon.folders.empty(); });
+    std::erase_if(
+        tracked, [&](const TrackedAddon& addon) { return std::ranges::none_of(addon.folders, isThere); });
+    for (auto& addon : tracked) {
+        std::erase_if(addon.folders,
+            [&](const std::string& name) { return !findings.is_missed(name) && !isThere(name); });
+    }
 }
 
 // Stores the results of a scan. Records that were changed since the scan began are not touched.

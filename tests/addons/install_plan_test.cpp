@@ -51,6 +51,9 @@ TEST(InstallPlan, FindsTheAddonFolders) {
         {{"Atlas-Classic-main/Atlas-Classic.toc"}, {"Atlas-Classic"}},
         {{"My/My.toc", "My-old/My.toc"}, {"My", "My-old"}},
         {{"My-Bars/My-Bars_Vanilla.toc", "My-Bars/My.toc"}, {"My-Bars"}},
+        // A forgotten file beside the folder.
+        {{"My.toc", "My.lua", "My/My.toc", "My/My.lua"}, {"My"}},
+        {{"Old.toc", "My/My_Vanilla.toc"}, {"My"}},
     };
     for (const auto& [names, addons] : cases) EXPECT_EQ(plan_install(entries_named(names)).addons, addons);
 }
@@ -90,7 +93,7 @@ TEST(InstallPlan, RefusesWhatIsUnsafeOrNoAddon) {
     EXPECT_EQ(refusal({"_retail_/Interface/AddOns/A/A.toc", "_classic_/Interface/AddOns/A/A.toc"}),
         "This .zip file has addons in several folders, such as '_classic_/Interface/AddOns' and "
         "'_retail_/Interface/AddOns'. Unpack it and install only what you need.");
-    for (const auto* inside : {"Core/My_Core.toc", "Libs/Bars/Bars.toc"}) {
+    for (const auto* inside : {"Core/My_Core.toc", "Libs/Bars/Bars.toc", "Bars/Bars.toc"}) {
         EXPECT_EQ(refusal({"My.toc", "My.lua", inside}),
             "This .zip file has what is in an addon's folder, but not the folder itself.");
     }

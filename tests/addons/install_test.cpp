@@ -107,8 +107,9 @@ protected:
 TEST_F(Install, AnUpdateCanBeRolledBack) {
     store.set_addon_pinned(client.addonsPath, Provider::curse_forge, "7", true);
     const auto before = record();
+    answers["GET /curseforge/v1/mods/7 "] = ok(mod(7, "My", R"(, "summary": "Shows what is mine.")"));
     const auto row = install(Provider::curse_forge, "7", "9");
-    EXPECT_EQ(row.id, "curse_forge:7");
+    EXPECT_EQ(row.id + " " + row.summary, "curse_forge:7 Shows what is mine.");
     EXPECT_TRUE(row.pinned && row.hasRollback);
     EXPECT_EQ(version(), "## Version: 2");
     EXPECT_EQ(read_file(addons / "Shared/Shared.toc"), "of both");

@@ -405,6 +405,31 @@ test("a newer version from another catalogue or a .zip takes the place of the ol
   }
 });
 
+test("an add-on is offered for repair until the folders that it needs are back, but not those that nothing needs", async (t) => {
+  const player = await startProgram({ outside: program.outside });
+  const client = newClient("retail", player);
+  await client.install("3358");
+  await client.install("BigWigsMods/BigWigs", "git_hub");
+  await client.install("13720");
+  for (const folder of ["DBM-StatusBarTimers", "BigWigs_Core", "Dominos_Config"]) client.remove(folder);
+  await client.call("scan_installed_addons", { checkRemote: false }); // the page does so first
+  const restarted = await player.crash();
+  t.after(restarted.end);
+  const look = async () => {
+    await restarted.call("scan_installed_addons", { client: client.client, checkRemote: false });
+    const rows = await restarted.call("scan_installed_addons", { client: client.client, checkRemote: true });
+    return rows.sort((one, other) => one.name.localeCompare(other.name));
+  };
+  const statuses = async () => (await look()).map(({ status }) => status);
+  assert.deepEqual(await statuses(), ["update_available", "update_available", "up_to_date"]);
+  for (const { status, provider, externalId, latestFileId: fileId, folders: updated } of await look()) {
+    const update = { client: client.client, provider, externalId, fileId, updated };
+    if (status === "update_available") await restarted.call("install_addon", update);
+  }
+  assert.deepEqual(await statuses(), ["up_to_date", "up_to_date", "up_to_date"]);
+  assert.ok(client.has("DBM-StatusBarTimers") && client.has("BigWigs_Core"));
+});
+
 test("removing an add-on takes no folder that another one has, also if both are the same", async () => {
   const client = newClient();
   await client.install("11190", "wow_interface");
