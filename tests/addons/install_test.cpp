@@ -135,7 +135,7 @@ TEST_F(Install, AnUpdateWithoutTheGamesDiskSaysSo) {
     fs::remove_all(addons);
     const WantedAddon update{.provider = Provider::curse_forge, .externalId = "7", .updated = {"My"}};
     const auto told = failure_of([&] { install_addon(store, catalogues, events, client, update); });
-    EXPECT_THAT(told, HasSubstr("is away"));  // and does not say that the add-on was removed
+    EXPECT_THAT(told, HasSubstr("is no longer at"));  // and does not say that the add-on was removed
 }
 
 TEST_F(Install, AFailedUpdateKeepsTheAddonAndItsRollback) {
