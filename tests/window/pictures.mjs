@@ -35,38 +35,65 @@ const forReadme = {
   },
 };
 
-const nav = (name) => [".nav-item", name];
-const tab = (name) => ["[role=tab]", name];
-const button = (name) => [".main-stage button", name];
-const inDialog = (name) => ["[role=dialog] button", name];
-const close = [".modal-close-btn"];
+const click = (selector, text) => (program) => program.click(selector, text);
+const type = (selector, text) => (program) => program.type(selector, text);
+const nav = (name) => click(".nav-item", name);
+const tab = (name) => click("[role=tab]", name);
+const button = (name) => click(".main-stage button", name);
+const inDialog = (name) => click("[role=dialog] button", name);
+const close = click(".modal-close-btn");
 
-/** What to click for the picture of each page and dialog. Each one starts where the picture before it was taken. */
+/** What to do for the picture of each page and dialog. Each one starts where the picture before it was taken. */
 const everyPage = {
   addons: [nav("Addons")],
-  "addon-details": [["button.addon-name", "Questie"], inDialog("Description")],
+  "addon-details": [click("button.addon-name", "Questie"), inDialog("Description")],
   "addon-files": [inDialog("Files")],
   "addons-browse": [close, tab("Browse & Install")],
   "addon-packs": [tab("Addon Packs")],
-  companion: [nav("Companion")],
+  "addon-packs-community": [button("Community Directory")],
+  "addon-pack-create": [button("Create Pack")],
+  "addon-share": [close, tab("My Addons"), button("Tools"), click(".dropdown-item", "Share / Import")],
+  "addon-doctor": [close, button("Tools"), click(".dropdown-item", "Folder Doctor")],
+  "addon-clone": [close, click(".client-picker-btn"), click(".client-dropdown-footer button", "Clone Setup")],
+  companion: [close, nav("Companion")],
   "trade-skills": [nav("Trade Skills")],
   market: [nav("Market")],
-  "market-raid": [tab("Raid")],
+  "market-item": [click("tbody td.right", "g")],
+  "market-add": [close, button("Add Item")],
+  "market-raid": [close, tab("Raid")],
   "market-cooldowns": [tab("Cooldown")],
   guide: [nav("Leveling Guide")],
   "guide-packs": [button("Leveling Packs")],
-  "guide-help": [close, ["[aria-label='In-Game HUD & Leveling Guide Setup']"]],
-  logs: [close, nav("Parses"), button("Reports")],
-  "logs-upload": [button("Upload")],
+  "guide-help": [close, click("[aria-label='In-Game HUD & Leveling Guide Setup']")],
+  "logs-report": [close, nav("Parses")],
+  "logs-damage": [tab("Damage Done")],
+  "logs-deaths": [tab("Deaths")],
+  "logs-replay": [tab("Replay")],
+  "logs-pulls": [tab("Compare Pulls")],
+  "logs-buffs": [tab("Buffs")],
+  "logs-casts": [tab("Casts")],
+  "logs-events": [tab("Raw Events")],
+  "logs-coach": [tab("Raid Coach")],
+  logs: [tab("Reports & Upload"), button("Reports")],
+  "logs-rankings": [tab("Boss Rankings")],
+  "logs-character": [tab("Character Parses")],
   "warcraft-logs": [button("External WCL Import")],
   codex: [nav("Codex")],
+  "codex-search": [type(".search-input-box input", "rav")],
+  "codex-item": [click(".codex-thing", "Ravager")],
+  "codex-npc": [click("td a", "Herod")],
+  "codex-zone": [click(".codex-page a", "Scarlet Monastery")],
   armory: [nav("Armory")],
-  "armory-planner": [button("Gear & Talent Planner")],
-  "armory-talents": [tab("Talents")],
-  backups: [nav("WTF Backups")],
-  "saved-variables": [tab("SavedVariables")],
+  "armory-character": [click(".armory-card a", "Torgrimm")],
+  "armory-checklist": [tab("Upgrade Checklist")],
+  "armory-planner": [nav("Armory"), button("Gear & Talent Planner")],
+  "armory-picker": [click(".gear-slot", "Head")],
+  "armory-talents": [close, tab("Talents")],
+  backups: [nav("WTF Backups"), button("Create Snapshot"), click(".wtf-row, .addon-row", "KB")],
+  "backup-restore": [click("[title='Restore WTF snapshot']")],
+  "saved-variables": [close, tab("SavedVariables")],
   settings: [nav("Settings")],
-  account: [[".account-nav-item"]],
+  account: [click(".account-nav-item")],
 };
 
 /** Waits until the page has shown the same for a while. */
@@ -116,8 +143,9 @@ for (const [name, go] of Object.entries(forReadme)) {
 }
 
 await program.signIn();
-for (const [name, clicks] of Object.entries(everyPage)) {
-  for (const click of clicks) await program.click(...click);
+for (const [name, steps] of Object.entries(everyPage)) {
+  await resize(sizes[0]);
+  for (const step of steps) await step(program);
   for (const size of sizes) {
     await resize(size);
     await settled(program);
