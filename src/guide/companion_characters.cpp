@@ -69,7 +69,9 @@ std::vector<GuideActiveQuestLive> active_quests(const LuaTable& quests) {
         const auto id = parse_whole<std::uint32_t>(entry.key());
         if (!id || (!entry.is_table() && !entry.boolean())) continue;
         const auto complete = entry.is_table() ? entry.table().boolean("complete") : entry.boolean();
-        active.push_back({*id, complete.value_or(false), filled(entry.table().text("text"))});
+        auto& quest = active.emplace_back(*id, complete.value_or(false), filled(entry.table().text("text")));
+        for (const auto& item : entry.table().table("items"))
+            quest.items.emplace(item.key(), count_of(item.number()).value_or(0));
     }
     std::ranges::stable_sort(active, {}, &GuideActiveQuestLive::questId);
     return active;

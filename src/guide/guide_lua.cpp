@@ -133,6 +133,23 @@ void write_objective(LuaWriter& lua, const GuideQuestObjective& objective) {
     lua.raw("}");
 }
 
+// What proves the parts of quests that the step is about.
+void write_parts(LuaWriter& lua, const GuideStep& step) {
+    std::string parts;
+    bool comesLast = false;
+    for (const auto& objective : each(step.questObjectives)) {
+        for (const auto& proof : each(objective.proof)) {
+            LuaWriter part;
+            part.raw("{").present("q", objective.questId).present("item", proof.item);
+            part.present("n", proof.count).present("into", proof.madeInto).present("line", proof.line);
+            parts += (parts.empty() ? "" : ",") + part.raw("}").take();
+        }
+        comesLast |= objective.comesLast == true;
+    }
+    if (!parts.empty()) lua.key("parts").raw("{" + parts + "}");
+    if (comesLast) lua.key("last").raw("true");
+}
+
 void write_location(LuaWriter& lua, const GuideLocation& location) {
     lua.raw("{").member("n", location.name).member("z", location.zone).present("p", location.purpose);
     write_point(lua, location);
@@ -185,6 +202,7 @@ void write_step(LuaWriter& lua, const GuideStep& step, bool isNew) {
     if (step.showQuestObjectives != false) {
         lua.filled("objs", each(step.questObjectives), [&](const auto& it) { write_objective(lua, it); });
     }
+    write_parts(lua, step);
     lua.filled("inc", step.incidentalText).filled("pnote", step.playerNote);
     lua.filled("details", detail_lines(step)).filled("locNote", step.locationNote);
     lua.filled("locs", each(step.locations), [&](const auto& it) { write_location(lua, it); });

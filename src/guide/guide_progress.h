@@ -34,12 +34,15 @@ struct GuideActiveQuestLive {
     std::uint32_t questId = 0;
     bool complete = false;
     std::optional<std::string> objectivesText;
+    // How many of the things that prove parts of the quest are in the bags, by their item numbers.
+    std::map<std::string, std::uint64_t> items;
 };
 
 constexpr auto describe(Type<GuideActiveQuestLive>) {
     return record(field<&GuideActiveQuestLive::questId>,
         field<&GuideActiveQuestLive::complete>,
-        field<&GuideActiveQuestLive::objectivesText>(left_out));
+        field<&GuideActiveQuestLive::objectivesText>(left_out),
+        field<&GuideActiveQuestLive::items>(or_default | left_out));
 }
 
 // What the companion last saw of a character in the game.

@@ -83,6 +83,20 @@ constexpr auto describe(Type<GuideLocation>) {
         field<&GuideLocation::audience>(left_out));
 }
 
+// What proves a part of a quest: some of an item in the bags, or a line of the quest log, counted from 1.
+struct GuidePartProof {
+    std::optional<std::uint32_t> item, count;
+    std::optional<std::uint32_t> madeInto;  // the item that is made of this one, and proves the same
+    std::optional<std::uint32_t> line;
+};
+
+constexpr auto describe(Type<GuidePartProof>) {
+    return record(field<&GuidePartProof::item>(left_out),
+        field<&GuidePartProof::count>(left_out),
+        field<&GuidePartProof::madeInto>(left_out),
+        field<&GuidePartProof::line>(left_out));
+}
+
 // What to do for a quest at a step. The action is "complete", "partial", "start" or "follow"; or "progress"
 // for a part that is done on the way and does not decide whether the step is done.
 struct GuideQuestObjective {
@@ -93,6 +107,9 @@ struct GuideQuestObjective {
     std::optional<std::string> instruction;
     std::vector<std::string> requirements;
     std::optional<GuideAudience> audience;
+    // Parts of quests in packs have no proofs. Then the words of the requirements are looked for in the log.
+    std::optional<std::vector<GuidePartProof>> proof;
+    std::optional<bool> comesLast;  // needs what the quest's other parts give
 
     bool decides() const { return action != "progress"; }
 };
@@ -104,7 +121,9 @@ constexpr auto describe(Type<GuideQuestObjective>) {
         field<&GuideQuestObjective::action>,
         field<&GuideQuestObjective::instruction>(left_out),
         field<&GuideQuestObjective::requirements>(or_default),
-        field<&GuideQuestObjective::audience>(left_out));
+        field<&GuideQuestObjective::audience>(left_out),
+        field<&GuideQuestObjective::proof>(left_out),
+        field<&GuideQuestObjective::comesLast>(left_out));
 }
 
 struct GuideTrackerQuest {

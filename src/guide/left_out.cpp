@@ -16,7 +16,7 @@ const GuideCompanionLive unseen;
 
 LeftOut::LeftOut(const GuideRoute& route, const GuideRouteSettings& settings, const StepStatuses& progress,
     const GuideCompanionLive* live)
-    : route_(route), live_(live ? *live : unseen), isSeen_(live) {
+    : route_(route), settings_(settings), live_(live ? *live : unseen), isSeen_(live) {
     for (std::size_t place = 0; place != route.size(); ++place) {
         statuses_.push_back(effective_step_status(progress, *route[place]));
         questsOfSteps_.push_back(collect_step_quest_ids(*route[place], settings));
@@ -27,30 +27,71 @@ LeftOut::LeftOut(const GuideRoute& route, const GuideRouteSettings& settings, co
     }
     // A quest's prerequisites only count if the route has them before the quest. So the quests are decided in
     // the route's order.
-    for (const auto& quests : questsOfSteps_) {
-        for (const auto id : quests) {
-            auto& quest = quests_[id];
-            if (quest.isForgone) continue;
-            quest.isForgone = is_given_up(id, quest) || is_barred(id);
-            quest.isPutOff = !is_taken(id) && (quest.isPutOff || waits_for_quest(id));
-        }
+    for (std::size_t place = 0; place != route.size(); ++place) {
+        for (const auto id : questsOfSteps_[place]) decide_quest(id);
+        waiting_.push_back(decide_waiting(place));
     }
+}
+
+void LeftOut::decide_quest(QuestId id) {
+    auto& quest = quests_[id];
+    if (quest.isForgone) return;
+    quest.isForgone = is_given_up(id, quest) || is_barred(id);
+    quest.isHalted = !is_taken(id) && waits_for_quest(id);
+}
+
+// Whether a step has to wait for an earlier one. A step for several quests waits until all of them allow it.
+bool LeftOut::decide_waiting(std::size_t place) {
+    const auto& step = *route_[place];
+    const auto status = statuses_[place];
+    const bool isPlainWork = step.category == "objectives" && !comes_last(step);
+    const auto wanted = wanted_quests(place);
+    const bool isWaiting = std::ranges::any_of(wanted,
+        [&](QuestId id) { return quests_.at(id).isHalted || (quests_.at(id).lacksWork && !isPlainWork); });
+    if (status == "done" || (status.empty() && !isWaiting)) return isWaiting;
+    for (const auto id : wanted) {
+        auto& quest = quests_.at(id);
+        if (!quest.isCompleted && !is_proved(place, id))
+            (isPlainWork ? quest.lacksWork : quest.isHalted) = true;
+    }
+    return isWaiting;
 }
 
 void LeftOut::note_step(std::size_t place, QuestId id) {
     auto& quest = quests_[id];
-    const auto& category = route_[place]->category;
+    const auto& step = *route_[place];
     const auto status = statuses_[place];
+    if (step.category == "objectives") quest.work.push_back(place);
     if (status == "done" && !isSeen_) {
-        quest.isTaken |= category == "accept";
-        quest.isCompleted |= category == "turn-in";
-    } else if (status == "deferred") {
-        quest.isPutOff |= category == "accept";
+        quest.isTaken |= step.category == "accept";
+        quest.isCompleted |= step.category == "turn-in";
     } else if (status == "skipped") {
-        quest.skipsTaking |= category == "accept";
-        quest.skipsWork |= category == "objectives";
-        quest.skipsEnd |= category == "turn-in";
+        quest.skipsTaking |= step.category == "accept";
+        quest.skipsEnd |= step.category == "turn-in";
     }
+}
+
+// Whether the game proves that a step is done, as far as it is about this quest.
+bool LeftOut::is_proved(std::size_t place, QuestId id) const {
+    return is_proved_done(*route_[place], settings_, {id}, live_);
+}
+
+// A player who skips a part of a quest still does the others.
+bool LeftOut::skips_work(const Quest& quest) const {
+    const auto isSkipped = [&](std::size_t place) { return statuses_[place] == "skipped"; };
+    return std::ranges::any_of(quest.work, isSkipped) &&
+           std::ranges::all_of(quest.work,
+               [&](std::size_t place) { return isSkipped(place) || is_only_made(*route_[place]); });
+}
+
+bool LeftOut::is_work_proved(QuestId id, std::size_t except) const {
+    const auto& work = quests_.at(id).work;
+    return !work.empty() && std::ranges::all_of(work,
+                                [&](std::size_t place) { return place == except || is_proved(place, id); });
+}
+
+bool LeftOut::has_open_work(QuestId id) const {
+    return !std::ranges::all_of(quests_.at(id).work, [&](std::size_t place) { return is_done(place); });
 }
 
 bool LeftOut::is_taken(QuestId id) const {
@@ -63,7 +104,7 @@ bool LeftOut::is_taken(QuestId id) const {
 bool LeftOut::is_given_up(QuestId id, const Quest& quest) const {
     if (quest.isCompleted || is_completed(live_, id)) return false;
     const auto* logged = find_active_quest(live_, id);
-    return quest.skipsEnd || (quest.skipsWork && !(logged && logged->complete)) ||
+    return quest.skipsEnd || (skips_work(quest) && !(logged && logged->complete)) ||
            (quest.skipsTaking && !is_taken(id));
 }
 
@@ -93,23 +134,18 @@ std::optional<bool> LeftOut::is_forgone(QuestId id) const {
     return is_taken(id) ? std::optional(false) : std::nullopt;
 }
 
-// Whether the player postponed a prerequisite of the quest and the route has no other quest that could
-// replace it.
+// Whether a prerequisite of the quest has to wait and the route has no other quest that could replace it.
 bool LeftOut::waits_for_quest(QuestId id) const {
     const auto chain = quest_chains().find(id);
     return chain != quest_chains().end() && std::ranges::any_of(chain->second, [&](const auto& either) {
-        const auto isPutOff = [&](QuestId before) {
-            return quests_.contains(before) && quests_.at(before).isPutOff;
+        const auto isWaiting = [&](QuestId before) {
+            return quests_.contains(before) && (quests_.at(before).isHalted || quests_.at(before).lacksWork);
         };
         const auto serves = [&](QuestId before) {
-            return is_completed(live_, before) || (quests_.contains(before) && !isPutOff(before));
+            return is_completed(live_, before) || (quests_.contains(before) && !isWaiting(before));
         };
-        return std::ranges::any_of(either, isPutOff) && std::ranges::none_of(either, serves);
+        return std::ranges::any_of(either, isWaiting) && std::ranges::none_of(either, serves);
     });
-}
-
-bool LeftOut::is_put_off(std::size_t place) const {
-    return std::ranges::any_of(wanted_quests(place), [&](QuestId id) { return quests_.at(id).isPutOff; });
 }
 
 std::vector<std::uint32_t> LeftOut::wanted_quests(std::size_t place) const {

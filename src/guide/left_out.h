@@ -22,8 +22,15 @@ public:
     bool is_done(std::size_t place) const { return statuses_[place] == "done"; }
     bool is_open(std::size_t place) const { return statuses_[place].empty() && !is_left_out(place); }
 
-    // Whether a step is for a quest that the player has postponed, or for a quest that needs such a quest.
-    bool is_put_off(std::size_t place) const;
+    // Whether a step has to wait for something that the player has postponed, or for a part of its quest that
+    // the player skips.
+    bool is_put_off(std::size_t place) const { return waiting_[place]; }
+
+    // Whether the game shows that all of the quest's work is done, but for that of the step at `except`. The
+    // log may not call the quest complete then: some things are only put together where it is turned in.
+    bool is_work_proved(std::uint32_t quest, std::size_t except = -1) const;
+    // Whether a part of the quest's work is not marked as done.
+    bool has_open_work(std::uint32_t quest) const;
 
     // The quests that a step is about, and those of them that the character does not leave out.
     const std::vector<std::uint32_t>& quests_of(std::size_t place) const { return questsOfSteps_[place]; }
@@ -35,18 +42,24 @@ public:
 private:
     using QuestId = std::uint32_t;
 
-    // Where the route deals with a quest, and what the statuses say of it.
+    // What the steps of a quest and their statuses say of it.
     struct Quest {
-        std::size_t first = 0;
         std::string name;
         // From the marks of steps. If the game has data about the quest, those are used instead.
         bool isTaken = false, isCompleted = false;
-        bool skipsTaking = false, skipsWork = false, skipsEnd = false;
-        bool isPutOff = false;
+        bool skipsTaking = false, skipsEnd = false;
+        std::vector<std::size_t> work;  // the places of its "objectives" steps
+        // Whether an earlier step of the quest was put off, so that the later ones have to wait. Parts of its
+        // work do not wait for each other.
+        bool isHalted = false, lacksWork = false;
         std::optional<bool> isForgone;  // empty until the route's steps were read up to this quest
     };
 
     void note_step(std::size_t place, QuestId id);
+    void decide_quest(QuestId id);
+    bool decide_waiting(std::size_t place);
+    bool is_proved(std::size_t place, QuestId id) const;
+    bool skips_work(const Quest& quest) const;
     bool is_left_out(std::size_t place) const;
     bool is_taken(QuestId id) const;
     bool is_given_up(QuestId id, const Quest& quest) const;
@@ -55,10 +68,12 @@ private:
     std::optional<bool> is_forgone(QuestId id) const;
 
     const GuideRoute& route_;
+    const GuideRouteSettings& settings_;
     const GuideCompanionLive& live_;
     const bool isSeen_;                                // whether the game has data about the character
     std::vector<std::string_view> statuses_;           // by the step's place on the route
     std::vector<std::vector<QuestId>> questsOfSteps_;  // by the step's place on the route
+    std::vector<bool> waiting_;                        // by the step's place on the route
     std::unordered_map<QuestId, Quest> quests_;
 };
 

@@ -35,7 +35,8 @@ public:
             const auto& step = *route[place];
             const bool isNew = place >= firstNew && effective_step_status(told, step) != "done";
             for (const auto id : leftOut.wanted_quests(place)) {
-                auto& highest = isNew && note(step, id, is_brief(step, settings)) ? marked_ : told_;
+                const bool hasMoreWork = is_brief(step, settings) || leftOut.has_open_work(id);
+                auto& highest = isNew && note(step, id, hasMoreWork) ? marked_ : told_;
                 highest = std::max(highest, step.targetLevel.value_or(0));
             }
             if (each(step.locations).empty()) continue;
@@ -56,13 +57,13 @@ public:
 private:
     // Whether a finished step tells something about its quest that the game's data do not show yet. If so,
     // adds it.
-    bool note(const GuideStep& step, std::uint32_t id, bool isBrief) {
+    bool note(const GuideStep& step, std::uint32_t id, bool hasMoreWork) {
         if (std::ranges::find(news_.completedQuestIds, id) != news_.completedQuestIds.end()) return false;
         const auto logged = std::ranges::find(news_.activeQuests, id, &GuideActiveQuestLive::questId);
         const bool isLogged = logged != news_.activeQuests.end();
         if (step.category == "accept" && !isLogged) {
             news_.activeQuests.push_back({id});
-        } else if (step.category == "objectives" && isLogged && !logged->complete && !isBrief) {
+        } else if (step.category == "objectives" && isLogged && !logged->complete && !hasMoreWork) {
             logged->complete = true;
         } else if (step.category == "turn-in") {
             if (isLogged) news_.activeQuests.erase(logged);
@@ -102,12 +103,12 @@ private:
     bool is_taken(QuestId id) const { return is_completed(live_, id) || is_logged(id); }
     bool is_ready_to_turn_in(QuestId id) const {
         const auto* logged = find_active_quest(live_, id);
-        return logged && logged->complete;
+        return logged && (logged->complete || leftOut_.is_work_proved(id));
     }
     // A quest without objectives is never complete in the log.
     bool can_turn_in(QuestId id) const {
         const auto* logged = find_active_quest(live_, id);
-        return logged && (logged->complete || logged->objectivesText.value_or("").empty());
+        return is_ready_to_turn_in(id) || (logged && logged->objectivesText.value_or("").empty());
     }
 
     bool is_elsewhere(const GuideStep& step) const;
@@ -137,15 +138,14 @@ Places Outlook::list_pending() const {
     Places pending, lessons;
     bool isWaiting = false;  // there are steps for a higher level
     for (std::size_t place = 0; place != route_.size() && pending.size() != most; ++place) {
-        if (!leftOut_.is_open(place)) continue;
+        if (!leftOut_.is_open(place) || leftOut_.is_put_off(place)) continue;
         if (is_locked(place)) {
             isWaiting = true;
             continue;
         }
         const auto& step = *route_[place];
-        const bool isLater =
-            leftOut_.is_put_off(place) || (step.category == "train" && is_elsewhere(step) &&
-                                              !find_trainer_here(step, route_, settings_, live_));
+        const bool isLater = step.category == "train" && is_elsewhere(step) &&
+                             !find_trainer_here(step, route_, settings_, live_);
         (isLater ? lessons : pending).push_back(place);
     }
     return pending.empty() && !isWaiting ? lessons : pending;
@@ -165,8 +165,10 @@ bool Outlook::is_left_behind(std::size_t place, std::size_t later) const {
 bool Outlook::can_come_first(const Places& pending, std::size_t index) const {
     const auto place = pending[index];
     const auto& category = route_[place]->category;
+    const bool isLast = comes_last(*route_[place]);
     const auto isPossible = [&](QuestId id) {
-        return category == "turn-in" ? can_turn_in(id) : category != "objectives" || is_taken(id);
+        if (category == "turn-in") return can_turn_in(id);
+        return category != "objectives" || (is_taken(id) && (!isLast || leftOut_.is_work_proved(id, place)));
     };
     return std::ranges::all_of(leftOut_.wanted_quests(place), isPossible) &&
            std::none_of(pending.begin(), pending.begin() + index, [&](std::size_t earlier) {
@@ -288,7 +290,7 @@ void Outlook::mind_the_log(Places& pending, std::size_t size) const {
 std::optional<std::uint32_t> Outlook::next_level() const {
     std::optional<std::uint32_t> lowest;
     for (std::size_t place = 0; place != route_.size(); ++place) {
-        if (!leftOut_.is_open(place) || !is_locked(place)) continue;
+        if (!leftOut_.is_open(place) || !is_locked(place) || leftOut_.is_put_off(place)) continue;
         const auto level = unlock_level(*route_[place]);
         lowest = std::min(lowest.value_or(level), level);
     }

@@ -27,16 +27,6 @@ const QuestIds& twins_of(std::uint32_t quest) {
     return twins == quest_twins().end() ? none : twins->second;
 }
 
-bool is_objective_met(const GuideQuestObjective& objective, const GuideCompanionLive& live) {
-    if (!objective.questId) return false;
-    if (is_completed(live, *objective.questId)) return true;
-    const auto* quest = find_active_quest(live, *objective.questId);
-    if (!quest) return false;
-    if (quest->complete || objective.action == "start") return true;
-    return objective.action == "partial" &&
-           is_partly_satisfied(objective.requirements, quest->objectivesText.value_or(""));
-}
-
 constexpr std::string_view stopWords[] = {"kill",
     "loot",
     "collect",
@@ -100,6 +90,18 @@ bool shows_full_count(std::string line) {
     return false;
 }
 
+bool is_given(const GuidePartProof& proof, const GuideActiveQuestLive& quest) {
+    if (proof.line) {
+        const auto lines = split(quest.objectivesText.value_or(""), ';');
+        return *proof.line <= lines.size() && shows_full_count(std::string(lines[*proof.line - 1]));
+    }
+    const auto has = [&](const std::optional<std::uint32_t>& item, std::uint32_t count) {
+        const auto found = quest.items.find(std::to_string(item.value_or(0)));
+        return found != quest.items.end() && found->second >= count;
+    };
+    return has(proof.item, proof.count.value_or(1)) || has(proof.madeInto, 1);
+}
+
 std::vector<std::string_view> split_at_and(std::string_view text) {
     constexpr std::string_view separator = " and ";
     std::vector<std::string_view> parts;
@@ -109,6 +111,18 @@ std::vector<std::string_view> split_at_and(std::string_view text) {
     }
     parts.push_back(text);
     return parts;
+}
+
+bool is_objective_met(const GuideQuestObjective& objective, const GuideCompanionLive& live) {
+    if (!objective.questId) return false;
+    if (is_completed(live, *objective.questId)) return true;
+    const auto* quest = find_active_quest(live, *objective.questId);
+    if (!quest) return false;
+    if (quest->complete || objective.action == "start") return true;
+    if (objective.action != "partial") return false;
+    if (!objective.proof)
+        return is_partly_satisfied(objective.requirements, quest->objectivesText.value_or(""));
+    return std::ranges::all_of(*objective.proof, [&](const auto& proof) { return is_given(proof, *quest); });
 }
 
 }  // namespace
@@ -186,8 +200,18 @@ std::vector<const GuideQuestObjective*> deciding_objectives(
     return deciding;
 }
 
+bool comes_last(const GuideStep& step) {
+    return std::ranges::any_of(each(step.questObjectives), [](auto& it) { return it.comesLast == true; });
+}
+
+bool is_only_made(const GuideStep& step) {
+    const auto isThing = [](const GuidePartProof& proof) { return proof.item.has_value(); };
+    return comes_last(step) && std::ranges::all_of(each(step.questObjectives),
+                                   [&](auto& it) { return std::ranges::any_of(each(it.proof), isThing); });
+}
+
 bool is_brief(const GuideStep& step, const GuideRouteSettings& settings) {
-    constexpr std::string_view briefActions[] = {"start", "follow", "partial"};
+    constexpr std::string_view briefActions[] = {"start", "follow"};
     const auto objectives = deciding_objectives(step, settings);
     return step.category == "objectives" && !objectives.empty() &&
            std::ranges::all_of(objectives, [&](auto* it) { return is_among(briefActions, it->action); });

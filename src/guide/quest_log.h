@@ -33,7 +33,12 @@ std::vector<std::uint32_t> collect_step_quest_ids(const GuideStep& step, const G
 std::vector<const GuideQuestObjective*> deciding_objectives(
     const GuideStep& step, const GuideRouteSettings& settings);
 
-// Whether a step only starts a quest or is one part of it.
+// Whether a step is a part of a quest that needs what the other parts give, and whether it only makes a thing
+// of it.
+bool comes_last(const GuideStep& step);
+bool is_only_made(const GuideStep& step);
+
+// Whether a step only starts a quest.
 bool is_brief(const GuideStep& step, const GuideRouteSettings& settings);
 
 bool is_here(const GuideStep& step, const GuideCompanionLive& live);

@@ -207,6 +207,30 @@ TEST_F(CatchUp, LetsWhoeverComesLateBeginWithAQuestOfTheirLevel) {
     }
 }
 
+// Call of Fire needs the Fire Tar (5026) from the Barrens and the Reagent Pouch from Durotar. Meanwhile the
+// shaman has turned in two other quests in the Barrens.
+TEST_F(CatchUp, KeepsThePartsOfAQuestOpenAsLongAsTheirThingsAreMissing) {
+    const TemporaryFolder folder;
+    dataset = load_builtin_guide_dataset(folder.path()).dataset;
+    character.settings = {"orc", "shaman", "durotar", "enhancement"};
+    auto& completed = live.completedQuestIds = {844, 845};
+    for (const auto* step : build_character_route(character.settings, dataset.steps)) {
+        character.progress[step->id] = "done";
+        if (step->id == "s1-a1525") break;
+        const auto quests = collect_step_quest_ids(*step, *character.settings);
+        if (step->category == "turn-in") completed.insert(completed.end(), quests.begin(), quests.end());
+    }
+    completed = sorted_quest_ids(completed);
+    live.level = 14;
+    live.activeQuests = {{1525, false, "Fire Tar: 0/1; Reagent Pouch: 0/1", {{"5026", 0}}}};
+    sync();
+    EXPECT_FALSE(character.progress.contains("s1-o1525-barrens"));
+    live.activeQuests = {{1525, false, "Feuerteer: 1/1; Reagenzienbeutel: 0/1", {{"5026", 1}}}};
+    sync();
+    EXPECT_EQ(character.progress["s1-o1525-barrens"], "done");
+    EXPECT_FALSE(character.progress.contains("s1-o1525-durotar"));
+}
+
 TEST_F(CatchUp, IsDoneWithTheFirstLookAtTheGame) {
     const TemporaryFolder folder;
     dataset = load_builtin_guide_dataset(folder.path()).dataset;

@@ -105,8 +105,18 @@ TEST(CompanionRoutes, AreThoseOfTheDesktop) {
     }
 }
 
+// A part of a quest only brings things for it.
+void finish_work(const GuideStep& step, GuideActiveQuestLive& quest) {
+    for (const auto& objective : each(step.questObjectives)) {
+        quest.complete |= objective.action != "partial";
+        for (const auto& proof : each(objective.proof))
+            quest.items[std::to_string(proof.item.value_or(0))] = proof.count.value_or(0);
+    }
+}
+
 // Puts a character at a place on its route, up to four levels below the steps there. One of the earlier
-// quests in `orderly` is still in the log, and the same number was never taken.
+// quests in `orderly` is still in the log, and the same number was never taken. Some open steps are postponed
+// or skipped.
 void bring_to(std::size_t front, const GuideRoute& route, unsigned orderly, std::mt19937& random,
     GuideCharacterRecord& character) {
     auto& live = character.live.emplace();
@@ -122,7 +132,7 @@ void bring_to(std::size_t front, const GuideRoute& route, unsigned orderly, std:
             isDone &= fate != 0 && (fate != 1 || step.category == "accept");
             if (!isDone) continue;
             if (step.category == "accept") log[id] = {id};
-            if (isWork && log.contains(id)) log[id].complete = true;
+            if (isWork && log.contains(id)) finish_work(step, log[id]);
             if (step.category != "turn-in") continue;
             log.erase(id);
             live.completedQuestIds.push_back(id);
@@ -131,6 +141,10 @@ void bring_to(std::size_t front, const GuideRoute& route, unsigned orderly, std:
     }
     for (const auto& [id, quest] : log) live.activeQuests.push_back(quest);
     std::ranges::sort(live.completedQuestIds);
+    for (const auto* step : route) {
+        if (character.progress.contains(step->id) || random() % 30 != 0) continue;
+        character.progress[step->id] = random() % 2 == 0 ? "deferred" : "skipped";
+    }
     live.level = std::max<std::uint32_t>(5, route[front]->targetLevel.value_or(5)) - random() % 5;
     for (auto place = front; !live.zone && place-- != 0;) {
         if (!each(route[place]->locations).empty()) live.zone = route[place]->locations->front().zone;
@@ -143,9 +157,12 @@ std::string write_player(const GuideCharacterRecord& character) {
                 live.zone.value_or("") + "\",completed={";
     for (const auto id : live.completedQuestIds) text += "[" + std::to_string(id) + "]=true,";
     text += "},active={";
-    for (const auto& quest : live.activeQuests)
+    for (const auto& quest : live.activeQuests) {
         text += "[" + std::to_string(quest.questId) + "]={complete=" + (quest.complete ? "true" : "false") +
-                ",lines={" + (quest.objectivesText ? "{}" : "") + "}},";
+                ",lines={" + (quest.objectivesText ? "{}" : "") + "},items={";
+        for (const auto& [item, count] : quest.items) text += "[" + item + "]=" + std::to_string(count) + ",";
+        text += "}},";
+    }
     return text + "}},\n";
 }
 

@@ -26,16 +26,6 @@ local function tell()
     io.stdout:flush()
 end
 
-local function follow()
-    local _, step = player:card()
-    if not step then return player:reachLevel(player.game.world.player.level + 1) end
-    local goal = tonumber(step.txt:match "reach level (%d+)") or step.lvl or 1
-    player:reachLevel(goal)
-    player:follow(step)
-    local _, next = player:card()
-    if next == step then player.guide.setGuideStepManual(player.record, step.id, "done") end
-end
-
 for _ in io.lines() do
     if player then
         beginEvening()
@@ -46,7 +36,7 @@ for _ in io.lines() do
         beginEvening()
     end
     tell()
-    for _ = 1, tonumber(io.read()) do follow() end
+    for _ = 1, tonumber(io.read()) do player:followCard() end
     player.game:logout()
     files.write(saved, player.game.savedVariables.TallowickCompanion)
     tell()

@@ -36,7 +36,8 @@ TEST(GuideLua, HoldsTheWholeGuide) {
         R"([[4,"essential",["A","B"],[],""]]]]]])");
     dataset.steps = {sample_step("a",
         "'text':'note','category':'objectives','questId':9,'questIds':[9,0,7,8],'questObjectives':["
-        "{'quest':'Q','questId':7,'action':'progress'},{'quest':'Q','questId':0,'action':'start',"
+        "{'quest':'Q','questId':7,'action':'progress','proof':[{'item':5,'count':2},{'line':1}]},{'quest':'Q'"
+        ",'questId':0,'action':'start',"
         "'requirements':['R']}],'locations':[{'name':'N','zone':'Z','area':[10,20,30.5,40]},"
         "{'name':'N','zone':'Z','coordinates':[1],'area':[1,2,3,4],'essential':true}],"
         "'cardDetails':[{'label':'L','text':'T'},{'label':'','text':'U'}],'audience':{'races':[]},"
@@ -61,7 +62,7 @@ TallowickGuideData = {
 CG["druid"]={defaultSpec="feral",specs={{id="feral",name="Feral Druid",short="Feral",role="Cat",talents={{s=10,e=14,tree="T",t="F",pts="5/5",note="n"}},training={[4]={p="essential",tr={"A","B"},sk={}}}}}}
 end)(TallowickGuideData.classGuides);
 (function(S)
-S[1]={id="a",cat="objectives",sec="note",txt="note",lvl=5,aud={races={}},qids={9,8},objs={{q="Q",act="progress",qid=7},{q="Q",act="start",qid=0,req={"R"}}},details={"L: T","U"},locs={{n="N",z="Z",x=20.2,y=30.0},{n="N",z="Z",ess=true}},track={{q={{id=9,n="Q"}}}}}
+S[1]={id="a",cat="objectives",sec="note",txt="note",lvl=5,aud={races={}},qids={9,8},objs={{q="Q",act="progress",qid=7},{q="Q",act="start",qid=0,req={"R"}}},parts={{q=7,item=5,n=2},{q=7,line=1}},details={"L: T","U"},locs={{n="N",z="Z",x=20.2,y=30.0},{n="N",z="Z",ess=true}},track={{q={{id=9,n="Q"}}}}}
 end)(TallowickGuideData.steps);
 )");
     dataset.steps.resize(121, dataset.steps[0]);

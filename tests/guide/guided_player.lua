@@ -6,6 +6,7 @@ package.path = "tests/companion/?.lua;" .. package.path
 local files = require "files"
 local Game = require "game"
 local isOffered = require("quest_facts").isOffered
+local parted = require "parted_quests"
 
 local Player = {}
 Player.__index = Player
@@ -133,6 +134,27 @@ function Player:goTo(zone, subZone, x, y)
     self.game:fire("ZONE_CHANGED_NEW_AREA")
 end
 
+function Player:writeLog(id)
+    parted.writeLog(self.game.world, id, function(text) return self:translate(text) end)
+end
+
+-- Does a part of a quest. The game only tells of a quest if its lines in the log have changed.
+function Player:workOn(id, deed)
+    if not parted.work(self.game.world, id, deed) then return false end
+    local function lines()
+        local texts = {}
+        for number, line in ipairs(self.game.world.quests[id].objectives) do
+            texts[number] = line.text .. tostring(line.finished)
+        end
+        return table.concat(texts, ";")
+    end
+    local before = lines()
+    self:writeLog(id)
+    self.game:fire("BAG_UPDATE_DELAYED")
+    if lines() ~= before then self.game:fire("QUEST_LOG_UPDATE") end
+    return true
+end
+
 -- What players do with a quest. Each function returns whether the quest allowed it.
 local deeds = {}
 
@@ -142,6 +164,7 @@ function deeds:accept(id, title)
     if #world.questLog >= self.game.client.questLog then return false end
     world.quests[id] = { title = title or "Quest " .. id, objectives = self.work[id] }
     table.insert(world.questLog, id)
+    if parted.quests[id] then self:writeLog(id) end
     self.game:fire("QUEST_ACCEPTED", id)
     return true
 end
@@ -149,12 +172,14 @@ end
 function deeds:objectives(id)
     local quest = self.game.world.quests[id]
     if not quest then return false end
+    if parted.quests[id] then return self:workOn(id, parted.quests[id][self.zone]) end
     quest.complete = true
     self.game:fire("QUEST_LOG_UPDATE")
     return true
 end
 
-local function removeFromLog(world, id)
+function Player:forget(id)
+    local world = self.game.world
     for index, logged in ipairs(world.questLog) do
         if logged == id then table.remove(world.questLog, index) end
     end
@@ -167,16 +192,17 @@ deeds["turn-in"] = function(self, id)
     for _, twin in ipairs(self.game.env.TallowickGuideData.questTwins[id] or {}) do
         id = world.quests[twin] and twin or id
     end
-    local quest = world.quests[id]
+    local quest, last = world.quests[id], parted.quests[id] and parted.quests[id].atEnd
+    if quest and last then self:workOn(id, last) end
     if not quest or not quest.complete and self.work[id] then return false end
-    removeFromLog(world, id)
+    self:forget(id)
     world.completedQuests[id] = true
     self.game:fire("QUEST_TURNED_IN", id, 100, 0)
     return true
 end
 
 function Player:abandon(id)
-    removeFromLog(self.game.world, id)
+    self:forget(id)
     self.game:fire("QUEST_REMOVED", id)
     self.game:advance(1)
 end
@@ -225,6 +251,17 @@ function Player:follow(step)
     end
     self.game:advance(1)
     return areDone
+end
+
+-- Does what the card says, at the level that the step is for. Returns the step and whether it could be done.
+function Player:followCard()
+    local _, step = self:card()
+    if not step then return self:reachLevel(self.game.world.player.level + 1) end
+    self:reachLevel(tonumber(step.txt:match "reach level (%d+)") or step.lvl or 1)
+    local isDone = self:follow(step)
+    local _, next = self:card()
+    if next == step then self.guide.setGuideStepManual(self.record, step.id, "done") end
+    return step, isDone
 end
 
 return Player

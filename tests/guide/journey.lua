@@ -36,6 +36,7 @@ local manners = {
             if self.taken % 12 == 0 then player:abandon(quests[1]) end
         end,
     },
+    later = { postpones = true }, -- puts off every ninth quest step until the end
     outdoors = { leavesOut = function(step) return step.path ~= nil end }, -- does no dungeon
     behind = { isBehind = true }, -- two levels below the level of the steps
     ahead = { isAhead = true },   -- repeatedly gains two levels at another place
@@ -266,6 +267,18 @@ local function tidyUp()
     end
 end
 
+-- "Do Later" is a button on the page.
+local cards, postponed = 0, {}
+local function postpone(step)
+    cards = cards + 1
+    local isNew = step.qids and not step.path and not postponed[step.id]
+    if not ways.postpones or cards % 9 ~= 0 or not isNew then return false end
+    postponed[step.id] = true
+    player.guide.setGuideStepManual(player.record, step.id, "deferred")
+    player.guide.checkActiveStepWorldAutoProgress()
+    return true
+end
+
 local shown, fullest, clicks = {}, 0, 0
 for _ = 1, 3 * #player.route do
     local seen = game:seen()
@@ -277,7 +290,7 @@ for _ = 1, 3 * #player.route do
         clicks = clicks + 1
         game:click "Skip"
         if ways.tidiesUp then tidyUp() end
-    else
+    elseif not postpone(step) then
         shown[step.id] = true
         -- A player whose level is too high for the steps may have chosen another inn.
         local isElsewhere = not ways.isAhead and seen:find("Your hearthstone would take you", 1, true)

@@ -84,17 +84,28 @@ const run = promisify(execFile);
  * comes back with what was measured.
  */
 export async function playJourneys(journeys, atOnce) {
+  const wordsOf = ({ manner, level }) => [manner, ...(level ? [level] : [])];
+  const told = await playAll("journey.lua", journeys, wordsOf, atOnce);
+  return journeys.map((one, i) => ({ ...one, ...measure(told[i]) }));
+}
+
+/** Plays quests that are done in parts. Each is { race, class, zone, start, quest }. Returns the complaints. */
+export async function playParts(quests, atOnce) {
+  const told = await playAll("parts.lua", quests, ({ quest }) => [quest], atOnce);
+  return quests.flatMap(({ quest }, i) => told[i].filter(Boolean).map((text) => `${quest}: ${text}`));
+}
+
+/** Starts a script for each character, some at once. Returns the lines that they print. */
+async function playAll(script, characters, wordsOf, atOnce) {
   const folder = mkdtempSync(join(tmpdir(), "journeys-"));
-  const played = [];
-  const waiting = [...journeys.entries()];
+  const told = [];
+  const waiting = [...characters.entries()];
   const work = async () => {
     for (let next = waiting.shift(); next; next = waiting.shift()) {
       const [index, one] = next;
-      const words = [one.race, one.class, one.zone, one.start, one.manner, ...(one.level ? [one.level] : [])];
-      const { stdout } = await run("lua5.1", ["tests/guide/journey.lua", folder, ...words], {
-        maxBuffer: 1e8,
-      });
-      played[index] = { ...one, ...measure(stdout.trim().split("\n")) };
+      const words = [folder, one.race, one.class, one.zone, one.start, ...wordsOf(one)];
+      const { stdout } = await run("lua5.1", [`tests/guide/${script}`, ...words], { maxBuffer: 1e8 });
+      told[index] = stdout.trim().split("\n");
     }
   };
   try {
@@ -103,5 +114,5 @@ export async function playJourneys(journeys, atOnce) {
   } finally {
     rmSync(folder, { recursive: true, force: true });
   }
-  return played;
+  return told;
 }

@@ -28,22 +28,65 @@ GuideCompanionLive in_log(std::uint32_t quest, bool complete) {
     return live;
 }
 
+std::string list_possible(
+    const std::vector<GuideStep>& steps, const StepStatuses& progress, const GuideCompanionLive* live) {
+    const auto route = build_character_route(orc, steps);
+    const LeftOut leftOut(route, orc, progress, live);
+    std::string possible;
+    for (std::size_t place = 0; place != route.size(); ++place) {
+        if (leftOut.is_open(place) && !leftOut.is_put_off(place)) possible += route[place]->id + " ";
+    }
+    return possible;
+}
+
 // Quest 792, "Vile Familiars", leads to 794.
-TEST(LeftOut, LetsWaitWhatNeedsAQuestThatIsTakenLater) {
+TEST(LeftOut, LetsWaitWhatNeedsSomethingThatIsPutOff) {
     std::vector<GuideStep> steps;
     add_quest(steps, 792, "Vile Familiars");
     add_quest(steps, 794, "Burning Blade Medallion");
     add_quest(steps, 788, "Cutting Teeth");
+    const auto taken = in_log(792, false), worked = in_log(792, true);
+    const std::string others = "a788 o788 t788 ", followers = "a794 o794 t794 ";
+    const struct {
+        StepStatuses progress;
+        const GuideCompanionLive* live;
+        std::string possible;
+    } cases[] = {
+        {{{"a792", "deferred"}}, nullptr, others},
+        {{{"a792", "deferred"}}, &taken, "o792 t792 " + followers + others},
+        {{{"a792", "done"}, {"o792", "deferred"}}, nullptr, others},
+        {{{"a792", "done"}, {"o792", "deferred"}}, &taken, others},
+        {{{"a792", "done"}, {"o792", "deferred"}}, &worked, "t792 " + followers + others},
+        {{{"a792", "done"}, {"o792", "done"}, {"t792", "deferred"}}, &worked, others},
+    };
+    for (const auto& [progress, live, possible] : cases)
+        EXPECT_EQ(list_possible(steps, progress, live), possible) << write_json(progress);
+}
+
+// Two halves in different zones are made into one thing.
+TEST(LeftOut, KeepsAQuestOfWhichOnlyAPartIsSkipped) {
+    const auto part = [](const std::string& id, const std::string& proof) {
+        return sample_step(id,
+            "'category':'objectives','questId':1,'questObjectives':[{'quest':'Trial','questId':1,"
+            "'action':'partial'," +
+                proof + "}]");
+    };
+    const std::vector<GuideStep> steps{sample_step("take", "'category':'accept','questId':1"),
+        part("half", "'proof':[{'item':5,'count':1,'madeInto':7}]"),
+        part("other", "'proof':[{'item':6,'count':1,'madeInto':7}]"),
+        part("whole", "'proof':[{'item':7,'count':1}],'comesLast':true"),
+        sample_step("end", "'category':'turn-in','questId':1")};
+    auto live = in_log(1, false);
+    const auto look = [&](const StepStatuses& progress) { return list_possible(steps, progress, &live); };
+    EXPECT_EQ(look({{"take", "done"}, {"half", "skipped"}}), "other ");
+    EXPECT_EQ(look({{"take", "done"}, {"half", "skipped"}, {"other", "done"}}), "");
+    live.activeQuests[0].items = {{"5", 1}, {"6", 1}};
+    EXPECT_EQ(look({{"take", "done"}, {"half", "skipped"}, {"other", "done"}}), "whole end ");
+
+    live.activeQuests[0].items.clear();
     const auto route = build_character_route(orc, steps);
-    const auto taken = in_log(792, false);
-    for (const auto* live : {static_cast<const GuideCompanionLive*>(nullptr), &taken}) {
-        const LeftOut leftOut(route, orc, {{"a792", "deferred"}}, live);
-        std::string next;
-        for (std::size_t place = 0; place != route.size(); ++place) {
-            if (leftOut.is_open(place) && !leftOut.is_put_off(place)) next += route[place]->id + " ";
-        }
-        EXPECT_EQ(next, live ? "o792 t792 a794 o794 t794 a788 o788 t788 " : "a788 o788 t788 ");
-    }
+    const StepStatuses all{{"half", "skipped"}, {"other", "skipped"}};
+    EXPECT_EQ(join(LeftOut(route, orc, all, &live).steps(), " "), "take whole end");
 }
 
 // Quest 792, "Vile Familiars", leads to 794. Quest 1499 can replace it.

@@ -4,7 +4,7 @@
 import { test } from "node:test";
 
 import { characters, none } from "./characters.mjs";
-import { playJourneys } from "./journeys.mjs";
+import { playJourneys, playParts } from "./journeys.mjs";
 
 const raceOf = { tauren: "Tauren", orc: "Orc", troll: "Troll", undead: "Scourge", skyborne: "Skyborne" };
 const homeOf = {
@@ -19,6 +19,7 @@ const manners = [
   "modest",
   "alone",
   "fickle",
+  "later",
   "behind",
   "ahead",
   "updated",
@@ -48,16 +49,16 @@ const otherStarts = [
   ["Eastern Plaguelands", 54],
 ];
 
+const inGame = ({ race, class: name, start }) => ({
+  race: raceOf[race],
+  class: name.toUpperCase(),
+  zone: homeOf[race],
+  start,
+});
 const playing = (manner, first) =>
   characters
     .filter((_, i) => process.env.EVERYBODY || (i + first) % Math.ceil(characters.length / some) === 0)
-    .map(({ race, class: name, start }) => ({
-      race: raceOf[race],
-      class: name.toUpperCase(),
-      zone: homeOf[race],
-      start,
-      manner,
-    }));
+    .map((one) => ({ ...inGame(one), manner }));
 
 test("nobody is asked for what cannot be done, however they play", async () => {
   const complaints = [];
@@ -75,6 +76,17 @@ test("nobody is asked for what cannot be done, however they play", async () => {
     if (diligent.includes(manner) && skipped > 15) complain(`is kept from ${skipped} steps`);
   }
   none(complaints);
+});
+
+// Classes whose quests have parts in different zones. Two of these quests are for everybody.
+const partedQuests = { druid: [30], shaman: [1525], warlock: [1476, 1803, 7602], warrior: [1712, 553, 5096] };
+
+test("the parts of a quest can be done in any order, and each can be skipped", async () => {
+  const quests = Object.entries(partedQuests).flatMap(([name, ids]) => {
+    const one = inGame(characters.find((it) => it.class === name));
+    return ids.map((quest) => ({ ...one, quest }));
+  });
+  none(await playParts(quests, 4));
 });
 
 const longest = 1.1; // compared with the way of a player who does everything

@@ -1,6 +1,6 @@
 // The steps of quests: taking them, doing them, handing them in.
 import { arrivals, preparations, tips } from "./hints.mjs";
-import { spotIn } from "./needs.mjs";
+import { proofOfPart, spotIn } from "./needs.mjs";
 import { audience } from "./people.mjs";
 import { hasWork, isOfForever, kills } from "./quests.mjs";
 import { warnOfErrand, warnOfVisit, warnOfWork } from "./warnings.mjs";
@@ -132,6 +132,7 @@ export function work(book, group, who, { from, starts }) {
       questId: quest.id,
       action: quest.part ? "partial" : "complete",
       requirements: needs[i].lines,
+      ...(quest.part ? proofOfPart(quest) : {}),
     })),
     ...(isTold ? { showQuestObjectives: false } : {}),
     ...(note ? { playerNote: note } : {}),

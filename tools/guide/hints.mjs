@@ -101,6 +101,7 @@ export const arrivals = {
   1506: "He is the one who knows how to call a Voidwalker.",
   1517: "Drink the sapta up on the rock, and the spirit shows itself.",
   1520: "Kodo Rock is the lone rock east of Camp Narache. Drink the sapta there, and the spirit shows itself.",
+  1712: "First make the Essence of the Exile out of the charms, right beside him.",
   2458: "He is an elite of level 30 and attacks strangers. Fire the flare gun before he sees you, then type /salute.",
 };
 

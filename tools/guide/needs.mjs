@@ -4,6 +4,7 @@ import { place, straight } from "./world.mjs";
 
 // Needs without a task: the thing comes with the quest, or the player must have it before the quest is offered.
 const idle = ["given", "reputation", "skill", "money"];
+const things = ["get", "made", "buy", "craft"]; // what the player then has in the bags
 
 // Reads texts such as "Redstone Basilisk 46-48", "Myzrael 44 elite" and "Bauble Container". Only names that many
 // enemies share come with a range of levels.
@@ -24,6 +25,7 @@ const read = (row) => ({
   deed: row.do,
   count: +row.count,
   what: row.what,
+  item: +row.item,
   sources: row.from ? row.from.split("; ").map(sourceOf) : [],
   chance: row.chance === "" ? null : +row.chance,
   place: place(row.zone, row.x, row.y),
@@ -35,12 +37,30 @@ const needs = new Map();
 for (const row of readTable("needs.tsv"))
   needs.set(+row.quest, [...(needs.get(+row.quest) ?? []), read(row)]);
 
+const workOf = (id) => (needs.get(id) ?? []).filter(({ deed }) => !idle.includes(deed));
+
+// What proves a need of a quest that is done in parts: things in the bags, also if they were made into another one, or
+// else a line of the quest log. The log has a line for each deed, in the order of the table.
+function proofOf(need, all) {
+  const { deed, count, what, item } = need;
+  if (!things.includes(deed))
+    return { line: all.filter((one) => !things.includes(one.deed)).indexOf(need) + 1 };
+  if (!item) throw new Error(`needs.tsv: a part of a quest needs the item number of ${what}`);
+  const made = all.find((one) => one.deed === "made" && one.sources.some(({ name }) => name.endsWith(what)));
+  return { item, count, ...(made ? { madeInto: made.item } : {}) };
+}
+export function proofOfPart({ id, needs: own }) {
+  const all = workOf(id);
+  const isLast = own.every(({ deed }) => deed !== "get") && all.some(({ deed }) => deed === "get");
+  return { proof: own.map((need) => proofOf(need, all)), ...(isLast ? { comesLast: true } : {}) };
+}
+
 export const asksFor = (id, deed) => (needs.get(id) ?? []).some((one) => one.deed === deed);
 
 // The tasks of a quest. Things that are made from other things of the list count only if the player must go somewhere
 // to make them.
 export function needsOfQuest(id, ender) {
-  const work = (needs.get(id) ?? []).filter(({ deed }) => !idle.includes(deed));
+  const work = workOf(id);
   const isAtEnd = (place) => ender?.zone === place.zone && straight(ender, place) < 90;
   const found = work.filter(({ deed, place }) => deed !== "made" || (place && !isAtEnd(place)));
   return found.length ? found : work;

@@ -145,6 +145,8 @@ function isOne(group, { quest, kind, place, crowd, grind }, isDungeon) {
     first.classes?.join() !== quest.classes?.join()
   )
     return false;
+  // If the player skips a part of a quest, it cannot be turned in. Other quests must not wait for it.
+  if (kind === "hand in" && [first, quest].some(({ sites }) => sites.length > 1)) return false;
   if (!isDungeon && (group.quests.length > 3 || first.isElite !== quest.isElite)) return false;
   if (kind === "work")
     return (

@@ -73,10 +73,11 @@ function guide.jumpTo(index)
     local function setAt(place, status) setManually(record, journey.steps[pending[place]].id, status) end
     guide.changeWithUndo(record, function()
         for before = 1, index - 1 do setAt(before, "skipped") end
-        -- Skipping the earlier steps may also close the chosen one. Then those that it depends on are opened
-        -- again.
+        -- Skipping the earlier steps may also close the chosen one, or make it wait. Then those that it needs
+        -- are opened again.
+        local chosen = pending[index]
         for before = index - 1, 1, -1 do
-            if journey.statuses[pending[index]] then setAt(before, nil) end
+            if journey.statuses[chosen] or journey:isPutOff(chosen) then setAt(before) end
         end
     end)
     journey.own.chosen = journey.steps[pending[index]].id

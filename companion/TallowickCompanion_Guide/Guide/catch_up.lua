@@ -21,7 +21,7 @@ function Journey:findFrontier(level)
     end
 end
 
-local BRIEF_ACTIONS = set "partial follow start"
+local BRIEF_ACTIONS = set "follow start"
 
 function Journey:isBrief(position)
     local objectives = self.route.objectives[position]

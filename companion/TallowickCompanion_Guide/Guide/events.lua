@@ -85,6 +85,11 @@ function events.QUEST_LOG_UPDATE()
     if isLogKnown then guide.scheduleQuestGuideScan(0.25) else learnLog() end
 end
 
+-- The quest log does not name all things that a quest needs.
+function events.BAG_UPDATE_DELAYED()
+    if guide.needsThings() then guide.scheduleQuestGuideScan(0.25) end
+end
+
 function events.QUEST_TURNED_IN(_, id)
     if not guide.live or not core.isSafeNumber(id) then return end
     guide.noteTurnedIn(id)

@@ -86,6 +86,10 @@ function guide.Journey:update(position)
     local mark = guide.getStepStatus(self.progress, self.steps[position])
     local new = mark or self:isLeftOut(position) and "skipped" or false
     if mark == "skipped" then self.skipped[#self.skipped + 1] = position end
+    -- Steps of which others may have to wait. Who skips another step of a quest gives the quest up.
+    local isPutOff = mark == "deferred" or mark == "skipped" and self.steps[position].parts ~= nil
+    self.putOff[position] = isPutOff and self.route.quests[position][1] or nil
+    self.waitingSteps = nil
     if new == old then return end
     self.statuses[position] = new
     self:touch(position)
@@ -121,8 +125,8 @@ local function startJourney(record, route)
     local journey = setmetatable({ own = record.guide, route = route, steps = route.steps,
         progress = record.guide.progress, keptOpen = guide.keptOpenOf(record.guide),
         quests = questsOf(record), statuses = {}, following = {}, preceding = {}, finished = 0, touched = {},
-        queue = {}, waiting = 0,
-        skipped = {}, verified = {}, lastVerified = 0, forgone = {}, stages = {} }, guide.kindOfJourney())
+        queue = {}, waiting = 0, skipped = {}, putOff = {}, verified = {}, lastVerified = 0, forgone = {},
+        stages = {} }, guide.kindOfJourney())
     local length = #route.steps
     for position = 0, length + 1 do
         journey.following[position], journey.preceding[position] = position + 1, position - 1

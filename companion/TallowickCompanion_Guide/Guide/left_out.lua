@@ -17,11 +17,26 @@ function Journey:isMarked(quest, category, status)
     return false
 end
 
+-- Whether the player skips all of a quest's work. Who skips a part of it still does the others. A part that
+-- only makes a thing of what these give does not count.
+function Journey:skipsWork(quest)
+    local skipsAny = false
+    for _, position in ipairs(self.route.byQuest[quest] or NONE) do
+        local step = self.steps[position]
+        if readStep(step).category == "objectives" then
+            local isSkipped = getStepStatus(self.progress, step) == "skipped"
+            if not isSkipped and not (step.last and step.parts[1].item) then return false end
+            skipsAny = skipsAny or isSkipped
+        end
+    end
+    return skipsAny
+end
+
 -- If the player does a skipped quest after all, its turn-in and its follow-up quests return to the route.
 function Journey:isGivenUp(quest)
     if isCompleted(self.quests, quest) then return false end
     return self:isMarked(quest, "turn-in", "skipped")
-        or self:isMarked(quest, "objectives", "skipped") and not isFulfilled(self.quests, quest)
+        or self:skipsWork(quest) and not isFulfilled(self.quests, quest)
         or self:isMarked(quest, "accept", "skipped") and not isTaken(self.quests, quest)
 end
 
@@ -53,6 +68,7 @@ end
 
 -- Checks a quest again after something about it changed, and also the quests that need it.
 function Journey:reconsider(quest)
+    self.waitingSteps = nil
     local positions = self.route.byQuest[quest]
     local isForgone = positions ~= nil and (self:isGivenUp(quest) or self:isBarred(quest))
     local stage = isCompleted(self.quests, quest) and "completed" or isTaken(self.quests, quest) and "logged"
@@ -65,21 +81,87 @@ function Journey:reconsider(quest)
     for _, successor in ipairs(self.route.successors[quest] or NONE) do self:reconsider(successor) end
 end
 
--- Whether the player postponed the quest, or a prerequisite of it that no other quest on the route can
--- replace.
-function Journey:isPutOff(quest)
-    if isTaken(self.quests, quest) then return false end
-    if self:isMarked(quest, "accept", "deferred") then return true end
-    for _, either in ipairs(self.route.before[quest] or NONE) do
-        local isAnyPutOff, serves = false, false
-        for _, id in ipairs(either) do
-            local isPutOff = self.route.byQuest[id] ~= nil and self:isPutOff(id)
-            isAnyPutOff = isAnyPutOff or isPutOff
-            serves = serves or isCompleted(self.quests, id) or self.route.byQuest[id] and not isPutOff
+-- Whether the game shows that all of a quest's work is done. The log may not call it complete then: some
+-- things are only put together where the quest is turned in. The step at the position `except` does not
+-- count.
+function Journey:isWorkProved(quest, except)
+    local hasWork = false
+    for _, position in ipairs(self.route.byQuest[quest] or NONE) do
+        local step = self.steps[position]
+        if readStep(step).category == "objectives" then
+            if position ~= except and not guide.isWorkDone(step, self.quests, quest) then return false end
+            hasWork = true
         end
-        if isAnyPutOff and not serves then return true end
+    end
+    return hasWork
+end
+
+-- Whether the game proves that a step is done, as far as it is about this quest.
+local function isProvedFor(step, quests, quest)
+    local category = readStep(step).category
+    if category == "accept" then return isTaken(quests, quest) end
+    return category == "objectives" and guide.isWorkDone(step, quests, quest) or isCompleted(quests, quest)
+end
+
+-- Whether a prerequisite of the quest has to wait, and the route has no other quest that could replace it.
+function Journey:waitsForQuest(quest, halted)
+    for _, either in ipairs(self.route.before[quest] or NONE) do
+        local isAnyHalted, serves = false, false
+        for _, id in ipairs(either) do
+            isAnyHalted = isAnyHalted or halted[id]
+            serves = serves or isCompleted(self.quests, id) or self.route.byQuest[id] and not halted[id]
+        end
+        if isAnyHalted and not serves then return true end
     end
     return false
+end
+
+-- Stores for which quests a step is put off. Parts of a quest's work do not wait for each other, so "work"
+-- only halts what comes after them.
+function Journey:halt(halted, position)
+    local step = self.steps[position]
+    local isPlainWork = readStep(step).category == "objectives" and not step.last
+    for _, quest in ipairs(self:wantedQuests(position)) do
+        if not isProvedFor(step, self.quests, quest) then
+            halted[quest] = isPlainWork and (halted[quest] or "work") or "all"
+        end
+    end
+end
+
+-- Whether a step has to wait for an earlier one. A step for several quests waits until all of them allow it.
+function Journey:isHalted(halted, position)
+    local step = self.steps[position]
+    local isPlainWork = readStep(step).category == "objectives" and not step.last
+    for _, quest in ipairs(self.route.quests[position]) do
+        if halted[quest] == nil then
+            local waits = not isTaken(self.quests, quest) and self:waitsForQuest(quest, halted)
+            halted[quest] = waits and "all"
+        end
+        local isWaiting = halted[quest] == "all" or halted[quest] and not isPlainWork
+        if isWaiting and not self.forgone[quest] then return true end
+    end
+    return false
+end
+
+-- The steps that have to wait for something that the player has postponed, or for a part of their quest that
+-- the player skips.
+function Journey:findWaiting()
+    local waiting, halted = {}, {}
+    if not next(self.putOff) then return waiting end
+    for position in pairs(self.putOff) do
+        if self.statuses[position] == "skipped" then self:halt(halted, position) end
+    end
+    for position, status in self:openSteps() do
+        waiting[position] = self:isHalted(halted, position)
+        if status or waiting[position] then self:halt(halted, position) end
+    end
+    return waiting
+end
+
+-- Whether a step has to wait. The answers are kept until a step or a quest changes.
+function Journey:isPutOff(position)
+    self.waitingSteps = self.waitingSteps or self:findWaiting()
+    return self.waitingSteps[position] == true
 end
 
 -- The quests that a step is about, without those that the character leaves out.

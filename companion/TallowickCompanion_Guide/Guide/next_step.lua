@@ -1,24 +1,36 @@
 -- Chooses the step that the window shows first.
 local _, guide = ...
 local NONE, readStep, isLocked = guide.NONE, guide.readStep, guide.isLocked
-local isLogged, isTaken, all, isCompleted = guide.isLogged, guide.isTaken, guide.all, guide.isCompleted
+local isLogged, isTaken, isCompleted = guide.isLogged, guide.isTaken, guide.isCompleted
 local any, Journey, markChanged = guide.any, guide.OfficialJourney, guide.markChanged
 local isStillDue = guide.isStillDue
 local isHere, isReadyToTurnIn = guide.isHere, guide.isReadyToTurnIn
 
--- A quest without objectives is never complete in the log.
-local function canTurnIn(quests, id)
-    local quest = guide.findLogged(quests, id)
-    return quest ~= nil and (quest.complete or not quest.lines[1])
+-- Whether the quest log allows a step, as far as it is about this quest. A quest without objectives is
+-- never complete in the log.
+function Journey:isPossibleFor(position, id)
+    local step = self.steps[position]
+    local category = readStep(step).category
+    if category == "objectives" then
+        return isTaken(self.quests, id) and (not step.last or self:isWorkProved(id, position))
+    end
+    if category ~= "turn-in" then return true end
+    local quest = guide.findLogged(self.quests, id)
+    return quest ~= nil and (quest.complete or not quest.lines[1] or self:isWorkProved(id))
+end
+
+-- Whether the quest log allows a step now.
+function Journey:isPossible(position)
+    for _, quest in ipairs(self:wantedQuests(position)) do
+        if not self:isPossibleFor(position, quest) then return false end
+    end
+    return true
 end
 
 -- Whether the character can do a pending step before those in front of it.
 function Journey:canComeFirst(pending, index, level)
     local position = pending[index]
-    local step, wanted = self.steps[position], self:wantedQuests(position)
-    local category = readStep(step).category
-    local test = category == "turn-in" and canTurnIn or category == "objectives" and isTaken
-    if test and wanted[1] and not all(wanted, self.quests, test) then return false end
+    if not self:isPossible(position) then return false end
     for before = 1, index - 1 do
         local earlier = self.steps[pending[before]]
         -- If the character goes on, an earlier step may be skipped as left behind. A step that only waits
@@ -132,44 +144,43 @@ function Journey:findChosen(pending)
     self.own.chosen = nil
 end
 
--- If the quest log has no room for the next quests, a step that takes no quest comes first.
-function Journey:mindTheLog(pending)
+-- If the quest log has no room for the next quests, a step that takes no quest comes first, if need be one
+-- that the player has postponed.
+function Journey:mindTheLog(pending, later)
     local step, logged = self.steps[pending[1]], 0
     for _ in pairs(self.quests.active) do logged = logged + 1 end
     local isFull = logged + #(step.qids or NONE) > (guide.guideData().questLogSize or math.huge)
     if readStep(step).category ~= "accept" or not isFull then return end
+    local function isPossible(position)
+        return readStep(self.steps[position]).category ~= "accept" and self:isPossible(position)
+    end
     for index, position in ipairs(pending) do
-        local category, wanted = readStep(self.steps[position]).category, self:wantedQuests(position)
-        local test = category == "turn-in" and canTurnIn or isTaken
-        if category ~= "accept" and (not wanted[1] or all(wanted, self.quests, test)) then
-            return table.insert(pending, 1, table.remove(pending, index))
+        if isPossible(position) then return table.insert(pending, 1, table.remove(pending, index)) end
+    end
+    for _, position in ipairs(later) do
+        if self.route.quests[position][1] and isPossible(position) then
+            return table.insert(pending, 1, position)
         end
     end
 end
 
--- Whether a step is for a quest that the player has postponed.
-function Journey:isForLater(position)
-    for _, quest in ipairs(self:wantedQuests(position)) do
-        if self:isPutOff(quest) then return true end
-    end
-    return false
-end
-
 -- The next steps that the character can do, at most twenty; the one to do now comes first. Lessons in other
--- zones and postponed quests are only listed if nothing else is left and no step waits for a level.
+-- zones and postponed steps are only listed if nothing else is left and no step waits for a level.
 function Journey:listPending(record)
     local pending, later, isWaiting, level = {}, {}, false, record.level
     for position, status in self:openSteps() do
         if #pending == 20 then break end
         local step = self.steps[position]
-        if isLocked(step, level) then
+        local isChosen = step.id == self.own.chosen
+        local isPossible = isChosen or not self:isPutOff(position)
+        if isPossible and isLocked(step, level) then
             isWaiting = true
             if self.route.unlocked[position] > level then break end
-        else
-            local isLater = status == "deferred" or self:isForLater(position)
+        elseif isPossible then
+            local isLater = status == "deferred"
                 or record == guide.me and guide.isLessonElsewhere(step)
                 and not self:findTrainerHere(step, record)
-            table.insert(isLater and step.id ~= self.own.chosen and later or pending, position)
+            table.insert(isLater and not isChosen and later or pending, position)
         end
     end
     if not pending[1] and not isWaiting then pending = later end
@@ -185,7 +196,7 @@ function Journey:listPending(record)
     local leadsAway = level and not chosen and not (pending[1] and isHere(self.steps[pending[1]]))
     local ahead = leadsAway and record == guide.me and self:findAhead(level)
     if ahead then table.insert(pending, 1, ahead) end
-    if record == guide.me and not chosen and pending[1] then self:mindTheLog(pending) end
+    if record == guide.me and not chosen and pending[1] then self:mindTheLog(pending, later) end
     self.shown = pending[1]
     return pending
 end

@@ -125,7 +125,7 @@ function Journey:countLocked(level)
     local count, lowest = 0, math.huge
     for position in self:openSteps() do
         local step = self.steps[position]
-        if isLocked(step, level) then
+        if isLocked(step, level) and not self:isPutOff(position) then
             count, lowest = count + 1, math.min(lowest, guide.unlockLevel(step))
         end
     end

@@ -135,6 +135,7 @@ function Journey:explainsLesson(level) return not self:skipsTraining(level) end
 -- Rules of the official guide that do not hold for packs.
 function Journey:wantedQuests(position) return self.route.quests[position] end
 function Journey:isLeftOut() return false end
+function Journey:isPutOff() return false end
 function Journey:reconsider() end
 function Journey:abandon() end
 function Journey:questsToAbandon() return NONE end

@@ -56,7 +56,10 @@ function Journey:isProved(position)
         return all(required, quests, isTaken) or isTurnedIn or self:isMeant(position, logged and logged.id)
     end
     if reading.category == "turn-in" then return isTurnedIn end
-    local objectives = self.route.objectives[position]
+    local step, objectives = self.steps[position], self.route.objectives[position]
+    if step.parts then
+        return all(required, quests, function(_, id) return guide.isWorkDone(step, quests, id) end)
+    end
     return reading.category == "objectives" and (required[1] or objectives[1])
         and areObjectivesMet(required, objectives, quests, self.route.asked)
 end

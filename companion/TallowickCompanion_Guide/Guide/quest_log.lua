@@ -109,6 +109,37 @@ local function readLines(quest, id, index)
     return changed
 end
 
+-- The things that prove parts of quests, as lists of item numbers by quest.
+local things = {}
+for _, step in ipairs((guideData() or NONE).steps or NONE) do
+    for _, part in ipairs(step.parts or NONE) do
+        local items = things[part.q] or {}
+        things[part.q], items[#items + 1] = items, part.item
+        items[#items + 1] = part.into
+    end
+end
+
+-- Counts the things in the bags that prove parts of a quest. Returns whether a number has changed.
+local function countThings(quest, id)
+    if not things[id] then return false end
+    quest.items = quest.items or {}
+    local changed = false
+    for _, item in ipairs(things[id]) do
+        local count = core.numberOr(ask(C_Item and C_Item.GetItemCount or GetItemCount, item), 0)
+        changed = changed or quest.items[item] ~= count
+        quest.items[item] = count
+    end
+    return changed
+end
+
+-- Whether things in the bags prove parts of a quest in the log.
+function guide.needsThings()
+    for id in pairs(things) do
+        if guide.live and guide.live.active[id] then return true end
+    end
+    return false
+end
+
 local function areLinesFinished(lines)
     for _, line in ipairs(lines) do
         if not line.done then return false end
@@ -136,12 +167,14 @@ local function readQuest(id, title, index, flag)
         if quest.title ~= "" then guide.live.byTitle[quest.title] = quest end
     end
     changed = readLines(quest, id, index) or changed
+    changed = countThings(quest, id) or changed
     local complete = flag == 1 or flag == true or areLinesFinished(quest.lines)
         or ask(questLog.IsComplete or IsQuestComplete, id) == true
     if not changed and complete == quest.complete then return end
 
     quest.complete = complete
-    savedActive[tostring(id)] = { complete = complete, text = core.textOr(joinLines(quest.lines)) }
+    savedActive[tostring(id)] =
+        { complete = complete, text = core.textOr(joinLines(quest.lines)), items = quest.items }
     touchQuest(id, quest.title)
 end
 

@@ -38,7 +38,8 @@ function guide.questsOf(record)
         local quests = newQuests(record)
         for id, quest in pairs(record.quests.active or NONE) do
             local isComplete = type(quest) == "table" and quest.complete == true
-            quests.active[tonumber(id) or 0] = { complete = isComplete, lines = {} }
+            local items = type(quest) == "table" and quest.items or nil
+            quests.active[tonumber(id) or 0] = { complete = isComplete, lines = {}, items = items }
         end
         savedQuests[record] = quests
     end
@@ -131,6 +132,25 @@ end
 function guide.isTaken(quests, id) return guide.isCompleted(quests, id) or guide.isLogged(quests, id) end
 function guide.isFulfilled(quests, id)
     return guide.isCompleted(quests, id) or guide.isReadyToTurnIn(quests, id)
+end
+
+-- Whether something that proves a part of a quest is there: a thing in the bags, perhaps already made into
+-- another one, or a finished line of the quest log.
+local function isGiven(part, quest)
+    local line, items = quest.lines[part.line], quest.items or NONE
+    return line ~= nil and line.done or (items[part.item] or 0) >= (part.n or math.huge)
+        or (items[part.into] or 0) > 0
+end
+
+-- Whether the game shows that a step's work for a quest is done. Some steps are only a part of it.
+function guide.isWorkDone(step, quests, id)
+    if guide.isFulfilled(quests, id) then return true end
+    local quest, hasParts = guide.findLogged(quests, id), false
+    for _, part in ipairs(quest and step.parts or NONE) do
+        if part.q == id and not isGiven(part, quest) then return false end
+        hasParts = hasParts or part.q == id
+    end
+    return hasParts
 end
 
 function guide.all(required, quests, test)

@@ -476,6 +476,7 @@ export interface GuideActiveQuestLive {
   questId: number;
   complete: boolean;
   objectivesText?: string | null;
+  items?: Record<string, number>;
 }
 
 export interface GuideAudience {
@@ -597,6 +598,13 @@ export interface GuideOrderRule {
   stepId: string;
 }
 
+export interface GuidePartProof {
+  item?: number | null;
+  count?: number | null;
+  madeInto?: number | null;
+  line?: number | null;
+}
+
 export interface GuidePath {
   id: string;
   kind?: string | null;
@@ -612,6 +620,8 @@ export interface GuideQuestObjective {
   instruction?: string | null;
   requirements: string[];
   audience?: GuideAudience | null;
+  proof?: GuidePartProof[] | null;
+  comesLast?: boolean | null;
 }
 
 export interface GuideQuestTracking {
