@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <condition_variable>
 #include <functional>
-#include <map>
 #include <memory>
 #include <optional>
 #include <set>
@@ -22,69 +21,73 @@ namespace {
 
 using Hits = std::vector<AddonSearchResult>;
 
+// The search in one catalogue.
+struct Search {
+    Provider provider;
+    std::optional<Hits> hits = {};        // empty as long as the catalogue has not answered
+    std::optional<Failure> offline = {};  // set if it could not be reached
+};
+
+Hits joined(const std::vector<Search>& searches) {
+    Hits joined;
+    for (const auto& [provider, hits, offline] : searches) {
+        if (hits) joined.insert(joined.end(), hits->begin(), hits->end());
+    }
+    return joined;
+}
+
 // Searches several catalogues at the same time, each on its own thread. Even if nobody waits for a catalogue
 // any more, its thread continues, because the next search needs the list that it is loading.
 class Searches {
 public:
-    void begin(std::function<Hits()> search) {
+    void begin(Provider provider, std::function<Hits()> search) {
         const std::lock_guard guard(all_->lock);
-        all_->hits.emplace_back();
+        all_->searches.push_back({provider});
         ++all_->underWay;
-        std::thread([all = all_, place = all_->hits.size() - 1, search = std::move(search)] {
-            Hits hits;
-            std::optional<Failure> failure;
+        std::thread([all = all_, index = all_->searches.size() - 1, search = std::move(search)] {
+            std::optional<Hits> hits;
+            std::optional<Failure> offline;
             try {
                 hits = search();
             } catch (const Failure& caught) {
-                if (caught.kind == Failure::Kind::offline) failure = caught;
+                if (caught.kind == Failure::Kind::offline) offline = caught;
             } catch (const std::exception&) {
             }
             const std::lock_guard guard(all->lock);
-            if (failure) all->unreached.emplace(place, *failure);
-            all->hits[place] = std::move(hits);
+            all->searches[index].hits = std::move(hits);
+            all->searches[index].offline = std::move(offline);
             --all->underWay;
             all->changed.notify_one();
         }).detach();
     }
 
-    // Returns all results, in the order in which the searches were started. If a catalogue is slow, `show`
-    // gets the results of the others, and in the end that catalogue is left out. "Nothing found" is only
-    // returned if all catalogues have answered.
-    Hits wait(const std::function<void(Hits)>& show) {
+    // Returns the searches in the order in which they were started. If a catalogue is slow, `show` gets the
+    // results of the others, and in the end that catalogue counts as silent.
+    std::vector<Search> wait(const std::function<void(Hits)>& show) {
         constexpr std::chrono::milliseconds unnoticed{500}, patience{4000};
         const auto end = std::chrono::steady_clock::now() + patience;
         std::unique_lock guard(all_->lock);
         all_->changed.wait_for(guard, unnoticed, [&] { return all_->underWay == 0; });
         while (const auto left = all_->underWay) {
-            show(joined());
+            show(joined(all_->searches));
             if (!all_->changed.wait_until(guard, end, [&] { return all_->underWay < left; })) break;
         }
-        auto found = joined();
-        if (found.empty() && !all_->unreached.empty()) throw all_->unreached.begin()->second;
-        return found;
+        return all_->searches;
     }
 
 private:
     struct All {
         std::mutex lock;
         std::condition_variable changed;
-        std::vector<Hits> hits;  // guarded by the lock, like the next two members
-        std::map<std::size_t, Failure> unreached;
+        std::vector<Search> searches;  // guarded by the lock, like the next member
         std::size_t underWay = 0;
     };
-
-    Hits joined() const {
-        Hits joined;
-        for (const auto& hits : all_->hits) joined.insert(joined.end(), hits.begin(), hits.end());
-        return joined;
-    }
-
     const std::shared_ptr<All> all_ = std::make_shared<All>();
 };
 
 // Searches all catalogues at the same time. Those that do not support the chosen categories or pages are left
 // out.
-Hits search_everywhere(
+std::vector<Search> search_everywhere(
     Catalogues& catalogues, const AddonSearch& search, const std::function<void(Hits)>& show) {
     const bool isPage = parse_curseforge_slug_input(search.query).has_value();
     Searches searches;
@@ -95,7 +98,8 @@ Hits search_everywhere(
         const bool isEmpty = own.categoryIds.empty() && !search.categoryIds.empty();
         const bool isElsewhere = isPage && catalogue != &curseforgeCatalogue;
         if (isEmpty || isElsewhere || (search.page > 0 && !catalogue->hasPages)) continue;
-        searches.begin([&catalogues, catalogue, own] { return catalogue->search(catalogues, own); });
+        searches.begin(catalogue->provider,
+            [&catalogues, catalogue, own] { return catalogue->search(catalogues, own); });
     }
     return searches.wait(show);
 }
@@ -135,7 +139,7 @@ std::optional<std::string> pasted_repository(const std::string& query) {
 
 }  // namespace
 
-std::vector<AddonSearchResult> search_addons(
+FoundAddons search_addons(
     Catalogues& catalogues, const Events& events, const WowClient& client, const WantedAddons& wanted) {
     const AddonSearch search = {
         .query = wanted.query,
@@ -151,8 +155,8 @@ std::vector<AddonSearchResult> search_addons(
         mark_foreign(hits, catalogues.store.read_state().foreignReleases, client.flavor);
         return hits;
     };
-    if (repository) return marked(find_release(catalogues, *repository, client.flavor));
-    if (wanted.provider != "all") return marked(search_one(catalogues, search, wanted.provider));
+    if (repository) return {marked(find_release(catalogues, *repository, client.flavor))};
+    if (wanted.provider != "all") return {marked(search_one(catalogues, search, wanted.provider))};
 
     const auto closed = has_curseforge_key(catalogues) ? std::nullopt : std::optional(Provider::curse_forge);
     const auto ranked = [&](Hits hits) {
@@ -162,12 +166,14 @@ std::vector<AddonSearchResult> search_addons(
         if (wanted.progressKey)
             events.emit(addonSearchProgress, {*wanted.progressKey, ranked(std::move(hits))});
     };
-    try {
-        return ranked(search_everywhere(catalogues, search, show));
-    } catch (const Failure&) {
-        if (closed) return {};  // the page already says that CurseForge needs a key
-        throw;
+    const auto searches = search_everywhere(catalogues, search, show);
+    FoundAddons found{ranked(joined(searches))};
+    for (const auto& [provider, hits, offline] : searches) {
+        if (hits || provider == closed) continue;  // the page already says that CurseForge needs a key
+        if (offline && found.results.empty()) throw *offline;
+        found.silent.push_back(provider);
     }
+    return found;
 }
 
 }  // namespace tallowick

@@ -37,10 +37,19 @@ constexpr auto describe(Type<WantedAddons>) {
         field<&WantedAddons::progressKey>);
 }
 
+struct FoundAddons {
+    std::vector<AddonSearchResult> results;
+    std::vector<Provider> silent;  // the catalogues that did not answer, so that their results are missing
+};
+
+constexpr auto describe(Type<FoundAddons>) {
+    return record(field<&FoundAddons::results>, field<&FoundAddons::silent>);
+}
+
 // If all catalogues are searched and one fails or needs more than four seconds, only its results are missing.
 // With a key, the page gets the others' results earlier. Throws a Failure with a message for the player, also
 // if nothing was found and a catalogue could not be reached.
-std::vector<AddonSearchResult> search_addons(
+FoundAddons search_addons(
     Catalogues& catalogues, const Events& events, const WowClient& client, const WantedAddons& wanted);
 
 }  // namespace tallowick

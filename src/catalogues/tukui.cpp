@@ -61,13 +61,16 @@ std::vector<AddonSearchResult> tukui_catalog(HttpClient& http, const AddonSearch
     }
 
     std::vector<AddonSearchResult> hits;
+    std::optional<Failure> failure;
     for (auto& [slug, request] : requests) {
         try {
             const auto entry = request.get();
             if (suits(entry, search.flavor)) hits.push_back(tukui_search_result(slug, entry, search.flavor));
-        } catch (const Failure&) {
+        } catch (const Failure& caught) {
+            failure = caught;
         }
     }
+    if (failure && hits.empty()) throw *failure;
     return hits;
 }
 

@@ -65,7 +65,8 @@ protected:
     }
     std::vector<AddonSearchResult> search(const std::string& query, const std::string& provider) {
         return search_addons(
-            catalogues, events, client, {.query = query, .provider = provider, .sortField = 6});
+            catalogues, events, client, {.query = query, .provider = provider, .sortField = 6})
+            .results;
     }
     std::vector<std::string> keys_sent() {
         std::vector<std::string> keys;
@@ -220,11 +221,11 @@ TEST_F(Clients, SearchOnWhenACatalogueIsDown) {
     const auto found = [&](const PlayedServices::Answers& answers) {
         services.play(answers);
         Catalogues fresh{store, http};
+        const auto found =
+            search_addons(fresh, events, client, {.query = "weakauras", .provider = "all", .sortField = 6});
         std::vector<std::string> names;
-        for (const auto& hit :
-            search_addons(fresh, events, client, {.query = "weakauras", .provider = "all", .sortField = 6})) {
-            names.push_back(hit.name + (hit.installed ? "*" : ""));
-        }
+        for (const auto& hit : found.results) names.push_back(hit.name + (hit.installed ? "*" : ""));
+        for (const auto provider : found.silent) names.push_back("no " + std::string(text_of(provider)));
         return names;
     };
     // Add-on 7 on WoWInterface is another one than add-on 7 on CurseForge, which the client has.
@@ -235,9 +236,9 @@ TEST_F(Clients, SearchOnWhenACatalogueIsDown) {
         EXPECT_THAT(
             // The GitHub add-on in the program's own list.
             found(answers),
-            ElementsAre("WeakAuras", "WeakAuras Options"));
+            ElementsAre("WeakAuras", "WeakAuras Options", "no curse_forge"));
         answers["GET /wowinterface/v4/game/WOW/filelist.json"] = broken;
-        EXPECT_THAT(found(answers), ElementsAre("WeakAuras"));
+        EXPECT_THAT(found(answers), ElementsAre("WeakAuras", "no curse_forge", "no wow_interface"));
     }
 }
 
@@ -302,7 +303,7 @@ TEST_F(Clients, SearchWithTheNumberThatCurseForgeHasForTheFlavor) {
 
 TEST_F(Clients, AskTheMirrorForPopularAddons) {
     const auto popular = [&] {
-        return search_addons(catalogues, events, client, {.query = "weak auras", .sortField = 2});
+        return search_addons(catalogues, events, client, {.query = "weak auras", .sortField = 2}).results;
     };
     services.play(
         {{"GET /server/api/v1/cf/mods/search?gameId=1&index=0&pageSize=50&sortField=2&sortOrder=desc"

@@ -15,7 +15,13 @@ afterEach(() => program.outside.forgive());
 after(() => program.end());
 
 const search = async (provider, query, more) => {
-  const hits = await program.call("search_addons", { client, query, provider, sortField: 6, ...more });
+  const { results: hits } = await program.call("search_addons", {
+    client,
+    query,
+    provider,
+    sortField: 6,
+    ...more,
+  });
   return hits.map((hit) => `${hit.provider} ${hit.name}`);
 };
 
@@ -60,7 +66,12 @@ test("without a key an add-on comes from a catalogue that needs none, if there i
   t.after(newcomer.end);
   const own = clientAt(newcomer.home);
   const find = async (query) => {
-    const hits = await newcomer.call("search_addons", { client: own, query, provider: "all", sortField: 2 });
+    const { results: hits } = await newcomer.call("search_addons", {
+      client: own,
+      query,
+      provider: "all",
+      sortField: 2,
+    });
     return hits.map((hit) => `${hit.provider} ${hit.name}`);
   };
   assert.deepEqual(await search("all", "bagnon", { sortField: 2 }), ["curse_forge Bagnon"]);
@@ -88,14 +99,10 @@ test("on Classic Era without a key, an add-on for another game is never offered 
   const addonsPath = join(newcomer.home, "AddOns");
   mkdirSync(addonsPath);
   const era = { ...clientAt(newcomer.home, "classic_era"), addonsPath };
-  const find = () =>
-    newcomer.call("search_addons", {
-      client: era,
-      query: "",
-      provider: "all",
-      sortField: 2,
-      categoryIds: [],
-    });
+  const find = async () => {
+    const wanted = { query: "", provider: "all", sortField: 2, categoryIds: [] };
+    return (await newcomer.call("search_addons", { client: era, ...wanted })).results;
+  };
   const install = ({ provider, externalId }) =>
     newcomer.call("install_addon", { client: era, provider, externalId, fileId: null, progressKey: null });
 

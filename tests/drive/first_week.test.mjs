@@ -51,7 +51,12 @@ async function playWeek(catalogue, curseforgeKey, flavor) {
   const install = ({ provider, externalId, latestFileId: fileId }) =>
     call("install_addon", { provider, externalId, fileId, progressKey: null, isChoice: false });
 
-  const hits = await call("search_addons", { query: "", provider: "all", sortField: 2, categoryIds: [] });
+  const { results: hits } = await call("search_addons", {
+    query: "",
+    provider: "all",
+    sortField: 2,
+    categoryIds: [],
+  });
   for (const hit of hits.slice(0, 9)) await install(hit);
   let rows;
   for (const evening of [2, 7]) {

@@ -481,7 +481,13 @@ test("a busy CurseForge is asked again by itself, and no message complains of it
 
   vi.useFakeTimers();
   // If the service is busy, some requests may fail, and it may refuse a new key.
-  for (const states of [["busy"], ["busy", "unknown"], ["refused"], ["refused", "unknown", "busy"]]) {
+  for (const states of [
+    ["unknown"],
+    ["busy"],
+    ["busy", "unknown"],
+    ["refused"],
+    ["refused", "unknown", "busy"],
+  ]) {
     curseforge.returns.value = 0;
     core.answers.check_curseforge_key = () => states.shift() ?? "accepted";
     const tries = states.length;

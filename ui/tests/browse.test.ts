@@ -9,9 +9,9 @@ const hits = (from: number, count: number) =>
     name: "x",
   }));
 
-async function searching(answer: (args: Record<string, any>) => unknown) {
+async function searching(answer: (args: Record<string, any>) => unknown, silent: string[] = []) {
   const core = new FakeCore();
-  core.answers.search_addons = answer;
+  core.answers.search_addons = async (args) => ({ results: await answer(args), silent: [...silent] });
   return freshStores(core);
 }
 
@@ -59,6 +59,19 @@ test("further pages are added without repeats, as long as the answers are full",
   await browse.loadMore();
   expect(browse.results.value).toHaveLength(27);
   expect(browse.hasMore.value).toBe(false);
+});
+
+test("results without all catalogues are no answer for good: the next visit asks again", async () => {
+  const silent = ["curse_forge", "wow_interface"];
+  const { browse } = await searching(() => hits(0, 3), silent);
+  await browse.search();
+  expect([browse.results.value.length, browse.silent.value]).toEqual([3, ["curse_forge", "wow_interface"]]);
+  silent.length = 0;
+  browse.searchSoon();
+  expect([browse.results.value.length, browse.searching.value]).toEqual([3, true]);
+  await browse.search();
+  browse.searchSoon();
+  expect([browse.searching.value, browse.silent.value]).toEqual([false, []]);
 });
 
 test("another release channel has other files, so what was found for the last one is asked for anew", async () => {

@@ -104,8 +104,8 @@ function curseforgeLabel() {
     return <span class="refused">CurseForge refuses this API key</span>;
   }
   if (curseforge.isBusy.value) return "CurseForge API key (accepted; CurseForge is busy for the moment)";
-  const isUntried = curseforge.key.isKnown.value && curseforge.key.value === "unknown";
-  return `CurseForge API key${isUntried ? " (not tried yet: CurseForge can't be reached)" : ""}`;
+  const isOutOfReach = curseforge.key.isKnown.value && curseforge.key.value === "unknown";
+  return `CurseForge API key${isOutOfReach ? " (CurseForge can't be reached)" : ""}`;
 }
 
 function ConnectionCards() {

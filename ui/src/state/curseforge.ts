@@ -21,8 +21,8 @@ let nextTry: ReturnType<typeof setTimeout> | undefined;
 export async function checkKey(): Promise<void> {
   await key.ask(desktopApi.checkCurseforgeKey);
   if (isAwaited && key.value === "accepted") returns.value++;
-  // A new key may only be refused because CurseForge is busy. If it is busy, it may also not answer at all.
-  if (key.value !== "unknown") isAwaited = isBusy.value || key.value === "refused";
+  // CurseForge may be out of reach or busy. While it is busy, it also refuses new keys.
+  isAwaited = key.value !== "accepted" && key.value !== "missing";
   clearTimeout(nextTry);
   if (isAwaited) nextTry = setTimeout(checkKey, beforeNextTryMs);
 }

@@ -163,6 +163,7 @@ function followChanges(): void {
     (id) => {
       void saveTexts();
       if (id === "installed" && clients.selected.value) installed.putInOrder(clients.selected.value);
+      if (id === "settings" && curseforge.key.value === "unknown") void curseforge.checkKey();
     },
   );
   onChange(

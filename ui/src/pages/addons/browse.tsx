@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef } from "preact/hooks";
 import type { AddonSearchResult } from "../../bridge/records";
 import {
   countLabel,
+  firstNames,
   formatDownloads,
   hueOf,
   initials,
@@ -212,8 +213,14 @@ function Results() {
   }
   const isGrid = browse.view.value === "grid";
   const Result = isGrid ? GridCard : ListRow;
+  const silent = browse.silent.value.map((provider) => ({ name: providerLabel(provider) }));
   return (
     <>
+      {silent.length > 0 && !isSearching && (
+        <p class="silent-catalogues">
+          No answer from {firstNames(silent)}. <button onClick={browse.search}>Try again</button>
+        </p>
+      )}
       <ul class={isGrid ? "gallery-grid" : "addon-list"}>
         {results.map((result) => (
           <Result key={addonKey(result)} result={result} />

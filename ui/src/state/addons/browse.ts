@@ -1,6 +1,6 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { AddonSearchResult, WowClient } from "../../bridge/records";
+import type { AddonSearchResult, Provider, WowClient } from "../../bridge/records";
 import { afterPause, askAloud } from "../answer";
 import { perClient, selected, selectedId } from "../clients";
 import { config } from "../config";
@@ -55,11 +55,14 @@ interface Found {
   /** The question that the shown results belong to. */
   question: string;
   results: AddonSearchResult[];
+  /** The catalogues that did not answer. */
+  silent: Provider[];
   page: number;
   hasMore: boolean;
 }
-const found = perClient<Found>({ question: "", results: [], page: 0, hasMore: false });
+const found = perClient<Found>({ question: "", results: [], silent: [], page: 0, hasMore: false });
 export const results = computed(() => found.value.results);
+export const silent = computed(() => found.value.silent);
 export const answered = computed(() => found.value.question);
 export const hasMore = computed(() => found.value.hasMore);
 export const searching = found.loading;
@@ -133,11 +136,12 @@ async function find(client: WowClient, page: number, showSoFar: (part: Found) =>
   const asked = question.value;
   const before = page === 0 ? [] : found.of(client).value.results;
   const shown = new Set(before.map(addonKey));
-  const withBefore = (answer: AddonSearchResult[]): Found => ({
+  const withBefore = (results: AddonSearchResult[], silent: Provider[] = []): Found => ({
     question: asked,
-    results: [...before, ...answer.filter((result) => !shown.has(addonKey(result)))],
+    results: [...before, ...results.filter((result) => !shown.has(addonKey(result)))],
+    silent,
     page,
-    hasMore: answer.length >= fullAnswer,
+    hasMore: results.length >= fullAnswer,
   });
   const progressKey = `search ${++searches}`;
   if (page === 0) foreign.value = new Set();
@@ -153,7 +157,7 @@ async function find(client: WowClient, page: number, showSoFar: (part: Found) =>
       page,
       progressKey,
     })
-    .then(withBefore)
+    .then(({ results, silent }) => withBefore(results, silent))
     .finally(ignoreLater);
 }
 
@@ -169,12 +173,15 @@ export async function loadMore(): Promise<void> {
   if (!searching.value) await show(found.value.page + 1);
 }
 
-/** Searches when the player has stopped typing. If the player only returns to the page, the old results are shown. */
+/**
+ * Searches when the player has stopped typing. If the player only returns to the page, the old results are shown, unless
+ * some are missing.
+ */
 export function searchSoon(): void {
   const client = selected.value;
   whenTyped.stop();
   if (!client) return;
   const list = found.of(client);
-  if (question.value === answered.value) list.set(list.value);
+  if (question.value === answered.value && silent.value.length === 0) list.set(list.value);
   else void askAloud(list, (showSoFar) => whenTyped.ask(typingPauseMs, () => find(client, 0, showSoFar)));
 }
