@@ -63,8 +63,8 @@ RemovedAddons remove_other_addons(AppStore& store, Catalogues& catalogues, Known
             "Some of the other addons stay: their catalogue could not be asked whether it has them.";
     for (auto& row : others) {
         try {
-            uninstall_addon(store, client, row.provider, row.externalId, row.folders);
-            removed.addons.push_back(std::move(row));
+            if (uninstall_addon(store, client, row.provider, row.externalId, row.folders, true))
+                removed.addons.push_back(std::move(row));
         } catch (const Failure& failure) {
             removed.problem = row.name + " stays: " + failure.what();
         }

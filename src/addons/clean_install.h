@@ -11,8 +11,8 @@
 namespace tallowick {
 
 struct RemovedAddons {
-    std::vector<InstalledAddon> addons;
-    std::string problem;  // a message that says why some add-ons were not removed
+    std::vector<InstalledAddon> addons;  // those that can be brought back
+    std::string problem;                 // a message that says why some add-ons were not removed
 };
 
 constexpr auto describe(Type<RemovedAddons>) {

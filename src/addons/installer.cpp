@@ -128,20 +128,20 @@ public:
     }
 
     // Moves the old folders out and the new ones in, then updates the records. If anything fails, all folders
-    // are moved back. Returns whether there were any old folders.
-    bool run(const Exchange& exchange, AppStore& store, const RecordChange& record) {
+    // are moved back.
+    void run(const Exchange& exchange, AppStore& store, const RecordChange& record) {
+        const bool isRemoval = arriving_.empty();
         arriving_ = without(std::move(arriving_), exchange.staying);
         auto names = exchange.leaving;
         names.insert(names.end(), arriving_.begin(), arriving_.end());
         const auto leaving = present_folders(addons_, names);
-        const bool isKept = !is_same(leaving);
+        const bool isKept = isRemoval || !is_same(leaving);
         for (const auto& name : leaving) {
             if (move(addons_ / name, backup_ / name)) continue;
-            fail(
-                arriving_.empty()
-                    ? "Could not delete '" + name + "' — close World of Warcraft if it is open and try again."
-                    : "Could not replace '" + name +
-                          "' — close World of Warcraft if it is using the file, then try again.");
+            fail(isRemoval ? "Could not delete '" + name +
+                                 "' — close World of Warcraft if it is open and try again."
+                           : "Could not replace '" + name +
+                                 "' — close World of Warcraft if it is using the file, then try again.");
         }
         for (const auto& name : arriving_) {
             if (!move(staging_ / name, addons_ / name))
@@ -156,21 +156,21 @@ public:
         } catch (...) {
             // If the disk is too full for the records, a removal still counts: the next scan finds that the
             // folders are missing and removes the record.
-            const bool isRemoval = arriving_.empty() && !leaving.empty();
-            if (!isRemoval) {
+            if (!isRemoval || leaving.empty()) {
                 take_back();
                 throw;
             }
         }
         settle();
-        return !leaving.empty();
     }
 
-    // The removed folders are kept for a rollback, and also those that could not be installed.
-    void finish(const AppStore& store) {
+    // The removed folders are kept for a rollback, and also those that could not be installed. Returns
+    // whether that worked.
+    bool finish(const AppStore& store) {
         for (const auto& entry : entries_of(staging_)) move(entry, backup_ / entry.path().filename());
-        keep_taken(store, backup_);
+        const bool isKept = keep_taken(store, backup_);
         clear_away();
+        return isKept;
     }
 
     const fs::path& arriving() const { return staging_; }
@@ -266,10 +266,9 @@ bool change_addon_folders(AppStore& store, const fs::path& addonsFolder, const F
         swap.clear_away();
         throw;
     }
-    const bool isExchanged = swap.run(exchange, store, record);
+    swap.run(exchange, store, record);
     guard.unlock();
-    swap.finish(store);
-    return isExchanged;
+    return swap.finish(store);
 }
 
 void finish_interrupted_installs(const AppStore& store, const fs::path& addonsFolder) {

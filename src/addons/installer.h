@@ -48,8 +48,8 @@ struct FolderChange {
 
 // Makes the change completely or not at all. If the records cannot be written, the folders are moved back.
 // After a crash, the next scan or change does that. So folders and records always match. Names that are not
-// plain folder names are ignored. A symbolic link is removed itself; its target stays. Returns whether any
-// folder was removed. Throws a Failure.
+// plain folder names are ignored. A symbolic link is removed itself; its target stays. Returns whether a copy
+// of what was removed is kept. Throws a Failure.
 bool change_addon_folders(
     AppStore& store, const std::filesystem::path& addonsFolder, const FolderChange& change);
 

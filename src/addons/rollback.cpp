@@ -31,114 +31,144 @@ bool names_itself(
     return info && catalogue && catalogue->identifier(*info) == id;
 }
 
-// The records to restore: first that of the add-on itself or of the one that it had replaced, then all
-// others.
-std::vector<TrackedAddon> returning_records(
-    const ChangedAddons& change, const TrackedAddon& own, const std::vector<TrackedAddon>& changedSince) {
-    const auto is_own = [&](const TrackedAddon& addon) { return addon.is(own.provider, own.externalId); };
-    auto records = change.replaced;
-    std::erase_if(records, [&](const TrackedAddon& addon) {
-        return find_addon(changedSince, addon.provider, addon.externalId) != nullptr;
-    });
-    std::ranges::stable_partition(records, is_own);
-    return records;
-}
-
 // An add-on that is in no catalogue is identified by its folder.
 std::string name_for_rollback(
     const std::optional<std::string>& externalId, const std::vector<std::string>& folders) {
     return externalId ? *externalId : folders.empty() ? "" : folders.front();
 }
 
-// The add-ons that were changed after a change that is undone. They keep their state, including the folders
-// that they share with the restored one.
-std::vector<TrackedAddon> changed_since(const AppStore& store, const WowClient& client, Provider provider,
-    const std::string& externalId, const std::string& change) {
-    auto addons = store.tracked_addons_for_client(client.addonsPath);
-    std::erase_if(addons,
-        [&](const TrackedAddon& addon) { return addon.is(provider, externalId) || addon.change <= change; });
-    return addons;
-}
-
 struct Restored {
     std::vector<std::string> folders;
-    // The names of add-ons that were changed since, and keep folders that the restored version has, too.
+    // The names of the add-ons that have some of its folders, too, and were changed since. These folders
+    // stay.
     std::vector<std::string> unchanged;
 };
 
-Restored restore(AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
-    const auto snapshot_of = [&](const TrackedAddon& addon) {
-        return rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId);
-    };
-    const auto held = hold_addon(store, client, provider, externalId);
-    const TrackedAddon unknown{.provider = provider, .externalId = externalId};
-    const auto snapshot = open_rollback_snapshot(snapshot_of(unknown));
-    const auto plan = plan_rollback(snapshot.entries());
-    const auto described = change_in(snapshot);
-    auto change = described.value_or(ChangedAddons());
-    InstalledVersion installed;
-    std::vector<TrackedAddon> changedSince;
-    bool isReplaced = false;
-    Restored restored;
-    const auto decide = [&](const fs::path&) {
-        installed = installed_version(store, client, provider, externalId);
-        auto folders = unshared_folders(store, client, provider, externalId, installed.folders);
-        folders = without(folders, needed_libraries(client, folders));
+// Restores an add-on from its snapshot, together with its records.
+class Restoration {
+public:
+    Restoration(AppStore& store, const WowClient& client, Provider provider, const std::string& externalId)
+        : store_(store), client_(client), id_{.provider = provider, .externalId = externalId} {}
+
+    Restored run() {
+        const auto held = hold_addon(store_, client_, id_.provider, id_.externalId);
+        const auto snapshot = open_rollback_snapshot(snapshot_of(id_));
+        plan_ = plan_rollback(snapshot.entries());
+        change_ = change_in(snapshot);
+        change_addon_folders(store_,
+            client_.addonsPath,
+            {.archive = &snapshot,
+                .plan = plan_,
+                .decide = [this](const fs::path&) { return decide(); },
+                .record = [this](PersistedState& state, ChangedAddons& own) { record(state, own); }});
+        if (isUsedUp_) drop_rollback_snapshot(snapshot_of(id_));
+        return std::move(restored_);
+    }
+
+private:
+    fs::path snapshot_of(const TrackedAddon& addon) const {
+        return rollback_snapshot_path(store_, client_.addonsPath, addon.provider, addon.externalId);
+    }
+    bool is_itself(const TrackedAddon& addon) const { return addon.is(id_.provider, id_.externalId); }
+
+    Exchange decide() {
+        installed_ = installed_version(store_, client_, id_.provider, id_.externalId);
+        auto own = unshared_folders(store_, client_, id_.provider, id_.externalId, installed_.folders);
+        own = without(own, needed_libraries(client_, own));
         // Snapshots from older versions of the program only tell to which add-on they belong.
-        if (!described) change.arriving = folders;
+        if (!change_) change_ = ChangedAddons{.arriving = own};
         // The only folders left may be plugins that the player made. They do not count as a version that is
         // replaced.
-        isReplaced = have_common(folders, plan.addons) || have_common(folders, change.arriving);
-        Exchange exchange{.leaving = change.arriving};
-        if (isReplaced) {  // including folders that were added to the add-on since
-            const auto newer = without(folders, change.present);
+        isReplaced_ = have_common(own, plan_.addons) || have_common(own, change_->arriving);
+        Exchange exchange{.leaving = change_->arriving};
+        if (isReplaced_) {  // including folders that were added to the add-on since
+            const auto newer = without(own, change_->present);
             exchange.leaving.insert(exchange.leaving.end(), newer.begin(), newer.end());
         }
-        changedSince = changed_since(store, client, provider, externalId, change.number);
-        for (const auto& addon : changedSince) {
+        find_changed_since();
+        for (const auto& addon : changedSince_)
             exchange.staying.insert(exchange.staying.end(), addon.folders.begin(), addon.folders.end());
-            if (have_common(addon.folders, plan.addons)) restored.unchanged.push_back(addon.name);
-        }
         exchange.leaving = without(std::move(exchange.leaving), exchange.staying);
+        isUsedUp_ = is_used_up(exchange);
         return exchange;
-    };
-    const auto record = [&](PersistedState& state, ChangedAddons& rollback) {
-        restored.folders = rollback.arriving;
-        auto& list = client_list(state, client.addonsPath);
-        const auto own = installed.record.value_or(unknown);
-        auto back = returning_records(change, own, changedSince);
-        if (back.empty() && installed.record) {  // the player had unpacked it by hand
+    }
+
+    // If another add-on was changed since, it keeps its state, including the folders that both share.
+    void find_changed_since() {
+        for (auto& addon : store_.tracked_addons_for_client(client_.addonsPath)) {
+            if (is_itself(addon) || addon.change <= change_->number) continue;
+            if (have_common(addon.folders, plan_.addons)) restored_.unchanged.push_back(addon.name);
+            changedSince_.push_back(std::move(addon));
+        }
+    }
+
+    // Whether nothing is left for another rollback: no other version is replaced, and the snapshot has no
+    // folders that stay in it. After a removal, these are not missed, because a newer version is there.
+    bool is_used_up(const Exchange& exchange) const {
+        auto leaving = without(plan_.addons, exchange.staying);
+        leaving.insert(leaving.end(), exchange.leaving.begin(), exchange.leaving.end());
+        const bool isExchanged = std::ranges::any_of(leaving, [&](const std::string& name) {
+            return is_plain_name(name) && child_ignoring_case(client_.addonsPath, name);
+        });
+        const bool isRemoval = change_->arriving.empty();
+        return !isExchanged && (isRemoval || restored_.unchanged.empty());
+    }
+
+    void record(PersistedState& state, ChangedAddons& rollback) {
+        restored_.folders = rollback.arriving;
+        const auto own = installed_.record.value_or(id_);
+        auto back = returning_records();
+        if (back.empty() && installed_.record) {  // the player had unpacked it by hand
             back.push_back(own);
             back.front().folders = rollback.arriving;
-            take_version_from_folders(back.front(), client);
+            take_version_from_folders(back.front(), client_);
         }
         // The add-on is pinned, because the next update would otherwise undo the rollback.
-        if (!back.empty()) back.front().pinned |= isReplaced;
-        rollback.snapshot = snapshot_of(back.empty() ? own : back.front());
-        if (!restored.unchanged.empty())
-            rollback.number = change.number;  // the other add-ons must also count as changed
-        std::erase_if(list, [&](const TrackedAddon& addon) { return addon.is(provider, externalId); });
+        if (!back.empty()) back.front().pinned |= isReplaced_;
+        if (!isUsedUp_) rollback.snapshot = snapshot_of(back.empty() ? own : back.front());
+        if (!restored_.unchanged.empty())
+            rollback.number = change_->number;  // the other add-ons must also count as changed
+        auto& list = client_list(state, client_.addonsPath);
+        std::erase_if(list, [this](const TrackedAddon& addon) { return is_itself(addon); });
         for (const auto& addon : back) upsert_tracked_addon(list, addon);
-    };
-    const bool isExchanged = change_addon_folders(
-        store, client.addonsPath, {.archive = &snapshot, .plan = plan, .decide = decide, .record = record});
-    // Without another version, there is nothing for a rollback.
-    if (!isExchanged && restored.unchanged.empty()) drop_rollback_snapshot(snapshot_of(unknown));
-    return restored;
-}
+    }
+
+    // The records to restore: first that of the add-on itself or of the one that it had replaced, then all
+    // others.
+    std::vector<TrackedAddon> returning_records() const {
+        auto records = change_->replaced;
+        std::erase_if(records, [this](const TrackedAddon& addon) {
+            return find_addon(changedSince_, addon.provider, addon.externalId) != nullptr;
+        });
+        std::ranges::stable_partition(
+            records, [this](const TrackedAddon& addon) { return is_itself(addon); });
+        return records;
+    }
+
+    AppStore& store_;
+    const WowClient& client_;
+    const TrackedAddon id_;  // only its catalogue and identifier
+    InstallPlan plan_;
+    std::optional<ChangedAddons> change_;  // the change that is undone
+    InstalledVersion installed_;
+    std::vector<TrackedAddon> changedSince_;
+    bool isReplaced_ = false, isUsedUp_ = false;
+    Restored restored_;
+};
 
 }  // namespace
 
 std::vector<std::string> rollback_addon(
     AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
-    const auto [folders, unchanged] = restore(store, client, provider, externalId);
+    const auto [folders, unchanged] = Restoration(store, client, provider, externalId).run();
     if (!unchanged.empty())
         throw Failure("Rolled back all but " + join(unchanged, ", ") + ", which changed since.");
     return folders;
 }
 
-void uninstall_addon(AppStore& store, const WowClient& client, Provider provider,
-    const std::optional<std::string>& externalId, std::vector<std::string> folders) {
+bool uninstall_addon(AppStore& store, const WowClient& client, Provider provider,
+    const std::optional<std::string>& externalId, std::vector<std::string> folders,
+    std::optional<bool> withoutCopy) {
     const auto name = name_for_rollback(externalId, folders);
     std::unique_lock<std::mutex> held;
     if (externalId) held = hold_addon(store, client, provider, *externalId);
@@ -157,6 +187,8 @@ void uninstall_addon(AppStore& store, const WowClient& client, Provider provider
         };
         const auto itself = std::ranges::find_if(folders, isItself);
         if (itself != folders.end() && std::ranges::none_of(leaving, isItself)) leaving.push_back(*itself);
+        if (withoutCopy != true && !has_room_for_snapshot(store, client.addonsPath, leaving))
+            throw Failure("There is no room to keep a copy of it.", Failure::Kind::no_copy);
         return Exchange{.leaving = std::move(leaving)};
     };
     const auto record = [&](PersistedState& state, ChangedAddons& change) {
@@ -164,17 +196,17 @@ void uninstall_addon(AppStore& store, const WowClient& client, Provider provider
             [&](const TrackedAddon& addon) { return externalId && addon.is(provider, *externalId); });
         change.snapshot = rollback_snapshot_path(store, client.addonsPath, provider, name);
     };
-    change_addon_folders(store, client.addonsPath, {.decide = decide, .record = record});
+    return change_addon_folders(store, client.addonsPath, {.decide = decide, .record = record});
 }
 
-void undo_uninstall(AppStore& store, const WowClient& client, Provider provider,
+std::vector<std::string> undo_uninstall(AppStore& store, const WowClient& client, Provider provider,
     const std::optional<std::string>& externalId, const std::vector<std::string>& folders) {
     const auto name = name_for_rollback(externalId, folders);
     const auto snapshot = rollback_snapshot_path(store, client.addonsPath, provider, name);
     const auto removal = fs::exists(snapshot) ? change_in(open_rollback_snapshot(snapshot)) : std::nullopt;
     // An earlier removal found the disk full, so the old copy from an update is still there.
     if (!removal || !removal->arriving.empty()) throw Failure("There was no room to keep a copy of it.");
-    rollback_addon(store, client, provider, name);
+    return Restoration(store, client, provider, name).run().unchanged;
 }
 
 bool toggle_pin_addon(

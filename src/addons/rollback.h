@@ -20,13 +20,17 @@ std::vector<std::string> rollback_addon(
     AppStore& store, const WowClient& client, Provider provider, const std::string& externalId);
 
 // Removes the add-on's record and deletes its folders: the given ones and their parts. Libraries that other
-// add-ons contain or need stay.
-void uninstall_addon(AppStore& store, const WowClient& client, Provider provider,
-    const std::optional<std::string>& externalId, std::vector<std::string> folders);
+// add-ons contain or need stay. Returns whether there is a copy, so that the removal can be undone. Unless it
+// may be `withoutCopy`, nothing is removed if there is no room for one, and the failure is of the kind
+// no_copy.
+bool uninstall_addon(AppStore& store, const WowClient& client, Provider provider,
+    const std::optional<std::string>& externalId, std::vector<std::string> folders,
+    std::optional<bool> withoutCopy = {});
 
-// Undoes the last removal of the add-on, including its records. The arguments are the same as for the
-// removal.
-void undo_uninstall(AppStore& store, const WowClient& client, Provider provider,
+// Undoes the last removal of the add-on, including its records. The first arguments are the same as for the
+// removal. Returns the names of other add-ons that have brought some of its folders since. These folders
+// stay as they are.
+std::vector<std::string> undo_uninstall(AppStore& store, const WowClient& client, Provider provider,
     const std::optional<std::string>& externalId, const std::vector<std::string>& folders);
 
 bool toggle_pin_addon(

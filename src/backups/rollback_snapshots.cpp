@@ -1,5 +1,7 @@
 #include "rollback_snapshots.h"
 
+#include <fcntl.h>
+
 #include <algorithm>
 
 #include "backup_store.h"
@@ -71,11 +73,12 @@ std::optional<ChangedAddons> change_in(const Archive& snapshot) {
     return entry == entries.end() ? std::nullopt : try_read_json<ChangedAddons>(snapshot.read(*entry));
 }
 
-void keep_taken(const AppStore& store, const fs::path& taken) {
+bool keep_taken(const AppStore& store, const fs::path& taken) {
     const auto change = try_read_json<ChangedAddons>(read_file(taken / changeFile).value_or(""));
-    if (!change || change->snapshot.empty()) return;
+    if (!change || change->snapshot.empty()) return false;
     const auto snapshot = folder_of_snapshots(store) / fs::path(change->snapshot).filename();
     std::error_code ignored;
+    bool isKept = false;
     try {
         fs::create_directories(snapshot.parent_path());
         fs::remove(earlier_one(snapshot), ignored);
@@ -83,6 +86,7 @@ void keep_taken(const AppStore& store, const fs::path& taken) {
         follow_moved_links(taken);
         constexpr int fast = 1;
         write_archive(snapshot, items_below(taken), fast);
+        isKept = true;
     } catch (const std::exception&) {
         // The older snapshot is removed. It must not bring back files from before this one.
         if (fs::remove(snapshot, ignored)) return keep_taken(store, taken);
@@ -90,6 +94,27 @@ void keep_taken(const AppStore& store, const fs::path& taken) {
     // The description of the change is removed. Otherwise the next start would make the snapshot again, from
     // whatever is left by then.
     fs::remove(taken / changeFile, ignored);
+    return isKept;
+}
+
+bool has_room_for_snapshot(
+    const AppStore& store, const fs::path& addonsFolder, const std::vector<std::string>& folders) {
+    try {
+        off_t size = 1;
+        for (const auto& name : folders) {
+            const auto folder = is_plain_name(name) ? child_ignoring_case(addonsFolder, name) : std::nullopt;
+            for (const auto& item : folder ? items_below(*folder) : std::vector<ArchiveItem>())
+                size += item.source.empty() ? 0 : fs::file_size(item.source);
+        }
+        // The space is really taken for a moment. The disk's free space alone would not tell of the player's
+        // limit, or of a folder that cannot be written.
+        fs::create_directories(folder_of_snapshots(store));
+        const TemporaryFile reserved(folder_of_snapshots(store));
+        const OpenFile file(reserved.path(), O_WRONLY | O_CREAT);
+        return ::posix_fallocate(file.number, 0, size) == 0;
+    } catch (const std::runtime_error&) {
+        return false;
+    }
 }
 
 void drop_rollback_snapshot(const fs::path& snapshot) {

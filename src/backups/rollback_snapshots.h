@@ -51,9 +51,13 @@ std::optional<ChangedAddons> change_in(const Archive& snapshot);
 
 // Makes the snapshot of a change. `taken` is the folder with the removed files, and it contains the
 // description of the change in a file with this name. If there is not enough space, only the rollback is
-// lost, and the change still succeeds.
+// lost, and the change still succeeds. Returns whether there is a snapshot now.
 constexpr std::string_view changeFile = ".change.json";  // the names of add-on folders never begin with a dot
-void keep_taken(const AppStore& store, const std::filesystem::path& taken);
+bool keep_taken(const AppStore& store, const std::filesystem::path& taken);
+
+// Whether a snapshot of these folders could be written, even if they cannot be compressed.
+bool has_room_for_snapshot(const AppStore& store, const std::filesystem::path& addonsFolder,
+    const std::vector<std::string>& folders);
 
 // Called when everything from a snapshot was restored. If it was the snapshot of a removal, the one from
 // before the removal is used again.

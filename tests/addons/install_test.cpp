@@ -76,6 +76,10 @@ protected:
         services.play(answers);
         return install_addon(store, catalogues, events, client, {provider, id, std::move(file)});
     }
+    bool uninstall(Provider provider, const std::optional<std::string>& id, std::vector<std::string> folders,
+        bool withoutCopy = false) {
+        return uninstall_addon(store, client, provider, id, std::move(folders), withoutCopy);
+    }
     std::vector<std::string> rollback() { return rollback_addon(store, client, Provider::curse_forge, "7"); }
 
     TrackedAddon record(std::string_view id = "7") {
@@ -327,20 +331,20 @@ TEST_F(Install, WhatChangesWhileFilesAreWrittenCounts) {
 TEST_F(Install, RemovalSparesTheFoldersOfOthers) {
     write_file(addons / "Loose/x", "");
     write_file(addons / "My_Skin/My_Skin.toc", "## X-Part-Of: My\n## X-WoWI-ID: 5");
-    uninstall_addon(store, client, Provider::curse_forge, "7", {"Loose", "My", "My_Skin"});
+    uninstall(Provider::curse_forge, "7", {"Loose", "My", "My_Skin"});
     EXPECT_TRUE(fs::exists(addons / "My_Skin"));
     EXPECT_EQ(version(), "gone");
     EXPECT_TRUE(fs::exists(addons / "Shared"));
     EXPECT_FALSE(fs::exists(addons / "Loose"));
     EXPECT_EQ(record().externalId, "");
-    uninstall_addon(store, client, Provider::local, std::nullopt, {"Shared", "../AddOns"});
+    uninstall(Provider::local, std::nullopt, {"Shared", "../AddOns"});
     EXPECT_TRUE(fs::exists(addons / "Shared"));
 }
 
 TEST_F(Install, ASharedFolderWithTheNumberOfAnAddonStaysWhenThatOneIsRemoved) {
     write_file(addons / "Shared/Shared.toc", "## X-Curse-Project-ID: 7");
     write_file(addons / "My/My.toc", "## X-Curse-Project-ID: 7");
-    uninstall_addon(store, client, Provider::curse_forge, "7", {"Shared", "My"});
+    uninstall(Provider::curse_forge, "7", {"Shared", "My"});
     EXPECT_TRUE(fs::exists(addons / "Shared"));
     EXPECT_FALSE(fs::exists(addons / "My"));
 }
@@ -354,10 +358,10 @@ TEST_F(Install, ALibraryStaysAsLongAsSomebodyNeedsItButNotAgainstThePlayersWill)
     store.update_state([&](PersistedState& state) {
         client_list(state, client.addonsPath)[1].folders = {"My", "Library", "Base", "Unused"};
     });
-    uninstall_addon(store, client, Provider::curse_forge, "7", {"My"});
+    uninstall(Provider::curse_forge, "7", {"My"});
     EXPECT_THAT(entries_of(addons), SizeIs(4));  // including the shared folder
     EXPECT_TRUE(fs::exists(addons / "Library") && fs::exists(addons / "Base"));
-    uninstall_addon(store, client, Provider::local, std::nullopt, {"Library"});
+    uninstall(Provider::local, std::nullopt, {"Library"});
     EXPECT_FALSE(fs::exists(addons / "Library"));
 }
 
@@ -365,7 +369,7 @@ TEST_F(Install, ARemovalIsUndoneWithItsRecord) {
     install();
     const auto before = record();
     const auto folders = std::vector<std::string>{"My"};
-    uninstall_addon(store, client, Provider::curse_forge, "7", folders);
+    uninstall(Provider::curse_forge, "7", folders);
     // The player's own folder for the add-on contains its number. Until the add-on is back, the folder is
     // taken for it.
     write_file(addons / "My_Sounds/My_Sounds.toc", "## X-Curse-Project-ID: 7");
@@ -381,13 +385,13 @@ TEST_F(Install, ARemovalIsUndoneWithItsRecord) {
     EXPECT_EQ(version(), "## Version: 1");
 
     write_file(addons / "Own/Own.toc", "mine");  // an add-on that is in no catalogue
-    uninstall_addon(store, client, Provider::local, std::nullopt, {"Own"});
+    uninstall(Provider::local, std::nullopt, {"Own"});
     undo_uninstall(store, client, Provider::local, std::nullopt, {"Own"});
     EXPECT_EQ(read_file(addons / "Own/Own.toc"), "mine");
 }
 
 TEST_F(Install, TheVersionFromBeforeARemovalIsPinnedWhenItComesBackInThePlaceOfANewerOne) {
-    uninstall_addon(store, client, Provider::curse_forge, "7", {"My"});
+    uninstall(Provider::curse_forge, "7", {"My"});
     answers["GET /my.zip"] = ok(archive({{"My/My.toc", "## Version: 2"}, {"My_New/My_New.toc", ""}}));
     install();
     rollback();
@@ -396,24 +400,50 @@ TEST_F(Install, TheVersionFromBeforeARemovalIsPinnedWhenItComesBackInThePlaceOfA
     EXPECT_TRUE(record().pinned);
 }
 
-TEST_F(Install, NoOlderVersionIsTakenForWhatARemovalTook) {
+TEST_F(Install, WithoutRoomForACopyAnAddonOnlyLeavesForGood) {
     install();
     const auto snapshots = home.path() / "rollback";
     fs::rename(snapshots, home.path() / "kept");
     write_file(snapshots, "");  // a part of a folder, as on a full disk
-    uninstall_addon(store, client, Provider::curse_forge, "7", {"My"});
+    try {
+        uninstall(Provider::curse_forge, "7", {"My"});
+        ADD_FAILURE() << "removed";
+    } catch (const Failure& failure) {
+        EXPECT_EQ(failure.kind, Failure::Kind::no_copy);
+    }
+    EXPECT_EQ(version(), "## Version: 2");
+    EXPECT_FALSE(uninstall(Provider::curse_forge, "7", {"My"}, true));
     fs::remove(snapshots);
     fs::rename(home.path() / "kept", snapshots);
+    // The copy from the update is not taken for what was removed.
     EXPECT_EQ(failure_of([&] { undo_uninstall(store, client, Provider::curse_forge, "7", {"My"}); }),
         "There was no room to keep a copy of it.");
     EXPECT_EQ(version(), "gone");
+}
+
+TEST_F(Install, ARemovalIsUndoneBesideWhatAnotherAddonHasBroughtSince) {
+    install();
+    store.update_state(
+        [&](PersistedState& state) { client_list(state, client.addonsPath)[1].folders = {"My", "Library"}; });
+    write_file(addons / "Library/Library.toc", "old");
+    EXPECT_TRUE(uninstall(Provider::curse_forge, "7", {"My", "Library"}));
+    answers["GET /my.zip"] = ok(archive({{"Bars/Bars.toc", ""}, {"Library/Library.toc", "new"}}));
+    answers["GET /curseforge/v1/mods/8 "] = ok(mod(8, "Bars"));
+    answers["GET /curseforge/v1/mods/8/files/9 "] = ok(file(9, "Bars 1", url("/my.zip")));
+    install(Provider::curse_forge, "8");
+    EXPECT_THAT(
+        undo_uninstall(store, client, Provider::curse_forge, "7", {"My", "Library"}), ElementsAre("Bars"));
+    EXPECT_EQ(version(), "## Version: 2");
+    EXPECT_EQ(read_file(addons / "Library/Library.toc"), "new");
+    rollback();  // back to the version before, as it was possible before the removal
+    EXPECT_EQ(version(), "## Version: 1");
 }
 
 TEST_F(Install, RemovalTakesThePartsAlongThatHadNoRow) {
     write_file(addons / "ElvUI/ElvUI.toc", "");
     write_file(addons / "ElvUI_Options/ElvUI_Options.toc", "## X-Part-Of: ElvUI");
     write_file(addons / "ElvUI_Skins/ElvUI_Skins.toc", "## X-Part-Of: ElvUI\n## X-WoWI-ID: 5");
-    uninstall_addon(store, client, Provider::tuk_ui, "elvui", {"ElvUI"});
+    uninstall(Provider::tuk_ui, "elvui", {"ElvUI"});
     EXPECT_FALSE(fs::exists(addons / "ElvUI_Options"));
     EXPECT_TRUE(fs::exists(addons / "ElvUI_Skins"));
 }

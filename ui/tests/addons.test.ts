@@ -50,7 +50,7 @@ test("a removal can be undone from the toast that tells of it", async () => {
   expect(toast.offers.value[0]).toMatchObject({ text: "Removed Bagnon", label: "Undo" });
   toast.accept(toast.offers.value[0]!);
   await vi.waitFor(() => expect(names(installed.rows.value)).toEqual(["Bagnon", "ElvUI"]));
-  expect(core.called("undo_uninstall")).toEqual(core.called("uninstall_addon"));
+  expect(core.called("uninstall_addon")).toMatchObject(core.called("undo_uninstall"));
 
   const doctor = await import("../src/state/addons/doctor");
   const question = await import("../src/state/question");
@@ -59,6 +59,27 @@ test("a removal can be undone from the toast that tells of it", async () => {
   await vi.waitFor(() => expect(toast.offers.value[0]?.text).toBe("Removed Sounds"));
   toast.accept(toast.offers.value[0]!);
   await vi.waitFor(() => expect(toast.info.value).toBe("Sounds is back"));
+});
+
+test("without room for a copy there is no Undo, and the player's own add-ons only go after a question", async () => {
+  const own = addon("My Notes", { provider: "local", externalId: null });
+  const { core, installed, installing, toast } = await withAddons(addon("Bagnon"), own);
+  const { agree, question } = await import("../src/state/question");
+  const remove = core.answers.uninstall_addon!;
+  const problem = Object.assign(new Error("There is no room to keep a copy of it."), { kind: "no_copy" });
+  core.answers.uninstall_addon = (args) => {
+    if (!args.withoutCopy) return Promise.reject(problem);
+    remove(args);
+    return false;
+  };
+  await installing.uninstall(installed.rows.value[0]!);
+  expect([toast.info.value, toast.offers.value]).toEqual(["Removed Bagnon", []]);
+  await installing.uninstall(own);
+  expect(names(installed.rows.value)).toEqual(["My Notes"]);
+  expect(question.value!.text).toContain("Nothing will bring it back");
+  agree();
+  await vi.waitFor(() => expect(installed.rows.value).toEqual([]));
+  expect([toast.error.value, toast.offers.value]).toEqual(["", []]);
 });
 
 test("a scan that asks or reaches no catalogue forgets nothing of an unchanged add-on", async () => {

@@ -108,8 +108,12 @@ export class FakeCore implements Shell {
     uninstall_addon: ({ client, folders }) => {
       this.beforeRemoval = this.addons[client.id] ?? [];
       this.addons[client.id] = this.beforeRemoval.filter((row) => row.folders[0] !== folders[0]);
+      return true;
     },
-    undo_uninstall: ({ client }) => void (this.addons[client.id] = this.beforeRemoval),
+    undo_uninstall: ({ client }) => {
+      this.addons[client.id] = this.beforeRemoval;
+      return [];
+    },
     remove_other_addons: () => ({ addons: [], problem: "" }),
     toggle_pin_addon: ({ pinned }) => pinned,
   };

@@ -1598,9 +1598,9 @@ export const commands = {
   undoGuideProgress: (client: WowClient | null, characterId: string) =>
     invoke<GuideStatePayload>("undo_guide_progress", { client, characterId }),
   undoUninstall: (client: WowClient, provider: Provider, externalId: string | null, folders: string[]) =>
-    invoke<null>("undo_uninstall", { client, provider, externalId, folders }),
-  uninstallAddon: (client: WowClient, provider: Provider, externalId: string | null, folders: string[]) =>
-    invoke<null>("uninstall_addon", { client, provider, externalId, folders }),
+    invoke<string[]>("undo_uninstall", { client, provider, externalId, folders }),
+  uninstallAddon: (client: WowClient, provider: Provider, externalId: string | null, folders: string[], withoutCopy: boolean | null = null) =>
+    invoke<boolean>("uninstall_addon", { client, provider, externalId, folders, withoutCopy }),
   updateGuideRouteSettings: (client: WowClient | null, characterId: string, settings: GuideRouteSettings) =>
     invoke<GuideStatePayload>("update_guide_route_settings", { client, characterId, settings }),
   uploadLocalCombatLog: (client: WowClient, logPath: string, rest: LogUpload) =>

@@ -49,8 +49,8 @@ export const cleanEmpty = (): Promise<boolean> => clean(empty.value);
 
 const removeFolder = (name: string): Promise<boolean> =>
   changeFolders(async (client) => {
-    await desktopApi.uninstallAddon(client, "local", null, [name]);
-    showInfo(`Removed ${name}`, { label: "Undo", open: () => bringBack(client, name) });
+    const canUndo = await desktopApi.uninstallAddon(client, "local", null, [name], true);
+    showInfo(`Removed ${name}`, canUndo ? { label: "Undo", open: () => bringBack(client, name) } : null);
   });
 
 const bringBack = (client: WowClient, name: string): Promise<boolean> =>

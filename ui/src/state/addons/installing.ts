@@ -259,34 +259,53 @@ export async function rollback(addon: InstalledAddon): Promise<void> {
   await refresh(client, true);
 }
 
-export async function uninstall(addon: InstalledAddon): Promise<void> {
-  const client = selected.value;
+/** Whether a catalogue has the add-on, so that it can be downloaded again. */
+const comesBack = (addon: InstalledAddon): boolean => isOfCatalogue(addon) && !addon.notice;
+
+/**
+ * Without room for a copy there is no "Undo". An add-on that cannot be downloaded again then only goes if the player
+ * agrees to that.
+ */
+export async function uninstall(
+  addon: InstalledAddon,
+  withoutCopy = comesBack(addon),
+  client = selected.value,
+): Promise<void> {
   if (!client) return;
+  const { name, provider, externalId, folders } = addon;
   const place = rows.value.findIndex(({ id }) => id === addon.id);
+  const remove = () => desktopApi.uninstallAddon(client, provider, externalId, folders, withoutCopy);
   await attempt(async () => {
-    await whileBusy(client, addonKey(addon), () =>
-      desktopApi.uninstallAddon(client, addon.provider, addon.externalId, addon.folders),
-    );
-    changeRows(client, (known) => known.filter(({ id }) => id !== addon.id));
-    showInfo(`Removed ${addon.name}`, {
-      label: "Undo",
-      open: () => undoUninstall(client, addon, place),
-    });
-  }, addon.name);
+    try {
+      const canUndo = await whileBusy(client, addonKey(addon), remove);
+      changeRows(client, (known) => known.filter(({ id }) => id !== addon.id));
+      const undo = { label: "Undo", open: () => undoUninstall(client, addon, place) };
+      showInfo(`Removed ${name}`, canUndo ? undo : null);
+    } catch (problem) {
+      if (kindOf(problem) !== "no_copy") throw problem;
+      askFirst({
+        title: `Uninstall ${name} for good?`,
+        text: "The disk has no room for a copy, and no catalogue has this addon. Nothing will bring it back.",
+        answer: "Uninstall",
+        run: () => uninstall(addon, true, client),
+      });
+    }
+  }, name);
   await refresh(client, false);
 }
 
 /** Installs a removed add-on again and puts its row back to its old place. Returns whether that worked. */
 async function undoUninstall(client: WowClient, addon: InstalledAddon, place: number): Promise<boolean> {
   const isBack = await attempt(async () => {
-    await whileBusy(client, addonKey(addon), () =>
+    const sharing = await whileBusy(client, addonKey(addon), () =>
       desktopApi.undoUninstall(client, addon.provider, addon.externalId, addon.folders),
     );
     changeRows(client, (known) => {
       const others = known.filter(({ id }) => id !== addon.id); // the player may have installed it again already
       return [...others.slice(0, place), addon, ...others.slice(place)];
     });
-    showInfo(`${addon.name} is back`);
+    const left = `What it shares with ${sharing.join(", ")} stays as it is now`;
+    showInfo(sentences(`${addon.name} is back`, sharing.length > 0 ? left : ""));
   }, addon.name);
   void refresh(client, true);
   return isBack;
@@ -294,7 +313,7 @@ async function undoUninstall(client: WowClient, addon: InstalledAddon, place: nu
 
 /** An add-on that is in no catalogue cannot be downloaded again. */
 export function askToUninstall(addon: InstalledAddon): void {
-  if (isOfCatalogue(addon) && !addon.notice) return void uninstall(addon);
+  if (comesBack(addon)) return void uninstall(addon);
   const { folders } = addon;
   const all = folders.length > 1 ? `the folders ${folders.join(", ")} are` : `the folder ${folders[0]} is`;
   askFirst({
