@@ -703,9 +703,9 @@ test("the next night's report is seen by nobody whom the player has not chosen f
 test("a live report follows the player to the guild that he chooses", async () => {
   const { core, server, sharing, start, stop, tick } = await withLive();
   const guilds = [{ id: 7 }, { id: 8 }];
-  const change = core.answers.server_api_request!;
-  core.answers.server_api_request = (wishes) =>
-    `${wishes.relPathAndQuery}`.endsWith("/guilds") ? { guilds } : change(wishes);
+  const read = core.answers.logs_fetch_json!;
+  core.answers.logs_fetch_json = (wishes) =>
+    `${wishes.relPathAndQuery}`.endsWith("/guilds") ? { guilds } : read(wishes);
   sharing.visibility.value = "guild";
   await start();
   expect(server.uploads[0]!.guildId).toBe(7);

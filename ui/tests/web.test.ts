@@ -49,6 +49,7 @@ test("queries hold what was given and nothing else", async () => {
       () => webApi.searchCodex({ slot: 19, includeUnverified: false }),
       "/api/v1/db/search?flavor=forever&slot=19&includeUnverified=false",
     ],
+    [() => webApi.listMyGuilds(), "/api/v1/guilds"],
     [() => webApi.listLogReports({ scope: "public", mine: false }), "/api/v1/logs/reports"],
     [
       () => webApi.getLogRawEvents({ code: "x", fightId: 0, eventType: "all", offset: 0 }),

@@ -129,19 +129,17 @@ export async function getJson<Answer>(path: string, kind?: string): Promise<Answ
 
 async function readJson<Answer>(path: string): Promise<Answer> {
   const relay = (command: string) => invoke<Answer>(command, { relPathAndQuery: path });
-  if (isDesktop() && path.startsWith("/api/v1/logs/")) return relay("logs_fetch_json");
-  if (isDesktop() && isPublic(path)) {
-    return relay("codex_fetch_json").catch((reason) =>
-      getOverHttp<Answer>(path).catch((failure) => {
-        // If the page cannot reach any server itself, the core's message is more useful.
-        throw kindOf(failure) === "offline" ? reason : failure;
-      }),
-    );
-  }
-  return getOverHttp<Answer>(path);
+  if (!isDesktop()) return getOverHttp<Answer>(path);
+  if (!isPublic(path)) return relay("logs_fetch_json");
+  return relay("codex_fetch_json").catch((reason) =>
+    getOverHttp<Answer>(path).catch((failure) => {
+      // If the page cannot reach any server itself, the core's message is more useful.
+      throw kindOf(failure) === "offline" ? reason : failure;
+    }),
+  );
 }
 
-type Method = "GET" | "POST" | "DELETE";
+type Method = "POST" | "DELETE";
 
 export async function sendOverHttp<Answer>(
   method: Method,
@@ -154,6 +152,7 @@ export async function sendOverHttp<Answer>(
   return jsonOf<Answer>(await request(apiBase() + path, { method, ...content }), failure);
 }
 
+/** Changes something on the server. If the window is closed meanwhile, the program still completes it. */
 export const send = async <Answer>(method: Method, path: string, body: unknown = null): Promise<Answer> =>
   tidy(
     isDesktop()

@@ -40,8 +40,8 @@ export function withQuery(path: string, query: Record<string, Value>): string {
 }
 
 /** The service sends a list either alone or inside an object, under a name. */
-export type Listed<Row> = Row[] | Record<string, Row[] | undefined>;
-export function listOf<Row>(given: Listed<Row>, name: string): Row[] {
+type Listed<Row> = Row[] | Record<string, Row[] | undefined>;
+function listOf<Row>(given: Listed<Row>, name: string): Row[] {
   const rows = Array.isArray(given) ? given : given[name];
   return Array.isArray(rows) ? rows : [];
 }
@@ -255,11 +255,7 @@ const market = {
       withQuery("/api/v1/market", { flavor, region, ruleset, realm, days, limit: positive(limit), q }),
       "items",
     ),
-  listMyGuilds: <Guild>(): Promise<Guild[]> =>
-    send<Listed<Guild>>("GET", "/api/v1/guilds").then(
-      (given) => listOf(given, "guilds"),
-      () => [],
-    ),
+  listMyGuilds: <Guild>(): Promise<Guild[]> => getList<Guild>("/api/v1/guilds", "guilds").catch(() => []),
 };
 
 const reportPath = (code: string): string => `/api/v1/logs/reports/${segment(code)}`;

@@ -1,7 +1,7 @@
 import { signal } from "@preact/signals";
 import type { BossKills, BossParse, LootHistory, SharedString } from "../../bridge/armory";
 import { getJson, send } from "../../bridge/http";
-import { getList, listOf, siteAddress, withQuery, type Listed } from "../../bridge/web";
+import { getList, siteAddress, withQuery } from "../../bridge/web";
 import { loggedIn } from "../account";
 import { copyText } from "../clipboard";
 import { draftIn, type Draft } from "../drafts";
@@ -49,8 +49,7 @@ export const stringKinds = [
 export type StringKind = (typeof stringKinds)[number][0];
 
 export const readStrings = (flavor: string, className: string): Promise<SharedString[]> =>
-  send<Listed<SharedString>>("GET", withQuery("/api/v1/strings", { flavor, class: className })).then(
-    (given) => listOf(given, "strings"),
+  getList<SharedString>(withQuery("/api/v1/strings", { flavor, class: className }), "strings").catch(
     () => [],
   );
 
