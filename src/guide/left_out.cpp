@@ -1,7 +1,6 @@
 #include "left_out.h"
 
 #include <algorithm>
-#include <set>
 
 #include "quest_chains.h"
 #include "quest_log.h"
@@ -11,6 +10,8 @@ namespace tallowick {
 namespace {
 
 const GuideCompanionLive unseen;
+
+bool is_entrance(const GuideStep& step) { return step.path && step.noteLabel == "Form a group"; }
 
 }  // namespace
 
@@ -40,14 +41,23 @@ void LeftOut::decide_quest(QuestId id) {
     quest.isHalted = !is_taken(id) && waits_for_quest(id);
 }
 
+// Whether the player postponed the visit to a dungeon in which a step is done.
+bool LeftOut::is_in_shut_dungeon(const GuideStep& step) const {
+    return step.path && shutDungeons_.contains(*step.path) && step.category != "turn-in" &&
+           !is_entrance(step);
+}
+
 // Whether a step has to wait for an earlier one. A step for several quests waits until all of them allow it.
 bool LeftOut::decide_waiting(std::size_t place) {
     const auto& step = *route_[place];
     const auto status = statuses_[place];
     const bool isPlainWork = step.category == "objectives" && !comes_last(step);
     const auto wanted = wanted_quests(place);
-    const bool isWaiting = std::ranges::any_of(wanted,
-        [&](QuestId id) { return quests_.at(id).isHalted || (quests_.at(id).lacksWork && !isPlainWork); });
+    const bool isWaiting = is_in_shut_dungeon(step) || std::ranges::any_of(wanted, [&](QuestId id) {
+        return quests_.at(id).isHalted || (quests_.at(id).lacksWork && !isPlainWork);
+    });
+    if (is_entrance(step) && status == "deferred") shutDungeons_.insert(*step.path);
+    if (is_entrance(step) && status.empty()) shutDungeons_.erase(*step.path);
     if (status == "done" || (status.empty() && !isWaiting)) return isWaiting;
     for (const auto id : wanted) {
         auto& quest = quests_.at(id);
@@ -178,7 +188,6 @@ std::vector<std::string> LeftOut::quests_in_log() const {
 
 std::vector<const GuideStep*> find_skipped_with(
     const GuideStep& step, const std::vector<GuideStep>& steps, const GuideCharacterRecord& character) {
-    const auto isEntrance = [](const GuideStep& it) { return it.noteLabel == "Form a group"; };
     const auto isFinished = [&](const GuideStep* it) {
         const auto status = effective_step_status(character.progress, *it);
         return status == "done" || status == "skipped";
@@ -188,9 +197,9 @@ std::vector<const GuideStep*> find_skipped_with(
     for (const auto* it : build_character_route(character.settings, steps)) {
         if (it->path != step.path) continue;
         visit.push_back(it);
-        hasEntered |= isEntrance(*it) && effective_step_status(character.progress, *it) == "done";
+        hasEntered |= is_entrance(*it) && effective_step_status(character.progress, *it) == "done";
     }
-    if (!step.path || visit.empty() || (hasEntered && !isEntrance(step))) return {&step};
+    if (!step.path || visit.empty() || (hasEntered && !is_entrance(step))) return {&step};
 
     // The character was in the dungeon before. Quests that it finished there are still turned in.
     if (hasEntered) visit.erase(visit.begin(), std::ranges::find(visit, step.id, &GuideStep::id));
@@ -207,7 +216,7 @@ std::vector<const GuideStep*> find_skipped_with(
         const auto quests = collect_step_quest_ids(it, *character.settings);
         if (!quests.empty())
             isWanted = hasEntered && it.category == "turn-in" && !left.contains(quests.front());
-        if (!isWanted || isEntrance(it)) skipped.push_back(&it);
+        if (!isWanted || is_entrance(it)) skipped.push_back(&it);
     }
     return skipped;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <unordered_map>
 
 #include "guide_progress.h"
@@ -58,6 +59,7 @@ private:
     void note_step(std::size_t place, QuestId id);
     void decide_quest(QuestId id);
     bool decide_waiting(std::size_t place);
+    bool is_in_shut_dungeon(const GuideStep& step) const;
     bool is_proved(std::size_t place, QuestId id) const;
     bool skips_work(const Quest& quest) const;
     bool is_left_out(std::size_t place) const;
@@ -74,6 +76,7 @@ private:
     std::vector<std::string_view> statuses_;           // by the step's place on the route
     std::vector<std::vector<QuestId>> questsOfSteps_;  // by the step's place on the route
     std::vector<bool> waiting_;                        // by the step's place on the route
+    std::set<std::string> shutDungeons_;               // paths whose visit was postponed so far
     std::unordered_map<QuestId, Quest> quests_;
 };
 

@@ -1,6 +1,7 @@
 #include "quest_log.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "quest_chains.h"
 #include "route.h"
@@ -256,12 +257,13 @@ bool is_partly_satisfied(const std::vector<std::string>& requirements, std::stri
         const auto wanted = lower(requirement);
         for (const auto part : split_at_and(wanted)) {
             const auto stems = find_stems(part);
-            const auto concerns = [&](std::string_view line) {
-                return std::ranges::any_of(stems, [&](const auto& stem) { return contains(line, stem); });
+            const auto count_common = [&](std::string_view line) {
+                return std::ranges::count_if(stems, [&](const auto& stem) { return contains(line, stem); });
             };
-            if (std::ranges::none_of(lines, concerns)) continue;
-            satisfied = std::ranges::any_of(
-                lines, [&](auto line) { return concerns(line) && shows_full_count(std::string(line)); });
+            const auto most = std::ranges::max(std::views::transform(lines, count_common));
+            if (most == 0) continue;
+            satisfied = std::ranges::any_of(lines,
+                [&](auto line) { return count_common(line) == most && shows_full_count(std::string(line)); });
             if (!satisfied) return false;
         }
     }

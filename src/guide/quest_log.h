@@ -50,7 +50,7 @@ bool is_proved_done(const GuideStep& step, const GuideRouteSettings& settings,
     const std::vector<std::uint32_t>& quests, const GuideCompanionLive& live);
 
 // Whether the text in the quest log shows that all requirements are met, such as "Mottled Boar slain: 10/10"
-// for "Slay 10 Mottled Boars".
+// for "Slay 10 Mottled Boars". Of several lines, the one with the most words of the requirement counts.
 bool is_partly_satisfied(const std::vector<std::string>& requirements, std::string_view objectivesText);
 
 }  // namespace tallowick

@@ -773,6 +773,35 @@ test("whoever skips the work of a quest is not asked to turn it in, unless it is
     sees(game, "can be abandoned", true)
 end)
 
+test("who skips a part of a quest still does the others, and the bags tell which are done", function()
+    local game = play { 'cat="accept",sec="A",txt="Accept Fire from X.",lvl=10,qids={1}',
+        'cat="objectives",sec="A",txt="Get the tar.",lvl=10,qids={1},parts={{q=1,item=5,n=2}}',
+        'cat="objectives",sec="A",txt="Get the pouch.",lvl=10,qids={1},parts={{q=1,item=6,n=1}}',
+        'cat="turn-in",sec="A",txt="Turn in Fire to X.",lvl=10,qids={1}',
+        'cat="accept",sec="A",txt="Accept Water from Y.",lvl=10,qids={2}' }
+    game.world.quests[1] = { title = "Fire", objectives = { { text = "Tar: 0/2" } } }
+    game.world.questLog = { 1 }
+    game:login(16001)
+    sees(game, "#2 · Lv 10")
+    game:click "Skip"
+    sees(game, "#3 · Lv 10")
+    sees(game, "can be abandoned", true)
+    game:click "Skip"
+    sees(game, "#5 · Lv 10")
+    sees(game, "can be abandoned: Fire")
+    game:click "Undo"
+    game:click "Undo"
+    game:click "OBJECTIVES #3" -- the next row
+    same("s1 done, s2 skipped", statuses(game))
+    game.world.itemCounts[6] = 1
+    game:fire("BAG_UPDATE_DELAYED")
+    game:advance(1)
+    same("s1 done, s2 skipped, s3 done", statuses(game))
+    sees(game, "#5 · Lv 10") -- the turn-in waits
+    local saved = game:logout().TallowickCompanionDB.characters[game:characterKey()]
+    same({ ["5"] = 0, ["6"] = 1 }, saved.quests.active["1"].items)
+end)
+
 test("an abandoned quest is offered again where it is taken, and elsewhere left out", function()
     for zone, number in pairs { Durotar = "#1", Ashenvale = "#3" } do
         local game = play {

@@ -179,6 +179,8 @@ TEST(QuestObjectives, AreReadFromTheLog) {
         {"Slay 10 Mottled Boars and collect 3 Tusks", "(Mottled Boar):10/10; Tusk 3/3", true},
         {"Loot from the north", "Anything: 1/1", false},
         {"Slay 10 Mottled Boars", "", false},
+        {"Get the Fel Essence (Azshara)", "Fel Essence (Felwood): 1/1; Fel Essence (Azshara): 0/1", false},
+        {"Get the Fel Essence (Azshara)", "Fel Essence (Azshara): 1/1; Fel Essence (Felwood): 0/1", true},
     };
     for (const auto& [requirement, text, satisfied] : cases)
         EXPECT_EQ(is_partly_satisfied({requirement}, text), satisfied) << requirement << " | " << text;

@@ -23,7 +23,7 @@ TallowickCompanionDB = {
                                    "\xC3"
                                    R"(otar",
 ["quests"] = { ["completedCsv"] = "13,12,+13,,0,abc", ["active"] = {
-["101"] = { ["complete"] = true, ["text"] = "" }, ["7"] = false, ["x"] = true } },
+["101"] = { ["complete"] = true, ["text"] = "", ["items"] = { ["5026"] = 1 } }, ["7"] = false, ["x"] = true } },
 ["guide"] = { ["updatedAt"] = 40, ["settings"] = { ["race"] = "orc", ["class"] = "warrior", ["start"] = "durotar" },
 ["progress"] = { ["a"] = "done", ["b"] = "Done" }, ["stepNotes"] = { ["a"] = " later ", ["b"] = " " } },
 },
@@ -43,7 +43,7 @@ TEST(CompanionCharacters, AreReadFromWhatTheGameSaved) {
         R"({"charKey":"Everlook - Thrall","name":"Thrall","realm":"Everlook","classFile":"WARRIOR","raceKey":"orc",)"
         "\"level\":12,\"zone\":\"Dur\uFFFDotar\",\"lastSeen\":50,"
         R"("bindLocation":"Razor Hill","completedQuestIds":[12,13],)"
-        R"("activeQuests":[{"questId":7,"complete":false},{"questId":101,"complete":true}]})");
+        R"("activeQuests":[{"questId":7,"complete":false},{"questId":101,"complete":true,"items":{"5026":1}}]})");
     EXPECT_EQ(thrall.settings->spec, "arms");
     EXPECT_EQ(thrall.progress, (StepStatuses{{"a", "done"}}));
     EXPECT_EQ(thrall.stepNotes, (StepNotes{{"a", "later"}}));

@@ -160,7 +160,8 @@ std::string write_player(const GuideCharacterRecord& character) {
     for (const auto& quest : live.activeQuests) {
         text += "[" + std::to_string(quest.questId) + "]={complete=" + (quest.complete ? "true" : "false") +
                 ",lines={" + (quest.objectivesText ? "{}" : "") + "},items={";
-        for (const auto& [item, count] : quest.items) text += "[" + item + "]=" + std::to_string(count) + ",";
+        for (const auto& [item, count] : quest.items)
+            text += "[\"" + item + "\"]=" + std::to_string(count) + ",";
         text += "}},";
     }
     return text + "}},\n";

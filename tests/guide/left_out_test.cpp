@@ -63,6 +63,18 @@ TEST(LeftOut, LetsWaitWhatNeedsSomethingThatIsPutOff) {
         EXPECT_EQ(list_possible(steps, progress, live), possible) << write_json(progress);
 }
 
+TEST(LeftOut, LetsWaitADungeonWhoseVisitIsPutOff) {
+    const std::string path = "'path':'cave','category':";
+    const std::vector<GuideStep> steps{sample_step("a1", path + "'accept','questId':1"),
+        sample_step("enter", path + "'travel','noteLabel':'Form a group'"),
+        sample_step("o1", path + "'objectives','questId':1"),
+        sample_step("a2", path + "'accept','questId':2"),
+        sample_step("back", path + "'travel'"),
+        sample_step("t1", path + "'turn-in','questId':1"),
+        sample_step("other", "'category':'accept','questId':9")};
+    EXPECT_EQ(list_possible(steps, {{"enter", "deferred"}}, nullptr), "a1 other ");
+}
+
 // Two halves in different zones are made into one thing.
 TEST(LeftOut, KeepsAQuestOfWhichOnlyAPartIsSkipped) {
     const auto part = [](const std::string& id, const std::string& proof) {

@@ -88,7 +88,7 @@ function guide.Journey:update(position)
     if mark == "skipped" then self.skipped[#self.skipped + 1] = position end
     -- Steps of which others may have to wait. Who skips another step of a quest gives the quest up.
     local isPutOff = mark == "deferred" or mark == "skipped" and self.steps[position].parts ~= nil
-    self.putOff[position] = isPutOff and self.route.quests[position][1] or nil
+    self.putOff[position] = isPutOff or nil
     self.waitingSteps = nil
     if new == old then return end
     self.statuses[position] = new

@@ -116,6 +116,8 @@ function Journey:waitsForQuest(quest, halted)
     return false
 end
 
+local function isEntrance(step) return step.path ~= nil and step.badge == "Form a group" end
+
 -- Stores for which quests a step is put off. Parts of a quest's work do not wait for each other, so "work"
 -- only halts what comes after them.
 function Journey:halt(halted, position)
@@ -144,15 +146,18 @@ function Journey:isHalted(halted, position)
 end
 
 -- The steps that have to wait for something that the player has postponed, or for a part of their quest that
--- the player skips.
+-- the player skips. If a visit to a dungeon is postponed, everything in it waits.
 function Journey:findWaiting()
-    local waiting, halted = {}, {}
+    local waiting, halted, isShut = {}, {}, {}
     if not next(self.putOff) then return waiting end
     for position in pairs(self.putOff) do
         if self.statuses[position] == "skipped" then self:halt(halted, position) end
     end
     for position, status in self:openSteps() do
-        waiting[position] = self:isHalted(halted, position)
+        local step = self.steps[position]
+        local isInside = isShut[step.path] and step.cat ~= "turn-in" and not isEntrance(step)
+        if isEntrance(step) then isShut[step.path] = status == "deferred" end
+        waiting[position] = isInside or self:isHalted(halted, position)
         if status or waiting[position] then self:halt(halted, position) end
     end
     return waiting
@@ -176,8 +181,6 @@ end
 function Journey:isLeftOut(position)
     return self.route.quests[position][1] ~= nil and self:wantedQuests(position)[1] == nil
 end
-
-local function isEntrance(step) return step.path ~= nil and step.badge == "Form a group" end
 
 function Journey:hasEntered(path)
     for _, step in ipairs(self.steps) do

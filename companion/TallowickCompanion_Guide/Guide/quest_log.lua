@@ -125,9 +125,10 @@ local function countThings(quest, id)
     quest.items = quest.items or {}
     local changed = false
     for _, item in ipairs(things[id]) do
+        local key = tostring(item) -- the game would save numbers as a list with holes
         local count = core.numberOr(ask(C_Item and C_Item.GetItemCount or GetItemCount, item), 0)
-        changed = changed or quest.items[item] ~= count
-        quest.items[item] = count
+        changed = changed or quest.items[key] ~= count
+        quest.items[key] = count
     end
     return changed
 end

@@ -78,19 +78,19 @@ local function countDone(lines)
     return count
 end
 
--- Whether the objectives that contain one of the keywords are complete; nil if there are none.
+-- Whether the objective with the most of the keywords is complete; nil if none has any.
 local function areLinesDone(lines, keywords)
-    local found, done = false, false
+    local most, done = 0, nil
     for _, line in ipairs(lines) do
-        local text = line.text:lower()
+        local text, count = line.text:lower(), 0
         for _, keyword in ipairs(keywords) do
-            if text:find(keyword, 1, true) then
-                found, done = true, done or line.done
-                break
-            end
+            if text:find(keyword, 1, true) then count = count + 1 end
+        end
+        if count > 0 and count >= most then
+            most, done = count, line.done or count == most and done or false
         end
     end
-    if found then return done end
+    return done
 end
 
 -- Whether the part of a quest that a step asks for is done. In other languages than English, its words cannot
@@ -137,9 +137,9 @@ end
 -- Whether something that proves a part of a quest is there: a thing in the bags, perhaps already made into
 -- another one, or a finished line of the quest log.
 local function isGiven(part, quest)
-    local line, items = quest.lines[part.line], quest.items or NONE
-    return line ~= nil and line.done or (items[part.item] or 0) >= (part.n or math.huge)
-        or (items[part.into] or 0) > 0
+    local line = quest.lines[part.line]
+    local function count(item) return (quest.items or NONE)[tostring(item)] or 0 end
+    return line ~= nil and line.done or count(part.item) >= (part.n or math.huge) or count(part.into) > 0
 end
 
 -- Whether the game shows that a step's work for a quest is done. Some steps are only a part of it.
