@@ -240,18 +240,20 @@ class Weeks {
     for (const sighting of this.sightings.values())
       if (sighting.known > now) sighting.known = sighting.earliest = now; // the clock was ahead when the price was seen
     const accounts = Object.values(this.accounts).filter(({ versions }) => versions);
+    const hasPrices = accounts.some(({ versions }) => versions.at(-1).holds.length > 0);
     for (const account of accounts) {
       const { versions } = account;
       // Nobody knows when a price was seen that was already in the first file.
       if (!account.isRead)
         for (const sighting of versions[0].holds) sighting.earliest ??= Math.min(sighting.begin, now);
-      account.isRead = true;
+      account.isRead ||= hasPrices; // without any prices, the program remembers nothing
       const latest = Math.min(now, versions.at(-1).written); // each file must be newer than the one before
       for (const { written, holds } of versions)
         for (const sighting of holds) {
           const end = this.endOf(sighting.day);
           sighting.earliest ??= Math.min(written, end, latest);
           sighting.known ??= Math.min(written, sighting.latestEnd ?? end, latest);
+          sighting.earliest = Math.min(sighting.earliest, sighting.known);
         }
     }
     this.held = new Set(accounts.flatMap(({ versions }) => versions.at(-1).holds));
@@ -359,7 +361,9 @@ class Weeks {
   }
 
   async play(isOpen) {
-    const character = this.random.pick(this.characters);
+    // A day of Auctioneer that begins a year ahead lasts a year. Then only Auctionator can tell the right one.
+    const playing = this.characters.filter(({ account }) => !this.ahead || account !== "THREE");
+    const character = this.random.pick(playing);
     const day = this.dayOf(this.time);
     const login = this.time;
     const isScan = this.random.chance(0.45);

@@ -1,6 +1,6 @@
 import { h, render } from "preact";
 import { describe, expect, it, vi } from "vitest";
-import type { ArmoryBuildSave, EquippedItem } from "../src/bridge/armory";
+import type { ArmoryBuild, ArmoryBuildSave, EquippedItem } from "../src/bridge/armory";
 import { checklist, codeIn, gearDeltas } from "../src/state/armory/checklist";
 import { candidateOf, rankGear, type Candidate } from "../src/state/armory/picking";
 import type { Sheet } from "../src/state/armory/sheet";
@@ -326,6 +326,7 @@ describe("the planner", () => {
       saved.push(body as ArmoryBuildSave);
       return { code: (body as ArmoryBuildSave).code ?? `b${saved.length}`, flavor: "forever" };
     };
+    core.answers.codex_fetch_json = () => structuredClone(saved.at(-1));
     vi.stubGlobal("navigator", { clipboard: { writeText: () => Promise.resolve() } });
     return { ...stores, planner, build, route, saved };
   }
@@ -387,6 +388,40 @@ describe("the planner", () => {
     build.undo();
     expect(build.draft.value).toMatchObject({ className: "Warrior", notes: "Hit first." });
     expect(build.code.value).toBe("b1");
+  });
+
+  it("tells before a build of another computer is replaced, and keeps what was typed", async () => {
+    const { core, planner, build } = await open();
+    let published: Partial<ArmoryBuild> = {};
+    core.answers.server_api_request = ({ body }) =>
+      (published = { ...body, code: "b1", views: 7, notes: body.notes || undefined }); // as the server stores it
+    core.answers.codex_fetch_json = () => structuredClone(published);
+    build.changeDraft({ title: "Tank" });
+    await planner.publish();
+    build.changeDraft({ title: "Tanks" });
+    await planner.publish();
+    expect([published.title, planner.newer.value], "only this computer changed it").toEqual(["Tanks", null]);
+
+    published.notes = "From the laptop";
+    build.changeDraft({ title: "Bear" });
+    await planner.publish();
+    expect(planner.problem.value).toBe('Nothing was published: another computer has updated "Tanks".');
+    expect([published.title, build.draft.value.title]).toEqual(["Tanks", "Bear"]);
+    planner.editPublished(planner.newer.value!);
+    expect(build.draft.value).toMatchObject({ title: "Tanks", notes: "From the laptop" });
+    build.changeDraft({ title: "Tanks & Bears" });
+    await planner.publish();
+    expect(published).toMatchObject({ title: "Tanks & Bears", notes: "From the laptop" });
+
+    for (let step = 0; step < 2; step++) build.undo();
+    expect([build.draft.value.title, build.code.value]).toEqual(["Bear", "b1"]);
+    for (const notes of ["Once more", "And again"]) {
+      published.notes = notes;
+      await planner.publish();
+      expect(planner.problem.value, notes).toContain("Nothing was published");
+    }
+    await planner.publish();
+    expect([published.title, published.notes, planner.newer.value]).toEqual(["Bear", undefined, null]);
   });
 
   it("gives an address that comes late to the build that was sent", async () => {

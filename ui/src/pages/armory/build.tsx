@@ -2,7 +2,7 @@ import type { ArmoryBuild } from "../../bridge/armory";
 import { displayNameFromBattletag } from "../../bridge/web";
 import { countLabel } from "../../format";
 import { talentPointsFor } from "../../state/armory/gear";
-import { seedFrom } from "../../state/armory/planner";
+import { editPublished, seedFrom } from "../../state/armory/planner";
 import { armoryRoute, buildWebPath, copyLink, openPlanner } from "../../state/armory/route";
 import { hasLegacy, readBuild, type Sheet, type Shown } from "../../state/armory/sheet";
 import { firstTalentLevel, spentIn, wholeOrder } from "../../state/armory/talents";
@@ -76,10 +76,10 @@ function Build({ record, sheet }: Shown<ArmoryBuild>) {
   );
 }
 
-function Head({ record, sheet }: Shown<ArmoryBuild>) {
+function Head(build: Shown<ArmoryBuild>) {
+  const { record, sheet } = build;
   const { code, title, notes, authorName, views, isOwner } = record;
   const { className, level, race, talents, averageLevel, flavor } = sheet;
-  const seed = { ...seedFrom(sheet), notes: notes ?? "" };
   return (
     <Banner
       className={className}
@@ -100,14 +100,14 @@ function Head({ record, sheet }: Shown<ArmoryBuild>) {
         <ShareIcon /> Copy Public Build Link
       </button>
       {isOwner ? (
-        <button
-          class="primary"
-          onClick={() => openPlanner({ ...seed, code, title, talents: record.talents ?? undefined })}
-        >
+        <button class="primary" onClick={() => editPublished(build)}>
           ✎ Edit Build in Planner
         </button>
       ) : (
-        <button class="primary" onClick={() => openPlanner({ ...seed, title: `${title} (Fork)` })}>
+        <button
+          class="primary"
+          onClick={() => openPlanner({ ...seedFrom(sheet), notes: notes ?? "", title: `${title} (Fork)` })}
+        >
           ⚒ Fork / Customize in Planner
         </button>
       )}

@@ -103,11 +103,13 @@ export function Planner() {
 
 function PublishButton() {
   const isPublishing = planner.isPublishing.value;
-  const verb = build.code.value ? "Update" : "Publish";
+  const label = planner.newer.value
+    ? "Replace It"
+    : `${build.code.value ? "Update" : "Publish"} & Copy Public Link`;
   return (
     <button class="primary" disabled={isPublishing} onClick={planner.publish}>
       <ShareIcon />
-      {isPublishing ? "Publishing..." : `${verb} & Copy Public Link`}
+      {isPublishing ? "Publishing..." : label}
     </button>
   );
 }
@@ -115,11 +117,14 @@ function PublishButton() {
 /** Builds belong to an account. Without one, the button leads to the sign-in. */
 function PublishProblem() {
   const problem = planner.problem.value;
+  const newer = planner.newer.value;
   const mustSignIn = !loggedIn.value && build.draft.value.title.trim() !== "";
   if (!problem) return null;
   return (
     <div class="armory-problem">
       {problem}
+      {newer && " What you publish now takes its place."}
+      {newer && <button onClick={() => planner.editPublished(newer)}>Pull It First</button>}
       {mustSignIn && (
         <button onClick={() => openAccountModal(planner.publish)}>Sign in with Battle.net</button>
       )}

@@ -1,5 +1,6 @@
 import { computed, signal } from "@preact/signals";
 import type {
+  ArmoryBuild,
   ArmoryBuildSave,
   EquippedItem,
   TalentBuild,
@@ -23,8 +24,9 @@ import {
   raceOptions,
   type Race,
 } from "./gear";
-import { buildWebPath, copyLink, type PlannerSeed } from "./route";
-import type { Sheet } from "./sheet";
+import { changedElsewhere, noteSaved, noteSeen } from "./renewal";
+import { buildWebPath, copyLink, openPlanner, type PlannerSeed } from "./route";
+import type { Sheet, Shown } from "./sheet";
 import { estimateCharacterStats } from "./stats";
 import {
   emptyTalentBuild,
@@ -175,6 +177,10 @@ export const isPublishing = answered.loading;
 export const published = computed(() => (isOfThis() ? answered.value : null));
 export const problem = computed(() => (isOfThis() ? answered.problem.value : ""));
 
+const changed = signal<Shown<ArmoryBuild> | null>(null);
+/** The version of another computer that publishing the build now would replace. */
+export const newer = computed(() => (isOfThis() ? changed.value : null));
+
 /** The fields to publish. Talents that the player did not change are sent exactly as they came. */
 function buildToSave(): ArmoryBuildSave {
   const { id, isNew, hasPointBack, title, notes, publishedTalents, ...build } = draft.value;
@@ -189,19 +195,36 @@ function buildToSave(): ArmoryBuildSave {
   };
 }
 
-/** Publishes the build. If it was published before, the server's copy is updated. */
+/** Opens a build that the player has published. */
+export function editPublished({ record, sheet }: Shown<ArmoryBuild>): void {
+  const { code, title, notes, talents } = record;
+  noteSeen(record);
+  openPlanner({ ...seedFrom(sheet), code, title, notes: notes ?? "", talents: talents ?? undefined });
+}
+
+/**
+ * Publishes the build. If it was published before, the server's copy is updated. A copy that another computer has changed
+ * since is only replaced after the player was told.
+ */
 export async function publish(): Promise<void> {
   if (isPublishing.value) return;
   const sent = draft.value;
   endStep();
-  if (!isOfThis()) answered.forget();
+  if (!isOfThis()) {
+    answered.forget();
+    changed.value = null;
+  }
   sentId.value = sent.id;
   await answered.ask(async () => {
     const build = buildToSave();
     if (!build.title) throw "Enter a title for your build before saving.";
+    changed.value = build.code ? await changedElsewhere(build.code, newer.value) : null;
+    if (changed.value)
+      throw `Nothing was published: another computer has updated "${changed.value.record.title}".`;
     const saved = await webApi.saveArmoryBuild<Published>(build);
     noteCode(sent, saved.code);
     await copyLink(buildWebPath(saved.flavor, saved.code), "Build saved & public share link copied!");
+    await noteSaved({ ...build, code: saved.code });
     return saved;
   });
 }
