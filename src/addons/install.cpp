@@ -15,20 +15,16 @@ namespace tallowick {
 namespace {
 
 // An update takes a while. In the meantime, the player may have removed or pinned the add-on, or installed it
-// from another catalogue. `updated` are its folders from before; there are none if this is no update. Returns
-// its record.
-std::optional<TrackedAddon> refuse_called_off(const AppStore& store, const WowClient& client,
-    Provider provider, const std::string& externalId, const std::vector<std::string>& updated) {
-    const auto tracked = store.tracked_addons_for_client(client.addonsPath);
-    const auto* own = find_addon(tracked, provider, externalId);
+// from another catalogue. `own` is its record. If this is no update, there are no `foldersBefore`.
+void refuse_called_off(const WowClient& client, const std::vector<TrackedAddon>& tracked,
+    const TrackedAddon* own, const std::vector<std::string>& foldersBefore) {
     const auto isLeft = [&](const std::string& name) {
         const auto has = [&](const TrackedAddon& addon) { return has_ignoring_case(addon.folders, name); };
         const bool isOwn = (own && has(*own)) || std::ranges::none_of(tracked, has);
         return isOwn && child_ignoring_case(client.addonsPath, name);
     };
     const bool isPinned = own && own->pinned;
-    if (updated.empty() || (!isPinned && std::ranges::any_of(updated, isLeft)))
-        return own ? std::optional(*own) : std::nullopt;
+    if (foldersBefore.empty() || (!isPinned && std::ranges::any_of(foldersBefore, isLeft))) return;
     throw Failure(
         isPinned ? "It is pinned now, and was not updated." : "It was removed meanwhile, and not updated.",
         Failure::Kind::called_off);
@@ -36,20 +32,22 @@ std::optional<TrackedAddon> refuse_called_off(const AppStore& store, const WowCl
 
 // Replaces the installed version of the add-on by the release, and tracks it.
 void put_in_place(AppStore& store, const WowClient& client, Release& release,
-    const std::vector<std::string>& updated = {}) {
+    const std::vector<std::string>& foldersBefore = {}) {
     const auto& archive = release.archive;
     auto& addon = release.addon;
     const auto held = hold_addon(store, client, addon.provider, addon.externalId);
     const auto plan = plan_install(archive.entries());
     OlderVersions older;
     const auto decide = [&](const fs::path& arriving) {
-        refuse_called_off(store, client, addon.provider, addon.externalId, updated);
+        const auto tracked = store.tracked_addons_for_client(client.addonsPath);
+        const auto* own = find_addon(tracked, addon.provider, addon.externalId);
+        refuse_called_off(client, tracked, own, foldersBefore);
         const auto main = main_folder_in({arriving}, client.flavor, plan.addons);
         addon.folders = plan.addons;
         addon.folderVersion = main.version;
         if (release.summary.empty()) release.summary = main.notes;
         if (!addon.installedFileId) addon.installedVersion = addon.folderVersion;
-        older = older_versions(store, client, {addon, main, arriving});
+        older = older_versions(store, client, tracked, {addon, main, arriving});
         return Exchange{.leaving = older.leaving};
     };
     const auto record = [&](PersistedState& state, ChangedAddons& change) {
@@ -103,12 +101,15 @@ Archive open_addon_archive(const fs::path& file) {
 
 InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Events& events,
     const WowClient& client, const WantedAddon& wanted) {
-    const auto& [provider, externalId, fileId, progressKey, isChoice, isUnasked, updated] = wanted;
+    const auto& [provider, externalId, fileId, progressKey, isChoice, isUnasked, foldersBefore] = wanted;
     const AddonProgressReporter reporter(
         events, progressKey.value_or(std::string(provider_label(provider)) + ":" + externalId));
     const auto installed = [&] {
         const auto held = hold_addon(store, client, provider, externalId);
-        return refuse_called_off(store, client, provider, externalId, updated);
+        const auto tracked = store.tracked_addons_for_client(client.addonsPath);
+        const auto* own = find_addon(tracked, provider, externalId);
+        refuse_called_off(client, tracked, own, foldersBefore);
+        return own ? std::optional(*own) : std::nullopt;
     }();
     ReleaseSource source{catalogues, client, reporter};
     auto release = [&] {
@@ -122,7 +123,7 @@ InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Even
         }
     }();
     reporter.report("extracting");
-    put_in_place(store, client, release, updated);
+    put_in_place(store, client, release, foldersBefore);
     const auto also = install_needed(store, client, source, release.needed);
     reporter.report("done", 100);
 
@@ -148,7 +149,8 @@ std::vector<std::string> install_local_zip(
     OlderVersions older;
     const auto decide = [&](const fs::path& arriving) {
         main = main_folder_in({arriving}, client.flavor, plan.addons);
-        older = older_versions(store, client, {{.folders = plan.addons}, main, arriving});
+        const auto tracked = store.tracked_addons_for_client(client.addonsPath);
+        older = older_versions(store, client, tracked, {{.folders = plan.addons}, main, arriving});
         return Exchange{.leaving = older.leaving};
     };
     const auto record = [&](PersistedState& state, ChangedAddons& change) {

@@ -103,16 +103,16 @@ std::vector<std::string> needed_libraries(const WowClient& client, const std::ve
     return needed;
 }
 
-OlderVersions older_versions(const AppStore& store, const WowClient& client, const NewVersion& arriving) {
+OlderVersions older_versions(const AppStore& store, const WowClient& client,
+    const std::vector<TrackedAddon>& tracked, const NewVersion& arriving) {
     const auto& addon = arriving.addon;
-    // If the add-on is only known by its number, the versions must have a folder in common: the folders may
-    // belong to another add-on that has copied the number.
     const auto isOwn = [&](const TrackedAddon& installed) {
         return installed.is(addon.provider, addon.externalId);
     };
-    const auto tracked = store.tracked_addons_for_client(client.addonsPath);
     const auto isOlder = [&](const TrackedAddon& installed) {
         if (!isOwn(installed)) return is_same_addon(client, installed, arriving, tracked);
+        // If the add-on is only known by its number, the versions must have a folder in common: the folders
+        // may belong to another add-on that has copied the number.
         return installed.installedFileId || have_common(installed.folders, addon.folders);
     };
     OlderVersions older;

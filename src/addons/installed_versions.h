@@ -50,7 +50,8 @@ struct OlderVersions {
     std::vector<std::string> leaving;    // the folders that the new version no longer has
 };
 
-OlderVersions older_versions(const AppStore& store, const WowClient& client, const NewVersion& arriving);
+OlderVersions older_versions(const AppStore& store, const WowClient& client,
+    const std::vector<TrackedAddon>& tracked, const NewVersion& arriving);
 
 // The record of an add-on that is recognised but not tracked. `all` are the client's folders. The record has
 // no folders if the add-on is not among them.

@@ -22,7 +22,7 @@ struct WantedAddon {
     bool isChoice = false;   // the player chose this file, so its release channel is used from now on
     bool isUnasked = false;  // the player may not be at the computer, so no browser is opened
     // The add-on's folders when the update was requested. If none of them is left, the update is cancelled.
-    std::vector<std::string> updated;
+    std::vector<std::string> foldersBefore;
 };
 
 constexpr auto describe(Type<WantedAddon>) {
@@ -32,7 +32,7 @@ constexpr auto describe(Type<WantedAddon>) {
         field<&WantedAddon::progressKey>,
         field<&WantedAddon::isChoice>(mayBeNull),
         field<&WantedAddon::isUnasked>(mayBeNull),
-        field<&WantedAddon::updated>(mayBeNull));
+        field<&WantedAddon::foldersBefore>(mayBeNull));
 }
 
 // A release that can be installed: its archive and all data about it.

@@ -137,7 +137,7 @@ TEST_F(Install, AnUpdateWithoutTheGamesDiskSaysSo) {
     const auto place = strip_verbatim_prefix(client.addonsPath);
     store.update_state([&](PersistedState& state) { state.seenClients = {{.place = place}}; });
     fs::remove_all(addons);
-    const WantedAddon update{.provider = Provider::curse_forge, .externalId = "7", .updated = {"My"}};
+    const WantedAddon update{.provider = Provider::curse_forge, .externalId = "7", .foldersBefore = {"My"}};
     const auto told = failure_of([&] { install_addon(store, catalogues, events, client, update); });
     EXPECT_THAT(told, HasSubstr("is no longer at"));  // and does not say that the add-on was removed
 }

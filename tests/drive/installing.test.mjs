@@ -264,7 +264,7 @@ test("an update is cancelled if its add-on was pinned or removed in the meantime
   const client = newClient();
   await client.install("13501", "curse_forge", "1350101");
   const { provider, externalId, latestFileId: fileId, folders } = await client.row("Bartender4");
-  const update = () => client.call("install_addon", { provider, externalId, fileId, updated: folders });
+  const update = () => client.call("install_addon", { provider, externalId, fileId, foldersBefore: folders });
   await client.call("toggle_pin_addon", { provider, externalId, pinned: true });
   await assert.rejects(update(), { kind: "called_off" });
   await client.call("toggle_pin_addon", { provider, externalId, pinned: false });
@@ -423,8 +423,8 @@ test("an add-on is offered for repair until the folders that it needs are back, 
   };
   const statuses = async () => (await look()).map(({ status }) => status);
   assert.deepEqual(await statuses(), ["update_available", "update_available", "up_to_date"]);
-  for (const { status, provider, externalId, latestFileId: fileId, folders: updated } of await look()) {
-    const update = { client: client.client, provider, externalId, fileId, updated };
+  for (const { status, provider, externalId, latestFileId: fileId, folders: foldersBefore } of await look()) {
+    const update = { client: client.client, provider, externalId, fileId, foldersBefore };
     if (status === "update_available") await restarted.call("install_addon", update);
   }
   assert.deepEqual(await statuses(), ["up_to_date", "up_to_date", "up_to_date"]);

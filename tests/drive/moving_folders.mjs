@@ -127,8 +127,8 @@ class World {
   async updateAll() {
     const rows = (await this.look()).filter(({ status }) => status === "update_available");
     await Promise.all(
-      rows.map(({ provider, externalId, latestFileId: fileId, folders: updated }) =>
-        this.call("install_addon", { provider, externalId, fileId, updated }),
+      rows.map(({ provider, externalId, latestFileId: fileId, folders: foldersBefore }) =>
+        this.call("install_addon", { provider, externalId, fileId, foldersBefore }),
       ),
     );
   }

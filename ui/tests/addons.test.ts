@@ -539,6 +539,6 @@ test("Update All counts nothing that was pinned or removed while it ran", async 
   core.answers.install_addon = (args) =>
     args.externalId === "b" ? Promise.reject(calledOff) : install(args);
   await installing.updateAll();
-  expect(core.called("install_addon").map(({ updated }) => updated)).toEqual([["A"], ["B"]]);
+  expect(core.called("install_addon").map(({ foldersBefore }) => foldersBefore)).toEqual([["A"], ["B"]]);
   expect([toast.info.value, toast.error.value]).toEqual(["Updated 1 addon", ""]);
 });

@@ -1093,7 +1093,7 @@ export interface WantedAddon {
   progressKey?: string | null;
   isChoice?: boolean | null;
   isUnasked?: boolean | null;
-  updated?: string[] | null;
+  foldersBefore?: string[] | null;
 }
 
 export interface WantedAddons {

@@ -51,7 +51,7 @@ interface WantedAddon {
   /**
    * The folders of the add-on to update. If they are gone or the add-on was pinned meanwhile, the update is cancelled.
    */
-  updated?: string[];
+  foldersBefore?: string[];
   /** The key of the file is marked as well, if the file's own button shows the progress. */
   fileKey?: string;
 }
@@ -84,10 +84,10 @@ async function whileBusy<Result>(
 export const foreign = signal<ReadonlySet<string>>(new Set());
 
 async function installInto(client: WowClient, wanted: WantedAddon): Promise<InstalledAddon> {
-  const { provider, externalId, fileId, isChoice, isUnasked, updated } = wanted;
+  const { provider, externalId, fileId, isChoice, isUnasked, foldersBefore } = wanted;
   const key = addonKey(wanted);
   const progressKey = wanted.fileKey ?? key;
-  const asked = { provider, externalId, fileId, progressKey, isChoice, isUnasked, updated };
+  const asked = { provider, externalId, fileId, progressKey, isChoice, isUnasked, foldersBefore };
   const work = () => desktopApi.installAddon(client, asked);
   const addon = await whileBusy(client, key, work, progressKey).catch((problem: unknown) => {
     if (kindOf(problem) === "missing") foreign.value = new Set([...foreign.value, `${client.id} ${key}`]);
@@ -208,7 +208,9 @@ export const updatesOf = (outdated: InstalledAddon[]): WantedAddon[] =>
   outdated
     .filter(isPending)
     .flatMap(({ provider, externalId, name, latestFileId, folders }) =>
-      externalId === null ? [] : [{ provider, externalId, name, fileId: latestFileId, updated: folders }],
+      externalId === null
+        ? []
+        : [{ provider, externalId, name, fileId: latestFileId, foldersBefore: folders }],
     );
 
 /**
