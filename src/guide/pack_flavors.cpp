@@ -1,7 +1,6 @@
 #include "pack_flavors.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "flavors.h"
 #include "text.h"
@@ -9,47 +8,40 @@
 namespace tallowick {
 namespace {
 
-constexpr ByGame<std::string_view> usualWords{.retail = "retail",
-    .mists = "mists",
-    .burning_crusade = "anniversary",
-    .era = "classic_era",
-    .forever = "forever"};
+constexpr const PackFlavor* usual_flavor(Game game) {
+    return std::ranges::find(packFlavors, std::optional(game), &PackFlavor::game);
+}
+static_assert(
+    std::ranges::none_of(allGames, [](Game game) { return usual_flavor(game) == std::end(packFlavors); }),
+    "a game has no word");
 
-// Other words that players chose: for the same games, or for games that no client has any more.
-constexpr std::pair<std::string_view, std::optional<Game>> otherWords[] = {
-    {"tbc", Game::burning_crusade}, {"wrath", std::nullopt}, {"cata", std::nullopt}};
+const PackFlavor* find_flavor(std::string_view word) {
+    const auto* found = std::ranges::find(packFlavors, ascii_lower(trim(word)), &PackFlavor::word);
+    return found == std::end(packFlavors) ? nullptr : found;
+}
 
 }  // namespace
 
 std::optional<Game> game_of_pack(std::string_view packFlavor) {
-    const auto word = ascii_lower(trim(packFlavor));
-    for (const auto game : allGames) {
-        if (usualWords[game] == word) return game;
-    }
-    for (const auto& [other, game] : otherWords) {
-        if (other == word) return game;
-    }
-    return std::nullopt;
+    const auto* flavor = find_flavor(packFlavor);
+    return flavor ? flavor->game : std::nullopt;
 }
 
 std::vector<std::string> same_pack_flavors(std::string_view packFlavor) {
     const auto game = game_of_pack(packFlavor);
     if (!game) return {std::string(packFlavor)};
-    std::vector<std::string> words = {std::string(usualWords[*game])};
-    for (const auto& [other, itsGame] : otherWords) {
-        if (itsGame == game) words.emplace_back(other);
+    std::vector<std::string> words;
+    for (const auto& flavor : packFlavors) {
+        if (flavor.game == game) words.emplace_back(flavor.word);
     }
     return words;
 }
 
-bool is_pack_flavor(std::string_view word) {
-    const auto is_it = [&](const auto& other) { return other.first == ascii_lower(trim(word)); };
-    return game_of_pack(word) || std::ranges::any_of(otherWords, is_it);
-}
+bool is_pack_flavor(std::string_view word) { return find_flavor(word) != nullptr; }
 
 std::string pack_flavor_of(std::optional<Flavor> client) {
     const auto game = client ? traits_of(*client).game : std::nullopt;
-    return std::string(usualWords[game.value_or(Game::forever)]);
+    return std::string(usual_flavor(game.value_or(Game::forever))->word);
 }
 
 }  // namespace tallowick

@@ -6,6 +6,7 @@
 #include "commands.h"
 #include "flavors.h"
 #include "game_facts.h"
+#include "pack_flavors.h"
 
 using namespace tallowick;
 
@@ -114,15 +115,23 @@ std::string describe_games() {
         text += "  " + std::string(text_of(game)) + ": " + write_json(facts_of(game)) + ",\n";
     text +=
         "};\n\n"
-        "/** The game that each client has now, and what players call the client. */\n"
+        "/** What the interface needs to know of each client. Its game is the one that it has now. */\n"
         "export const flavorTraits = {\n";
     const auto flavors = describe(Type<Flavor>{}).texts;
     for (std::size_t place = 0; place != flavors.size(); ++place) {
         const auto& traits = traits_of(Flavor(place));
         text += "  " + std::string(flavors[place]) + ": { game: " + write_json(traits.game) +
-                ", label: " + write_json(traits.label) + " },\n";
+                ", label: " + write_json(traits.label) +
+                ", warcraftLogsSite: " + write_json(traits.warcraftLogsSite) + " },\n";
     }
-    return text + "} as const satisfies Record<Flavor, { game: Game | null; label: string }>;\n\n";
+    text +=
+        "} as const satisfies Record<Flavor, { game: Game | null; label: string; warcraftLogsSite: string "
+        "}>;\n\n"
+        "/** The games that a leveling pack can be for. The first word for a game is the usual one. */\n"
+        "export const packFlavors: readonly " +
+        type_of(shape_of<PackFlavor>) + "[] = [\n";
+    for (const auto& flavor : packFlavors) text += "  " + write_json(flavor) + ",\n";
+    return text + "];\n\n";
 }
 
 }  // namespace

@@ -952,6 +952,12 @@ export interface OtaUiUpdate {
   backendApiVersion: number;
 }
 
+export interface PackFlavor {
+  word: string;
+  label: string;
+  game: Game | null;
+}
+
 export interface Participant {
   name: string;
   className: string;
@@ -1328,18 +1334,30 @@ export const games: Readonly<Record<Game, GameFacts>> = {
   forever: {"name":"WoW Forever","letter":"F","expansion":1,"logProject":18,"lastLevel":60,"questLog":40,"elixirs":1},
 };
 
-/** The game that each client has now, and what players call the client. */
+/** What the interface needs to know of each client. Its game is the one that it has now. */
 export const flavorTraits = {
-  retail: { game: "retail", label: "Retail" },
-  classic: { game: "mists", label: "Classic: Mists of Pandaria" },
-  classic_era: { game: "era", label: "Classic Era" },
-  classic_anniversary: { game: "burning_crusade", label: "Classic: Burning Crusade" },
-  forever: { game: "forever", label: "WoW Forever" },
-  retail_ptr: { game: "retail", label: "Retail PTR" },
-  retail_beta: { game: "retail", label: "Retail Beta" },
-  classic_ptr: { game: "mists", label: "Classic PTR" },
-  unknown: { game: null, label: "World of Warcraft" },
-} as const satisfies Record<Flavor, { game: Game | null; label: string }>;
+  retail: { game: "retail", label: "Retail", warcraftLogsSite: "www" },
+  classic: { game: "mists", label: "Classic: Mists of Pandaria", warcraftLogsSite: "classic" },
+  classic_era: { game: "era", label: "Classic Era", warcraftLogsSite: "vanilla" },
+  classic_anniversary: { game: "burning_crusade", label: "Classic: Burning Crusade", warcraftLogsSite: "fresh" },
+  forever: { game: "forever", label: "WoW Forever", warcraftLogsSite: "forever" },
+  retail_ptr: { game: "retail", label: "Retail PTR", warcraftLogsSite: "www" },
+  retail_beta: { game: "retail", label: "Retail Beta", warcraftLogsSite: "www" },
+  classic_ptr: { game: "mists", label: "Classic PTR", warcraftLogsSite: "classic" },
+  unknown: { game: null, label: "World of Warcraft", warcraftLogsSite: "www" },
+} as const satisfies Record<Flavor, { game: Game | null; label: string; warcraftLogsSite: string }>;
+
+/** The games that a leveling pack can be for. The first word for a game is the usual one. */
+export const packFlavors: readonly PackFlavor[] = [
+  {"word":"forever","label":"WoW Forever","game":"forever"},
+  {"word":"classic_era","label":"Classic Era","game":"era"},
+  {"word":"anniversary","label":"Anniversary","game":"burning_crusade"},
+  {"word":"tbc","label":"Burning Crusade","game":"burning_crusade"},
+  {"word":"wrath","label":"Wrath Classic","game":null},
+  {"word":"cata","label":"Cataclysm Classic","game":null},
+  {"word":"mists","label":"Mists Classic","game":"mists"},
+  {"word":"retail","label":"Retail","game":"retail"},
+];
 
 /** Every event of the core, with what it carries. */
 export interface CoreEvents {

@@ -1,4 +1,4 @@
-import type { Flavor } from "./records";
+import { flavorTraits, type Flavor } from "./records";
 
 /** Warcraft Logs requires an address to return to after the sign-in, although this kind of sign-in never uses it. */
 export const callbackAddress = "http://localhost";
@@ -6,18 +6,6 @@ export const callbackAddress = "http://localhost";
 const domain = "warcraftlogs.com";
 export const apiClientsPage = `https://www.${domain}/api/clients/`;
 
-const sites: Record<Flavor, string> = {
-  retail: "www",
-  retail_ptr: "www",
-  retail_beta: "www",
-  forever: "forever",
-  classic_anniversary: "fresh",
-  classic_era: "vanilla",
-  classic: "classic",
-  classic_ptr: "classic",
-  unknown: "www",
-};
-
 /** The site for a flavor. Warcraft Logs has a separate site for each version of the game. */
 export const siteOf = (flavor: Flavor | undefined): string =>
-  `https://${sites[flavor ?? "unknown"]}.${domain}`;
+  `https://${flavorTraits[flavor ?? "unknown"].warcraftLogsSite}.${domain}`;

@@ -6,7 +6,7 @@ import * as creating from "../../state/packs/creating";
 import * as publishing from "../../state/packs/publishing";
 import { CheckRow, Field, typedInto } from "../../widgets/field";
 import { Modal } from "../../widgets/modal";
-import { NewerNotice, submitLabel } from "./newer-notice";
+import { PublishForm } from "./publish-form";
 
 function PackNames() {
   const draft = creating.newPack();
@@ -117,59 +117,26 @@ export function ImportPackModal() {
 export function PublishPackModal() {
   const form = publishing.form.value;
   if (!form) return null;
-  const { texts, newer } = form;
-  const isRenewal = form.serverPackId !== null;
-  const title = isRenewal ? "Update Addon Pack on Tallowick Cloud" : "Upload Addon Pack to Tallowick Cloud";
-  const submit = (event: Event) => {
-    event.preventDefault();
-    void publishing.publish();
-  };
-  const cancel = () => {
-    texts.discard();
-    overlays.close("publishPack");
-  };
   return (
-    <Modal overlay="publishPack" class="share-modal" title={title} isKept>
-      <h2>{title}</h2>
-      <p class="meta">
-        Shown under the name of your BattleTag, without its number • {countLabel(form.addons.length, "addon")}
-      </p>
-      {newer && <NewerNotice newer={newer} onPull={() => void creating.pullNewer(newer)} />}
-      <form class="pack-form" onSubmit={submit}>
-        <Field label="Pack Name">
-          <input type="text" required {...typedInto(texts, "name")} />
-        </Field>
-        <Field label="Short Tagline">
-          <input
-            type="text"
-            placeholder="e.g. Clean raid & leveling UI essentials"
-            {...typedInto(texts, "tagline")}
-          />
-        </Field>
-        <Field label="Description / Setup Notes (optional)">
-          <textarea
-            rows={3}
-            placeholder="Optional notes on included addons, slash commands, or intended role..."
-            {...typedInto(texts, "description")}
-          />
-        </Field>
-        <div class="pack-version-line">
-          <Field label="Version">
-            <input type="text" placeholder="1.0.0" {...typedInto(texts, "version")} />
-          </Field>
-          <Field label="Tags (comma-separated)">
-            <input type="text" placeholder="raiding, leveling, minimal" {...typedInto(texts, "tags")} />
-          </Field>
-        </div>
-        <footer class="modal-footer">
-          <button type="button" disabled={texts.isSending} onClick={cancel}>
-            Cancel
-          </button>
-          <button class="primary" disabled={texts.isSending || !texts.fields.name.trim()}>
-            {submitLabel(texts.isSending, newer, isRenewal ? "Push Pack Update" : "Upload Pack")}
-          </button>
-        </footer>
-      </form>
-    </Modal>
+    <PublishForm
+      overlay="publishPack"
+      kind="Addon Pack"
+      about={<> • {countLabel(form.addons.length, "addon")}</>}
+      isRenewal={form.serverPackId !== null}
+      newer={form.newer}
+      texts={form.texts}
+      labels={{
+        tagline: "Short Tagline",
+        description: "Description / Setup Notes (optional)",
+        upload: "Upload Pack",
+      }}
+      examples={{
+        tagline: "e.g. Clean raid & leveling UI essentials",
+        description: "Optional notes on included addons, slash commands, or intended role...",
+        tags: "raiding, leveling, minimal",
+      }}
+      onPull={creating.pullNewer}
+      onPublish={publishing.publish}
+    />
   );
 }

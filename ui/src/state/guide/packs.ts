@@ -1,6 +1,6 @@
 import { signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { CommunityPackSummary, LevelingPackSummary } from "../../bridge/records";
+import { packFlavors, type CommunityPackSummary, type LevelingPackSummary } from "../../bridge/records";
 import { countLabel } from "../../format";
 import { loggedIn, openAccountModal } from "../account";
 import { selected } from "../clients";
@@ -14,7 +14,7 @@ import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
 import { during } from "../work";
 import { load, loadPacks, packs, state } from "./guide";
-import { hasOldWorld, packFlavorOf, packFlavors, packSides, packTemplate } from "./template";
+import { hasOldWorld, packFlavorOf, packSides, packTemplate } from "./template";
 
 // Leveling packs: guides that players write and share. One of them, or the official guide, is active for all
 // characters.
@@ -163,9 +163,9 @@ export const form = signal<PublishForm | null>(null);
  * The choice in the form that fits a word from a pack's file. Authors may write it with capitals, or use the name of a
  * client.
  */
-function chosenFor(options: typeof packFlavors | typeof packSides, written: string): string | undefined {
+function chosenFor(options: string[], written: string): string | undefined {
   const word = written.trim().toLowerCase();
-  return [word, packFlavorOf(word)].find((one) => options.some(([id]) => id === one));
+  return [word, packFlavorOf(word)].find((one) => options.includes(one));
 }
 
 const placeOf = ({ id }: LevelingPackSummary): string => `leveling pack ${id}`;
@@ -173,8 +173,10 @@ const placeOf = ({ id }: LevelingPackSummary): string => `leveling pack ${id}`;
 export const isOnItsWay = (pack: LevelingPackSummary): boolean => draftIn(placeOf(pack), {}).isSending;
 
 export function openPublishForm(pack: LevelingPackSummary): void {
-  const flavor = chosenFor(packFlavors, pack.flavor) ?? packFlavorOf(selected.value!.flavor);
-  const side = chosenFor(packSides, pack.faction) ?? "all";
+  const flavors = packFlavors.map(({ word }) => word);
+  const flavor = chosenFor(flavors, pack.flavor) ?? packFlavorOf(selected.value!.flavor);
+  const sides = packSides.map(([id]) => id);
+  const side = chosenFor(sides, pack.faction) ?? "all";
   const open = () => {
     const texts = draftIn(placeOf(pack), {
       name: pack.isBuiltin ? `${pack.name} (Community Edition)` : pack.name,

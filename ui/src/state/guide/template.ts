@@ -1,18 +1,5 @@
-import type { ByGame } from "../../bridge/flavors";
-import { flavorTraits, games, type Game, type WowClient } from "../../bridge/records";
+import { flavorTraits, games, packFlavors, type Game, type WowClient } from "../../bridge/records";
 import { entryOf } from "../keyed";
-
-/** The games that a pack can be for, in the server's words. */
-export const packFlavors = [
-  ["forever", "WoW Forever"],
-  ["classic_era", "Classic Era"],
-  ["anniversary", "Anniversary"],
-  ["tbc", "Burning Crusade"],
-  ["wrath", "Wrath Classic"],
-  ["cata", "Cataclysm Classic"],
-  ["mists", "Mists Classic"],
-  ["retail", "Retail"],
-] as const;
 
 export const packSides = [
   ["horde", "Horde"],
@@ -20,19 +7,12 @@ export const packSides = [
   ["all", "Both / Neutral"],
 ] as const;
 
-const usualWords: ByGame<string> = {
-  forever: "forever",
-  era: "classic_era",
-  burning_crusade: "anniversary",
-  mists: "mists",
-  retail: "retail",
-};
-
 /** The usual word for a client's game. Also finds it for other words that authors use for the same game. */
 export function packFlavorOf(flavor: string): string {
-  if (flavor === "tbc") return usualWords.burning_crusade;
-  const game = entryOf<{ game: Game | null }>(flavorTraits, flavor)?.game;
-  return game ? usualWords[game] : flavor;
+  const game =
+    packFlavors.find(({ word }) => word === flavor)?.game ??
+    entryOf<{ game: Game | null }>(flavorTraits, flavor)?.game;
+  return (game && packFlavors.find((other) => other.game === game)?.word) ?? flavor;
 }
 
 /** Explanations for authors, who may read only this file. The import ignores them. */
@@ -56,7 +36,7 @@ const section = "Valley of Trials (Lv 1–6)";
  * same, but not the coordinates.
  */
 export const hasOldWorld = (flavor: string): boolean =>
-  Object.entries(games).some(([game, { expansion }]) => usualWords[game as Game] === flavor && expansion < 4);
+  packFlavors.some(({ word, game }) => word === flavor && game !== null && games[game].expansion < 4);
 
 /** A small pack as an example. It can be imported without changes. */
 export function packTemplate({ name, flavor: clientFlavor }: WowClient): object {
