@@ -83,7 +83,7 @@ const everyPage = {
   "codex-item": [click(".codex-thing", "Ravager")],
   "codex-npc": [click("td a", "Herod")],
   "codex-zone": [click(".codex-page a", "Scarlet Monastery")],
-  armory: [nav("Armory")],
+  armory: [nav("Armory"), button("My Characters")],
   "armory-character": [click(".armory-card a", "Torgrimm")],
   "armory-checklist": [tab("Upgrade Checklist")],
   "armory-planner": [nav("Armory"), button("Gear & Talent Planner")],
