@@ -117,7 +117,7 @@ const releasePills: Record<ReleaseChannel, [look: string, label: string]> = {
 
 function FileRow({ file, addon }: { file: AddonFileEntry; addon: drawer.OpenAddon }) {
   const isBusy = busy(drawer.keyOfFile(addon, file)).value;
-  const isInstalled = drawer.installedAs.value?.installedFileId === file.fileId;
+  const isInstalled = drawer.installedFileId.value === file.fileId;
   const verb = isInstalled ? "Reinstall" : "Install";
   const [look, label] = releasePills[file.releaseType] ?? releasePills.alpha;
   return (

@@ -35,6 +35,12 @@ export const installedAs = computed(() => {
   return provider && rows.value.find((addon) => isSame(addon, provider, externalId!));
 });
 
+/** The file that is installed, if that is certain. An add-on that is up to date has the newest one. */
+export const installedFileId = computed(() => {
+  const { status, latestFileId, installedFileId: known } = installedAs.value ?? {};
+  return known ?? (status === "up_to_date" ? latestFileId : null);
+});
+
 /** From the details if they were loaded, else from the search result or the installed list. */
 export const latestFileId = computed(() => (details.value ?? opened.value?.result)?.latestFileId ?? null);
 
