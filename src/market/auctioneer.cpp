@@ -72,15 +72,18 @@ struct PricedItem {
     std::uint32_t id = 0;
     std::uint64_t price = 0;
     std::optional<std::uint32_t> quantity = {};
+    std::optional<PriceMeans> means = {};
 };
 
-// A summary of the last days: the number of days, the number of pieces, and the average prices, the newest
-// first. Short summaries do not have the number of pieces.
+// A summary of the last days: the number of days, the number of pieces, and the average prices of 3, 7 and 14
+// days. Short summaries do not have all of them.
 PricedItem read_means(std::uint32_t id, std::string_view summary) {
     const auto numbers = parse_price_list(summary);
-    constexpr std::size_t newestAverage = 2;
     if (numbers.empty()) return {};
-    return {id, to_copper(numbers[std::min(newestAverage, numbers.size() - 1)])};
+    const auto average = [&](std::size_t place) {
+        return to_copper(numbers[std::min(place, numbers.size() - 1)]);
+    };
+    return {.id = id, .price = average(2), .means = PriceMeans{average(3), average(4)}};
 }
 
 // A summary with the total price, the number of pieces, and the lowest price of a single piece.
@@ -122,9 +125,10 @@ public:
     }
 
     void add_to(RealmItems& items) const {
-        for (const auto& [id, price, quantity] : means_) merge_market_observation(items, id, {price});
+        for (const auto& item : means_)
+            merge_market_observation(items, item.id, {.current = item.price, .means = item.means});
         const auto day = LocalDays().day_of(dayBegan_.value_or(written_));
-        for (const auto& [id, price, quantity] : daily_) {
+        for (const auto& [id, price, quantity, means] : daily_) {
             if (price == 0) continue;
             ItemObservation observation{price, quantity, {{day, price, price, price}}};
             if (dayBegan_) observation.within = day_from(*dayBegan_);

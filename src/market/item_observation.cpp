@@ -34,6 +34,7 @@ void merge_market_observation(RealmItems& items, std::uint32_t item, ItemObserva
     known.isLowestOfDay = newer.isLowestOfDay;
     if (newer.current != 0) known.current = newer.current;
     if (newer.quantity || newest_day(known) < newest_day(newer)) known.quantity = newer.quantity;
+    if (newer.means) known.means = newer.means;
     if (newer.days.empty()) return;
     for (auto& day : known.days) day.price = day.low;
     for (const auto& day : newer.days) known.add_day(day);

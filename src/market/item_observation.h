@@ -48,6 +48,10 @@ private:
     std::uint64_t dayZero_;
 };
 
+struct PriceMeans {
+    std::uint64_t week = 0, month = 0;
+};
+
 struct ItemObservation {
     std::uint64_t current = 0;              // 0 if it is not known
     std::optional<std::uint32_t> quantity;  // the number of pieces for sale at the last scan
@@ -59,6 +63,8 @@ struct ItemObservation {
     std::optional<TimeSpan> within = {};
     // The price is the lowest of its day. It is not newer when the add-on has seen more pieces since.
     bool isLowestOfDay = false;
+    // The add-on's own averages. They are used until there are several days.
+    std::optional<PriceMeans> means = {};
     bool has_price() const { return current != 0 || !days.empty(); }
     void add_day(const MarketDay& day);
 };

@@ -93,8 +93,9 @@ CachedMarketItem compute_market_item(std::uint32_t id, const ItemObservation& ob
         item.weekMean = item.monthMean = item.lowest = item.highest = item.price;
     } else {
         if (item.price == 0) item.price = days.back().copper;
-        item.monthMean = usual_price(days);
-        item.weekMean = usual_price(newest(days, shortMeanDays));
+        const bool isOnlyDay = days.size() == 1 && observation.means;
+        item.monthMean = isOnlyDay ? observation.means->month : usual_price(days);
+        item.weekMean = isOnlyDay ? observation.means->week : usual_price(newest(days, shortMeanDays));
         const auto [least, most] = std::ranges::minmax(days, {}, &DayPrice::copper);
         item.lowest = least.copper;
         item.highest = most.copper;

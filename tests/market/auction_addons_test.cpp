@@ -225,6 +225,22 @@ TEST_F(MarketFilesTest, KeepsTheMarketUntilTheFilesChange) {
     EXPECT_EQ(load()->by_realm.at("A")[0].price, 5u);
 }
 
+// Auctioneer only tells the day of the present prices. Its averages show whether these are low.
+TEST_F(MarketFilesTest, AveragesTellWhetherAPriceIsLowButHaveNoDay) {
+    save("ONE/SavedVariables/Auc-Stat-Simple.lua",
+        R"(AucAdvancedStatSimpleData = {["RealmData"]={["Firemaw_Horde"]={["dailypush"]=1767355200,
+            ["daily"]={["2589"]="0@960;12;80;3"},
+            ["means"]={["2589"]="0@5;120;90;95;100;70;12", ["4306"]="0@5;120;90;95;100;70;12"}}}})",
+        1);
+    const auto market = MarketCaches(folder.path()).load_market_cache(client);
+    std::string shown;
+    for (const auto& item : market->by_realm.at("Firemaw-Horde")) {
+        shown += std::to_string(item.price) + " " + std::to_string(item.weekMean) + "/" +
+                 std::to_string(item.monthMean) + " " + item.signal + " " + write_json(item.days) + " ";
+    }
+    EXPECT_EQ(shown, "80 95/100 buy [[2192,80]] 90 90/90 fair [] ");
+}
+
 // The older version may have given prices days on which nobody saw them.
 TEST_F(MarketFilesTest, ReadsTheFilesAgainAfterAnUpdateThatReadsThemOtherwise) {
     save("ONE/SavedVariables/Auctionator.lua", oneItem, 1);
