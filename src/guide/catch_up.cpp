@@ -41,8 +41,7 @@ private:
         return effective_step_status(character_.progress, step);
     }
     void mark(const GuideStep& step, std::string_view status) {
-        character_.progress[step.id] = status;
-        character_.keptOpen.erase(step.id);
+        mark_step(character_, step.id, status);
         ++marked_;
     }
     // Gives a step a status because it must be over, though no quest proves it. Steps that the player has

@@ -122,16 +122,25 @@ std::optional<GuideRouteSettings> read_settings(const LuaTable& table) {
     return settings;
 }
 
-CompanionGuideCharacter read_character(const LuaValue& entry) {
-    const auto& guide = entry.table().table("guide");
-    CompanionGuideCharacter character{read_live(entry), read_settings(guide.table("settings"))};
+// An older companion changes marks without their times. These then belong to an earlier state of the record.
+std::optional<MarkTimes> read_mark_times(const LuaTable& guide) {
+    const auto& table = guide.table("markTimes");
+    if (table.empty() || table.number("at") != guide.number("updatedAt")) return std::nullopt;
+    MarkTimes times{count_of(table.number("others")).value_or(0), {}};
+    for (const auto& step : table.table("steps"))
+        times.steps.emplace(step.key(), count_of(step.number()).value_or(0));
+    return times;
+}
+
+// Reads the data that belong to one leveling pack.
+void read_marks(const LuaTable& guide, CompanionGuideCharacter& character) {
     character.updatedAt = count_of(guide.number("updatedAt")).value_or(0);
     character.loadedFrom = count_of(guide.number("lastDesktopSyncAt")).value_or(0);
     character.packId = filled(guide.text("pack"));
+    character.likeness = guide.text("likeness");
     character.edition = guide.text("edition");
     character.chosen = filled(guide.text("chosen"));
-    character.guid = filled(entry.table().text("guid"));
-    character.since = count_of(entry.table().number("since")).value_or(0);
+    character.markTimes = read_mark_times(guide);
     for (const auto& step : guide.table("progress")) {
         if (is_among(stepStatuses, step.text())) character.progress.emplace(step.key(), step.text());
     }
@@ -142,6 +151,16 @@ CompanionGuideCharacter read_character(const LuaValue& entry) {
         const auto note = first_characters(trim(step.text()), longestNote);
         if (!note.empty()) character.stepNotes.emplace(step.key(), note);
     }
+}
+
+CompanionGuideCharacter read_character(const LuaValue& entry) {
+    const auto& guide = entry.table().table("guide");
+    CompanionGuideCharacter character{read_live(entry), read_settings(guide.table("settings"))};
+    character.guid = filled(entry.table().text("guid"));
+    character.since = count_of(entry.table().number("since")).value_or(0);
+    read_marks(guide, character);
+    for (const auto& pack : guide.table("otherPacks"))
+        read_marks(pack.table(), character.inOtherPacks.emplace_back());
     return character;
 }
 

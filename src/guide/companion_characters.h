@@ -17,13 +17,17 @@ struct CompanionGuideCharacter {
     StepStatuses progress;
     StepNotes stepNotes;
     std::set<std::string> keptOpen;
-    std::optional<std::string> chosen;  // the step that the player chose to do now
-    std::uint64_t updatedAt = 0;        // when the data of the guide's module changed
-    std::uint64_t loadedFrom = 0;       // the time of the desktop's data that the game loaded last
-    std::optional<std::string> packId;  // the leveling pack that was active then
-    std::string edition;                // the guide that the step names belong to
-    std::optional<std::string> guid;    // older companions do not write it
-    std::uint64_t since = 0;            // when it took over the name of a deleted character
+    std::optional<std::string> chosen;   // the step that the player chose to do now
+    std::uint64_t updatedAt = 0;         // when the data of the guide's module changed
+    std::uint64_t loadedFrom = 0;        // the time of the desktop's data that the game loaded last
+    std::optional<std::string> packId;   // the leveling pack that was active then
+    std::string edition;                 // the guide that the step names belong to
+    std::optional<std::string> guid;     // older companions do not write it
+    std::uint64_t since = 0;             // when it took over the name of a deleted character
+    std::optional<MarkTimes> markTimes;  // older companions do not write them
+    std::string likeness;                // of that pack, see known_steps.h
+    // What the game keeps for packs that it has left. Only the guide's data are filled in.
+    std::vector<CompanionGuideCharacter> inOtherPacks;
 };
 
 std::vector<CompanionGuideCharacter> read_companion_characters(std::string savedVariables);

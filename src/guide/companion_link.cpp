@@ -6,6 +6,7 @@
 
 #include "guidance.h"
 #include "guide_characters.h"
+#include "joined_marks.h"
 #include "known_steps.h"
 #include "leveling_packs.h"
 #include "playable.h"
@@ -94,27 +95,56 @@ bool link(GuideCharacterRecord& character, const CompanionGuideCharacter& seen, 
     return former != std::tuple(character.charKey, character.clientId, character.realm, character.guid);
 }
 
-// Both the game and the desktop keep marks, and the newer marks replace the older ones. Undo brings back
-// marks that the player has made here meanwhile. Notes are joined: the game does not show any, and may still
-// have older ones.
+bool belongs_to(const CompanionGuideCharacter& seen, const ActiveGuide& guide) {
+    return seen.packId.value_or(guide.packId) == guide.packId && are_alike(seen.likeness, guide.likeness);
+}
+
+// The game's marks for this guide; nullptr if it has none.
+const CompanionGuideCharacter* find_marks(const CompanionGuideCharacter& seen, const ActiveGuide& guide) {
+    if (belongs_to(seen, guide)) return &seen;
+    const auto kept =
+        std::ranges::find_if(seen.inOtherPacks, [&](const auto& other) { return belongs_to(other, guide); });
+    return kept == seen.inOtherPacks.end() ? nullptr : &*kept;
+}
+
+// The newer side tells which step the player has chosen, unless that step was marked later on the other side.
+void take_over_choice(GuideCharacterRecord& character, const StepStatuses& former,
+    const CompanionGuideCharacter& seen, bool isNewer) {
+    if (isNewer) character.chosen = seen.chosen;
+    const auto& known = isNewer ? seen.progress : former;
+    const auto step = character.chosen.value_or("");
+    if (status_in(character.progress, step) != status_in(known, step)) character.chosen.reset();
+}
+
+// The game does not show notes, but still has those from the time when it was loaded. So they are only taken
+// if none of them can have been changed or deleted here since.
+bool take_over_notes(GuideCharacterRecord& character, const CompanionGuideCharacter& seen) {
+    const bool isNewHere = character.stepNotes.empty() && character.progress.empty();
+    const bool areOld = seen.loadedFrom != 0 && seen.loadedFrom <= character.updatedAt;
+    if (areOld && !isNewHere) return false;
+    const auto former = character.stepNotes;
+    for (const auto& [step, note] : seen.stepNotes) character.stepNotes[step] = note;
+    return character.stepNotes != former;
+}
+
+// Both the game and the desktop keep marks, and for each step the later change wins. Undo brings back marks
+// that the player has made here meanwhile.
 bool take_over_changes(
     GuideCharacterRecord& character, const CompanionGuideCharacter& seen, const ActiveGuide& guide) {
     const bool isNewer = credible_time(seen.updatedAt) > credible_time(character.updatedAt);
-    if (!isNewer || seen.packId.value_or(guide.packId) != guide.packId) return false;
-    if (seen.settings && !seen.settings->race.empty()) character.settings = seen.settings;
-    auto former = std::exchange(character.progress, seen.progress);
-    const bool isKnownThere = seen.loadedFrom >= character.updatedAt;
-    if (!isKnownThere) {
-        former.insert(seen.progress.begin(), seen.progress.end());
-        remember_change(character, former);
+    const bool hasNotes = take_over_notes(character, seen);
+    auto former = character.progress;
+    const bool hasMarks = join_marks(character, seen);
+    if (!isNewer && !hasMarks) return hasNotes;
+    take_over_choice(character, former, seen, isNewer);
+    if (seen.loadedFrom < character.updatedAt) {
+        former.insert(character.progress.begin(), character.progress.end());
+        remember_for_undo(character, former);
     }
-    character.keptOpen = seen.keptOpen;
-    character.chosen = seen.chosen;
-    const bool hasOldNotes = seen.loadedFrom != 0 && seen.loadedFrom <= character.updatedAt;
-    if (!hasOldNotes) {
-        for (const auto& [step, note] : seen.stepNotes) character.stepNotes[step] = note;
+    if (isNewer) {
+        if (seen.settings && !seen.settings->race.empty()) character.settings = seen.settings;
+        character.updatedAt = seen.updatedAt;
     }
-    character.updatedAt = seen.updatedAt;
     const bool isOfFormerGuide = seen.edition != edition_of(guide.dataset.steps);
     if (isOfFormerGuide && pass_new_steps(character, guide)) touch(character);
     return true;
@@ -231,7 +261,8 @@ CompanionLink link_companion_characters(GuidePersistedState& state,
         result.changed |= !known;
         result.changed |= take_back(state, charKey, clientId);
         result.changed |= link(character, one, clientId);
-        result.changed |= take_over_changes(character, one, guide);
+        const auto* marks = find_marks(one, guide);
+        result.changed |= marks && take_over_changes(character, *marks, guide);
         result.changed |= fill_settings(character, one.live, guide);
 
         const bool isFirst = character.progress.empty() && !one.live.completedQuestIds.empty();
@@ -243,7 +274,7 @@ CompanionLink link_companion_characters(GuidePersistedState& state,
             result.changed = true;
         }
         result.seen[character.id] = &one;
-        if (one.packId.value_or(guide.packId) != guide.packId) result.late[character.id] = &one;
+        if (marks != &one) result.late[character.id] = &one;
     }
     return result;
 }

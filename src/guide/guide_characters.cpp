@@ -67,6 +67,7 @@ bool take_back(
 }
 
 void touch(GuideCharacterRecord& character) {
+    if (!character.markTimes) character.markTimes = MarkTimes{character.updatedAt, {}};
     character.updatedAt = std::max(unix_time_secs(), credible_time(character.updatedAt) + 1);
 }
 

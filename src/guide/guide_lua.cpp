@@ -279,12 +279,20 @@ void write_map(LuaWriter& lua, const std::map<std::string, std::string>& entries
     lua.raw("}");
 }
 
+void write_mark_times(LuaWriter& lua, const MarkTimes& times) {
+    lua.raw("      markTimes = { others = " + std::to_string(times.others) + ", steps = {");
+    for (const auto& [step, time] : times.steps)
+        lua.comma().raw("[").value(step).raw("]=" + std::to_string(time));
+    lua.line("} },");
+}
+
 void write_character(LuaWriter& lua, const GuideCharacterRecord& character, std::string_view key) {
     lua.raw("    [").value(key).line("] = {");
     lua.raw("      name = ").value(character.name).line(",");
     lua.line("      updatedAt = " + std::to_string(character.updatedAt) + ",");
     if (character.guid) lua.raw("      guid = ").value(*character.guid).line(",");
     if (character.chosen) lua.raw("      chosen = ").value(*character.chosen).line(",");
+    if (character.markTimes) write_mark_times(lua, *character.markTimes);
     if (const auto& route = character.settings) {
         lua.raw("      settings = { race = ").value(route->race).raw(", class = ").value(route->class_);
         lua.raw(", start = ").value(route->start).raw(", spec = ");
@@ -319,6 +327,7 @@ std::string write_guide_data_lua(const ActiveGuide& guide) {
     lua.raw("  title = ").value(dataset.title).line(",");
     lua.raw("  revision = ").value(dataset.sourceRevision.value_or("")).line(",");
     lua.raw("  pack = ").value(guide.packId).line(",");
+    if (!guide.likeness.empty()) lua.raw("  likeness = ").value(guide.likeness).line(",");
     lua.raw("  edition = ").value(edition_of(dataset.steps)).line(",");
     lua.raw("  questLogSize = ").value(guide.questLogSize).line(",");
     lua.raw("  paths = ").list(dataset.paths, [&](const GuidePath& path) {

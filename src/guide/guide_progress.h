@@ -89,6 +89,19 @@ inline constexpr std::size_t longestNote = 500;  // characters
 using StepStatuses = std::map<std::string, std::string>;
 using StepNotes = std::map<std::string, std::string>;
 
+// When the steps' marks were last changed. Taking a mark away is a change, too.
+struct MarkTimes {
+    // The time for all steps that have no entry in `steps`. It is never later than the entries.
+    std::uint64_t others = 0;
+    std::map<std::string, std::uint64_t> steps;
+
+    bool operator==(const MarkTimes&) const = default;
+};
+
+constexpr auto describe(Type<MarkTimes>) {
+    return record(field<&MarkTimes::others>, field<&MarkTimes::steps>);
+}
+
 // The statuses that steps had before a change. An empty status means that the step was open.
 using StepChange = std::map<std::string, std::string>;
 
@@ -136,6 +149,8 @@ struct GuideCharacterRecord {
     std::map<std::string, std::set<std::string>> keptOpenIn;
     std::map<std::string, StepNotes> stepNotesIn;  // the notes of those packs
     std::optional<std::string> chosen;             // the step that the player chose to do now
+    std::optional<MarkTimes> markTimes;            // missing if an older program has changed the marks
+    std::map<std::string, MarkTimes> markTimesIn;  // the times of the packs that are not active
 };
 
 constexpr auto describe(Type<GuideCharacterRecord>) {
@@ -159,7 +174,9 @@ constexpr auto describe(Type<GuideCharacterRecord>) {
         field<&GuideCharacterRecord::keptOpen>(or_default | left_out),
         field<&GuideCharacterRecord::keptOpenIn>(or_default | left_out),
         field<&GuideCharacterRecord::stepNotesIn>(or_default | left_out),
-        field<&GuideCharacterRecord::chosen>(left_out));
+        field<&GuideCharacterRecord::chosen>(left_out),
+        field<&GuideCharacterRecord::markTimes>(left_out),
+        field<&GuideCharacterRecord::markTimesIn>(or_default | left_out));
 }
 
 // A character of the game that the player removed from the guide.

@@ -39,6 +39,7 @@ ActiveGuide GuideStore::load_guide(std::string_view packId) const {
         .flavor = file.pack.flavor,
         .faction = ascii_lower(trim(file.pack.faction)),
         .dataset = std::move(file.dataset)};
+    guide.likeness = likeness_of(guide.dataset.steps);
     guidance_of(guide).prepare(guide);
     return guide;
 }

@@ -62,6 +62,25 @@ std::string edition_of(const std::vector<GuideStep>& steps) {
     return fnv1a_hex(names);
 }
 
+// The smallest digests of the texts are a fair sample: two packs have as many of them in common as texts.
+std::string likeness_of(const std::vector<GuideStep>& steps) {
+    constexpr std::size_t sampled = 16, length = 8;
+    std::set<std::string> digests;
+    for (const auto& step : steps) digests.insert(fnv1a_hex(step.text).substr(0, length));
+    std::string sample;
+    for (const auto& digest : digests) {
+        if (sample.size() < sampled * (length + 1)) sample += digest + " ";
+    }
+    return sample;
+}
+
+bool are_alike(std::string_view one, std::string_view other) {
+    const auto known = split_words(other);
+    const auto sample = split_words(one);
+    const auto shared = std::ranges::count_if(sample, [&](auto digest) { return is_among(known, digest); });
+    return 3 * static_cast<std::size_t>(shared) >= std::min(sample.size(), known.size());
+}
+
 bool pass_new_steps(GuideCharacterRecord& character, const ActiveGuide& guide) {
     if (guide.newSteps.empty()) return false;
     const auto route = build_character_route(character.settings, guide.dataset.steps);
@@ -73,7 +92,7 @@ bool pass_new_steps(GuideCharacterRecord& character, const ActiveGuide& guide) {
         const bool isOpen = effective_step_status(character.progress, step).empty();
         if (!isOpen || !guide.newSteps.contains(step.id)) continue;
         if (isSeen && !collect_step_quest_ids(step, *character.settings).empty()) continue;
-        character.progress[step.id] = "done";
+        mark_step(character, step.id, "done");
         hasPassed = true;
     }
     return hasPassed;

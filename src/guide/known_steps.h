@@ -45,6 +45,12 @@ private:
 // A key for a guide, which changes if its steps do.
 std::string edition_of(const std::vector<GuideStep>& steps);
 
+// A short text by which a leveling pack is recognised on another computer, also in another version. Ids do
+// not suffice: all packs that were made from the template have the same ones.
+std::string likeness_of(const std::vector<GuideStep>& steps);
+// Whether two such texts can come from the same pack. An empty one fits all, since older versions wrote none.
+bool are_alike(std::string_view one, std::string_view other);
+
 // Marks new steps as done if they come before the last step that the character has finished: nobody goes back
 // for them. New quests stay open if the game knows the character, because it tells which of them are done.
 // Returns whether there were any such steps.

@@ -109,6 +109,7 @@ struct ActiveGuide {
     std::uint32_t questLogSize = 40;  // how many quests fit into the quest log of this game
     std::string fingerprint;          // of the dataset
     std::set<std::string> newSteps;   // steps that an update of the official guide has added
+    std::string likeness;             // of a pack, as likeness_of() tells it; the official guide has none
 };
 
 }  // namespace tallowick

@@ -7,6 +7,7 @@
 #include "clock.h"
 #include "failure.h"
 #include "guide_characters.h"
+#include "joined_marks.h"
 #include "pack_flavors.h"
 #include "step_progress.h"
 #include "text.h"
@@ -93,6 +94,16 @@ bool is_edited(const LevelingPackFile& known, const LevelingPackFile& file) {
         known.pack.id == make_pack_id(file.pack.id) && trim(known.pack.name) == trim(file.pack.name);
     return (isMarked || isNamed) && file.pack.updatedAt <= known.pack.updatedAt &&
            share_most_steps(known.dataset.steps, file.dataset.steps);
+}
+
+// Older programs only noted when the progress in a pack was last changed.
+void exchange_times(GuideCharacterRecord& character, const std::string& from, const std::string& to) {
+    auto& parked = character.markTimesIn;
+    parked[from] = character.markTimes.value_or(MarkTimes{character.updatedAt, {}});
+    const auto times = parked.find(to);
+    const auto keptAt = character.keptAt.find(to);
+    const MarkTimes older{keptAt == character.keptAt.end() ? 0 : keptAt->second, {}};
+    character.markTimes = times == parked.end() ? older : times->second;
 }
 
 // The text, or its first numbered form that is not taken yet. `number` returns the end for a number, such as
@@ -286,6 +297,7 @@ void LevelingPacks::exchange_progress(
             std::exchange(character.stepNotes, std::move(character.stepNotesIn[to]));
         character.keptOpenIn[from] = std::exchange(character.keptOpen, std::move(character.keptOpenIn[to]));
         std::erase_if(character.keptOpenIn, [](const auto& pack) { return pack.second.empty(); });
+        exchange_times(character, from, to);
         character.keptAt[from] = character.updatedAt;
         if (character.progress == returning[i]) continue;
         // Makes the progress newer than the game's file, which still has the progress of the other pack.
@@ -299,9 +311,18 @@ bool LevelingPacks::keep_late_progress(GuideCharacterRecord& character, const Co
     const auto kept = character.keptAt.find(pack);
     if (kept == character.keptAt.end() || credible_time(seen.updatedAt) <= credible_time(kept->second))
         return false;
-    const auto keep = [&](ParkedProgress& parked) { parked[character.id][pack] = seen.progress; };
+    GuideCharacterRecord inPack{.updatedAt = kept->second, .keptOpen = character.keptOpenIn[pack]};
+    if (const auto times = character.markTimesIn.find(pack); times != character.markTimesIn.end())
+        inPack.markTimes = times->second;
+    const auto keep = [&](ParkedProgress& parked) {
+        auto& progress = parked[character.id][pack];
+        inPack.progress = std::move(progress);
+        join_marks(inPack, seen);
+        progress = inPack.progress;
+    };
     if (parked_.change(keep)) return false;  // it is tried again when the game's files are read next
-    character.keptOpenIn[pack] = seen.keptOpen;
+    character.keptOpenIn[pack] = std::move(inPack.keptOpen);
+    character.markTimesIn[pack] = inPack.markTimes.value_or(MarkTimes{kept->second, {}});
     kept->second = seen.updatedAt;
     return true;
 }

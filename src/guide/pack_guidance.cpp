@@ -42,7 +42,7 @@ private:
     // Steps that the player has reopened stay open.
     void pass(const GuideStep& step, std::string_view status) {
         if (character_.keptOpen.contains(step.id)) return;
-        character_.progress[step.id] = status;
+        mark_step(character_, step.id, status);
         ++marked_;
     }
 

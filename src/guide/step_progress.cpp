@@ -4,20 +4,17 @@
 #include <set>
 #include <utility>
 
+#include "joined_marks.h"
+
 namespace tallowick {
 namespace {
 
 constexpr std::size_t longestHistory = 100;
 
-std::string_view own_status(const StepStatuses& progress, const std::string& stepId) {
-    const auto own = progress.find(stepId);
-    return own == progress.end() ? std::string_view() : own->second;
-}
-
 std::string_view combined_status(const StepStatuses& progress, const std::vector<std::string>& sources) {
     std::string_view combined = sources.empty() ? "" : "done";
     for (const auto& source : sources) {
-        const auto status = own_status(progress, source);
+        const auto status = status_in(progress, source);
         if (status.empty()) return {};
         if (status == "deferred") combined = status;
         if (status != "done" && combined != "deferred") combined = "skipped";
@@ -39,7 +36,7 @@ void remember(std::vector<StepChange>& changes, StepChange change) {
 StepChange difference(const StepStatuses& older, const StepStatuses& newer) {
     StepChange change;
     for (const auto& [step, status] : older) {
-        if (own_status(newer, step) != status) change.emplace(step, status);
+        if (status_in(newer, step) != status) change.emplace(step, status);
     }
     for (const auto& [step, status] : newer) {
         if (!older.contains(step)) change.emplace(step, "");
@@ -51,7 +48,7 @@ StepChange difference(const StepStatuses& older, const StepStatuses& newer) {
 StepChange apply_change(StepStatuses& progress, const StepChange& change) {
     StepChange former;
     for (const auto& [step, status] : change) {
-        former.emplace(step, own_status(progress, step));
+        former.emplace(step, status_in(progress, step));
         if (status.empty()) {
             progress.erase(step);
         } else {
@@ -61,8 +58,10 @@ StepChange apply_change(StepStatuses& progress, const StepChange& change) {
     return former;
 }
 
-void note_kept_open(GuideCharacterRecord& character, const StepChange& change) {
+// Called after the player has changed marks. `change` has the former ones.
+void note_change(GuideCharacterRecord& character, const StepChange& change) {
     for (const auto& [step, former] : change) {
+        if (status_in(character.progress, step) != former) note_changed_mark(character, step);
         if (character.progress.contains(step)) {
             character.keptOpen.erase(step);
         } else {
@@ -77,7 +76,7 @@ bool move_through_history(
     character.chosen.reset();
     auto change = apply_change(character.progress, from.back());
     from.pop_back();
-    note_kept_open(character, change);
+    note_change(character, change);
     remember(to, std::move(change));
     return true;
 }
@@ -94,19 +93,35 @@ std::vector<StepChange> shrink(StepStatuses newer, const std::vector<ProgressSna
 
 }  // namespace
 
+std::string_view status_in(const StepStatuses& progress, const std::string& stepId) {
+    const auto own = progress.find(stepId);
+    return own == progress.end() ? std::string_view() : own->second;
+}
+
 std::string_view effective_step_status(const StepStatuses& progress, const GuideStep& step) {
     if (const auto own = progress.find(step.id); own != progress.end()) return own->second;
     if (step.questTracking && step.orderBefore) {
-        const auto status = own_status(progress, *step.orderBefore);
+        const auto status = status_in(progress, *step.orderBefore);
         if (status == "done" || status == "skipped") return status;
     }
     return combined_status(progress, each(step.completionFrom));
 }
 
+void mark_step(GuideCharacterRecord& character, const std::string& stepId, std::string_view status) {
+    character.keptOpen.erase(stepId);
+    if (status_in(character.progress, stepId) == status) return;
+    character.progress[stepId] = status;
+    note_changed_mark(character, stepId);
+}
+
 void remember_change(GuideCharacterRecord& character, const StepStatuses& former) {
+    note_change(character, difference(former, character.progress));
+    remember_for_undo(character, former);
+}
+
+void remember_for_undo(GuideCharacterRecord& character, const StepStatuses& former) {
     auto change = difference(former, character.progress);
     if (change.empty()) return;
-    note_kept_open(character, change);
     character.redo.clear();
     remember(character.undo, std::move(change));
 }
@@ -152,6 +167,7 @@ bool apply_step_status(
         reopen_step(character.progress, step);
     }
     remember_change(character, former);
+    if (character.chosen == step.id) character.chosen.reset();
     return true;
 }
 

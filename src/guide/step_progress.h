@@ -8,12 +8,20 @@
 // A character's statuses of steps, and the changes that a player can make and undo.
 namespace tallowick {
 
+// The step's own status; empty if it has none.
+std::string_view status_in(const StepStatuses& progress, const std::string& stepId);
+
 // The status that the page shows for a step: its own, or one that follows from other steps. Empty if the step
 // is open.
 std::string_view effective_step_status(const StepStatuses& progress, const GuideStep& step);
 
-// Stores the difference to the former statuses for undo, and clears redo.
+// Gives a step a status that the player did not choose now: the game's data prove it, or a backup has it.
+void mark_step(GuideCharacterRecord& character, const std::string& stepId, std::string_view status);
+
+// Called after the player has changed marks, with the former statuses. The change can be undone.
 void remember_change(GuideCharacterRecord& character, const StepStatuses& former);
+// Only stores the difference to the former statuses for undo, and clears redo.
+void remember_for_undo(GuideCharacterRecord& character, const StepStatuses& former);
 
 // Removes steps from undo and redo that a new version of the pack no longer has.
 void forget_missing_steps(GuideCharacterRecord& character, const std::vector<GuideStep>& steps);

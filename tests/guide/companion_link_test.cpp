@@ -194,7 +194,8 @@ TEST_F(CompanionLinks, TakeOverOnlyWhatIsNewer) {
     seen[0].progress = {{"b", "done"}};
     seen[0].updatedAt = 4'000'000'000;  // the clock was ahead while the game was played
     EXPECT_FALSE(link().changed);
-    character.updatedAt = 4'000'000'000;  // or while a step was marked here
+    character.updatedAt = 4'000'000'000;  // or while a step was marked here with an older program
+    character.markTimes.reset();
     seen[0].updatedAt = today;
     EXPECT_TRUE(link().changed);
     EXPECT_EQ(character.progress, (StepStatuses{{"b", "done"}}));

@@ -375,6 +375,19 @@ test("the guide is read again for another character, and not after each mark", a
   expect([asked, guide.dataset.value?.steps[0]?.id]).toEqual([["b"], "b"]);
 });
 
+test("the guide is shown again after a look at a client whose state could not be read", async () => {
+  const { core, guide, clients } = await openGuide(stateOf("a", character("a", 1)));
+  const healthy = clients.selected.value!;
+  const { get_guide_state } = core.answers;
+  core.answers.get_guide_state = () => Promise.reject("The disk has a fault.");
+  clients.open([{ ...healthy, id: "broken" }]);
+  await guide.load();
+  core.answers.get_guide_state = get_guide_state!;
+  clients.open([healthy]);
+  await guide.load();
+  expect(guide.dataset.value?.steps).toHaveLength(2);
+});
+
 test("an edited file that renews the guide which is followed shows its steps at once, and tells no sync without a companion", async () => {
   const state = { ...stateOf("a", character("a", 1)), companionGuideReady: false };
   const { core, guide, toast } = await openGuide(state);

@@ -1,14 +1,14 @@
 -- Takes over what the player changed on the desktop.
 local _, guide = ...
 local core = TallowickCompanionCore
-local lower, guideData, STATUSES, NONE = guide.lower, guide.guideData, guide.STATUSES, guide.NONE
+local lower, guideData = guide.lower, guide.guideData
 
 -- The desktop's entry for a character. Its key is the character's key, or only the name if the desktop does
--- not know the realm.
+-- not know the realm. Such an entry is for the character that is being played, which has a `name` here.
 local function findDesktopEntry(key, name)
     local characters = type(TallowickDesktopSync) == "table" and TallowickDesktopSync.characters
     if type(characters) ~= "table" then return nil end
-    if characters[key] then return characters[key] end
+    if characters[key] or not name then return characters[key] end
     for entryKey, entry in pairs(characters) do
         local isBareName = not entryKey:find(" - ", 1, true)
         if isBareName and (entryKey:lower() == name:lower() or lower(entry.name) == name:lower()) then
@@ -28,32 +28,10 @@ local function readSettings(given)
     return settings
 end
 
-local function takeEntries(entries, accepts)
-    local taken = {}
-    for id, value in pairs(entries) do
-        if accepts(value) then taken[id] = value end
-    end
-    return taken
-end
-
--- Steps that were skipped on the desktop were skipped by the player, not by the guide.
-local function noteDesktopSkips(own, old)
-    local manual = core.ensureTable(own, "manualSkips")
-    for id, status in pairs(own.progress) do
-        if status == "skipped" and old[id] ~= "skipped" then manual[id] = true end
-    end
-end
-
--- Marks and notes belong to the leveling pack in which they were made. If the desktop has written another
--- pack, the old ones are removed here: the desktop keeps them, and sends those of the new pack.
-local function dropMarksOfOtherPack(own)
-    local data = guideData()
-    if not data or not data.pack then return end
-    if own.pack and own.pack ~= data.pack then
-        own.progress, own.history, own.manualSkips, own.keptOpen, own.chosen = {}, {}, nil, nil, nil
-        own.stepNotes, own.updatedAt, own.lastDesktopSyncAt = {}, 0, nil
-    end
-    own.pack = data.pack
+local function readNotes(given)
+    local notes = {}
+    for id, note in pairs(given) do notes[id] = core.textOr(note) end
+    return notes
 end
 
 -- Marks are stored by step id. A newer guide may have more steps, so the journey then passes those that are
@@ -70,35 +48,53 @@ local function isOfFormer(entry, record)
     return core.numberOr(entry.updatedAt, 0) <= (record.since or 0)
 end
 
+-- The step that the player has chosen, as the newer side tells it. It is no longer chosen if it was marked
+-- later on the other side.
+local function joinChoice(own, entry, isNewer, formerMark)
+    if isNewer then own.chosen, formerMark = core.textOr(entry.chosen), entry.progress[entry.chosen] end
+    if own.chosen and own.progress[own.chosen] ~= formerMark then own.chosen = nil end
+end
+
+-- Joins the marks, and takes over everything else if the desktop's record is newer.
+local function takeOver(own, entry)
+    local writtenAt = core.numberOr(entry.updatedAt, 0)
+    local isNewer = writtenAt > (own.updatedAt or 0)
+    local formerMark = own.chosen and own.progress[own.chosen]
+    if type(entry.progress) == "table" then
+        guide.joinMarks(own, entry, writtenAt)
+        joinChoice(own, entry, isNewer, formerMark)
+    end
+    if isNewer then
+        if type(entry.settings) == "table" then own.settings = readSettings(entry.settings) end
+        if type(entry.stepNotes) == "table" then own.stepNotes = readNotes(entry.stepNotes) end
+        own.edition = guideData() and guideData().edition
+    end
+    own.lastDesktopSyncAt = writtenAt
+    guide.setUpdated(own, math.max(writtenAt, own.updatedAt or 0))
+end
+
+local function merge(key, name, record)
+    local entry, own = findDesktopEntry(key, name), record.guide
+    guide.changePack(own)
+    if (own.updatedAt or 0) > time() + 86400 then guide.forgetUpdated(own) end
+    if entry and not isOfFormer(entry, record) and entry.updatedAt ~= own.lastDesktopSyncAt then
+        takeOver(own, entry)
+    end
+    noteEdition(own)
+end
+
 local merged = {}
 
--- The newer record replaces the older one. Each record of the desktop is only taken over once.
+-- Each record of the desktop is only taken over once. The window also shows the player's other characters, so
+-- these are joined as well.
 function guide.mergeDesktopSyncIfNewer(key, name, record)
     if merged[key] then return end
+    for otherKey, other in pairs(core.ensureDB().characters) do
+        if otherKey ~= key and not merged[otherKey] and type(other) == "table" then
+            merged[otherKey] = true
+            merge(otherKey, nil, core.ensureRecordTables(other))
+        end
+    end
     merged[key] = true
-    local entry, own = findDesktopEntry(key, name), record.guide
-    if entry and isOfFormer(entry, record) then entry = nil end
-    dropMarksOfOtherPack(own)
-    local writtenAt = entry and type(entry.updatedAt) == "number" and entry.updatedAt or 0
-    local tomorrow = time() + 86400
-    if (own.updatedAt or 0) > tomorrow then own.updatedAt = 0 end -- a wrong clock wrote a time in the future
-    -- The desktop already has this record.
-    if writtenAt == own.updatedAt then own.lastDesktopSyncAt = writtenAt end
-    if writtenAt <= (own.updatedAt or 0) or writtenAt == own.lastDesktopSyncAt then
-        return noteEdition(own)
-    end
-
-    if type(entry.settings) == "table" then own.settings = readSettings(entry.settings) end
-    if type(entry.progress) == "table" then
-        local old = own.progress
-        own.progress = takeEntries(entry.progress, function(status) return STATUSES[status] end)
-        noteDesktopSkips(own, old)
-        own.keptOpen = takeEntries(entry.keptOpen or NONE, function(isOpen) return isOpen == true end)
-        own.chosen = core.textOr(entry.chosen)
-    end
-    if type(entry.stepNotes) == "table" then
-        own.stepNotes = takeEntries(entry.stepNotes, core.textOr)
-    end
-    own.updatedAt, own.lastDesktopSyncAt = writtenAt, writtenAt
-    own.edition = guideData() and guideData().edition
+    merge(key, name, record)
 end

@@ -62,6 +62,7 @@ function guide.undoGuideStepManual(record)
     local progress, manual = {}, core.ensureTable(record.guide, "manualSkips")
     for id, status in pairs(record.guide.progress) do progress[id] = status end
     for id, status in pairs(undo.was) do
+        if progress[id] ~= (status or nil) then guide.noteChangedMark(record.guide, id) end
         progress[id] = status or nil
         guide.keptOpenOf(record.guide)[id] = not status or nil
         manual[id] = status == "skipped" and manual[id] or nil

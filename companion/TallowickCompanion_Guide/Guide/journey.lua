@@ -107,6 +107,7 @@ function guide.Journey:set(position, status)
     local id = self.steps[position].id
     local was = guide.undoing
     if was and was[id] == nil and self.progress[id] ~= status then was[id] = self.progress[id] or false end
+    if self.progress[id] ~= status then guide.noteChangedMark(self.own, id) end
     self.progress[id] = status
     if status then self.keptOpen[id] = nil end
     self:mark(position)
@@ -174,5 +175,3 @@ function guide.Journey:skipsTraining(level)
     local training = self:trainingAt(level)
     return training ~= nil and training.p == "skip-visit"
 end
-
-function guide.markChanged(record) record.guide.updatedAt = time() end

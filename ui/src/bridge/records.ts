@@ -527,6 +527,8 @@ export interface GuideCharacterRecord {
   keptOpenIn?: Record<string, string[]>;
   stepNotesIn?: Record<string, Record<string, string>>;
   chosen?: string | null;
+  markTimes?: MarkTimes | null;
+  markTimesIn?: Record<string, MarkTimes>;
 }
 
 export interface GuideClassPlan {
@@ -854,6 +856,11 @@ export interface MachineInfo {
   machineOs: string;
   machineArch: string;
   machineId: string;
+}
+
+export interface MarkTimes {
+  others: number;
+  steps: Record<string, number>;
 }
 
 export interface MarketAutoUpload {

@@ -133,8 +133,9 @@ export const load = (isOtherGuide = false): Promise<boolean> =>
   attempt(async () => {
     const client = selected.value;
     if (!client) return;
-    if (client.id !== follower.clientId) dataset.forget();
-    if (isOtherGuide) follower = nobody;
+    const isOtherClient = client.id !== follower.clientId;
+    if (isOtherClient) dataset.forget();
+    if (isOtherClient || isOtherGuide) follower = nobody;
     const [read] = await Promise.all([
       askFor(client, (client) => desktopApi.getGuideState(client)),
       loadPacks(),

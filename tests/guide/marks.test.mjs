@@ -1,0 +1,144 @@
+// The page and the game are changed in turn within an evening, with /reload and without, for two characters. A plain
+// model tells which mark each step must have: the one of the later change.
+//     EVENINGS=200 node --test tests/guide/marks.test.mjs
+import assert from "node:assert/strict";
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { test } from "node:test";
+
+import { clientAt, startProgram } from "../drive/program.mjs";
+import { playedClock } from "../window/played_clock.mjs";
+import { startGame } from "./marks_game.mjs";
+import { randomly } from "./random_packs.mjs";
+
+const evenings = Number(process.env.EVENINGS ?? 12);
+
+const pack = {
+  pack: { id: "stones", name: "Stones", flavor: "classic_era", faction: "all" },
+  dataset: {
+    id: "stones",
+    title: "Stones",
+    steps: Array.from({ length: 60 }, (_, i) => ({
+      id: `s${i + 1}`,
+      text: `Look at stone ${i + 1}.`,
+      section: "Stones",
+      category: "note",
+    })),
+  },
+};
+
+/** The marks of all characters on the page, by name and step. */
+const marksOn = ({ characters }) =>
+  new Map(
+    characters.flatMap(({ name, progress }) =>
+      Object.entries(progress).map(([step, status]) => [`${name} ${step}`, status]),
+    ),
+  );
+
+function differences(some, others) {
+  const steps = [...new Set([...some.keys(), ...others.keys()])].sort();
+  return steps.filter((step) => some.get(step) !== others.get(step));
+}
+
+test("the later change of each step wins, on the page and in the game", async () => {
+  const random = randomly(Number(process.env.SEED ?? 1));
+  const folder = mkdtempSync(join(tmpdir(), "clock-"));
+  const clock = playedClock({ folder });
+  const program = await startProgram(clock.on({}));
+  const client = clientAt(join(program.home, "game/_classic_era_"), "classic_era");
+  const accounts = join(client.path, "WTF/Account/ONE/SavedVariables");
+  mkdirSync(accounts, { recursive: true });
+  mkdirSync(client.addonsPath, { recursive: true });
+  await program.call("install_companion_addon", { client });
+  await program.call("import_leveling_pack_input", {
+    client,
+    rawInput: JSON.stringify(pack),
+    activate: true,
+  });
+  const game = startGame(client, join(accounts, "TallowickCompanion.lua"));
+
+  const model = new Map();
+  const story = [];
+  const changeModel = (before, after) => {
+    for (const step of differences(before, after)) {
+      story.push(`    ${clock.now()} ${step}: ${after.get(step)}`);
+      if (after.has(step)) model.set(step, after.get(step));
+      else model.delete(step);
+    }
+  };
+  const compare = (marks, where) => {
+    const wrong = differences(marks, model).map(
+      (step) => `${step} is ${marks.get(step)}, not ${model.get(step)}`,
+    );
+    const about = story.filter(
+      (line) => !line.startsWith("  ") || wrong.some((text) => line.includes(`${text.split(" is ")[0]}:`)),
+    );
+    assert.deepEqual(wrong, [], `${where}\n${about.slice(-40).join("\n")}`);
+  };
+  /** Whatever the player does in the game changes the model, but not what a login or /reload brings. */
+  const play = async (deed, isLoading = false) => {
+    clock.moveOn(3 + random.below(60));
+    story.push(`game: ${deed}`);
+    const [before, after] = await game.play(clock.now(), deed);
+    if (isLoading) compare(after, `the game after ${deed}`);
+    else changeModel(before, after);
+  };
+
+  let state;
+  const read = async () => {
+    state = await program.call("get_guide_state", { client });
+    return marksOn(state);
+  };
+  const click = async (command, args) => {
+    clock.moveOn(3 + random.below(60));
+    const before = await read();
+    const { id: characterId, name } = random.one(state.characters);
+    story.push(`page: ${command} ${name} ${JSON.stringify(args)}`);
+    state = await program.call(command, { client, characterId, ...args });
+    changeModel(before, marksOn(state));
+  };
+
+  const inGame = [
+    () => play("skip"),
+    () => play("skip"),
+    () => play(`done ${1 + random.below(4)}`),
+    () => play(`jump ${1 + random.below(3)}`),
+    () => play("undo"),
+  ];
+  const onPage = [
+    () =>
+      click("set_guide_step_status", {
+        stepId: `s${1 + random.below(60)}`,
+        status: random.one(["done", "skipped", "deferred", null]),
+      }),
+    () => click("undo_guide_progress", {}),
+    () => click("redo_guide_progress", {}),
+    () => click("set_guide_active_step", { stepId: `s${1 + random.below(60)}` }),
+  ];
+
+  for (const name of ["Thrall", "Jaina"]) {
+    await play(`login ${name}`);
+    await play("logout");
+    await read();
+  }
+  for (let evening = 1; evening <= evenings; evening++) {
+    clock.moveOn(random.one([40_000, 80_000]));
+    const name = random.one(["Thrall", "Jaina"]);
+    const other = name === "Thrall" ? "Jaina" : "Thrall";
+    await play(`login ${name}`, true);
+    for (let turn = 0; turn < 30; turn++) {
+      const next = random.below(10);
+      if (next < 5) await random.one(inGame)();
+      else if (next < 7) await random.one(onPage)();
+      else if (next === 7) await play(`look ${random.one([name, other])}`);
+      else if (next === 8) await play("reload", true);
+      else await read();
+    }
+    await play("logout");
+    compare(await read(), "the page after the evening");
+  }
+  game.end();
+  await program.end();
+  rmSync(folder, { recursive: true });
+});
