@@ -210,7 +210,7 @@ const Command commands[] = {
     {"catch_up_guide_by_level", now, catch_up_guide_by_level, {"client", "characterId", "overrideLevel"}},
     {"export_guide_backup", started, export_guide_backup},
     {"import_guide_backup", finished, import_guide_backup, {"client", "rawJson"}},
-    {"list_leveling_packs", started, list_leveling_packs},
+    {"list_leveling_packs", started, list_leveling_packs, {"client"}},
     {"activate_leveling_pack", finished, activate_leveling_pack, {"client", "packId"}},
     {"export_leveling_pack_json", started, export_leveling_pack_json, {"packId"}},
     {"encode_leveling_pack_share_code", started, encode_leveling_pack_share_code, {"packId"}},

@@ -29,7 +29,7 @@ bool is_whole(std::string_view savedVariables) {
 
 std::optional<std::string> read_saved_variables(const fs::path& file) {
     auto text = read_file(file).value_or("");
-    if (!text.empty() && !is_whole(text) && was_written_just_now(file)) return std::nullopt;
+    if (!is_whole(text) && was_written_just_now(file)) return std::nullopt;
     return text;
 }
 

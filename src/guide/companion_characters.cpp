@@ -191,6 +191,16 @@ void merge(std::vector<CompanionGuideCharacter>& all, std::vector<CompanionGuide
     }
 }
 
+// A file that breaks off stays as it is if its account is no longer played. It is left out: the marks at its
+// end are missing, and would count as taken back.
+std::optional<std::vector<CompanionGuideCharacter>> read_characters(const fs::path& file, bool& isWriting) {
+    auto text = read_saved_variables(file);
+    isWriting |= !text;
+    if (!text) return std::nullopt;
+    return is_whole(*text) ? read_companion_characters(std::move(*text))
+                           : std::vector<CompanionGuideCharacter>();
+}
+
 }  // namespace
 
 std::vector<CompanionGuideCharacter> read_companion_characters(std::string savedVariables) {
@@ -209,24 +219,21 @@ std::vector<CompanionGuideCharacter> read_companion_characters(std::string saved
 
 CompanionCharacters::List CompanionCharacters::read_companion_guide_live(const WowClient& client) {
     const bool known = characters_ && client_ == client.addonsPath;
-    if (known && stamps_.unchanged()) return characters_;
+    if (known && !isWriting_ && stamps_.unchanged()) return characters_;
 
+    isWriting_ = false;
     stamps_ = {};
     for (auto& folder : folders_of_accounts(client)) stamps_.add(std::move(folder));
     std::vector<CompanionGuideCharacter> characters;
-    bool finished = true;
     for (const auto& found : find_companion_saved_variables(client)) {
         stamps_.add(found.file);
-        auto text = read_file(found.file).value_or("");
-        finished = finished && is_whole(text);
-        merge(characters, read_companion_characters(std::move(text)));
+        merge(characters, files_.get(found.file, [&] { return read_characters(found.file, isWriting_); }));
     }
     // All races of WoW Forever can follow the guide. If the guide does not know a new race yet, its players
     // choose their route themselves.
     for (auto& character : characters) {
         if (traits_of(client.flavor).game == Game::forever) character.live.unknownRace.reset();
     }
-    if (known && !finished) return characters_;  // the game is still writing the file
     sort_by(characters,
         [](const CompanionGuideCharacter& it) { return std::pair(~it.live.lastSeen, folded(it.live.name)); });
     client_ = client.addonsPath;

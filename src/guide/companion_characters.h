@@ -43,6 +43,8 @@ public:
 private:
     std::string client_;
     FileStamps stamps_;
+    MadeOfFiles<std::vector<CompanionGuideCharacter>> files_;
+    bool isWriting_ = false;  // the game has not finished one of the files
     List characters_;
 };
 

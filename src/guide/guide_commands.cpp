@@ -104,8 +104,8 @@ const GuideCompanionLive* find_live(
     return nullptr;
 }
 
-// Reads what the games know of all characters. The page may not have shown some of them yet, and a restored
-// backup must find them.
+// Reads what the games know of all characters. The page may not have shown some of them yet, or not what they
+// did since.
 void get_to_know_characters(GuideStore& guide, const std::vector<WowClient>& clients) {
     const std::lock_guard guard(guide.lock);
     for (const auto& client : clients) build_guide_state(guide, client);
@@ -324,7 +324,8 @@ TradeskillCooldowns read_tradeskill_cooldowns(
 
 // Backups hold the progress of the official guide, also while another pack is active. Like those of older
 // programs, they also have the marks and notes of that pack.
-std::string export_guide_backup(GuideStore& guide) {
+std::string export_guide_backup(const AppStore& store, GuideStore& guide) {
+    get_to_know_characters(guide, discover_wow_clients(store));
     const std::lock_guard guard(guide.lock);
     GuidePersistedState state = guide.progress.read();
     if (guide.active_pack() != builtInPack) {

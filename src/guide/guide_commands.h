@@ -57,7 +57,7 @@ GuideStateJson catch_up_guide_by_level(GuideStore& guide, const ChosenClient& cl
     const std::string& characterId, const std::optional<std::uint32_t>& overrideLevel);
 
 // Backups of all characters, as a text that the player keeps
-std::string export_guide_backup(GuideStore& guide);
+std::string export_guide_backup(const AppStore& store, GuideStore& guide);
 GuideStateJson import_guide_backup(
     const AppStore& store, GuideStore& guide, const ChosenClient& client, const std::string& rawJson);
 

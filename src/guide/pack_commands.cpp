@@ -1,9 +1,12 @@
 #include "pack_commands.h"
 
 #include "build_settings.h"
+#include "client_guide.h"
 #include "clock.h"
 #include "failure.h"
+#include "flavors.h"
 #include "guide_files.h"
+#include "guide_state.h"
 #include "official_guide.h"
 #include "pack_codes.h"
 #include "pack_flavors.h"
@@ -13,11 +16,24 @@
 namespace tallowick {
 namespace {
 
-LevelingPackSummary summarize_official_guide(GuideStore& guide) {
-    const auto size = measure_builtin_guide(guide.folder);
+// Players of older games use an adapted version of the official guide.
+std::shared_ptr<const ActiveGuide> official_guide_in(GuideStore& guide, const WowClient& client) {
+    if (guide.active_pack() == builtInPack) return guide.active(client);
+    auto official = make_active(load_builtin_guide_dataset(guide.folder));
+    return std::make_shared<const ActiveGuide>(
+        adapt_to_game(std::move(official), traits_of(client.flavor).game));
+}
+
+LevelingPackSummary summarize_official_guide(GuideStore& guide, const ChosenClient& client) {
+    auto size = measure_builtin_guide(guide.folder);
     LevelingPackSummary summary;
     summary.id = builtInPack;
     summary.name = builtInPackName;
+    if (client && traits_of(client->flavor).game != Game::forever) {
+        const auto official = official_guide_in(guide, *client);
+        size.steps = official->dataset.steps.size();
+        if (!official->madeFor) summary.name = builtInPackNameInOlderGames;
+    }
     summary.tagline = "The way of the Horde through WoW Forever, step by step, with a plan for every class.";
     summary.description =
         "Official built-in Tallowick WoW Forever 1–60 Horde leveling guide and gold-optimized "
@@ -36,8 +52,8 @@ LevelingPackSummary summarize_official_guide(GuideStore& guide) {
 
 // The functions below are called while the store's lock is held.
 
-LevelingPackList list_packs(GuideStore& guide) {
-    LevelingPackList list{guide.active_pack(), {summarize_official_guide(guide)}};
+LevelingPackList list_packs(GuideStore& guide, const ChosenClient& client) {
+    LevelingPackList list{guide.active_pack(), {summarize_official_guide(guide, client)}};
     for (auto& pack : guide.packs.list()) {
         pack.isBuiltin = false;
         pack.isActive = pack.id == list.activePackId;
@@ -60,9 +76,10 @@ LevelingPackFile fork_official_guide(const GuideStore& guide) {
     return file;
 }
 
-// Every character has its own progress for each pack. It is saved before the active guide changes.
+// Every character has its own progress for each pack. It is saved before the active guide changes, with what
+// the game has done in it until now.
 void switch_active_leveling_pack(GuideStore& guide, const ChosenClient& client, std::string_view packId) {
-    guide.active(client);
+    build_guide_state(guide, client);
     auto next = guide.load_guide(packId);
     guide.progress.update([&](GuidePersistedState& state) {
         const auto current = state.activePackId.value_or(std::string(builtInPack));
@@ -80,16 +97,16 @@ void switch_active_leveling_pack(GuideStore& guide, const ChosenClient& client, 
 
 }  // namespace
 
-LevelingPackList list_leveling_packs(GuideStore& guide) {
+LevelingPackList list_leveling_packs(GuideStore& guide, const ChosenClient& client) {
     const std::lock_guard guard(guide.lock);
-    return list_packs(guide);
+    return list_packs(guide, client);
 }
 
 LevelingPackList activate_leveling_pack(
     GuideStore& guide, const ChosenClient& client, const std::string& packId) {
     const std::lock_guard guard(guide.lock);
     switch_active_leveling_pack(guide, client, trim(packId));
-    return list_packs(guide);
+    return list_packs(guide, client);
 }
 
 LevelingPackList delete_local_leveling_pack(
@@ -99,7 +116,7 @@ LevelingPackList delete_local_leveling_pack(
     const std::lock_guard guard(guide.lock);
     if (guide.active_pack() == id) switch_active_leveling_pack(guide, client, builtInPack);
     guide.packs.remove(id);
-    return list_packs(guide);
+    return list_packs(guide, client);
 }
 
 LevelingPackFile build_leveling_pack_file(GuideStore& guide, const std::optional<std::string>& packId) {

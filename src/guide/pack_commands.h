@@ -6,7 +6,8 @@
 // takes the store's lock itself. Without an id they use the active pack.
 namespace tallowick {
 
-LevelingPackList list_leveling_packs(GuideStore& guide);
+// The official guide has the name and the number of steps that it has in the client's game.
+LevelingPackList list_leveling_packs(GuideStore& guide, const ChosenClient& client);
 LevelingPackList activate_leveling_pack(
     GuideStore& guide, const ChosenClient& client, const std::string& packId);
 LevelingPackList delete_local_leveling_pack(

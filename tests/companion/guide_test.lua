@@ -246,7 +246,20 @@ test("what the desktop knows of a deleted character is not given to the next one
     end
 end)
 
-test("the newer side of desktop and game wins whole, and once", function()
+test("for each step the later change wins, and a chosen step that is put off on the desktop waits", function()
+    local game = play(valley)
+    game.files["TallowickCompanion_Guide/TallowickGuideSync.lua"] = guideFiles.sync([[
+        ["Everlook - Thrall"] = { name = "Thrall", updatedAt = 480, progress = { s5 = "deferred" },
+            markTimes = { others = 0, steps = { s3 = 470, s5 = 480 } } }]])
+    game.world.player.level = 1
+    remember(game, [[updatedAt = 500, chosen = "s5", progress = { s3 = "done", s4 = "done" },
+        markTimes = { at = 500, others = 0, steps = { s3 = 400, s4 = 500 } }]])
+    local guide = thrall(game:login(11509)).guide
+    same({ s4 = "done", s5 = "deferred" }, guide.progress)
+    same(nil, guide.chosen)
+end)
+
+test("where an older version wrote no times, the newer side wins whole, and once", function()
     local function merge(saved, ...)
         local game = play(valley)
         game.files["TallowickCompanion_Guide/TallowickGuideSync.lua"] = guideFiles.sync(...)

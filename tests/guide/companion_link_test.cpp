@@ -65,6 +65,38 @@ TEST(CompanionCharacters, StandInTheGuidesZonesWhateverTheGameCallsThem) {
     }
 }
 
+// The game writes a file in several steps, so it can be found empty or cut. A file can also stay like that,
+// for example after a full disk.
+TEST(CompanionCharacters, AreShownWhileAFileIsWrittenAndBesideOneThatStaysCut) {
+    const TemporaryFolder folder;
+    const WowClient client{.path = folder.path(), .addonsPath = folder.path() / "Interface/AddOns"};
+    const auto file_of = [&](const std::string& account) {
+        return folder.path() / "WTF/Account" / account / "SavedVariables/TallowickCompanion.lua";
+    };
+    const auto save = [&](const std::string& account, int level) {
+        write_file(file_of(account),
+            "TallowickCompanionDB = {\n[\"characters\"] = {\n[\"" + account +
+                "\"] = { [\"level\"] = " + std::to_string(level) + " },\n},\n}\n");
+    };
+    CompanionCharacters companions;
+    const auto levels = [&] {
+        std::map<std::string, std::uint32_t> levels;
+        for (const auto& it : *companions.read_companion_guide_live(client))
+            levels[it.live.name] = it.live.level;
+        return levels;
+    };
+    using Levels = std::map<std::string, std::uint32_t>;
+    save("ONE", 2), save("TWO", 7);
+    EXPECT_EQ(levels(), (Levels{{"ONE", 2}, {"TWO", 7}}));
+    for (const auto* text : {"", "TallowickCompanionDB = {\n[\"characters\"] = {"}) {
+        write_file(file_of("TWO"), text);
+        save("ONE", 3);
+        EXPECT_EQ(levels(), (Levels{{"ONE", 3}, {"TWO", 7}})) << text;
+    }
+    fs::last_write_time(file_of("TWO"), fs::file_time_type::clock::now() - std::chrono::minutes(2));
+    EXPECT_EQ(levels(), (Levels{{"ONE", 3}}));
+}
+
 class CompanionLinks : public testing::Test {
 protected:
     CompanionLinks() {

@@ -35,7 +35,7 @@ protected:
     }
     std::vector<std::string> listed() {
         std::vector<std::string> names;
-        for (const auto& pack : list_leveling_packs(guide).packs)
+        for (const auto& pack : list_leveling_packs(guide, std::nullopt).packs)
             names.push_back(pack.name + (pack.isActive && !pack.isBuiltin ? " active" : ""));
         return names;
     }
@@ -196,7 +196,7 @@ TEST_F(Guide, OpensThePackThatWasActive) {
     fs::remove(folder.path() / "leveling_packs/mine.json");
     GuideStore later(folder.path(), nullptr);
     EXPECT_EQ(later.active(std::nullopt)->source, "bundled");
-    EXPECT_EQ(list_leveling_packs(later).packs.size(), 1);
+    EXPECT_EQ(list_leveling_packs(later, std::nullopt).packs.size(), 1);
 }
 
 TEST_F(Guide, LetsNoPackNameAFileOutsideItsFolder) {
@@ -273,6 +273,23 @@ TEST_F(Guide, ServesTheClientForWhichAPackWasBrought) {
         store_leveling_pack(guide, client, file, true, PackOrigin::shareCode);
         EXPECT_EQ(guide.active(client)->flavor, expected);
     }
+}
+
+TEST_F(Guide, ListsTheOfficialGuideAsTheGameHasIt) {
+    const auto official = [&](Flavor flavor) {
+        return list_leveling_packs(guide, WowClient{.flavor = flavor}).packs.front();
+    };
+    const auto forever = official(Flavor::forever);
+    EXPECT_EQ(forever.name, builtInPackName);
+    for (const bool isActive : {true, false}) {
+        const WowClient client{.flavor = Flavor::classic_era};
+        const auto era = official(client.flavor);
+        EXPECT_EQ(era.name, "Official Horde 1–60");
+        EXPECT_LT(era.stepCount, forever.stepCount);
+        if (isActive) EXPECT_EQ(era.stepCount, guide.active(client)->dataset.steps.size());
+        import_pack("mine", true);
+    }
+    EXPECT_EQ(official(Flavor::classic).name, builtInPackName) << "it does not serve Mists";
 }
 
 TEST_F(Guide, FindsPacksByTheirFiles) {

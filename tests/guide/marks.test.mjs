@@ -41,7 +41,14 @@ function differences(some, others) {
   return steps.filter((step) => some.get(step) !== others.get(step));
 }
 
-test("the later change of each step wins, on the page and in the game", async () => {
+const day = 86_400;
+
+/**
+ * Plays some evenings. Each begins after a number of seconds, which is below 0 if the clock was set back meanwhile. With a
+ * wrong clock, nobody can tell which of two changes was later unless the second side knew the first one. So there,
+ * `isSharedAtOnce` tells both sides after each deed.
+ */
+async function playEvenings(pauses, isSharedAtOnce = false) {
   const random = randomly(Number(process.env.SEED ?? 1));
   const folder = mkdtempSync(join(tmpdir(), "clock-"));
   const clock = playedClock({ folder });
@@ -122,8 +129,8 @@ test("the later change of each step wins, on the page and in the game", async ()
     await play("logout");
     await read();
   }
-  for (let evening = 1; evening <= evenings; evening++) {
-    clock.moveOn(random.one([40_000, 80_000]));
+  for (const pause of pauses) {
+    clock.moveOn(pause);
     const name = random.one(["Thrall", "Jaina"]);
     const other = name === "Thrall" ? "Jaina" : "Thrall";
     await play(`login ${name}`, true);
@@ -134,6 +141,9 @@ test("the later change of each step wins, on the page and in the game", async ()
       else if (next === 7) await play(`look ${random.one([name, other])}`);
       else if (next === 8) await play("reload", true);
       else await read();
+      if (!isSharedAtOnce) continue;
+      await play("reload", true);
+      compare(await read(), "the page after /reload");
     }
     await play("logout");
     compare(await read(), "the page after the evening");
@@ -141,4 +151,10 @@ test("the later change of each step wins, on the page and in the game", async ()
   game.end();
   await program.end();
   rmSync(folder, { recursive: true });
-});
+}
+
+test("the later change of each step wins, on the page and in the game", () =>
+  playEvenings(Array.from({ length: evenings }, (_, i) => (i % 3 ? day : day / 2))));
+
+test("a change is later than the mark that it replaces, whatever the clock says", () =>
+  playEvenings([3 * day, 400 * day, -399 * day, -2 * day, day], true));

@@ -82,6 +82,8 @@ TEST(StepProgress, JumpsToAStep) {
     EXPECT_TRUE(apply_active_step(character, route, 3));
     EXPECT_EQ(character.progress.at("a"), "done");
     EXPECT_FALSE(apply_active_step(character, route, 3));
+    EXPECT_TRUE(apply_step_status(character, steps[3], "deferred"));
+    EXPECT_FALSE(character.chosen) << "what is put off does not come first";
 }
 
 }  // namespace

@@ -1518,8 +1518,8 @@ export const commands = {
     invoke<boolean>("learn_market_item_names", { client, names }),
   listCloudWtfBackups: (flavor: string | null = null) =>
     invoke<CloudWtfBackupListResponse>("list_cloud_wtf_backups", { flavor }),
-  listLevelingPacks: () =>
-    invoke<LevelingPackList>("list_leveling_packs"),
+  listLevelingPacks: (client: WowClient | null = null) =>
+    invoke<LevelingPackList>("list_leveling_packs", { client }),
   listWtfBackups: (client: WowClient) =>
     invoke<LocalWtfBackup[]>("list_wtf_backups", { client }),
   logoutTallowickAccount: () =>

@@ -1,5 +1,4 @@
 import { useEffect } from "preact/hooks";
-import { gameOf } from "../../bridge/flavors";
 import type { LevelingPackSummary } from "../../bridge/records";
 import { displayNameFromBattletag } from "../../bridge/web";
 import { selected, selectedId } from "../../state/clients";
@@ -43,16 +42,13 @@ export function GuideView() {
 function PackChip() {
   const pack = guide.activePack.value;
   if (!pack || otherGame.value) return null;
-  // The official guide is named after WoW Forever. Players of older games use an adapted version, so it has another
-  // name there.
-  const isOfOlderGame = pack.isBuiltin && gameOf(selected.value?.flavor) !== "forever";
   return (
     <button
       class="guide-pack-chip"
       title="Click to switch, build/export JSON, upload, or browse community Leveling Packs"
       onClick={() => overlays.open("guidePacks")}
     >
-      <span>{isOfOlderGame ? "Official Horde 1–60" : pack.name}</span> <small>v{pack.version}</small>
+      <span>{pack.name}</span> <small>v{pack.version}</small>
     </button>
   );
 }

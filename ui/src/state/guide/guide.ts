@@ -126,7 +126,7 @@ export async function changeCharacter(
   return id !== undefined && changeGuide((client) => ask(client, id), told);
 }
 
-export const loadPacks = () => packs.ask(desktopApi.listLevelingPacks);
+export const loadPacks = () => packs.ask(() => desktopApi.listLevelingPacks(selected.value));
 
 /** Loads everything that the page shows. */
 export const load = (isOtherGuide = false): Promise<boolean> =>
