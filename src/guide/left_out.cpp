@@ -152,7 +152,8 @@ bool LeftOut::waits_for_quest(QuestId id) const {
             return quests_.contains(before) && (quests_.at(before).isHalted || quests_.at(before).lacksWork);
         };
         const auto serves = [&](QuestId before) {
-            return is_completed(live_, before) || (quests_.contains(before) && !isWaiting(before));
+            return is_completed(live_, before) ||
+                   (quests_.contains(before) && is_forgone(before) != true && !isWaiting(before));
         };
         return std::ranges::any_of(either, isWaiting) && std::ranges::none_of(either, serves);
     });

@@ -109,7 +109,8 @@ function Journey:waitsForQuest(quest, halted)
         local isAnyHalted, serves = false, false
         for _, id in ipairs(either) do
             isAnyHalted = isAnyHalted or halted[id]
-            serves = serves or isCompleted(self.quests, id) or self.route.byQuest[id] and not halted[id]
+            local isAhead = self.route.byQuest[id] and not self.forgone[id] and not halted[id]
+            serves = serves or isCompleted(self.quests, id) or isAhead
         end
         if isAnyHalted and not serves then return true end
     end

@@ -64,11 +64,15 @@ function Journey:findPersonalStatus(position, record)
         or inn and guide.isHome(inn, record) and "done" or nil
 end
 
--- Whether a journey would only lead back to the player's place, because everything on the way is left out.
+-- Whether a journey would only lead back to the player's place, because everything on the way is left out or
+-- has to wait.
 function Journey:leadsBack(position)
-    local hasPassed = false -- whether there were finished steps on the way
+    local hasPassed = false -- whether there were such steps on the way
     while isWay(self.steps[position]) do
         local following = self.following[position]
+        while self.statuses[following] == "deferred" or self:isPutOff(following) do
+            following = self.following[following]
+        end
         local step = self.steps[following]
         if not step or not isWay(step) then return false end
         hasPassed = hasPassed or following > position + 1
