@@ -51,7 +51,6 @@ void merge_duplicate_result(AddonSearchResult& winner, AddonSearchResult loser) 
         if (own == std::remove_reference_t<decltype(own)>()) own = std::move(other);
     };
     winner.downloadCount = std::max(winner.downloadCount, loser.downloadCount);
-    winner.installed |= loser.installed;
     take(winner.thumbnailUrl, loser.thumbnailUrl);
     take(winner.websiteUrl, loser.websiteUrl);
     take(winner.sourceUrl, loser.sourceUrl);

@@ -86,6 +86,7 @@ TEST(Ranking, FoldsTheSameAddonOfSeveralCatalogues) {
     EXPECT_THAT(ids(rank_search_matches({curse}, "", 2, withoutKey)), ElementsAre("7"));
     curse.installed = true;
     EXPECT_THAT(ids(rank_search_matches({curse, wowi}, "", 2, withoutKey)), ElementsAre("9"));
+    EXPECT_THAT(ids(rank_search_matches({curse, wowi, tukui}, "", 2, withoutKey)), ElementsAre("t"));
     EXPECT_THAT(ids(rank_search_matches({curse, wowi}, "", 2)), ElementsAre("7"));
 
     const auto listed = hit(Provider::git_hub, "tullamods/OmniCC", "Details");
