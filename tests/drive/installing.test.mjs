@@ -402,6 +402,12 @@ test("a newer version from another catalogue or a .zip takes the place of the ol
       const expected = ["Wick Kit up_to_date WickKit,WickWigs_Core", `${rows[1].name} up_to_date ${now}`];
       assert.deepEqual(told, expected, `${from}, then ${to}`);
       assert.ok(!client.has("WickWigs_Old"));
+
+      const { provider, externalId } = rows[1];
+      await client.call("rollback_addon", { provider, externalId });
+      assert.deepEqual([client.has("WickWigs_Old"), client.has("WickWigs_New")], [true, false]);
+      assert.equal((await client.row("WickWigs_Old")).status, "pinned");
+      assert.equal((await client.call("scan_installed_addons", { checkRemote: false })).length, 2);
     }
   }
 });

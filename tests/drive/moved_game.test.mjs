@@ -24,7 +24,7 @@ async function startPlayer() {
   mkdirSync(join(program.home, "steam/_retail_/WTF"), { recursive: true });
 
   const find = async (place) => {
-    const clients = await program.call("discover_wow_clients");
+    const clients = await program.callAtOnce("discover_wow_clients");
     return (flavor) => clients.find((client) => client.flavor === flavor && client.path.startsWith(place));
   };
   for (const path of [join(program.home, "steam"), hdd, ssd])

@@ -124,13 +124,14 @@ class World {
 
   // --- What the player does ---
 
-  async updateAll() {
+  /** Updates everything at once, while the player does something else. */
+  async updateAll(meanwhile = () => {}) {
     const rows = (await this.look()).filter(({ status }) => status === "update_available");
-    await Promise.all(
-      rows.map(({ provider, externalId, latestFileId: fileId, folders: foldersBefore }) =>
-        this.call("install_addon", { provider, externalId, fileId, foldersBefore }),
-      ),
-    );
+    const update = ({ provider, externalId, latestFileId: fileId, folders: foldersBefore }) =>
+      this.call("install_addon", { provider, externalId, fileId, foldersBefore }).catch(({ kind, message }) =>
+        assert.equal(kind, "called_off", message),
+      );
+    await Promise.all([...rows.map(update), meanwhile()]);
   }
 
   async install(addon, catalogue) {
@@ -153,6 +154,7 @@ class World {
     const addon = this.random.pick([...this.installed.keys()]);
     const { provider, externalId } = this.identityOf(addon);
     const row = (await this.look()).find((one) => one.provider === provider && one.externalId === externalId);
+    if (!row) return "nothing"; // another add-on has all of it
     this.installed.delete(addon);
     await this.call("uninstall_addon", { provider, externalId, folders: row.folders });
     return `${addon.name} is removed`;
@@ -201,15 +203,13 @@ class World {
       rmSync(join(this.program.home, ".config/tallowick/github_answers.json"), { force: true });
       this.program = await this.program.crash();
       if (this.random.chance(0.5)) this.story.push(await this.changeCatalogue());
-      await this.updateAll();
+      const isBusy = this.installed.size > 3 && this.random.chance(0.5);
+      const deed = this.random.pick(["changeCatalogue", "remove"]);
+      await this.updateAll(isBusy ? async () => this.story.push(await this[deed]()) : undefined);
+      // What a removed add-on had in common with another one may be an older version.
+      if (isBusy) await this.updateAll();
       this.compareFiles();
       await this.compareRows();
-      if (this.installed.size > 3 && this.random.chance(0.5)) {
-        this.story.push(await this[this.random.pick(["changeCatalogue", "remove"])]());
-        await this.updateAll(); // what a removed add-on had in common with another one may be an older version
-        this.compareFiles();
-        await this.compareRows();
-      }
     }
   }
 }

@@ -52,6 +52,11 @@ test("a removal can be undone from the toast that tells of it", async () => {
   await vi.waitFor(() => expect(names(installed.rows.value)).toEqual(["Bagnon", "ElvUI"]));
   expect(core.called("uninstall_addon")).toMatchObject(core.called("undo_uninstall"));
 
+  core.answers.undo_uninstall = () => ["ElvUI"];
+  await installing.uninstall(installed.rows.value[0]!);
+  await toast.accept(toast.offers.value[0]!);
+  expect(toast.info.value).toBe("Bagnon is back. What it shares with ElvUI stays as it is now");
+
   const doctor = await import("../src/state/addons/doctor");
   const question = await import("../src/state/question");
   doctor.remove({ folderName: "Sounds", kind: "missing_toc", reason: "" });
