@@ -32,28 +32,28 @@ std::vector<TrackedAddon> recognised_addons(const AppStore& store, const WowClie
     return addons;
 }
 
-// Whether a folder belongs to the add-on with this main folder, although both came in the same archive. An
-// archive can also be a collection of several add-ons.
-bool belongs_to(const WowClient& client, const std::string& name, const TocInfo& main) {
-    if (is_named_after(name, main.folder) || has_ignoring_case(main.needs, name)) return true;
-    const auto folder = main_folder_in({client.addonsPath}, client.flavor, {name});
-    return has_ignoring_case(folder.needs, main.folder) && !names_another_project(folder, main);
-}
-
 // Whether an installed add-on is the same as the new one, but from another catalogue. Then it has the same
-// main folder, and everything that would leave with it belongs to that.
+// main folder, and everything that would leave with it is a part of that or was needed by it. Otherwise, it
+// is a collection of several add-ons, or an add-on that has taken over the new one.
 bool is_same_addon(const WowClient& client, const TrackedAddon& installed, const NewVersion& arriving,
     const std::vector<TrackedAddon>& tracked) {
     const auto& [addon, main, place] = arriving;
     if (!has_ignoring_case(installed.folders, main.folder)) return false;
-    const auto own = main_folder_in({place, client.addonsPath}, client.flavor, installed.folders);
+    const auto ownMain = main_folder_in({place, client.addonsPath}, client.flavor, installed.folders);
+    if (ownMain.folder != main.folder) return false;
     auto leaving = without(installed.folders, addon.folders);
     for (const auto& other : tracked) {
         if (!other.is(installed.provider, installed.externalId))
             leaving = without(std::move(leaving), other.folders);
     }
-    return own.folder == main.folder && std::ranges::all_of(leaving, [&](const std::string& name) {
-        return belongs_to(client, name, main);
+    const auto read = [&](const std::string& name) {
+        return main_folder_in({client.addonsPath}, client.flavor, {name});
+    };
+    const auto needed = without(read(main.folder).needs, main.needs);
+    return std::ranges::all_of(leaving, [&](const std::string& name) {
+        const auto folder = read(name);
+        const bool isPart = has_ignoring_case(folder.needs, main.folder) || has_ignoring_case(needed, name);
+        return folder.folder.empty() || (isPart && !names_another_project(folder, main));
     });
 }
 

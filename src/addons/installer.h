@@ -23,7 +23,7 @@ namespace tallowick {
 // rollback_snapshot_path the removed folders are kept.
 using RecordChange = std::function<void(PersistedState& state, ChangedAddons& change)>;
 
-// The folders that a change removes and does not replace.
+// What a change does with the folders that are there.
 struct Exchange {
     // Removed in addition to those that have the same names as new ones.
     std::vector<std::string> leaving;

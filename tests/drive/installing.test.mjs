@@ -412,6 +412,22 @@ test("a newer version from another catalogue or a .zip takes the place of the ol
   }
 });
 
+test("installing one add-on of a collection leaves the others there", async () => {
+  const client = newClient();
+  const make = (name, folders, more) =>
+    addons.push(complete({ name, author: "Wick", summary: "", versions: ["1.0"], folders, ...more }));
+  const alarm = ["Dependencies: WickSuite_Core", "X-Curse-Project-ID: 700922"];
+  make("Wick Suite", ["WickSuite_Core", "WickSuite_Alarm"], {
+    curseforge: 700921,
+    tocs: { WickSuite_Alarm: alarm },
+  });
+  make("Wick Alarm", ["WickSuite_Alarm"], { curseforge: 700922, tocs: { WickSuite_Alarm: alarm } });
+  await client.install("700921");
+  await client.install("700922");
+  assert.ok(client.has("WickSuite_Core") && client.has("WickSuite_Alarm"));
+  assert.equal((await client.row("WickSuite_Core")).externalId, "700921");
+});
+
 test("an add-on is offered for repair until the folders that it needs are back, but not those that nothing needs", async (t) => {
   const player = await startProgram({ outside: program.outside });
   const client = newClient("retail", player);

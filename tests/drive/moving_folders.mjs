@@ -150,8 +150,13 @@ class World {
     await this.install(addon, this.random.pick(this.catalogues));
     return `${addon.name} comes from ${this.installed.get(addon)}`;
   }
+  /** An add-on that takes another one over meanwhile stays: the other one would leave with it. */
   async remove() {
-    const addon = this.random.pick([...this.installed.keys()]);
+    const all = [...this.installed.keys()];
+    const isWithin = (other, addon) => newest(other).every((folder) => newest(addon).includes(folder));
+    const free = all.filter((addon) => !all.some((other) => other !== addon && isWithin(other, addon)));
+    if (free.length === 0) return "nothing";
+    const addon = this.random.pick(free);
     const { provider, externalId } = this.identityOf(addon);
     const row = (await this.look()).find((one) => one.provider === provider && one.externalId === externalId);
     if (!row) return "nothing"; // another add-on has all of it
@@ -223,7 +228,7 @@ export async function playMovingFolders(world, days) {
   try {
     await life.live(days);
   } catch (error) {
-    error.message = `world ${world}: ${error.message}\n${life.story.slice(-12).join("\n")}`;
+    error.message = `world ${world}: ${error.message}\n${life.story.slice(-40).join("\n")}`;
     throw error;
   } finally {
     addons.length = before;
