@@ -3,14 +3,16 @@
 //
 //     {"command": "get_config", "arguments": {}}
 //
-// Calls run one after another. A call with an "id" runs beside the others, as in the window, and its answer
-// has the same "id". Events are written between the answers when they happen.
+// Calls run one after another. A call with an "id" does not wait for the others, as in the window, and its
+// answer has the same "id". Events are written between the answers when they happen.
 #include <atomic>
+#include <functional>
 #include <iostream>
 #include <mutex>
 #include <thread>
 
 #include "commands.h"
+#include "queue.h"
 
 namespace tallowick {
 namespace {
@@ -18,7 +20,7 @@ namespace {
 struct Call {
     std::string command;
     JsonValue arguments;
-    std::optional<std::uint64_t> id;
+    JsonValue id;
 };
 
 constexpr auto describe(Type<Call>) {
@@ -48,33 +50,27 @@ void print(const std::string& line) {
     std::cout << line << std::endl;
 }
 
-void print_answer(const Answer& answer, std::optional<std::uint64_t> id = {}) {
-    const auto mark = id ? "\"id\": " + std::to_string(*id) + ", " : "";
-    print("{" + mark + (answer.worked ? "\"result\": " : "\"error\": ") + answer.json + "}");
-}
-
 // Answers the calls of a script.
 class Driver {
 public:
-    void answer(const std::string& line) {
+    void take(const std::string& line) {
         Call call;
         try {
             call = read_json<Call>(line);
         } catch (const JsonError& error) {
-            return print_answer({false, write_json(std::string_view(error.what()))});
+            return in_turn([this, told = write_json(std::string_view(error.what()))] {
+                print_answer({false, told}, {});
+            });
         }
         const Command* command = find_command(call.command);
-        if (command == nullptr) return print_answer(unknown_command(call.command), call.id);
         const auto run = [this, command, call] {
-            print_answer(answer_call(program_, *command, write_json(call.arguments)), call.id);
+            print_answer(command == nullptr ? unknown_command(call.command)
+                                            : answer_call(program_, *command, write_json(call.arguments)),
+                call.id);
         };
-        if (!call.id || command->mode == now) return run();
-        ++running_;
-        std::thread([this, run] {
-            run();
-            --running_;
-            running_.notify_one();
-        }).detach();
+        if (call.id == JsonValue()) return in_turn(run);
+        if (command == nullptr || command->mode == now) return run();
+        std::thread(counted(run)).detach();
     }
 
     void wait_for_all() {
@@ -82,19 +78,35 @@ public:
     }
 
 private:
+    static void print_answer(const Answer& answer, const JsonValue& id) {
+        const auto mark = id == JsonValue() ? "" : "\"id\": " + write_json(id) + ", ";
+        print("{" + mark + (answer.worked ? "\"result\": " : "\"error\": ") + answer.json + "}");
+    }
+
+    std::function<void()> counted(std::function<void()> job) {
+        ++running_;
+        return [this, job = std::move(job)] {
+            job();
+            --running_;
+            running_.notify_one();
+        };
+    }
+    void in_turn(std::function<void()> job) { queue_.add(counted(std::move(job))); }
+
     const Events events_{[](std::string_view name, std::string payload) {
         print("{\"event\": " + write_json(name) + ", \"payload\": " + payload + "}");
     }};
     AppState state_;
     NoWindow shell_;
     Program program_{state_, events_, &shell_};
+    Queue queue_;
     std::atomic<int> running_ = 0;
 };
 
 int drive() {
     auto& driver = *new Driver;  // never destroyed, because background threads may still use it
     for (std::string line; std::getline(std::cin, line);) {
-        if (!line.empty()) driver.answer(line);
+        if (!line.empty()) driver.take(line);
     }
     driver.wait_for_all();
     std::cout.flush();
