@@ -60,7 +60,9 @@ const Shown = ({ market }: { market: MarketSnapshot }) => (
   <>
     {isForeign(market) && (
       <p class="market-foreign" role="status">
-        No prices of {market.missingRealm || "your realm"} yet. These are {market.activeRealm}'s.
+        {market.missingRealm
+          ? `No prices of ${market.missingRealm} yet. These are ${market.activeRealm}'s.`
+          : `These are ${market.activeRealm}'s prices. Choose your own market above.`}
       </p>
     )}
     {tab.value === "trends" && <Trends market={market} />}
@@ -81,7 +83,7 @@ function RealmChoice({ market }: { market: MarketSnapshot }) {
     <label class="market-realm" title={`Select ${what} for prices & automatic uploads`}>
       {label}
       <select value={chosen} onChange={(event) => chooseRealm(event.currentTarget.value)}>
-        {!market.realms.includes(chosen) && <option value={chosen}>{chosen || "Choose yours"}</option>}
+        {!market.realms.includes(chosen) && <option value={chosen}>{chosen || "Not known"}</option>}
         {market.realms.map((realm) => (
           <option key={realm}>{realm}</option>
         ))}
