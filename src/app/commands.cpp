@@ -98,11 +98,8 @@ const Command commands[] = {
     {"delete_local_combat_log_file", finished, delete_local_combat_log_file, {"client", "filePath"}},
     {"enable_client_advanced_logging", started, enable_client_advanced_logging, {"client"}},
     {"upload_local_combat_log", started, upload_local_combat_log, {"client", "logPath"}},
-    {"find_sendable_fights",
-        started,
-        find_sendable_fights,
-        {"logPath", "sentBytes", "isOver", "nextEvening"}},
-    {"find_next_evening", started, find_next_evening, {"logPath", "sentBytes", "pauseSeconds"}},
+    {"spare_upload_line", now, &UploadLine::spare, {"isSpared"}},
+    {"find_log_evenings", started, find_log_evenings, {"logPath", "known", "pauseSeconds", "isOver"}},
     {"logs_delete_report", finished, logs_delete_report, {"code"}},
 
     // Warcraft Logs

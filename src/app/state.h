@@ -6,6 +6,7 @@
 #include "guide_store.h"
 #include "http.h"
 #include "known_fingerprints.h"
+#include "log_upload.h"
 #include "market.h"
 #include "opened_log.h"
 #include "ota_ui.h"
@@ -24,6 +25,7 @@ struct AppState {
     BnetSignIn pending_bnet_login{};
     WclSession wcl_session{};
     OpenedLog opened_log{};
+    UploadLine upload_line{};
     GuideStore guide{store.app_data_dir(), active_ui_version};
     Market market{store, http_client};
 
@@ -35,6 +37,7 @@ struct AppState {
             pending_bnet_login,
             wcl_session,
             opened_log,
+            upload_line,
             guide,
             market,
             market.names);

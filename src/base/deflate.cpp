@@ -199,12 +199,19 @@ void deflate_files(const std::vector<fs::path>& files, int level,
         threads);
 }
 
-void gzip_file(
-    const fs::path& file, const fs::path& target, int level, std::size_t threads, ByteRange range) {
+void gzip_file(const fs::path& file, const fs::path& target, int level, std::size_t threads, ByteRange range,
+    std::string_view heading) {
     constexpr char header[] = "\x1f\x8b\x08\0\0\0\0\0\0\x03";  // no name, no time, made on Unix
     NewFile packed(target);
     packed.append({header, sizeof header - 1});
     std::uint32_t end[2] = {};  // the checksum and the size, both of the content
+    if (!heading.empty()) {
+        auto data = deflated(heading, level);
+        open_end(data, heading.size());
+        packed.append(data);
+        end[0] = libdeflate_crc32(0, heading.data(), heading.size());
+        end[1] = static_cast<std::uint32_t>(heading.size());
+    }
     deflate_files(
         {file},
         level,

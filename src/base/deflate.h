@@ -34,10 +34,10 @@ void deflate_files(const std::vector<fs::path>& files, int level,
     const std::function<void(const DeflatedPiece&)>& take, std::size_t threads = worker_threads(),
     ByteRange range = {});  // of each file
 
-// Packs a file as gzip. Bytes that are written to the file meanwhile are left out. The target appears whole
-// or not at all. Throws FileFailure.
+// Packs a file as gzip, with this text before it. Bytes that are written to the file meanwhile are left out.
+// The target appears whole or not at all. Throws FileFailure.
 void gzip_file(const fs::path& file, const fs::path& target, int level,
-    std::size_t threads = worker_threads(), ByteRange range = {});
+    std::size_t threads = worker_threads(), ByteRange range = {}, std::string_view heading = {});
 
 // The checksum of two texts one after the other, calculated from the checksums of both.
 std::uint32_t joined_crc(std::uint32_t first, std::uint32_t second, std::uint64_t secondSize);

@@ -98,6 +98,9 @@ public:
 
 private:
     void set_body();
+    std::size_t read_body(char* buffer, std::size_t room);
+    void limit_sending(std::uint64_t limit);
+    std::uint64_t send_limit() const { return request_.sendLimit ? request_.sendLimit() : 0; }
     void read_header(std::string_view line);
     bool take_piece(std::string_view piece);
     bool store(std::string_view piece);
@@ -113,6 +116,7 @@ private:
     CURL* handle_ = curl_easy_init();
     curl_slist* headers_ = nullptr;
     File input_, output_;
+    std::uint64_t sendLimit_ = 0;
     bool createdTarget_ = false;
     std::uint64_t received_ = 0;
     int redirects_ = 0;
@@ -202,7 +206,9 @@ void Transfer::set_body() {
         input_.reset(std::fopen(request_.bodyFile.c_str(), "rbe"));
         if (!input_ || missing) throw failure_of(CURLE_READ_ERROR, false);
         curl_easy_setopt(handle_, CURLOPT_POST, 1L);
-        curl_easy_setopt(handle_, CURLOPT_READDATA, input_.get());
+        sendLimit_ = 0;
+        limit_sending(send_limit());
+        curl_easy_setopt(handle_, CURLOPT_READDATA, this);
         curl_easy_setopt(handle_, CURLOPT_SEEKDATA, input_.get());
         curl_easy_setopt(
             handle_, CURLOPT_SEEKFUNCTION, +[](void* file, curl_off_t offset, int origin) {
@@ -210,17 +216,27 @@ void Transfer::set_body() {
                                                                                       : CURL_SEEKFUNC_FAIL;
             });
         curl_easy_setopt(
-            handle_,
-            CURLOPT_READFUNCTION,
-            +[](char* buffer, std::size_t unit, std::size_t count, void* file) {
-                const auto read = std::fread(buffer, unit, count, static_cast<std::FILE*>(file));
-                return std::ferror(static_cast<std::FILE*>(file)) ? std::size_t(CURL_READFUNC_ABORT) : read;
+            handle_, CURLOPT_READFUNCTION, +[](char* buffer, std::size_t, std::size_t room, void* self) {
+                return static_cast<Transfer*>(self)->read_body(buffer, room);
             });
     } else if (size > 0 || (request_.method != "GET" && request_.method != "DELETE")) {
         curl_easy_setopt(handle_, CURLOPT_POSTFIELDS, request_.body.c_str());
     }
     curl_easy_setopt(handle_, CURLOPT_POSTFIELDSIZE_LARGE, size);
     curl_easy_setopt(handle_, CURLOPT_CUSTOMREQUEST, request_.method.c_str());
+}
+
+std::size_t Transfer::read_body(char* buffer, std::size_t room) {
+    const auto read = std::fread(buffer, 1, room, input_.get());
+    const bool isEnd = read < room;
+    limit_sending(isEnd ? 0 : send_limit());  // otherwise libcurl would also wait before it reads the answer
+    return std::ferror(input_.get()) ? std::size_t(CURL_READFUNC_ABORT) : read;
+}
+
+// libcurl may measure anew after each call, so only a new limit is passed on.
+void Transfer::limit_sending(std::uint64_t limit) {
+    if (limit == std::exchange(sendLimit_, limit)) return;
+    curl_easy_setopt(handle_, CURLOPT_MAX_SEND_SPEED_LARGE, static_cast<curl_off_t>(limit));
 }
 
 void Transfer::read_header(std::string_view line) {

@@ -37,6 +37,10 @@ struct HttpRequest {
     // length. Runs on the client's own thread: every other transfer waits for it.
     std::function<void(std::uint64_t received, std::optional<std::uint64_t> length)> progress = {};
 
+    // Asked before each piece of `bodyFile` is sent: the most bytes a second from now on, 0 for no limit.
+    // Runs on the client's own thread, too.
+    std::function<std::uint64_t()> sendLimit = {};
+
     std::chrono::seconds connectLimit{20};
     std::chrono::seconds silenceLimit{90};  // the longest time with less than 100 bytes a second
     std::optional<std::chrono::milliseconds> timeLimit = {};  // for the whole exchange, none by default

@@ -5,6 +5,7 @@
 
 #include "failure.h"
 #include "files.h"
+#include "log_game.h"
 #include "log_line.h"
 #include "workers.h"
 
@@ -40,14 +41,13 @@ std::int64_t first_year(LogLines lines, std::time_t changed) {
     return year;
 }
 
-template <class Read>
-auto read_followed_log(const std::string& logPath, std::uint64_t from, Read read) {
-    return explain_failures("Failed reading combat log: ", [&] {
-        std::error_code error;
-        auto lines = SharedLog(logPath, 1).open(from, error);
-        if (error) throw Failure("Failed opening combat log: " + error.message());
-        return read(std::move(lines));
-    });
+constexpr auto* unreadable = "Failed reading combat log: ";
+
+LogLines open_followed_log(const std::string& logPath, std::uint64_t from) {
+    std::error_code error;
+    auto lines = SharedLog(logPath, 1).open(from, error);
+    if (error) throw Failure("Failed opening combat log: " + error.message());
+    return lines;
 }
 
 }  // namespace
@@ -98,21 +98,23 @@ CombatLogPreview preview_combat_log(
         std::move(places)};
 }
 
-std::uint64_t end_of_last_fight(
-    const std::string& logPath, std::uint64_t from, std::uint64_t to, bool isOver) {
-    return read_followed_log(
-        logPath, from, [&](LogLines lines) { return end_of_last_fight(std::move(lines), to, isOver); });
+std::vector<LogPart> find_evenings(
+    const std::string& logPath, LogPart known, std::uint64_t pauseSeconds, bool isOver) {
+    constexpr std::uint64_t longestLine = 64 * 1024;
+    // The time of the line before shows when a pause began.
+    const auto from = known.end - std::min(known.end, longestLine);
+    return explain_failures(unreadable, [&] {
+        auto lines = open_followed_log(logPath, from);
+        if (from != 0) lines.skip_rest_of_line();
+        const auto pauseMs = static_cast<std::int64_t>(pauseSeconds) * 1'000;
+        return find_evenings(std::move(lines), known, pauseMs, isOver);
+    });
 }
 
-std::optional<std::uint64_t> end_of_pause(
-    const std::string& logPath, std::uint64_t from, std::uint64_t seconds) {
-    constexpr std::uint64_t longestLine = 64 * 1024;
-    // The time of the line before shows when the pause began.
-    const auto begin = from - std::min(from, longestLine);
-    return read_followed_log(logPath, begin, [&](LogLines lines) {
-        if (begin != 0) lines.skip_rest_of_line();
-        return end_of_pause(std::move(lines), from, static_cast<std::int64_t>(seconds) * 1'000);
-    });
+std::string heading_of_part(const std::string& logPath, std::uint64_t begin) {
+    if (begin == 0) return "";
+    return explain_failures(unreadable,
+        [&] { return heading_of_part(open_followed_log(logPath, 0), open_followed_log(logPath, begin)); });
 }
 
 EventPage query_local_combat_log_events(

@@ -28,16 +28,13 @@ constexpr auto describe(Type<CombatLogPreview>) {
 CombatLogPreview preview_combat_log(
     std::optional<Game> game, const std::string& logPath, const std::optional<std::string>& title);
 
-// Finds the end of the last finished fight between two bytes of a log that the game is still writing. Returns
-// the first byte if no fight has finished. When the log is over, a fight against weak enemies ends with it,
-// but a boss fight never does.
-std::uint64_t end_of_last_fight(
-    const std::string& logPath, std::uint64_t from, std::uint64_t to, bool isOver);
+// The evenings in a log that the game is still writing. The first one is known up to its end.
+std::vector<LogPart> find_evenings(
+    const std::string& logPath, LogPart known, std::uint64_t pauseSeconds, bool isOver);
 
-// Finds the place where the game continued the log after a pause that was longer than this. Pauses that ended
-// before `from` do not count.
-std::optional<std::uint64_t> end_of_pause(
-    const std::string& logPath, std::uint64_t from, std::uint64_t seconds);
+// The line with the game's version, which a part of a log needs to be read alone. It is empty if the log has
+// none, or if the part begins with the log.
+std::string heading_of_part(const std::string& logPath, std::uint64_t begin);
 
 // One page of the log's events. With `places` from an earlier preview, the log need not be read from its
 // beginning.

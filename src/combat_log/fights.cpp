@@ -128,8 +128,12 @@ public:
     // Stops at the first boss pull after this byte.
     void read(LogLines lines, std::uint64_t end = wholeLog);
 
-    // The end of the last finished fight that began here and ended before the byte `to`.
-    std::uint64_t last_end(LogLines lines, std::uint64_t to, bool logIsOver);
+    // Reads one line of a log that the game is still writing. If that ends a fight, returns the byte where it
+    // ends.
+    std::optional<std::uint64_t> follow(LogEvent& event, const LogLines& lines);
+
+    // Whether a fight ends with the log. One against weak enemies does, but a boss fight never does.
+    bool ends_with_fight();
 
     // Whether the year may have changed between the part before and this one.
     bool may_begin_a_year(const Analysis& before) const;
@@ -193,23 +197,18 @@ void Analysis::read(LogLines lines, std::uint64_t end) {
     for (const auto& place : lines.places()) places_.push_back({before + place.lines, place.bytes});
 }
 
-std::uint64_t Analysis::last_end(LogLines lines, std::uint64_t to, bool logIsOver) {
-    auto end = lines.next_place();
-    const auto note = [&](std::uint64_t place) {
-        if (!closed_.empty()) end = place;
-        closed_.clear();
-    };
-    read_events(lines, clock_, 0, to, [&](LogEvent& event) {
-        if (!lines.is_whole()) return false;
-        const auto& name = knowledge_.names->events[event.fields[0]];
-        read(event, name);
-        note(name.kind == EventKind::encounter_end ? lines.next_place() : lines.place());
-        return true;
-    });
-    if (!logIsOver || !open_ || open_->isEncounter) return end;
+std::optional<std::uint64_t> Analysis::follow(LogEvent& event, const LogLines& lines) {
+    const auto& name = knowledge_.names->events[event.fields[0]];
+    read(event, name);
+    if (closed_.empty()) return std::nullopt;
+    closed_.clear();
+    return name.kind == EventKind::encounter_end ? lines.next_place() : lines.place();
+}
+
+bool Analysis::ends_with_fight() {
+    if (!open_ || open_->isEncounter) return false;
     close();
-    note(std::min(lines.next_place(), to));
-    return end;
+    return !closed_.empty();
 }
 
 void Analysis::read(LogEvent& event, const EventName& name) {
@@ -455,21 +454,28 @@ std::vector<Analysis> read_at_once(const OpenLog& open, const std::vector<std::u
 
 }  // namespace
 
-std::uint64_t end_of_last_fight(LogLines lines, std::uint64_t to, bool isOver) {
-    return Analysis({.year = anyLeapYear}, std::nullopt).last_end(std::move(lines), to, isOver);
-}
-
-std::optional<std::uint64_t> end_of_pause(LogLines lines, std::uint64_t from, std::int64_t pauseMs) {
-    LogClock clock(anyLeapYear);
+std::vector<LogPart> find_evenings(LogLines lines, LogPart known, std::int64_t pauseMs, bool isOver) {
+    const auto another = [] { return Analysis({.year = anyLeapYear}, std::nullopt); };
+    auto evening = another();
+    std::vector evenings{known};
     std::optional<std::int64_t> before;
-    std::optional<std::uint64_t> end;
-    read_events(lines, clock, 0, wholeLog, [&](const LogEvent& event) {
+    LogClock clock(anyLeapYear);
+    read_events(lines, clock, 0, wholeLog, [&](LogEvent& event) {
+        if (!lines.is_whole()) return false;
+        const auto place = lines.place();
         const bool isLate = before && milliseconds_between(*before, event.time) > pauseMs;
-        if (isLate && lines.place() >= from) end = lines.place();
         before = event.time;
-        return !end;
+        if (place < known.end) return true;
+        if (isLate && place != known.begin) {
+            if (evening.ends_with_fight()) evenings.back().end = place;
+            evenings.push_back({place, place});
+            evening = another();
+        }
+        if (const auto end = evening.follow(event, lines)) evenings.back().end = *end;
+        return true;
     });
-    return end;
+    if (isOver && evening.ends_with_fight()) evenings.back().end = lines.next_place();
+    return evenings;
 }
 
 CombatLogAnalysis analyze_combat_log(

@@ -45,12 +45,18 @@ using OpenLog = std::function<LogLines(std::uint64_t begin)>;
 CombatLogAnalysis analyze_combat_log(
     const OpenLog& open, const std::vector<std::uint64_t>& cuts, const LogOrigin& origin);
 
-// Finds the end of the last finished fight that begins in these lines, or the start of the lines if there is
-// none. Lines from the byte `to` on do not count. When a log is over, a fight against weak enemies ends with
-// it, but a boss fight never does.
-std::uint64_t end_of_last_fight(LogLines lines, std::uint64_t to, bool isOver);
+// A part of a log, from byte to byte.
+struct LogPart {
+    std::uint64_t begin = 0;
+    std::uint64_t end = 0;
+};
 
-// Finds the first line, from the byte `from` on, that was written so long after the line before it.
-std::optional<std::uint64_t> end_of_pause(LogLines lines, std::uint64_t from, std::int64_t pauseMs);
+constexpr auto describe(Type<LogPart>) { return record(field<&LogPart::begin>, field<&LogPart::end>); }
+
+// Finds the evenings in a log that the game is still writing. After such a pause, another one begins. Each
+// ends with its last finished fight. The first one is `known`, which was read before; the lines may begin
+// a little before its end. When the log is over, a fight against weak enemies ends with it, but a boss fight
+// never does.
+std::vector<LogPart> find_evenings(LogLines lines, LogPart known, std::int64_t pauseMs, bool isOver);
 
 }  // namespace tallowick

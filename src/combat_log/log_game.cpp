@@ -11,13 +11,21 @@ namespace {
 constexpr std::uint64_t linesLookedAt = 100;
 constexpr std::size_t fieldOfProject = 7;
 
+// The next line with the game's version near the beginning of a log. The game writes one when the logging
+// starts.
+std::optional<LogLine> next_version(LogLines& beginning) {
+    for (std::string_view text; beginning.number() < linesLookedAt && beginning.next(text);) {
+        const auto line = split_log_line(text);
+        if (line && line->event.starts_with("COMBAT_LOG_VERSION,")) return line;
+    }
+    return std::nullopt;
+}
+
 }  // namespace
 
 std::optional<Game> game_of_log(LogLines beginning, std::optional<Game> clientsGame) {
     LogFields fields;
-    for (std::string_view text; beginning.number() < linesLookedAt && beginning.next(text);) {
-        const auto line = split_log_line(text);
-        if (!line || !line->event.starts_with("COMBAT_LOG_VERSION,")) continue;
+    while (const auto line = next_version(beginning)) {
         split_log_fields(line->event, fields, fieldOfProject);
         const auto project = parse_int_field(fields.find(fieldOfProject));
         if (project == 0) continue;
@@ -26,6 +34,14 @@ std::optional<Game> game_of_log(LogLines beginning, std::optional<Game> clientsG
         return game == allGames.end() ? std::nullopt : std::optional(*game);
     }
     return clientsGame;
+}
+
+std::string heading_of_part(LogLines beginning, LogLines part) {
+    const auto version = next_version(beginning);
+    std::string_view text;
+    const auto first = version && part.next(text) ? split_log_line(text) : std::nullopt;
+    if (!first) return "";
+    return std::string(first->header) + "  " + std::string(version->event) + "\r\n";
 }
 
 }  // namespace tallowick

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "games.h"
@@ -12,5 +13,8 @@ namespace tallowick {
 // part is missing, the client's present game is assumed. Returns nullopt for a version that the program does
 // not know.
 std::optional<Game> game_of_log(LogLines beginning, std::optional<Game> clientsGame);
+
+// The line with the game's version, written as if the logging had started with this part of the log.
+std::string heading_of_part(LogLines beginning, LogLines part);
 
 }  // namespace tallowick

@@ -83,12 +83,13 @@ ArchivePlace::~ArchivePlace() {
     if (fs::file_size(path, ignored) == 0) fs::remove(path, ignored);
 }
 
-void pack_log(const fs::path& log, const fs::path& target, std::size_t threads, ByteRange range) {
+void pack_log(const fs::path& log, const fs::path& target, std::size_t threads, ByteRange range,
+    std::string_view heading) {
     constexpr int level = 6;
     if (is_packed_log(log))
         copy_whole_file(log, target);
     else
-        gzip_file(log, target, level, threads, range);
+        gzip_file(log, target, level, threads, range, heading);
 }
 
 ArchivedLogFile archive_local_combat_log(

@@ -42,9 +42,10 @@ private:
     std::optional<OpenFile> held_;
 };
 
-// Writes the log, or only a part of it, as gzip. A log that is already packed is copied. Throws FileFailure.
+// Writes the log as gzip, or only a part of it with this heading. A log that is already packed is copied.
+// Throws FileFailure.
 void pack_log(const fs::path& log, const fs::path& target, std::size_t threads = worker_threads(),
-    ByteRange range = {});
+    ByteRange range = {}, std::string_view heading = {});
 
 ArchivedLogFile archive_local_combat_log(
     const WowClient& client, const std::string& logPath, std::optional<bool> rotateOriginal);

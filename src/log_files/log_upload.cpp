@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <future>
 
-#include "combat_log.h"
 #include "log_archive.h"
 #include "new_file.h"
 #include "server.h"
@@ -44,11 +43,14 @@ auto during_raid(Work work) {
 }
 
 void pack_for_upload(const fs::path& log, const fs::path& target, const LogUpload& upload) {
-    const ByteRange range{upload.firstByte.value_or(0), upload.mostBytes.value_or(UINT64_MAX)};
+    const auto part = upload.part.value_or(LogPart{0, UINT64_MAX});
+    const ByteRange range{part.begin, part.end};
+    const auto heading = heading_of_part(log, range.begin);
     const bool goesOn = upload.autoMerge.value_or(false);  // the game is still writing the log
     try {
-        if (!goesOn) return pack_log(log, target, worker_threads(), range);
-        during_raid([&] { pack_log(log, target, std::max<std::size_t>(worker_threads() / 2, 1), range); });
+        if (!goesOn) return pack_log(log, target, worker_threads(), range, heading);
+        const auto threads = std::max<std::size_t>(worker_threads() / 2, 1);
+        during_raid([&] { pack_log(log, target, threads, range, heading); });
     } catch (const FileFailure& failure) {
         throw Failure("Failed compressing raw combat log: " + std::string(failure.what()));
     }
@@ -81,8 +83,13 @@ void keep_what_was_sent(const WowClient& client, const ReadLog& log, const fs::p
 
 }  // namespace
 
-JsonValue upload_local_combat_log(const AppStore& store, HttpClient& http, const WowClient& client,
-    const std::string& logPath, const LogUpload& upload) {
+std::uint64_t UploadLine::share() const {
+    constexpr std::uint64_t duringRaid = 500'000;
+    return isSpared_ ? duringRaid / std::max<std::uint64_t>(users_, 1) : 0;
+}
+
+JsonValue upload_local_combat_log(const AppStore& store, HttpClient& http, UploadLine& line,
+    const WowClient& client, const std::string& logPath, const LogUpload& upload) {
     if (!session_token(store)) {
         throw Failure(
             "Sign in with Battle.net first to upload combat logs. You can still preview or archive logs "
@@ -104,6 +111,7 @@ JsonValue upload_local_combat_log(const AppStore& store, HttpClient& http, const
     const TemporaryFile made(store.app_data_dir());
     const auto body = packed ? fs::path(logPath) : made.path();
     if (!packed) pack_for_upload(logPath, body, upload);
+    const UploadLine::User user(line);
     const auto response = ask_server(store,
         http,
         uploading,
@@ -111,22 +119,16 @@ JsonValue upload_local_combat_log(const AppStore& store, HttpClient& http, const
         {.method = "POST",
             .headers = {{"Content-Type", "application/gzip"}, {"Content-Encoding", "gzip"}},
             .bodyFile = body,
+            .sendLimit = [&] { return line.share(); },
             .silenceLimit = analysisLimit});
     auto answer = read_answer<JsonValue>(uploading, response);
-    if (upload.archiveAfterUpload && !upload.mostBytes)
-        keep_what_was_sent(client, log, logPath, body, answer);
+    if (upload.archiveAfterUpload && !upload.part) keep_what_was_sent(client, log, logPath, body, answer);
     return answer;
 }
 
-std::uint64_t find_sendable_fights(const std::string& logPath, std::uint64_t sentBytes, bool isOver,
-    std::optional<std::uint64_t> nextEvening) {
-    return during_raid(
-        [&] { return end_of_last_fight(logPath, sentBytes, nextEvening.value_or(UINT64_MAX), isOver); });
-}
-
-std::optional<std::uint64_t> find_next_evening(
-    const std::string& logPath, std::uint64_t sentBytes, std::uint64_t pauseSeconds) {
-    return during_raid([&] { return end_of_pause(logPath, sentBytes, pauseSeconds); });
+std::vector<LogPart> find_log_evenings(
+    const std::string& logPath, LogPart known, std::uint64_t pauseSeconds, bool isOver) {
+    return during_raid([&] { return find_evenings(logPath, known, pauseSeconds, isOver); });
 }
 
 JsonValue logs_delete_report(const AppStore& store, HttpClient& http, const std::string& code) {

@@ -99,6 +99,27 @@ TEST(Http, FilesGoUpAndComeDown) {
     EXPECT_FALSE(std::filesystem::exists(down));
 }
 
+// The game needs the line at first. Without a limit, the rest is sent at once.
+TEST(Http, SendsAsFastAsItMayAtEachMoment) {
+    LoopbackServer server([](const std::string&) { return LoopbackServer::answer(200, ""); });
+    HttpClient client("tests");
+    const std::filesystem::path file = testing::TempDir() + "slow";
+    std::ofstream(file) << std::string(20'000'000, 'a');
+    const auto begin = std::chrono::steady_clock::now();
+    const auto seconds = [&] {
+        return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
+    };
+    std::uint64_t asked = 0;
+    double limited = 0;
+    client.send({.method = "POST", .url = server.address(), .bodyFile = file, .sendLimit = [&] {
+                     const bool isLimited = ++asked <= 10;
+                     if (isLimited) limited = seconds();
+                     return isLimited ? std::uint64_t(500'000) : 0;
+                 }});
+    EXPECT_GT(limited, 0.5);
+    EXPECT_LT(seconds(), 20);  // it would be 40
+}
+
 TEST(Http, OnlyWhatIsTooLargeForMemoryGoesIntoAFile) {
     const std::string content(300'000, 'a');
     LoopbackServer announced([&](const std::string&) { return LoopbackServer::answer(200, content); });

@@ -165,6 +165,8 @@ TEST(Fights, BeginAndEndWithTheBlows) {
     for (const auto& [log, fights] : cases) EXPECT_EQ(fights_of(log), fights) << log;
 }
 
+constexpr int minute = 60'000;
+
 // The game is still writing the log. A fight that is not finished must not be sent as a finished one.
 TEST(Fights, AreOverBeforeALiveLogEnds) {
     const auto blow = [](int ms) { return swing(ms, anna, boar, 10); };
@@ -188,32 +190,40 @@ TEST(Fights, AreOverBeforeALiveLogEnds) {
         {trash + start(7'000) + blow(8'000), start(95'000) + blow(99'000)},
     };
     for (const auto& [sent, rest, isOver] : cases) {
-        EXPECT_EQ(end_of_last_fight(lines_of(sent + rest), UINT64_MAX, isOver), sent.size())
-            << sent << "|" << rest;
-        const auto before = trash + boss;
-        const auto found =
-            end_of_last_fight(lines_of(before + sent + rest, before.size()), UINT64_MAX, isOver);
-        EXPECT_EQ(found, before.size() + sent.size());
+        // The second time, a part of the log was read before.
+        for (const auto& before : {std::string(), trash + boss}) {
+            const auto evenings =
+                find_evenings(lines_of(before + sent + rest), {0, before.size()}, 15 * minute, isOver);
+            ASSERT_THAT(evenings, testing::SizeIs(1));
+            EXPECT_EQ(evenings[0].end, before.size() + sent.size()) << sent << "|" << rest;
+        }
     }
 }
 
 // The player did not leave the game between two raid nights.
 TEST(Fights, OfAnotherEveningAreKnownByThePauseBefore) {
-    constexpr int minute = 60'000;
     const auto raid = [](int ms) {
         return start(ms) + swing(ms + 9'000, anna, ragnaros, 10) + end(ms + 60'000);
     };
-    const auto trash = swing(70'000, anna, boar, 10) + swing(76'000, anna, boar, 10);
-    const auto first = raid(0) + trash, second = first + raid(20 * minute),
-               third = second + raid(30 * minute);
-    const auto pause_behind = [&](std::uint64_t from) {
-        return end_of_pause(lines_of(third), from, 15 * minute);
+    const auto boss = raid(0), trash = swing(70'000, anna, boar, 10) + swing(76'000, anna, boar, 10),
+               first = boss + trash, second = first + raid(20 * minute), third = second + raid(30 * minute),
+               unfinished = start(60 * minute) + swing(61 * minute, anna, ragnaros, 10);
+    const auto log = third + unfinished;
+    struct {
+        LogPart known;
+        std::vector<LogPart> evenings;
+    } cases[] = {
+        {{0, 0}, {{0, first.size()}, {first.size(), third.size()}, {third.size(), third.size()}}},
+        // Monday's last fight was sent, or only the one before it.
+        {{0, first.size()}, {{0, first.size()}, {first.size(), third.size()}, {third.size(), third.size()}}},
+        {{0, boss.size()}, {{0, first.size()}, {first.size(), third.size()}, {third.size(), third.size()}}},
+        // The second evening was already found. Nothing or a part of it was sent.
+        {{first.size(), first.size()}, {{first.size(), third.size()}, {third.size(), third.size()}}},
+        {{first.size(), second.size()}, {{first.size(), third.size()}, {third.size(), third.size()}}},
+        {{third.size(), third.size()}, {{third.size(), third.size()}}},
     };
-    EXPECT_EQ(pause_behind(0), first.size());
-    EXPECT_EQ(pause_behind(first.size()), first.size());
-    EXPECT_EQ(pause_behind(first.size() + 1), std::nullopt);
-    EXPECT_EQ(end_of_last_fight(lines_of(third), first.size(), true), first.size());
-    EXPECT_EQ(end_of_last_fight(lines_of(third), first.size(), false), raid(0).size());
+    for (const auto& [known, evenings] : cases)
+        EXPECT_EQ(write_json(find_evenings(lines_of(log), known, 15 * minute, false)), write_json(evenings));
 }
 
 TEST(Fights, AreNeitherKillNorWipeWhereTheLogEndsInTheirMidst) {

@@ -90,14 +90,19 @@ test("the program follows a growing raid log, and archives it with the code of i
 
   // A fight that is not over yet must not be sent.
   const sentBytes = statSync(logPath).size;
-  const sendable = (from) =>
-    program.call("find_sendable_fights", { logPath, sentBytes: from, isOver: false });
+  const evenings = (end) =>
+    program.call("find_log_evenings", {
+      logPath,
+      known: { begin: 0, end },
+      pauseSeconds: 6 * 3600,
+      isOver: false,
+    });
   appendFileSync(
     logPath,
     raidLog("forever", new Date(start.getTime() + 1_800_000), [{ boss: 1, fury: 1, isCut: true }]),
   );
-  assert.deepEqual([await sendable(0), await sendable(sentBytes)], [sentBytes, sentBytes]);
-  const third = { ...live, reportCode: first.code, mostBytes: sentBytes };
+  for (const end of [0, sentBytes]) assert.deepEqual(await evenings(end), [{ begin: 0, end: sentBytes }]);
+  const third = { ...live, reportCode: first.code, part: { begin: 0, end: sentBytes } };
   assert.equal((await program.call("upload_local_combat_log", third)).deduplicated, true);
   truncateSync(logPath, sentBytes);
 

@@ -258,6 +258,7 @@ protected:
     JsonValue upload(const fs::path& path, bool archive = true, std::optional<bool> merge = {}) {
         return upload_local_combat_log(store,
             http,
+            line,
             client,
             path,
             {.title = " Tuesday Raid #2 ",
@@ -270,6 +271,7 @@ protected:
     TemporaryFolder data;
     AppStore store{data.path()};
     HttpClient http{"Tallowick/0.1.0"};
+    UploadLine line;
     std::string request, reply = LoopbackServer::answer(200, R"({"overview":{},"code":"TWab12cd"})");
     std::function<void()> meanwhile = [] {};
     LoopbackServer server{[this](const std::string& text) {
@@ -303,14 +305,14 @@ TEST_F(LogUploadTest, LeavesALogThatGrewOrIsFollowed) {
     EXPECT_EQ(read_file(log), "first line\nsecond line\n");
 
     // Nothing of an unfinished fight is sent.
-    upload_local_combat_log(store, http, client, log, {.autoMerge = true, .mostBytes = 11});
+    upload_local_combat_log(store, http, line, client, log, {.autoMerge = true, .part = LogPart{0, 11}});
     const auto sent = folder.path() / "sent.gz";
     write_file(sent, request.substr(request.find("\r\n\r\n") + 4));
     EXPECT_EQ(unpacked(sent), "first line\n");
     EXPECT_TRUE(fs::exists(log));
 
     // Nothing of another evening in the same log is sent either.
-    upload_local_combat_log(store, http, client, log, {.autoMerge = true, .mostBytes = 23, .firstByte = 11});
+    upload_local_combat_log(store, http, line, client, log, {.autoMerge = true, .part = LogPart{11, 23}});
     write_file(sent, request.substr(request.find("\r\n\r\n") + 4));
     EXPECT_EQ(unpacked(sent), "second line\n");
 
@@ -321,6 +323,23 @@ TEST_F(LogUploadTest, LeavesALogThatGrewOrIsFollowed) {
     meanwhile = [] {};
     EXPECT_THAT(*upload(log).find("archivedLocalPath")->text(), HasSubstr("-CLOUD.txt.gz"));
     EXPECT_THAT(entries_of(data.path()), SizeIs(1));  // the settings
+}
+
+// Without the version, weak enemies would count as bosses.
+TEST_F(LogUploadTest, SendsEachEveningWithTheVersionOfTheLog) {
+    const std::string version =
+                          "COMBAT_LOG_VERSION,9,ADVANCED_LOG_ENABLED,1,BUILD_VERSION,1.15.8,PROJECT_ID,2\r\n",
+                      monday = "1/4/2027 20:00:00.0001  " + version,
+                      wednesday = "1/6/2027 21:00:00.0001  ZONE_CHANGE,409,\"Molten Core\",9\r\n";
+    write_file(log, monday + wednesday);
+    upload_local_combat_log(store,
+        http,
+        line,
+        client,
+        log,
+        {.autoMerge = true, .part = LogPart{monday.size(), monday.size() + wednesday.size()}});
+    EXPECT_EQ(from_gzip(request.substr(request.find("\r\n\r\n") + 4), SIZE_MAX),
+        "1/6/2027 21:00:00.0001  " + version + wednesday);
 }
 
 TEST_F(LogUploadTest, SaysWhyItFailed) {

@@ -66,12 +66,16 @@ function merge(known, news) {
 
 /**
  * If a report is sent again with more fights, these are added. If nothing is new, it stays as it is. The latest upload
- * decides who can see it. A report whose code was deleted becomes a new one.
+ * decides who can see it and what it is called. A report whose code was deleted becomes a new one.
  */
 async function store({ query, body }, player) {
   const sha256 = createHash("sha256").update(body).digest("hex");
   const same = [...reports.values()].find((report) => report.sha256 === sha256);
-  if (same) return answerOf(same, { deduplicated: true, newFightsAdded: 0 });
+  const title = query.get("title");
+  if (same) {
+    if (title && query.get("reportCode") === same.overview.code) same.overview = { ...same.overview, title };
+    return answerOf(same, { deduplicated: true, newFightsAdded: 0 });
+  }
 
   const code = query.get("reportCode") ?? `TW${randomBytes(6).toString("hex").toUpperCase()}`;
   const path = join(folder, `${sha256}.txt.gz`);
@@ -80,7 +84,7 @@ async function store({ query, body }, player) {
   const read = await ask("preview_local_combat_log", {
     client: { ...client, flavor: query.get("flavor") },
     logPath: path,
-    title: query.get("title"),
+    title,
   });
   const before = reports.get(code);
   const known = before?.fights ?? [];
@@ -90,6 +94,7 @@ async function store({ query, body }, player) {
   const bossKills = counted.filter(({ summary }) => summary.kill).length;
   const overview = {
     ...(before?.overview ?? read.overview),
+    ...(title && { title }),
     ...{ code, authorName: player.battletag, authorUserId: player.id, rawGzBytes: body.length },
     playerCount: read.overview.participants.length,
     participants: read.overview.participants,

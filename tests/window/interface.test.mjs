@@ -735,7 +735,7 @@ test("a raid night with a new login, a crash and visits to other pages becomes o
   writeFileSync(three, raidLog("classic_era", hoursAgo(1), [{ boss: 2, fury: 1.1 }, { fury: 0.4 }]));
   await fightsBecome(4);
   await program.click("button", "Stop Live Log");
-  await program.find("button", "Start Live Logging");
+  await fightsBecome(5);
 
   assert.equal((await reportsOf("mine")).length, 1);
   const client = (await program.call("discover_wow_clients")).find(({ flavor }) => flavor === "classic_era");

@@ -1,7 +1,8 @@
 // Plays weeks of raids on two clients with the same realm, and follows their logs live in the real window. Live mode
 // starts before or after /combatlog, by day or after midnight. In between, the player selects another client, looks at
-// another page, or the program crashes. Each evening must have exactly one report, with the right game, title, fights
-// and sharing, and later evenings must not change it.
+// another page, or the program crashes. The title is written at any moment, and sometimes a second group raids on the
+// same evening. Each raid must have exactly one report, with the right game, title, fights and sharing, and later ones
+// must not change it.
 //
 //     node tests/window/raids.mjs 3 [first number of the dice]
 
@@ -22,6 +23,8 @@ const clients = {
   classic: { folder: "_classic_", name: "Mists of Pandaria" },
   classic_era: { folder: "_classic_era_", name: "Classic Era" },
 };
+/** The server's title for a report without one. */
+const untitled = "Molten Core (1 Boss Kills)";
 const two = (number) => String(number).padStart(2, "0");
 
 class Raids {
@@ -79,19 +82,26 @@ class Raids {
     this.followed = flavor;
   }
 
-  async stop() {
+  /** A hasty player does not wait for the last upload. */
+  async stop(isHasty = false) {
     await this.program.click("button", "Stop Live Log");
     await this.program.find("button", "Start Live Logging");
+    const isSending = () => document.body.innerText.includes("Sending what came last");
+    if (!isHasty) await until("the last upload", async () => !(await this.program.evaluate(isSending)));
     this.followed = null;
   }
 
-  async plan({ title, visibility }) {
+  async name(report, title) {
     await this.program.paste("[aria-label='Title of the report']", title);
-    await this.program.evaluate((visibility) => {
-      const list = document.querySelector(".logs-line select");
+    report.title = title;
+  }
+
+  async share({ visibility }) {
+    const choose = (list, visibility) => {
       list.value = visibility;
       list.dispatchEvent(new Event("change", { bubbles: true }));
-    }, visibility);
+    };
+    await this.program.evaluate(choose, await this.program.find(".logs-line select"), visibility);
   }
 
   /**
@@ -154,6 +164,24 @@ class Raids {
     },
   };
 
+  /**
+   * An evening with two groups: the player stops, and starts again with another title. The last upload of the first
+   * group may still be running.
+   */
+  async secondGroup(at, flavor) {
+    const { random } = this;
+    const visibility = random.pick(["public", "guild", "private"]);
+    const report = { title: untitled, flavor, visibility, kills: 1 };
+    this.tell(`A second group, ${visibility}`);
+    await this.name(report, `Evening ${at}, second group`);
+    await this.share(report);
+    await this.follow(flavor);
+    this.clock.moveOn(hour);
+    this.raid(flavor, 2, random.chance(0.3));
+    this.expected.push(report);
+    await this.served();
+  }
+
   async evening(at) {
     const { random } = this;
     const flavor = (this.flavor = random.pick(Object.keys(clients)));
@@ -161,8 +189,10 @@ class Raids {
     const isFollowedFirst = random.chance(0.5);
     const [pause, isLeftOn] = [random.pick(Object.keys(this.breaks)), random.chance(0.4)];
     const [isLogin, isForgotten] = [random.chance(0.6), random.chance(0.15)];
+    const named = random.pick(["before the evening", "before the raid", "between two bosses", "at the end"]);
+    const hasTwoGroups = random.chance(0.3);
     const report = {
-      title: `Evening ${at}`,
+      title: untitled,
       flavor,
       visibility: random.pick(["public", "guild", "private"]),
       kills: 1,
@@ -170,8 +200,9 @@ class Raids {
     const midnight = this.clock.now() - (this.clock.now() % day) + random.pick([1, 2, 3]) * day;
     this.clock.set(midnight + hours * hour);
     this.tell(
-      `${flavor}, ${report.visibility}, ${isLogin ? "new" : "same"} log, ${isFollowedFirst ? "live" : "log"} first, then ${pause}`,
+      `${flavor}, ${report.visibility}, ${isLogin ? "new" : "same"} log, ${isFollowedFirst ? "live" : "log"} first, then ${pause}, named ${named}`,
     );
+    const nameIt = (when) => when === named && this.name(report, `Evening ${at}`);
 
     if (isForgotten) {
       this.tell("Nobody thinks of live mode.");
@@ -179,8 +210,14 @@ class Raids {
       return this.raid(flavor, 2, isLogin);
     }
     await this.select(flavor);
-    await this.plan(report);
+    await this.share(report);
+    if (named === "before the evening") {
+      await this.name(report, `Evening ${at}`);
+      await this.visit("Addons");
+      await this.visit("Parses");
+    }
     if (isFollowedFirst) await this.follow(flavor);
+    await nameIt("before the raid");
     this.raid(flavor, 0, isLogin);
     await this.follow(flavor);
     this.expected.push(report);
@@ -189,10 +226,14 @@ class Raids {
     await this.breaks[pause](flavor);
     this.clock.set(midnight + (hours + 1.5) * hour);
     await this.follow(flavor);
+    await nameIt("between two bosses");
     this.raid(flavor, 1, pause === "crash");
     report.kills = 2;
     await this.served();
-    if (!isLeftOn) await this.stop();
+    await nameIt("at the end");
+    if (isLeftOn) return; // the title follows when the next evening begins
+    await this.stop(hasTwoGroups);
+    if (hasTwoGroups) await this.secondGroup(at, flavor);
     await this.served();
   }
 

@@ -175,6 +175,8 @@ export function furnishLogs(core: FakeCore): void {
       archives: [{ ...archive, reportCode: "TWab12cd" }],
     }),
     preview_local_combat_log: () => preview,
+    read_local_fight: ({ fightId }: { fightId: number }) =>
+      fights.find(({ summary }) => summary.fightId === fightId),
     query_local_combat_log_events: () => ({
       hasRawLog: true,
       totalMatched: 0,

@@ -115,6 +115,7 @@ export class FakeCore implements Shell {
       return [];
     },
     remove_other_addons: () => ({ addons: [], problem: "" }),
+    spare_upload_line: () => null,
     toggle_pin_addon: ({ pinned }) => pinned,
   };
 

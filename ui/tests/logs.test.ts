@@ -274,7 +274,7 @@ test("prices are those of the raid's own realm, or none", () => {
 });
 
 const pull = (fightId: number, isBoss: boolean, kill: boolean) =>
-  ({ fightId, isBoss, kill, name: "" }) as FightSummary;
+  ({ fightId, isBoss, kill, name: "", startOffsetMs: 0, durationMs: 60_000 }) as FightSummary;
 
 test("a report opens with the fight that tells most", () => {
   const [trash, wipe, kill] = [pull(1, false, true), pull(2, true, false), pull(3, true, true)];
@@ -283,6 +283,8 @@ test("a report opens with the fight that tells most", () => {
   expect(fightOf([trash, wipe], 9)).toBe(wipe);
   expect(fightOf([trash], null)).toBe(trash);
   expect(fightOf([], 1)).toBe(undefined);
+  const nextEvening = { ...wipe, fightId: 4, startOffsetMs: 20 * 3_600_000 };
+  expect(fightOf([trash, wipe, kill, nextEvening], null)).toBe(nextEvening);
 });
 
 type Wishes = Record<string, any>;
@@ -338,9 +340,9 @@ async function withLogs() {
       files: structuredClone(logFiles),
       archives: [],
     }),
-    find_next_evening: () => null,
-    find_sendable_fights: ({ logPath, nextEvening }: Wishes) =>
-      nextEvening ?? logFiles.find(({ path }) => path === logPath)!.sizeBytes,
+    find_log_evenings: ({ logPath, known }: Wishes) => [
+      { ...known, end: logFiles.find(({ path }) => path === logPath)!.sizeBytes },
+    ],
     upload_local_combat_log: server.upload,
     logs_fetch_json: server.read,
     server_api_request: server.change,
@@ -386,12 +388,12 @@ afterEach(() => void vi.useRealTimers());
 
 test("live mode sends what is over, once, into one report", async () => {
   const { core, server, live, file, toast, tick, start, stop } = await withLive();
-  const sent = () => server.uploads.map(({ reportCode, mostBytes }) => [reportCode, mostBytes]);
+  const sent = () => server.uploads.map(({ reportCode, part }) => [reportCode, part.end]);
   const code = "TW0000000000";
   await start();
   expect(toast.info.value).toBe(`Live Log ${code}: +1 new fight (1 total)`);
   await tick(); // nothing new to upload
-  core.answers.find_sendable_fights = ({ sentBytes, isOver }) => (isOver ? 180 : sentBytes);
+  core.answers.find_log_evenings = ({ known, isOver }) => [isOver ? { ...known, end: 180 } : known];
   file.sizeBytes = 200; // the fight is not over
   await tick();
   expect(sent()).toEqual([[null, 100]]);
@@ -435,7 +437,7 @@ test("a live report is seen by those whom the player last chose, and by nobody o
   isSeenBy("private");
   expect(toast.info.value).toBe(`Live Log ${code}: visibility is private now.`);
 
-  server.meanwhile = () => report.deleteReport().then(() => {});
+  server.meanwhile = () => report.deleteReport(code).then(() => {});
   await played();
   expect([live.live.value, server.look()]).toEqual([null, {}]);
   expect(toast.lines.value).toContain(`Report ${code} was deleted, so Live Logging has ended.`);
@@ -661,10 +663,13 @@ test("the game goes on with Monday's log, and Wednesday's raid gets a report of 
     if (!isLeftOn) await stop();
     vi.setSystemTime(Date.now() + 2 * 86_400_000);
     // Monday's last fight was over when the computer went to sleep, but was not uploaded yet.
-    core.answers.find_next_evening = ({ sentBytes }) => (sentBytes <= 400 ? 400 : null);
+    core.answers.find_log_evenings = ({ known }) => [
+      ...(known.begin < 400 ? [{ begin: 0, end: 400 }] : []),
+      { begin: 400, end: file.sizeBytes },
+    ];
     await play("Wednesday", "private", 700);
     await stop();
-    const sent = server.uploads.map(({ title, firstByte, mostBytes }) => [title, firstByte, mostBytes]);
+    const sent = server.uploads.map(({ title, part }) => [title, part.begin, part.end]);
     expect(sent.slice(-1)).toEqual([["Wednesday", 400, 700]]);
     expect(sent.filter(([title]) => title === "Monday").at(-1)).toEqual(["Monday", 0, isLeftOn ? 400 : 300]);
     expect(Object.values(server.look())).toEqual(["public", "private"]);
@@ -677,6 +682,94 @@ test("the game goes on with Monday's log, and Wednesday's raid gets a report of 
     vi.useRealTimers();
     localStorage.clear();
   }
+});
+
+test("a second group on the same evening gets a report of its own, and leaves the first one as it is", async () => {
+  const { server, live, files, sharing, core, played, start, stop, tick } = await withLive();
+  const group = (title: string, visibility: "public" | "private") => {
+    live.title.write(title);
+    sharing.visibility.value = visibility;
+  };
+  group("Pug", "public");
+  await start();
+  // While the last upload of the first group is still running, the player plans the second one and starts.
+  const last = later<void>();
+  server.meanwhile = () => last.promise;
+  await played();
+  const spared = () => core.called("spare_upload_line").at(-1)!.isSpared;
+  expect(spared()).toBe(true);
+  await stop();
+  expect(spared()).toBe(false);
+  group("Guild", "private");
+  await start();
+  server.meanwhile = async () => {};
+  last.answer();
+  await tick();
+  await played();
+  expect(server.look()).toEqual({ TW0000000000: "public", TW0000000002: "private" });
+  const sent = () =>
+    server.uploads.map(({ reportCode, title, part }) => [reportCode, title, part.begin, part.end]);
+  expect(sent()).toEqual([
+    [null, "Pug", 0, 100],
+    ["TW0000000000", "Pug", 0, 200],
+    [null, "Guild", 200, 300],
+  ]);
+
+  // Without another title, the same report is continued.
+  await stop();
+  await start();
+  await played();
+  expect(sent().at(-1)).toEqual(["TW0000000002", "Guild", 200, 400]);
+  await stop();
+  expect(files.reportsOf(core.clients[0]!, "/a.txt")).toEqual(["TW0000000000", "TW0000000002"]);
+});
+
+test("a title that is written during the raid is tonight's, and one from before waits for the raid", async () => {
+  const { server, live, file, tick, played, start, stop } = await withLive();
+  file.modifiedUnix -= 8 * 3600; // an old log
+  live.title.write("Tuesday");
+  await start();
+  await stop();
+  expect(live.title.text).toBe("Tuesday");
+  await start();
+  file.modifiedUnix += 8 * 3600;
+  await played();
+  expect(live.title.text).toBe("Tuesday");
+  live.title.write("Tuesday, late");
+  await played();
+  live.title.write("Tuesday, very late");
+  await stop();
+  expect(server.uploads.map(({ title }) => title)).toEqual([
+    "Tuesday",
+    "Tuesday, late",
+    "Tuesday, very late",
+  ]);
+  expect(live.title.text).toBe("");
+  await tick();
+});
+
+test("a log from which earlier versions sent an evening gives the next one the chosen sharing", async () => {
+  const { core, server, sharing, file, played, start, stop } = await withLive();
+  const client = core.clients[0]!;
+  const writtenAt = file.modifiedUnix - 48 * 3600;
+  const monday = {
+    client,
+    code: "TWA",
+    logs: [["/a.txt", { size: 60, sentBytes: 50, isOver: true }]],
+    writtenAt,
+  };
+  localStorage.setItem("tw:liveNights", JSON.stringify([monday]));
+  localStorage.setItem("tw:sentLogs", '[["/a.txt","TWA"]]');
+  server.reports.set("TWA", { code: "TWA", title: "", fights: [], visibility: "private" });
+  sharing.visibility.value = "public";
+  await start();
+  await played();
+  await stop();
+  expect(server.uploads[0]).toMatchObject({ visibility: "public", part: { begin: 50 } });
+  expect(JSON.parse(localStorage.getItem("tw:liveNights")!)[0].logs[0][1]).toMatchObject({
+    firstByte: 50,
+    sentBytes: 200,
+  });
 });
 
 test("who signs in on a raider's computer does not go on with the raider's report", async () => {
@@ -1023,6 +1116,26 @@ test("who chooses while signed out publishes nothing by signing in", async () =>
   };
   await sharing.uploadLog();
   expect(server.look()).toMatchObject({ TW1: "private" });
+});
+
+test("an archived log names the report that live logging has made of it", async () => {
+  const { core, file, files, start, stop, tick } = await withLive();
+  const { Archives } = await import("../src/pages/logs/archives");
+  await start();
+  await stop();
+  const archive = { path: "/a-1.txt.gz", fileName: "a-1.txt.gz", sizeBytes: 1, modifiedUnix: 1 };
+  core.answers.archive_local_combat_log = () => archive;
+  const overview = { logsDir: "", archiveDir: "", advancedLoggingEnabled: true, files: [file] };
+  core.answers.inspect_local_combat_logs = () => ({ ...overview, archives: [archive] });
+  const place = document.createElement("div");
+  const Shown = () => h(Archives, { logs: files.logs.value! });
+  act(() => render(h(Shown, null), place));
+  await act(async () => {
+    void files.archiveLog();
+    await tick(0);
+  });
+  expect(place.textContent).toMatch(/#TW0000000000.*Re-Upload/);
+  render(null, place);
 });
 
 test("a log that is sent once more opens its private report to nobody", async () => {

@@ -820,6 +820,11 @@ export interface LocalWtfBackup {
   clients: string[];
 }
 
+export interface LogPart {
+  begin: number;
+  end: number;
+}
+
 export interface LogReport {
   code: string;
   title: string;
@@ -847,8 +852,7 @@ export interface LogUpload {
   archiveAfterUpload?: boolean | null;
   reportCode?: string | null;
   autoMerge?: boolean | null;
-  mostBytes?: number | null;
-  firstByte?: number | null;
+  part?: LogPart | null;
 }
 
 export interface MachineInfo {
@@ -1454,10 +1458,8 @@ export const commands = {
     invoke<CommunityPackDetailPayload>("fetch_community_pack", { packId, preview }),
   fetchWclCharacterProfile: (client: WowClient, rest: WantedCharacter) =>
     invoke<WclCharacterProfile>("fetch_wcl_character_profile", { client, ...rest }),
-  findNextEvening: (logPath: string, sentBytes: number, pauseSeconds: number) =>
-    invoke<number | null>("find_next_evening", { logPath, sentBytes, pauseSeconds }),
-  findSendableFights: (logPath: string, sentBytes: number, isOver: boolean, nextEvening: number | null = null) =>
-    invoke<number>("find_sendable_fights", { logPath, sentBytes, isOver, nextEvening }),
+  findLogEvenings: (logPath: string, known: LogPart, pauseSeconds: number, isOver: boolean) =>
+    invoke<LogPart[]>("find_log_evenings", { logPath, known, pauseSeconds, isOver }),
   getActiveOtaUi: () =>
     invoke<ActiveOtaUi | null>("get_active_ota_ui"),
   getAddonChangelog: (client: WowClient, provider: Provider, externalId: string, fileId: string | null = null) =>
@@ -1612,6 +1614,8 @@ export const commands = {
     invoke<GuideStatePayload>("set_guide_step_status", { client, characterId, stepId, status }),
   silentDisks: (known: string[]) =>
     invoke<string[]>("silent_disks", { known }),
+  spareUploadLine: (isSpared: boolean) =>
+    invoke<null>("spare_upload_line", { isSpared }),
   startBnetOauthLogin: () =>
     invoke<BnetLoginStart>("start_bnet_oauth_login"),
   syncCodexFromClient: (client: WowClient) =>

@@ -112,12 +112,32 @@ export interface CharacterParses {
   bosses?: BossParse[];
 }
 
+/** After a pause of this length, a new evening begins, in the same log or in a new one. */
+export const nightSeconds = 6 * 3600;
+
+/** The fights of each evening. The game may write the logs of several evenings into one file. */
+export function eveningsOf(fights: readonly FightSummary[]): FightSummary[][] {
+  const evenings: FightSummary[][] = [];
+  let end = 0;
+  for (const fight of fights) {
+    const isLate = fight.startOffsetMs - end > nightSeconds * 1000;
+    if (evenings.length === 0 || isLate) evenings.push([]);
+    evenings.at(-1)!.push(fight);
+    end = fight.startOffsetMs + fight.durationMs;
+  }
+  return evenings;
+}
+
 /**
- * The fight that is shown first: the wished one, else the first boss kill, else the first boss fight, else the first
- * fight.
+ * The fight that is shown first: the wished one, else the first boss kill of the last evening, else its first boss
+ * fight, else its first fight.
  */
-export const fightOf = (fights: readonly FightSummary[], wished: number | null): FightSummary | undefined =>
-  fights.find(({ fightId }) => fightId === wished) ??
-  fights.find(({ isBoss, kill }) => isBoss && kill) ??
-  fights.find(({ isBoss }) => isBoss) ??
-  fights[0];
+export function fightOf(fights: readonly FightSummary[], wished: number | null): FightSummary | undefined {
+  const evening = eveningsOf(fights).at(-1) ?? [];
+  return (
+    fights.find(({ fightId }) => fightId === wished) ??
+    evening.find(({ isBoss, kill }) => isBoss && kill) ??
+    evening.find(({ isBoss }) => isBoss) ??
+    evening[0]
+  );
+}

@@ -8,7 +8,7 @@ import * as live from "../../state/logs/live";
 import { preview } from "../../state/logs/report";
 import * as sharing from "../../state/logs/sharing";
 import { showInFileManager } from "../../state/machine";
-import { CheckRow, typedInto } from "../../widgets/field";
+import { CheckRow } from "../../widgets/field";
 import { Section } from "../../widgets/views";
 import { Archives } from "./archives";
 
@@ -112,8 +112,8 @@ function LogControls({ logs }: { logs: CombatLogsOverview }) {
         class="tw-input"
         aria-label="Title of the report"
         placeholder="Optional report title (e.g. Guild Hyjal Clear)"
-        {...typedInto(files.reportTitle, "title")}
-        readOnly={false}
+        value={live.title.text}
+        onInput={(event) => live.title.write(event.currentTarget.value)}
       />
       <span class="logs-line">
         <button
@@ -172,18 +172,20 @@ function Options({ logs }: { logs: CombatLogsOverview }) {
 }
 
 function LiveButton() {
-  const followed = live.live.value;
+  const isStopping = live.stopping.value;
+  const followed = isStopping ? null : live.live.value;
   const code = followed?.code ? ` (${followed.code})` : "";
   return (
     <>
       <button
         class={followed ? "danger logs-live" : ""}
-        disabled={live.starting.value || live.stopping.value || (!followed && live.syncing.value)}
+        disabled={live.starting.value || (!live.live.value && live.syncing.value)}
         title="Continuously upload new fights from your active WoWCombatLog.txt every 30s into one deduplicated Cloud report"
         onClick={live.toggle}
       >
         {followed ? `● Stop Live Log${code}` : "● Start Live Logging"}
       </button>
+      {isStopping && <span class="logs-note logs-live-state">Sending what came last…</span>}
       {followed && (
         <span class="logs-note logs-live-state">{liveState()} · Ends when you leave this page</span>
       )}
@@ -196,6 +198,7 @@ function liveState(): string {
   if (live.syncing.value) return "Syncing…";
   if (live.problem.value) return `Not sent yet: ${live.problem.value}`;
   if (syncedAt === null) return "Waiting for combat data…";
-  const size = formatFileSize(logs.get(path)?.sentBytes ?? 0);
+  const { begin = 0, end = 0 } = logs.get(path) ?? {};
+  const size = formatFileSize(end - begin);
   return `Synced ${new Date(syncedAt * 1000).toLocaleTimeString()} · ${size}`;
 }

@@ -1,7 +1,6 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { ArchivedLogFile, CombatLogsOverview, WowClient } from "../../bridge/records";
-import { readStoredJson, store } from "../../bridge/storage";
 import { countLabel, formatFileSize } from "../../format";
 import { askAloud } from "../answer";
 import { perClient, selected } from "../clients";
@@ -11,6 +10,7 @@ import { attempt, showInfo } from "../toast";
 import { during } from "../work";
 import { preview, showReport } from "./report";
 import { localCode, route } from "./route";
+import { keepReports, sentReports } from "./sent";
 
 /** The client's logs on this disk, including archived ones. */
 export const logs = perClient<CombatLogsOverview | null>(null);
@@ -25,12 +25,6 @@ export const select = (path: string) => void (chosenPath.value = path);
 
 /** The title that the player wrote for the next report. */
 export const reportTitle = draftIn("report", { title: "" });
-/** Returns the title and clears it, because it is for one report only. */
-export function takeTitle(): string | null {
-  const { title } = reportTitle.fields;
-  reportTitle.discard();
-  return title.trim() || null;
-}
 export const archiving = signal(false);
 export const showsArchives = signal(false);
 
@@ -58,26 +52,11 @@ export async function previewLog(path = selectedPath.value): Promise<void> {
   );
 }
 
-const sentKey = "tw:sentLogs";
-const mostSent = 100;
-type SentLog = [path: string, ...codes: string[]];
-/**
- * The uploaded logs with the codes of their reports, the newest log last. A log with several evenings has a report for
- * each.
- */
-const sentLogs = () =>
-  new Map(((readStoredJson(sentKey) ?? []) as SentLog[]).map(([path, ...codes]) => [path, codes]));
-export function keepReports(path: string, codes: readonly string[] = []): void {
-  const sent = sentLogs();
-  sent.delete(path);
-  if (codes.length > 0) sent.set(path, [...codes]);
-  const kept = [...sent].slice(-mostSent).map(([path, codes]) => [path, ...codes]);
-  store(sentKey, JSON.stringify(kept));
-}
-/** The reports of a log. An archived log also has the code of its report in its file name. */
+/** The codes of a log's reports. An archived log also has one in its file name. */
 export function reportsOf(client: WowClient, path: string): readonly string[] {
   const archive = logs.of(client).value?.archives.find((archive) => archive.path === path);
-  return sentLogs().get(path) ?? (archive?.reportCode ? [archive.reportCode] : []);
+  const sent = sentReports(path).map(({ code }) => code);
+  return sent.length === 0 && archive?.reportCode ? [archive.reportCode] : sent;
 }
 
 /**
@@ -95,11 +74,12 @@ export async function archiveLog(): Promise<void> {
   await during(archiving, true, async () => {
     await attempt(async () => {
       const mayGo = await mayPackAway(path);
-      const archive = await desktopApi
-        .archiveLocalCombatLog(client, path, mayGo)
-        .finally(() => rescan(client));
-      const { fileName, sizeBytes } = archive;
-      keepReports(archive.path, sentLogs().get(path));
+      const pack = async () => {
+        const archive = await desktopApi.archiveLocalCombatLog(client, path, mayGo);
+        keepReports(archive.path, sentReports(path));
+        return archive;
+      };
+      const { fileName, sizeBytes } = await pack().finally(() => rescan(client));
       const isKept = logs.of(client).value?.files.some((file) => file.path === path);
       if (!isKept) keepReports(path); // the game may start a new log with the same name
       const reason = mayGo ? "the game still writes to the log" : "the live report lacks the end of the log";

@@ -1,15 +1,15 @@
-import { effect, signal } from "@preact/signals";
+import { computed, effect, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { LocalLogFile, LogUpload, WowClient } from "../../bridge/records";
-import { isWider, narrowed } from "../../bridge/reports";
+import type { LocalLogFile, LogPart, WowClient } from "../../bridge/records";
+import { isWider, narrowed, nightSeconds, type Sharing } from "../../bridge/reports";
 import { kindOf } from "../../bridge/shell";
 import { countLabel } from "../../format";
 import { loggedIn, openAccountModal, readStatus, userId } from "../account";
 import { selected } from "../clients";
 import { page } from "../page";
 import { attempt, friendlyError, showError, showInfo, type ToastLink } from "../toast";
-import { during, tellOfUnsaved } from "../work";
-import { beforePacking, logs, reportsOf, takeTitle } from "./files";
+import { during, endOf, tellOfUnsaved } from "../work";
+import { beforePacking, logs, reportTitle } from "./files";
 import {
   beginNight,
   isOf,
@@ -19,13 +19,13 @@ import {
   keptNights,
   newNight,
   newsOf,
-  nightSeconds,
   type News,
   type Night,
 } from "./night";
 import { closeTo, decision, readSharing, removed, removeReport, renewReport } from "./report";
 import { loadReports } from "./reports";
 import { route } from "./route";
+import { sentReports } from "./sent";
 import { choice, openLogs, send, sharingAfter, wishedSharing } from "./sharing";
 
 // Live logging uploads the fights of a log while the game writes it. Each evening has one report. Every upload also
@@ -54,6 +54,10 @@ let timer: ReturnType<typeof setInterval> | undefined;
 let latest: Promise<unknown> = Promise.resolve();
 let failures = 0;
 let roundsLeft = 0;
+
+/** While live logging runs, uploads leave the line to the game. What Stop sends may take all of it. */
+const isLineSpared = computed(() => live.value !== null && !stopping.value);
+effect(() => void desktopApi.spareUploadLine(isLineSpared.value));
 
 const update = (changes: Partial<Night>) => {
   if (live.value) live.value = { ...live.value, ...changes };
@@ -102,10 +106,9 @@ async function keepOwed(): Promise<void> {
  * A new choice for uploads also changes tonight's report, but only if fewer people can then see it. Reports of earlier
  * evenings stay as they are.
  */
-async function followWish(): Promise<void> {
+async function followWish(chosen: Sharing): Promise<void> {
   const { code, wished } = live.value!;
   if (code && !isTonight(live.value!)) return;
-  const chosen = choice.value;
   const isFollowed = chosen.visibility === wished.visibility && chosen.guildId === wished.guildId;
   if (isFollowed || !loggedIn.value) return;
   if (code) {
@@ -116,40 +119,74 @@ async function followWish(): Promise<void> {
   update({ wished: chosen });
 }
 
-type LogPart = Pick<LogUpload, "firstByte" | "mostBytes">;
+// --- The title of tonight's report ---
 
-/**
- * Reports that may already contain these fights. If the log has several evenings, the reports of the others do not
- * count: they have earlier parts of the log.
- */
-function sentBefore({ client }: Night, { path }: LocalLogFile, { firstByte }: LogPart): string[] {
-  const evenings = firstByte ? keptNights().map(({ code }) => code) : [];
-  return reportsOf(client, path).filter((code) => !evenings.includes(code));
+/** The evening whose title the player sees and changes. Another evening, or what follows after Stop, gets its own. */
+function titledNight(): Night | null {
+  const night = live.value;
+  return night?.code && isTonight(night) && !stopping.value ? night : null;
 }
 
+/** While tonight's report grows, this is its title. Otherwise the text waits for the next report. */
+export const title = {
+  get text() {
+    const night = titledNight();
+    return night ? (night.title ?? "") : reportTitle.fields.title;
+  },
+  write(title: string) {
+    if (titledNight()) update({ title, isRenamed: true });
+    else reportTitle.write({ title });
+  },
+};
+
+/**
+ * The first upload of a report has carried this title. What the player has written since then also belongs to it, but
+ * after Stop it is for the next report.
+ */
+function takeTitle(sent: string): void {
+  const written = reportTitle.fields.title;
+  const title = stopping.value ? sent : written;
+  update({ title, isRenamed: title !== sent });
+  if (title === written) reportTitle.discard();
+}
+
+/** If no upload has followed since the title was changed, the evening's last log is sent again with it. */
+async function sendTitle(): Promise<void> {
+  const { client, isRenamed, logs, path, writtenAt } = live.value!;
+  const sent = logs.get(path);
+  const file = writtenLogs(client).find((log) => log.path === path);
+  const isThere = sent && file && file.sizeBytes >= sent.size; // else the game has started the log again
+  if (isRenamed && isThere) await sendPart({ ...file, modifiedUnix: writtenAt }, sent);
+}
+
+// --- The fights ---
+
 /** Uploads the evening's part of a log, up to the last fight that is over. */
-async function sendFights(night: Night, file: LocalLogFile, part: LogPart): Promise<void> {
+async function sendPart({ path, modifiedUnix }: LocalLogFile, { begin, end }: LogPart): Promise<void> {
   if (!loggedIn.value) throw signedOut;
   const before = decision.value;
-  const { client, code: reportCode } = night;
+  const { client, code: reportCode } = live.value!;
+  const sentBefore = sentReports(path).filter((report) => report.end > begin);
   const sharing = reportCode
     ? await sharingOf(reportCode)
-    : await sharingAfter(sentBefore(night, file, part));
-  if (!reportCode) update({ title: takeTitle() ?? night.title });
-  const sent = await send(client, file.path, {
+    : await sharingAfter(sentBefore.map(({ code }) => code));
+  const title = (reportCode ? live.value!.title : reportTitle.fields.title) ?? "";
+  const sent = await send(client, path, {
     ...sharing,
-    title: live.value?.title ?? night.title,
+    title: title.trim() || null,
     archiveAfterUpload: false,
     reportCode,
     autoMerge: true,
-    ...part,
+    part: { begin, end },
   }).catch((failure) => {
     roundsLeft = Math.min(2 ** failures++, mostRounds);
     throw failure;
   });
   failures = 0;
   const { code, overview: report, newFightsAdded = 0 } = sent;
-  update({ code, path: file.path, writtenAt: file.modifiedUnix, syncedAt: Date.now() / 1000 });
+  update({ code, path, writtenAt: modifiedUnix, syncedAt: Date.now() / 1000 });
+  if (reportCode) update({ isRenamed: live.value?.title !== title });
+  else takeTitle(title);
 
   // The upload has told the server the player's choice from its start. If the player has decided something else since
   // then, that is sent now.
@@ -179,71 +216,75 @@ async function readLogs(client: WowClient): Promise<LocalLogFile[]> {
   return writtenLogs(client);
 }
 
-const wishesFor = (client: WowClient) => ({
-  client,
-  userId: userId.value,
-  title: takeTitle(),
-  wished: choice.value,
-});
+const wishesFor = (client: WowClient) => ({ client, userId: userId.value, wished: choice.value });
 
-async function sendNews(isLast: boolean): Promise<void> {
+/** Tonight's report, or a new one. */
+function nightOf(client: WowClient, newest: LocalLogFile): Night {
+  const night = beginNight(wishesFor(client), reportTitle.fields.title.trim(), newest, keptNights());
+  if (night.code) reportTitle.discard(); // it was empty, or the same
+  return night;
+}
+
+/** The game has begun another evening at this byte of the log. */
+async function goOnWithAnother(log: LocalLogFile, begin: number): Promise<void> {
+  await sendTitle().catch(() => {}); // the new evening does not wait for it
+  if (live.value) live.value = newNight(wishesFor(live.value.client), log, begin);
+}
+
+async function sendNews(isLast: boolean, wish = choice.value): Promise<void> {
   if (!live.value) return;
   const [newest] = writtenLogs(live.value.client);
   // If another player has signed in, the report of the former one is not continued.
   if (newest && loggedIn.value && !isOf(live.value, userId.value))
-    live.value = beginNight(wishesFor(live.value.client), newest, keptNights());
-  await followWish();
+    live.value = nightOf(live.value.client, newest);
+  await followWish(wish);
   await keepOwed();
   const { client } = live.value;
   const files = await readLogs(client);
   for (const news of newsOf(live.value, files, isLast)) {
-    if (isOfAnother(live.value, news.file)) live.value = newNight(wishesFor(client), news.file, news.from);
-    await sendLog(news);
+    if (isOfAnother(live.value, news.file)) await goOnWithAnother(news.file, news.known.begin);
+    if (live.value) await sendLog(news);
     if (!live.value) return; // the report was deleted
   }
+  if (isLast) await sendTitle();
 }
 
-/**
- * Undefined if a newer interface runs with an older core. Such a core does not know evenings, and uploads each log from
- * its start.
- */
-const findNextEvening = (path: string, from: number) =>
-  desktopApi.findNextEvening(path, from, nightSeconds).catch((failure) => {
-    if (/^Command .* not found/.test(friendlyError(failure))) return undefined;
-    throw failure;
-  });
-
-/** Uploads what is new in a log. If the game continued the log on another evening, the rest gets its own report. */
-async function sendLog({ file, from, isOver }: News): Promise<void> {
-  const { client, code, logs, writtenAt } = live.value!;
-  // The game has started this log again, so it is uploaded from its start.
-  const begin = from && (logs.get(file.path)?.firstByte ?? 0);
-  const behind = from > begin ? from : from + 1; // the pause before the evening does not count as its end
-  const nextEvening = await findNextEvening(file.path, behind);
-  const firstByte = nextEvening === undefined ? 0 : begin;
-  const isPast = typeof nextEvening === "number";
-  // The part of the log before this evening is not uploaded.
-  if (code || !isPast) {
-    const sentBytes = await desktopApi.findSendableFights(file.path, from, isOver || isPast, nextEvening);
-    const written = isPast ? { ...file, modifiedUnix: writtenAt } : file;
-    if (sentBytes > from) await sendFights(live.value!, written, { firstByte, mostBytes: sentBytes });
-    if (!live.value) return;
-    const seen = { firstByte, size: file.sizeBytes, sentBytes, isOver };
-    update({ logs: new Map(live.value.logs).set(file.path, seen) });
+/** Uploads what is new in a log. If the game continued the log on another evening, that gets its own report. */
+async function sendLog({ file, known, isOver }: News): Promise<void> {
+  const evenings = await desktopApi.findLogEvenings(file.path, known, nightSeconds, isOver);
+  const tonight = evenings.at(-1)!;
+  let { end } = known;
+  if (evenings.length > 1) {
+    const { code, writtenAt } = live.value!;
+    if (code) await sendNewPart({ ...file, modifiedUnix: writtenAt }, end, evenings[0]!, true);
+    // Further evenings without live logging are left out.
+    if (live.value) await goOnWithAnother(file, tonight.begin);
+    end = tonight.begin;
   }
-  if (!isPast) return;
-  live.value = newNight(code ? wishesFor(client) : live.value!, file, nextEvening);
-  await sendLog({ file, from: nextEvening, isOver });
+  if (live.value) await sendNewPart(file, end, tonight, isOver);
+}
+
+/** Uploads a part of a log if it has more than the report, which ends at this byte. */
+async function sendNewPart(
+  file: LocalLogFile,
+  sentTo: number,
+  part: LogPart,
+  isOver: boolean,
+): Promise<void> {
+  if (part.end > sentTo) await sendPart(file, part);
+  if (!live.value) return;
+  const seen = { ...part, size: file.sizeBytes, isOver };
+  update({ logs: new Map(live.value.logs).set(file.path, seen) });
 }
 
 /** Starts when the upload before it has ended. */
-function sync(isLast = false): Promise<void> {
+function sync(isLast = false, wish?: Sharing): Promise<void> {
   const before = latest;
   const own = before
     .catch(() => {})
     .then(() => {
       syncing.value = true;
-      return sendNews(isLast).finally(() => (syncing.value = false));
+      return sendNews(isLast, wish).finally(() => (syncing.value = false));
     });
   own.then(
     () => (problem.value = ""),
@@ -267,7 +308,7 @@ const syncQuietly = () => {
 effect(() => {
   const wish = choice.value;
   const night = live.peek();
-  if (night && night.wished !== wish) sync().catch(showError);
+  if (night && !stopping.peek() && night.wished !== wish) sync().catch(showError);
 });
 
 /** Follows the log that the game is writing, even if the player has selected another one. */
@@ -280,20 +321,25 @@ export async function start(client = selected.value): Promise<void> {
 }
 
 async function follow(client: WowClient | null): Promise<void> {
+  await endOf(stopping); // the last report is complete before the next one begins
   const [newest] = client ? await readLogs(client) : [];
   if (!client || !newest) throw "Select an active WoWCombatLog.txt file to live log.";
   if (live.value || page.value !== "parses") return; // the player clicked twice, or has left the page meanwhile
-  live.value = beginNight(wishesFor(client), newest, keptNights());
+  live.value = nightOf(client, newest);
   timer = setInterval(syncQuietly, everyMs);
   sync().catch(showError);
 }
 
-/** Ends live mode after all finished fights were uploaded. */
+/**
+ * Ends live mode after all finished fights were uploaded. That may take a while. What the player chooses meanwhile is for
+ * the next report.
+ */
 export async function stop(link: ToastLink | null = null): Promise<void> {
-  if (!live.value) return;
+  if (!live.value || stopping.value) return;
   clearInterval(timer);
+  const wish = choice.value;
   await during(stopping, true, async () => {
-    const failure = await sync(true).then(() => "", friendlyError);
+    const failure = await sync(true, wish).then(() => "", friendlyError);
     if (!live.value) return;
     const { code } = live.value;
     end();
@@ -313,4 +359,4 @@ export function leave(): void {
   void stop({ label: "Resume", open });
 }
 
-export const toggle = () => void (live.value ? stop() : start());
+export const toggle = () => void (live.value && !stopping.value ? stop() : start());

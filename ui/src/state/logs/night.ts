@@ -1,14 +1,11 @@
-import type { LocalLogFile, WowClient } from "../../bridge/records";
-import type { Sharing } from "../../bridge/reports";
+import type { LocalLogFile, LogPart, WowClient } from "../../bridge/records";
+import { nightSeconds, type Sharing } from "../../bridge/reports";
 import { readStoredJson, store } from "../../bridge/storage";
 
-/** How much of a log was read and uploaded. */
-interface Seen {
-  /** The byte at which the evening begins, if the log also has an earlier one. */
-  firstByte?: number;
+/** The part of a log that the evening's report has. */
+interface Seen extends LogPart {
+  /** The size of the log when it was last read. */
   size: number;
-  /** The report contains the log up to this byte. */
-  sentBytes: number;
   /** Set if the game has started another log since, or live mode has ended. */
   isOver: boolean;
 }
@@ -21,6 +18,8 @@ export interface Night {
   /** The code of the report; null before the first upload. */
   code: string | null;
   title: string | null;
+  /** Whether the title was changed since the last upload. */
+  isRenamed?: boolean;
   /** The player's choice for uploads that was last used for this report. */
   wished: Sharing;
   /** The wished sharing, if the server has not confirmed it yet. */
@@ -37,29 +36,36 @@ export interface Night {
 const keptKey = "tw:liveNights";
 const mostKept = 4;
 
+/** The stored form has these names because earlier versions of the interface read it, too. */
+type KeptLog = Omit<Seen, keyof LogPart> & { firstByte?: number; sentBytes: number };
+type KeptNight = Omit<Night, "logs"> & { logs: [path: string, log: KeptLog][] };
+
+const toKeep = (night: Night): KeptNight => ({
+  ...night,
+  logs: [...night.logs].map(([path, { begin, end, ...log }]) => [
+    path,
+    { ...log, firstByte: begin, sentBytes: end },
+  ]),
+});
+const fromKept = (night: KeptNight): Night => ({
+  ...night,
+  logs: new Map(
+    night.logs.map(([path, { firstByte = 0, sentBytes, ...log }]) => [
+      path,
+      { ...log, begin: firstByte, end: sentBytes },
+    ]),
+  ),
+});
+
 /**
  * The evenings that were uploaded live, the newest first. After a crash of the computer, the same report is continued.
  */
-export const keptNights = (): Night[] =>
-  ((readStoredJson(keptKey) ?? []) as (Night & { logs: [string, Seen][] })[]).map((night) => ({
-    ...night,
-    logs: new Map(night.logs),
-  }));
-
+export const keptNights = (): Night[] => ((readStoredJson(keptKey) ?? []) as KeptNight[]).map(fromKept);
 export const keepNights = (nights: readonly Night[]): void =>
-  void store(
-    keptKey,
-    JSON.stringify(nights.slice(0, mostKept).map((night) => ({ ...night, logs: [...night.logs] }))),
-  );
+  void store(keptKey, JSON.stringify(nights.slice(0, mostKept).map(toKeep)));
 
-/**
- * The start of an evening inside a log: nothing of it was read yet, and everything before this byte belongs to earlier
- * evenings.
- */
-const seenTo = (firstByte: number): Seen => ({ firstByte, size: 0, sentBytes: firstByte, isOver: false });
-
-/** After a pause of this length, a new evening begins, in the same log or in a new one. */
-export const nightSeconds = 6 * 3600;
+/** Nothing was read yet of a log, or of what it has from this byte on. */
+const unread = (begin = 0): Seen => ({ begin, end: begin, size: 0, isOver: false });
 
 /** If the game has not written to a log for so long, the log is not from tonight, unless the game continues it. */
 const breakSeconds = 3600;
@@ -71,14 +77,15 @@ export const isTonight = ({ writtenAt }: Night) => secondsSince(writtenAt) <= ni
 
 export const isOf = (night: Night, userId?: number) => (night.userId ?? userId) === userId;
 
-type Wishes = Pick<Night, "client" | "userId" | "title" | "wished">;
+type Wishes = Pick<Night, "client" | "userId" | "wished">;
 
-/** A new evening with its own report. It begins in this log. Older logs are left out. */
-export const newNight = (wishes: Wishes, { path, modifiedUnix }: LocalLogFile, firstByte = 0): Night => ({
+/** A new evening with its own report. It begins at this byte of the log. Older logs are left out. */
+export const newNight = (wishes: Wishes, { path, modifiedUnix }: LocalLogFile, begin = 0): Night => ({
   ...wishes,
   code: null,
+  title: null,
   owed: null,
-  logs: new Map([[path, seenTo(firstByte)]]),
+  logs: new Map([[path, unread(begin)]]),
   since: modifiedUnix,
   path: "",
   writtenAt: 0,
@@ -86,30 +93,36 @@ export const newNight = (wishes: Wishes, { path, modifiedUnix }: LocalLogFile, f
 });
 
 /**
- * Finds the evening to upload when live mode starts. An evening that was uploaded before is continued. If the player
- * starts live mode before the raid, there are only old logs, and the program waits for a new one.
+ * Finds the evening to upload when live mode starts. Tonight's report is continued, unless the player has written
+ * another title: then another group raids, and gets a report with what follows. If the player starts live mode before
+ * the raid, there are only old logs, and the program waits for a new one.
  */
-export function beginNight(wishes: Wishes, newest: LocalLogFile, earlier: readonly Night[]): Night {
-  const { client, userId, title } = wishes;
+export function beginNight(
+  wishes: Wishes,
+  title: string,
+  newest: LocalLogFile,
+  earlier: readonly Night[],
+): Night {
+  const { client, userId } = wishes;
   const { path, sizeBytes, modifiedUnix } = newest;
   const isOfNow = secondsSince(modifiedUnix) <= breakSeconds;
   const own = earlier.filter((night) => night.client.id === client.id && isOf(night, userId));
   const tonight = own.find(isTonight);
-  if (tonight) {
+  if (tonight && (!title || title === tonight.title?.trim())) {
     const isNew = isOfNow && !tonight.logs.has(path);
-    const logs = isNew ? new Map(tonight.logs).set(path, seenTo(0)) : tonight.logs;
-    return { ...tonight, client, userId, title: title ?? tonight.title, logs };
+    const logs = isNew ? new Map(tonight.logs).set(path, unread()) : tonight.logs;
+    return { ...tonight, client, userId, logs };
   }
   const sent = own.map(({ logs }) => logs.get(path)).find(Boolean);
-  const begun = seenTo(sent && sent.size <= sizeBytes ? sent.sentBytes : 0);
+  const begun = unread(sent && sent.size <= sizeBytes ? sent.end : 0);
   const seen = isOfNow ? begun : { ...begun, size: sizeBytes, isOver: true };
   return { ...newNight(wishes, newest), logs: new Map([[path, seen]]) };
 }
 
 export interface News {
   file: LocalLogFile;
-  /** The report already contains the log up to this byte. */
-  from: number;
+  /** The part of the log that the report already has. */
+  known: LogPart;
   isOver: boolean;
 }
 
@@ -118,13 +131,12 @@ export function newsOf({ logs, since }: Night, files: readonly LocalLogFile[], i
   return files
     .map((file, at) => ({ file, isOver: isLast || at > 0 }))
     .filter(({ file: { path, modifiedUnix } }) => logs.has(path) || modifiedUnix > since)
-    .map(({ file, isOver }) => ({ file, isOver, seen: logs.get(file.path) ?? seenTo(0) }))
+    .map(({ file, isOver }) => ({ file, isOver, seen: logs.get(file.path) ?? unread() }))
     .filter(({ file, isOver, seen }) => file.sizeBytes !== seen.size || (isOver && !seen.isOver))
-    .map(({ file, isOver, seen }) => ({
-      file,
-      isOver,
-      from: file.sizeBytes < seen.size ? 0 : seen.sentBytes,
-    }))
+    .map(({ file, isOver, seen }) => {
+      const { begin, end } = file.sizeBytes < seen.size ? unread() : seen; // the game may have started the log again
+      return { file, isOver, known: { begin, end } };
+    })
     .reverse();
 }
 

@@ -19,9 +19,10 @@ import { goTo, page } from "../page";
 import { attempt, showInfo } from "../toast";
 import { mode } from "../warcraft-logs/connection";
 import { during } from "../work";
-import { keepReports, mayPackAway, reportsOf, reportTitle, rescan, selectedPath } from "./files";
+import { logs, mayPackAway, reportsOf, reportTitle, rescan, selectedPath } from "./files";
 import { closeTo, openReport, preview, readSharing, showReport } from "./report";
 import { route } from "./route";
+import { keepReports, sentReports, wholeLog } from "./sent";
 
 const choiceKey = "tw:logSharing";
 const stored = readStoredJson(choiceKey) as Partial<Sharing> | null;
@@ -72,8 +73,11 @@ export async function sharingAfter(codes: readonly string[]): Promise<Sharing> {
 
 export async function send(client: WowClient, path: string, wishes: LogUpload): Promise<LogUploadResult> {
   const result = (await desktopApi.uploadLocalCombatLog(client, path, wishes)) as LogUploadResult;
-  const before = wishes.firstByte ? reportsOf(client, path) : []; // reports with earlier parts of this log
-  keepReports(path, result.rotatedActiveLog ? [] : [...new Set([...before, result.code])]);
+  // Reports of earlier evenings in this log stay known.
+  const others = wishes.part?.begin ? sentReports(path).filter(({ code }) => code !== result.code) : [];
+  const file = logs.of(client).value?.files.find((file) => file.path === path);
+  const own = { code: result.code, end: wishes.part?.end ?? file?.sizeBytes ?? wholeLog };
+  keepReports(path, result.rotatedActiveLog ? [] : [...others, own]);
   return result;
 }
 
