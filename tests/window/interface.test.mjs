@@ -673,6 +673,7 @@ test("the log of last night's raid is analysed, followed while it grows, shared 
   await program.find(".logs-report-head", "4 Boss Kills");
   assert.deepEqual(readdirSync(logs), ["TallowickArchive"]);
   await program.click("button", "Delete");
+  await program.click("[role=dialog] button.danger", "Delete");
   await program.sees("There is no combat log of");
   await program.sees("No combat reports uploaded");
   await program.click("button", "Local Archives (1)");

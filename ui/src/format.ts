@@ -221,6 +221,16 @@ export function formatDay(when: number | string): string {
 export const formatDayTime = (seconds: number): string =>
   new Date(seconds * 1000).toLocaleString([], { ...dayForm, ...timeForm });
 
+/**
+ * When a raid was. Combat logs have the player's own time without a time zone, so the seconds since 1970 count that
+ * time as if it was UTC.
+ */
+const raidForm = { weekday: "short", ...dayForm, timeZone: "UTC" } as const;
+export const formatRaidDay = (seconds: number): string =>
+  new Date(seconds * 1000).toLocaleDateString([], raidForm);
+export const formatRaidTime = (seconds: number): string =>
+  new Date(seconds * 1000).toLocaleString([], { ...raidForm, ...timeForm });
+
 /** Writes the day and the time without the year, for things that are new. */
 export const formatUnixDateTime = (seconds: number): string =>
   seconds > 0

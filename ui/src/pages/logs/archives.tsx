@@ -1,7 +1,8 @@
-import type { CombatLogsOverview } from "../../bridge/records";
+import type { ArchivedLogFile, CombatLogsOverview } from "../../bridge/records";
 import { formatFileSize } from "../../format";
 import { loggedIn } from "../../state/account";
-import { askToDelete, previewLog, rescan } from "../../state/logs/files";
+import { selected } from "../../state/clients";
+import { askToDelete, previewLog, reportsOf, rescan } from "../../state/logs/files";
 import { openReport, preview } from "../../state/logs/report";
 import { uploading, uploadLog } from "../../state/logs/sharing";
 import { showInFileManager } from "../../state/machine";
@@ -16,8 +17,9 @@ const listedAtMost = 40;
 /** The archived logs, with buttons to open, restore or delete them. */
 export function Archives({ logs: { archives, archiveDir } }: { logs: CombatLogsOverview }) {
   const isBusy = preview.loading.value || uploading.value;
-  const uploadLabel = (reportCode?: string | null) =>
-    !loggedIn.value ? "Sign in to Upload" : reportCode ? "Re-Upload" : "Upload to Cloud";
+  const codesOf = ({ path }: ArchivedLogFile) => reportsOf(selected.value!, path);
+  const uploadLabel = (archive: ArchivedLogFile) =>
+    !loggedIn.value ? "Sign in to Upload" : codesOf(archive).length > 0 ? "Re-Upload" : "Upload to Cloud";
   return (
     <div class="logs-archives">
       <header class="logs-line">
@@ -44,11 +46,17 @@ export function Archives({ logs: { archives, archiveDir } }: { logs: CombatLogsO
             { label: "Compressed Size", right: true, cell: ({ sizeBytes }) => formatFileSize(sizeBytes) },
             {
               label: "Cloud Report",
-              cell: ({ reportCode }) =>
-                reportCode ? (
-                  <button onClick={() => openReport(reportCode)}>#{reportCode}</button>
-                ) : (
+              cell: (archive) =>
+                codesOf(archive).length === 0 ? (
                   "Local only"
+                ) : (
+                  <span class="logs-line">
+                    {codesOf(archive).map((code) => (
+                      <button key={code} onClick={() => openReport(code)}>
+                        #{code}
+                      </button>
+                    ))}
+                  </span>
                 ),
             },
             { label: "Archived Date", cell: ({ modifiedUnix }) => <Time of={modifiedUnix} /> },
@@ -60,7 +68,7 @@ export function Archives({ logs: { archives, archiveDir } }: { logs: CombatLogsO
                     Preview
                   </button>
                   <button disabled={isBusy} onClick={() => uploadLog(archive.path)}>
-                    {uploadLabel(archive.reportCode)}
+                    {uploadLabel(archive)}
                   </button>
                   <button
                     class="icon-btn"

@@ -1,8 +1,9 @@
 import { useSignal } from "@preact/signals";
+import { Fragment } from "preact";
 import { useEffect } from "preact/hooks";
 import type { FightDetail, FightSummary } from "../../bridge/records";
-import type { SharedReport, Sharing, Visibility } from "../../bridge/reports";
-import { countLabel, formatDurationMs, formatFileSize } from "../../format";
+import { eveningsOf, type SharedReport, type Sharing, type Visibility } from "../../bridge/reports";
+import { countLabel, formatDurationMs, formatFileSize, formatRaidDay, formatRaidTime } from "../../format";
 import { loggedIn } from "../../state/account";
 import * as report from "../../state/logs/report";
 import { openReportList, route } from "../../state/logs/route";
@@ -97,7 +98,7 @@ function OwnerActions({ shown }: { shown: SharedReport }) {
         ))}
         <option value="private">Share: Private</option>
       </select>
-      <button class="danger" onClick={report.deleteReport}>
+      <button class="danger" onClick={() => report.askToDelete(shown)}>
         Delete
       </button>
     </>
@@ -124,19 +125,19 @@ function useFight(): FightDetail | null {
 
 function Body({ shown }: { shown: SharedReport }) {
   const fight = useFight();
-  const { title, zoneName, realm, bossKills, wipes, participants, durationMs } = shown;
+  const { title, zoneName, realm, startedAt, bossKills, wipes, participants, durationMs } = shown;
   return (
     <>
       <section class="tw-section-card logs-report-head">
         <h2>{title}</h2>
         <p>
-          <span class="pill">{zoneName}</span> {realm}
+          <span class="pill">{zoneName}</span> {realm} · {formatRaidTime(startedAt)}
         </p>
         <p class="logs-note">
           {countLabel(bossKills, "Boss Kill")} • {countLabel(wipes, "Wipe")} •{" "}
           {countLabel(participants.length, "Raider")} • Duration {formatDurationMs(durationMs)}
         </p>
-        <Pulls fights={shown.fights} />
+        <Pulls report={shown} />
       </section>
       {fight ? (
         <Boundary>
@@ -162,11 +163,12 @@ const looksOfPulls = {
 const lookOf = ({ isBoss, kill, unfinished }: FightSummary) =>
   looksOfPulls[!isBoss ? "trash" : unfinished ? "unfinished" : kill ? "kill" : "wipe"];
 
-function Pulls({ fights }: { fights: readonly FightSummary[] }) {
+function Pulls({ report: { fights, startedAt } }: { report: SharedReport }) {
   const showsTrash = useSignal(false);
+  const evenings = eveningsOf(fights);
   const bosses = fights.filter(({ isBoss }) => isBoss);
   const hasBoth = bosses.length > 0 && bosses.length < fights.length;
-  const shown = showsTrash.value || bosses.length === 0 ? fights : bosses;
+  const isShown = ({ isBoss }: FightSummary) => isBoss || showsTrash.value || bosses.length === 0;
   return (
     <>
       {hasBoth && (
@@ -175,25 +177,35 @@ function Pulls({ fights }: { fights: readonly FightSummary[] }) {
         </CheckRow>
       )}
       <div class="tw-kind-pills" role="group" aria-label="Pulls">
-        {shown.map((fight) => {
-          const isChosen = fight.fightId === route.value.fightId;
-          const [mark, look] = lookOf(fight);
-          return (
-            <button
-              key={fight.fightId}
-              class={`tw-kind-pill ${isChosen ? "active" : ""}`}
-              aria-pressed={isChosen}
-              onClick={() => report.openFight(fight.fightId)}
-            >
-              <span class={look}>{mark}</span> {fight.name}{" "}
-              <small>
-                {formatDurationMs(fight.durationMs)}
-                {fight.unfinished && " · unfinished"}
-              </small>
-            </button>
-          );
-        })}
+        {evenings.map((evening) => (
+          <Fragment key={evening[0]!.fightId}>
+            {evenings.length > 1 && evening.some(isShown) && (
+              <span class="logs-day">{formatRaidDay(startedAt + evening[0]!.startOffsetMs / 1000)}</span>
+            )}
+            {evening.filter(isShown).map((fight) => (
+              <Pull key={fight.fightId} fight={fight} />
+            ))}
+          </Fragment>
+        ))}
       </div>
     </>
+  );
+}
+
+function Pull({ fight }: { fight: FightSummary }) {
+  const isChosen = fight.fightId === route.value.fightId;
+  const [mark, look] = lookOf(fight);
+  return (
+    <button
+      class={`tw-kind-pill ${isChosen ? "active" : ""}`}
+      aria-pressed={isChosen}
+      onClick={() => report.openFight(fight.fightId)}
+    >
+      <span class={look}>{mark}</span> {fight.name}{" "}
+      <small>
+        {formatDurationMs(fight.durationMs)}
+        {fight.unfinished && " · unfinished"}
+      </small>
+    </button>
   );
 }

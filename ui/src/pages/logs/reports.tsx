@@ -88,7 +88,7 @@ const Rows = ({ rows }: { rows: readonly ReportRow[] }) => (
       },
       { label: "Players", right: true, cell: ({ playerCount }) => playerCount },
       { label: "Duration", right: true, cell: ({ durationMs }) => formatDurationMs(durationMs) },
-      { label: "Date", right: true, cell: ({ createdAt }) => <Time of={createdAt} /> },
+      { label: "Uploaded", right: true, cell: ({ createdAt }) => <Time of={createdAt} /> },
     ]}
   />
 );

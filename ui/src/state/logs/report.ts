@@ -8,6 +8,7 @@ import { status } from "../account";
 import { answer } from "../answer";
 import { copyAloud } from "../clipboard";
 import { openInBrowser } from "../machine";
+import { askFirst } from "../question";
 import { attempt, friendlyError, showInfo } from "../toast";
 import { flavor, go, localCode, openReportList, route } from "./route";
 
@@ -54,10 +55,7 @@ export const expandedDeath = signal<number | null>(null);
 /** Loads a fight of the open report, from the core or from the server. */
 export async function readFight(fightId: number): Promise<FightDetail> {
   if (!isLocal.value) return webApi.getLogFightDetail<FightDetail>(route.value.reportCode!, fightId);
-  const { sourcePath, fights } = preview.value!;
-  // If a newer interface runs with an older core, that core has already sent all fights with the preview.
-  const sent = fights.find(({ summary }) => summary.fightId === fightId);
-  return sent ?? desktopApi.readLocalFight(sourcePath, fightId);
+  return desktopApi.readLocalFight(preview.value!.sourcePath, fightId);
 }
 
 /** Opens a fight of the report: the wished one, or else the most interesting one. */
@@ -172,11 +170,18 @@ export async function removeReport(code: string): Promise<void> {
   if (route.value.reportCode === code) openReportList();
 }
 
-export const deleteReport = () =>
+export const deleteReport = (code: string) =>
   attempt(async () => {
-    const { code } = overview.value!;
     await decide(code, null, () => removeReport(code));
     showInfo(`Deleted report ${code}.`);
+  });
+
+export const askToDelete = ({ code, title }: SharedReport) =>
+  askFirst({
+    title: "Delete report?",
+    text: `Delete "${title}" (${code}) from Tallowick Cloud? Then nobody can open it any more.`,
+    answer: "Delete",
+    run: () => deleteReport(code),
   });
 
 const webAddress = (): string => {
