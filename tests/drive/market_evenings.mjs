@@ -107,12 +107,12 @@ class Weeks {
   }
 
   scan({ account, realm }, day, time, wanted) {
-    const { auctionator: prices = new Map() } = this.accounts[account];
+    const { auctionator: prices } = this.accounts[account];
     // Days from a wrong clock stay in the file. Until these days have come, the file does not tell on which day an item
     // was seen last.
     const dayless = this.wasAhead ? { latestEnd: Infinity } : {};
     const seen = wanted.map((item) => this.see(realm, item, day, time, dayless));
-    for (const sighting of seen) {
+    for (const sighting of prices ? seen : []) {
       const { item } = sighting;
       const { days } = prices.get(`${realm}/${item}`) ?? { days: {} };
       const { high = 0, low = Infinity, most = 0 } = days[day] ?? {};

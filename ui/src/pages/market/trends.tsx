@@ -218,7 +218,7 @@ const TrendTable = ({ rows }: { rows: readonly MarketRow[] }) => (
         cell: ({ trend }) => (trend ? <Sparkline points={trend.history} signal={trend.signal} /> : "—"),
       },
       { label: "7d / 30d Avg", cell: ({ trend }) => <Averages trend={trend} /> },
-      { label: "vs 30d", right: true, cell: ({ trend }) => <Difference percent={trend?.pctVsAvg} /> },
+      { label: "vs 30d", right: true, cell: ({ trend }) => <Difference trend={trend} /> },
       {
         label: "Signal",
         cell: ({ trend }) => (trend?.signal ? <SignalPill signal={trend.signal} /> : "—"),
@@ -292,9 +292,10 @@ const Averages = ({ trend }: { trend: MarketRow["trend"] }) =>
     <>—</>
   );
 
-function Difference({ percent }: { percent: number | undefined }) {
-  if (percent === undefined) return <>—</>;
-  const look = percent <= -10 ? "market-low" : percent >= 12 ? "market-high" : "";
+function Difference({ trend }: { trend: MarketRow["trend"] }) {
+  if (!trend) return <>—</>;
+  const { pctVsAvg: percent, signal } = trend;
+  const look = !signal ? "" : percent <= -10 ? "market-low" : percent >= 12 ? "market-high" : "";
   return (
     <span class={look}>
       {percent > 0 && "+"}
