@@ -144,6 +144,16 @@ test("who would replace what his other computer has published is told, and can p
   ]);
 });
 
+test("a pack that was published while its add-ons were being chosen keeps what the server told", async () => {
+  const own = pack({ serverId: "s1", author: "Chromie#1", updatedAt: 100 });
+  const { config, core, creating } = await withPacks(own);
+  creating.changed.value = own;
+  core.config.customPacks = [{ ...own, updatedAt: 200 }];
+  await config.reloadConfig();
+  await creating.renew(own);
+  expect(core.config.customPacks).toMatchObject([{ serverId: "s1", updatedAt: 200 }]);
+});
+
 test("a pack is published for its own game, and what is written about a starter pack stays in one game", async () => {
   const { account, clients, core, packs, publishing, creating } = await withPacks();
   account.status.set({ loggedIn: true, user: { battletag: "Chromie#1" } } as never);

@@ -11,7 +11,7 @@ import { draftIn } from "../drafts";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
 import { during } from "../work";
-import { cardOf, codeOf, keep, save, type PackCard } from "./packs";
+import { cardOf, codeOf, customPacks, keep, save, type PackCard } from "./packs";
 import { canRenew, openPublishForm, recounted, whenSignedIn } from "./publishing";
 
 // --- From what is installed ---
@@ -97,7 +97,8 @@ export async function create(next: AfterCreation): Promise<void> {
 export const renew = (pack: CustomAddonPack) =>
   attempt(async () => {
     const addons = chosen();
-    const renewed = { ...pack, addons, tagline: recounted(pack.tagline, addons) };
+    const own = customPacks.value.find(({ id }) => id === pack.id) ?? pack; // it may just have been published
+    const renewed = { ...own, addons, tagline: recounted(own.tagline, addons) };
     const closeChoice = overlays.closerOf("createPack");
     await save(renewed);
     closeChoice();
