@@ -45,5 +45,10 @@ export default defineConfig(async ({ command, mode }): Promise<ViteUserConfig> =
   },
   define: mode === "bundle" ? { "process.env.NODE_ENV": '"production"' } : {},
   // The first import of a large page takes seconds on a busy machine.
-  test: { environment: "jsdom", include: ["tests/**/*.test.{ts,tsx}"], testTimeout: 60_000 },
+  test: {
+    environment: "jsdom",
+    include: ["tests/**/*.test.{ts,tsx}"],
+    setupFiles: "tests/timers.ts",
+    testTimeout: 60_000,
+  },
 }));

@@ -1,15 +1,5 @@
-import { afterAll, vi } from "vitest";
+import { vi } from "vitest";
 import { FakeCore } from "./fake-core";
-
-/** The page's timers end with the page, which is gone after the last test of a file. */
-const timers: ReturnType<typeof setInterval>[] = [];
-const realInterval = globalThis.setInterval;
-globalThis.setInterval = ((run: () => void, pauseMs: number) => {
-  const timer = realInterval(run, pauseMs);
-  timers.push(timer);
-  return timer;
-}) as typeof setInterval;
-afterAll(() => timers.forEach(clearInterval));
 
 /** Resolves after everything that waited for the stand-in core has run. */
 export const settled = (): Promise<void> => new Promise((resolve) => setTimeout(resolve));
