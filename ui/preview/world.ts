@@ -242,7 +242,8 @@ export function furnish(core: FakeCore, wishes: URLSearchParams): void {
     },
     search_addons: async ({ query, page }: { query: string; page: number }) => {
       await pause(300);
-      return Array.from({ length: 18 }, (_, index) => result(page * 18 + index, query));
+      const results = Array.from({ length: 18 }, (_, index) => result(page * 18 + index, query));
+      return { results, silent: wishes.has("offline") ? ["curse_forge", "wow_interface"] : [] };
     },
     get_addon_details: async ({ externalId }: { externalId: string }) => {
       await pause(300);
