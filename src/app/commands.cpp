@@ -215,6 +215,7 @@ const Command commands[] = {
     {"delete_local_leveling_pack", finished, delete_local_leveling_pack, {"client", "packId"}},
 
     // The window
+    {"announce", now, &Shell::announce, {"text"}},
     {"plugin:deep-link|get_current", now, &Shell::start_links},
     {"plugin:dialog|open", started, open_dialog, {"options"}},
     {"plugin:dialog|read", started, open_text, {"filter"}},

@@ -69,6 +69,7 @@ public:
     // Asks where a new file shall be saved, and also before another file is replaced.
     virtual std::optional<std::filesystem::path> pick_new_file(const std::string& name) = 0;
     virtual bool notify(const std::string& title, const std::string& body) = 0;
+    virtual void announce(const std::string& text) = 0;  // to a screen reader
 };
 
 // Hands the arguments to a running instance of the same user. False when there is none: this process is the

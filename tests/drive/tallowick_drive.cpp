@@ -42,6 +42,7 @@ class NoWindow : public Shell {
     }
     std::optional<std::filesystem::path> pick_new_file(const std::string&) override { return std::nullopt; }
     bool notify(const std::string&, const std::string&) override { return false; }
+    void announce(const std::string&) override {}
 };
 
 void print(const std::string& line) {

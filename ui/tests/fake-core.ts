@@ -96,6 +96,7 @@ export class FakeCore implements Shell {
     },
     get_api_key_status: () => ({ configured: true, source: "built-in key" }),
     page_has_drawn: () => null,
+    announce: () => null,
     check_curseforge_key: () => "accepted",
     get_app_version: () => "0.107.5",
     discover_wow_clients: () => this.clients,

@@ -104,6 +104,7 @@ public:
     std::optional<fs::path> pick_file(const std::string& filterName, const std::string& extension) override;
     std::optional<fs::path> pick_new_file(const std::string& name) override;
     bool notify(const std::string& title, const std::string& body) override;
+    void announce(const std::string& text) override;
 
 private:
     void come_forward(const std::string& startupId);
@@ -295,6 +296,15 @@ bool Window::notify(const std::string& title, const std::string& body) {
     // clang-format on
     return call_desktop(
         "org.freedesktop.Notifications", "/org/freedesktop/Notifications", "Notify", notification);
+}
+
+// The web view itself tells screen readers nothing about messages that appear on the page.
+void Window::announce(const std::string& text) {
+    on_window_thread([this, text] {
+        AtkObject* accessible = gtk_widget_get_accessible(GTK_WIDGET(window_));
+        if (g_signal_lookup("announcement", G_OBJECT_TYPE(accessible)))  // not in old versions
+            g_signal_emit_by_name(accessible, "announcement", text.c_str());
+    });
 }
 
 }  // namespace

@@ -1396,6 +1396,8 @@ export const commands = {
     invoke<GuideStatePayload>("add_guide_character", { client, name }),
   analyzeWclReport: (client: WowClient, reportInput: string, playerName: string | null = null) =>
     invoke<WclReportAnalysis>("analyze_wcl_report", { client, reportInput, playerName }),
+  announce: (text: string) =>
+    invoke<null>("announce", { text }),
   archiveLocalCombatLog: (client: WowClient, logPath: string, rotateOriginal: boolean | null = null) =>
     invoke<ArchivedLogFile>("archive_local_combat_log", { client, logPath, rotateOriginal }),
   cancelBnetOauthLogin: () =>

@@ -18,7 +18,7 @@ function Entry({ command, index }: { command: palette.PaletteCommand; index: num
       id={`palette-${index}`}
       class={`palette-item ${isSelected ? "active" : ""}`}
       role="option"
-      aria-selected={isSelected}
+      aria-selected={isSelected && palette.isAtEntry.value}
       tabIndex={-1}
       // The web view also sends a move event if the list scrolls below a pointer that does not move.
       onMouseMove={({ movementX, movementY }) => (movementX || movementY) && palette.select(index)}
@@ -59,7 +59,7 @@ export function CommandPalette() {
             role="combobox"
             aria-expanded
             aria-controls="palette-list"
-            aria-activedescendant={`palette-${index}`}
+            aria-activedescendant={palette.isAtEntry.value ? `palette-${index}` : undefined}
             aria-label="Command"
             placeholder="Type a command, WoW client, or addon name..."
             value={palette.query.value}

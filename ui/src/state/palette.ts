@@ -164,7 +164,7 @@ function matching(text: string): PaletteCommand[] {
   const isPage = isPageOf(text);
   const found = commands.filter(({ label, group }) => finds(label, group));
   const search: PaletteCommand = {
-    id: "search:browse",
+    id: `search:${text}`, // a new one for each text, or screen readers would tell an older one
     label: `Search Browse & Install for "${text}"`,
     group: "Search",
     run: () => {
@@ -185,6 +185,9 @@ export const matches = signal<readonly PaletteCommand[]>([]);
 export const firstDrawn = signal(0);
 export const drawn = computed(() => matches.value.slice(firstDrawn.value, firstDrawn.value + drawnAtMost));
 
+/** Set if the entry was selected with the arrow keys. Before that, screen readers must stay at the text. */
+export const isAtEntry = signal(false);
+
 /** The selected entry is always drawn. */
 export function select(index: number): void {
   selectedIndex.value = index;
@@ -200,12 +203,14 @@ export function togglePalette(): void {
 export function setQuery(text: string): void {
   query.value = text;
   matches.value = matching(text.trim());
+  isAtEntry.value = false;
   select(0);
 }
 
 /** After the last entry comes the first one, and the other way round. */
 export function moveSelection(step: number): void {
   const { length } = matches.value;
+  isAtEntry.value = true;
   select((selectedIndex.value + step + length) % length);
 }
 

@@ -1,4 +1,5 @@
-import { computed, signal } from "@preact/signals";
+import { computed, effect, signal } from "@preact/signals";
+import { desktopApi } from "../bridge/desktop";
 import { kindOf } from "../bridge/shell";
 
 const infoLifetimeMs = 4500;
@@ -23,6 +24,12 @@ export const error = signal("");
 /** The progress message of a long job. It stays until the job ends. Other messages may cover it for a while. */
 const job = signal("");
 export const text = computed(() => error.value || info.value || job.value);
+
+/** Tells a message to screen readers. The web view does not tell them what is new on the page. */
+const announce = (message: string): void => void desktopApi.announce(message).catch(() => {});
+effect(() => {
+  if (text.value) announce(text.value);
+});
 
 let fading: ReturnType<typeof setTimeout> | undefined;
 
@@ -62,6 +69,7 @@ export const withdraw = (offer: Offer): void =>
 const isAttended = (): boolean => document.querySelector(".toast:is(:hover, :focus-within)") !== null;
 
 function offer(made: Offer): void {
+  announce(made.text);
   offers.value = [made, ...offers.value];
   let secondsLeft = offerLifetimeSeconds;
   const clock = setInterval(() => {

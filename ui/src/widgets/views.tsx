@@ -1,4 +1,5 @@
 import { Fragment, type ComponentChildren } from "preact";
+import { useId } from "preact/hooks";
 import { Boundary } from "./boundary";
 import { exclusiveButtons } from "./segmented";
 import "./views.css";
@@ -33,6 +34,7 @@ interface DataTableProps<Row> {
 /** `false` in the list of columns is ignored, so that a page can leave out a column. */
 export function DataTable<Row>({ label, rows, keyOf, onOpen, below, lookOf, ...props }: DataTableProps<Row>) {
   const columns = props.columns.filter((column) => column !== false);
+  const table = useId();
   const open = (row: Row) => (event: Event) => {
     const control = (event.target as Element).closest("a, button, input, select");
     if (!control) onOpen?.(row);
@@ -54,13 +56,17 @@ export function DataTable<Row>({ label, rows, keyOf, onOpen, below, lookOf, ...p
         </tr>
       </thead>
       <tbody>
-        {rows.map((row) => {
+        {rows.map((row, index) => {
+          const id = `${table}-${index}`;
           const opened = below?.(row);
           return (
             <Fragment key={keyOf(row)}>
               <tr
                 class={lookOf?.(row)}
                 tabIndex={onOpen && 0}
+                // Its cells are the name of a row that can have the focus. Screen readers would get none otherwise.
+                id={onOpen && id}
+                aria-labelledby={onOpen && id}
                 onClick={onOpen && open(row)}
                 onKeyDown={onOpen && press(row)}
               >
