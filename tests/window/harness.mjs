@@ -153,6 +153,7 @@ export async function startDesktop({ screen = "1280x800", wayland = false } = {}
 async function openDesktop(outside, startScreen) {
   const folder = mkdtempSync(join(tmpdir(), "tallowick-desktop-"));
   const bus = startInBackground("dbus-daemon", ["--session", "--nofork", "--print-address"], {
+    env: { ...process.env, XDG_RUNTIME_DIR: folder }, // for what it starts, such as the bus of the screen readers
     stdio: ["ignore", "pipe", "ignore"],
   });
   const screen = await startScreen(folder);
@@ -167,9 +168,13 @@ async function openDesktop(outside, startScreen) {
     NO_AT_BRIDGE: "1",
     ...screen.variables,
   };
-  const parts = startInBackground(join(build, "stand-in-desktop"), [], { env: environment });
   const calls = [];
-  createInterface(parts.stdout).on("line", (line) => calls.push(JSON.parse(line)));
+  const startPart = (name) => {
+    const part = startInBackground(join(build, name), [], { env: environment });
+    createInterface(part.stdout).on("line", (line) => calls.push(JSON.parse(line)));
+    return part;
+  };
+  const parts = [startPart("stand-in-desktop")];
   const programs = [];
 
   const desktop = {
@@ -188,6 +193,15 @@ async function openDesktop(outside, startScreen) {
     /** Sets the file that file dialogs choose from now on. With null, they are cancelled. */
     choose: (path) => writeFileSync(join(folder, "chosen"), path ? String(pathToFileURL(path)) : ""),
     forget: () => void calls.splice(0),
+    /**
+     * Starts a screen reader. From then on, "Announcement" and "Focus" are called with what it says, for programs that
+     * start later.
+     */
+    async startReader() {
+      parts.push(startPart("stand-in-reader"));
+      await desktop.called("listens");
+      delete environment.NO_AT_BRIDGE;
+    },
     /** Presses keys or types a text in the window with this id. The words are those of xdotool. */
     async press(window, ...keys) {
       await desktop.run("xdotool", "windowactivate", "--sync", window);
@@ -201,7 +215,7 @@ async function openDesktop(outside, startScreen) {
     async end() {
       try {
         await desktop.endPrograms();
-        for (const child of [parts, ...screen.processes, bus]) await endGroup(child);
+        for (const child of [...parts, ...screen.processes, bus]) await endGroup(child);
         rmSync(folder, { recursive: true, force: true });
         await outside.end();
       } finally {

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from "preact";
-import { useLayoutEffect, useRef } from "preact/hooks";
+import { useId, useLayoutEffect, useRef } from "preact/hooks";
 import * as overlays from "../state/overlays";
 
 interface ModalProps {
@@ -19,6 +19,13 @@ interface ModalProps {
 export function Modal({ overlay, title, isKept = false, children, ...props }: ModalProps) {
   const close = () => overlays.close(overlay);
   const box = useRef<HTMLDivElement>(null);
+  const id = useId();
+  // Screen readers read the dialog's first texts when it opens. They cannot find texts on the page by themselves.
+  useLayoutEffect(() => {
+    const texts = [...box.current!.querySelectorAll(":scope > p")];
+    texts.forEach((text, index) => (text.id = `${id}-${index}`));
+    box.current!.setAttribute("aria-describedby", texts.map((text) => text.id).join(" "));
+  }, []);
   // If a field has `autofocus`, it gets the keyboard focus, otherwise the dialog itself does.
   useLayoutEffect(() => (box.current?.querySelector<HTMLElement>("[autofocus]") ?? box.current)?.focus(), []);
   return (
