@@ -131,7 +131,8 @@ function Body({ shown }: { shown: SharedReport }) {
       <section class="tw-section-card logs-report-head">
         <h2>{title}</h2>
         <p>
-          <span class="pill">{zoneName}</span> {realm} · {formatRaidTime(startedAt)}
+          <span class="pill">{zoneName}</span> {realm}
+          {startedAt > 0 && ` · ${formatRaidTime(startedAt)}`}
         </p>
         <p class="logs-note">
           {countLabel(bossKills, "Boss Kill")} • {countLabel(wipes, "Wipe")} •{" "}
