@@ -325,6 +325,23 @@ TEST_F(LogUploadTest, LeavesALogThatGrewOrIsFollowed) {
     EXPECT_THAT(entries_of(data.path()), SizeIs(1));  // the settings
 }
 
+TEST_F(LogUploadTest, LeavesTheLineToTheGame) {
+    EXPECT_EQ(line.share(), 0u);
+    line.spare(true);
+    const UploadLine::User first(line);
+    EXPECT_EQ(line.share(), 500'000u);
+    const UploadLine::User second(line);
+    EXPECT_EQ(line.share(), 250'000u);
+
+    std::string text;  // it becomes 130 KB when it is packed
+    for (std::uint32_t number = 1, i = 0; i != 30'000; ++i)
+        text += std::to_string(number = number * 1'664'525 + 1'013'904'223);
+    write_file(log, text);
+    const auto begin = std::chrono::steady_clock::now();
+    upload(log, false);
+    EXPECT_GT(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(200));
+}
+
 // Without the version, weak enemies would count as bosses.
 TEST_F(LogUploadTest, SendsEachEveningWithTheVersionOfTheLog) {
     const std::string version =

@@ -748,6 +748,25 @@ test("a title that is written during the raid is tonight's, and one from before 
   await tick();
 });
 
+test("an evening is seen by those chosen for it, though an earlier one of the same log was sent by hand", async () => {
+  const { core, server, sharing, files, file, played, start, stop, tick } = await withLive();
+  sharing.archivesAfterUpload.value = false;
+  sharing.visibility.value = "private";
+  void sharing.uploadLog();
+  await tick(0);
+  const next = { begin: file.sizeBytes, end: file.sizeBytes };
+  core.answers.find_log_evenings = ({ known }) => [
+    ...(known.begin < next.begin ? [{ begin: 0, end: next.begin }] : []),
+    { ...next, end: file.sizeBytes },
+  ];
+  sharing.visibility.value = "public";
+  await start();
+  await played();
+  await stop();
+  expect(server.uploads.map(({ visibility }) => visibility)).toEqual(["private", "public"]);
+  expect(files.reportsOf(core.clients[0]!, file.path)).toEqual(["TW0000000000", "TW0000000001"]);
+});
+
 test("a log from which earlier versions sent an evening gives the next one the chosen sharing", async () => {
   const { core, server, sharing, file, played, start, stop } = await withLive();
   const client = core.clients[0]!;
