@@ -217,12 +217,16 @@ constexpr auto describe(Type<GuidePersistedState>) {
 // want to do.
 struct GuideLeftOut {
     std::vector<std::string> steps;  // step ids
+    // Ids of open steps that have to wait for a postponed one, or for a skipped part of their quest.
+    std::vector<std::string> waiting;
     // Names of such quests in the quest log, which the player can abandon.
     std::vector<std::string> questsInLog;
 };
 
 constexpr auto describe(Type<GuideLeftOut>) {
-    return record(field<&GuideLeftOut::steps>, field<&GuideLeftOut::questsInLog>);
+    return record(field<&GuideLeftOut::steps>,
+        field<&GuideLeftOut::waiting>(or_default | left_out),
+        field<&GuideLeftOut::questsInLog>);
 }
 
 // The steps that the selected character can do next. Empty if the game has no data about it.

@@ -177,6 +177,14 @@ std::vector<std::string> LeftOut::steps() const {
     return steps;
 }
 
+std::vector<std::string> LeftOut::waiting() const {
+    std::vector<std::string> steps;
+    for (std::size_t place = 0; place != route_.size(); ++place) {
+        if (is_open(place) && is_put_off(place)) steps.push_back(route_[place]->id);
+    }
+    return steps;
+}
+
 std::vector<std::string> LeftOut::quests_in_log() const {
     std::vector<std::string> names;
     for (const auto& logged : live_.activeQuests) {

@@ -16,8 +16,9 @@ public:
     LeftOut(const GuideRoute& route, const GuideRouteSettings& settings, const StepStatuses& progress,
         const GuideCompanionLive* live);
 
-    // The open steps that are left out.
+    // The open steps that are left out, and those that have to wait.
     std::vector<std::string> steps() const;
+    std::vector<std::string> waiting() const;
 
     // `is_open`: neither finished, nor skipped, nor left out.
     bool is_done(std::size_t place) const { return statuses_[place] == "done"; }

@@ -100,12 +100,12 @@ public:
         if (route.empty()) return {};
         const auto* live = character.live ? &*character.live : nullptr;
         const LeftOut leftOut(route, *character.settings, character.progress, live);
-        if (!live || live->level == 0)
-            return {{leftOut.steps(), leftOut.quests_in_log()}, {list_open_steps(route, leftOut)}};
+        GuideLeftOut left{leftOut.steps(), leftOut.waiting(), leftOut.quests_in_log()};
+        if (!live || live->level == 0) return {std::move(left), {list_open_steps(route, leftOut)}};
         const auto& known = character.updatedAt > live->lastSeen ? told : character.progress;
         auto next = find_next_steps(
             route, *character.settings, leftOut, *live, character.chosen, known, guide.questLogSize);
-        return {{leftOut.steps(), leftOut.quests_in_log()}, std::move(next)};
+        return {std::move(left), std::move(next)};
     }
 };
 

@@ -570,6 +570,7 @@ export interface GuideDataset {
 
 export interface GuideLeftOut {
   steps: string[];
+  waiting?: string[];
   questsInLog: string[];
 }
 

@@ -24,13 +24,14 @@ export interface RouteStep {
 
 /**
  * Sorts the steps for the page. `upNext` has the steps that the character can do next, if the game's data are known.
- * Otherwise the route's order is used.
+ * Otherwise the route's order is used, without the steps that have to wait.
  */
 export function summarize(
   route: readonly GuideStep[],
   progress: Progress,
   leftOut: readonly string[] = [],
   upNext: GuideUpNext = { steps: [] },
+  waiting: readonly string[] = [],
 ) {
   const without = new Set(leftOut);
   const steps = route.map((step, index): RouteStep => {
@@ -42,7 +43,8 @@ export function summarize(
   const finished = steps.filter(({ state }) => state === "done" || state === "skipped");
   const open = new Map(steps.filter(({ state }) => !state).map((row) => [row.step.id, row]));
   const possible = upNext.steps.flatMap((id) => open.get(id) ?? []);
-  const ahead = possible.length > 0 ? possible : [...open.values()];
+  const ahead =
+    possible.length > 0 ? possible : [...open.values()].filter(({ step }) => !waiting.includes(step.id));
   const nextLevel = open.size > 0 ? upNext.level : undefined;
   return {
     steps,
@@ -65,6 +67,7 @@ export const summary = computed(() =>
     character.value?.progress ?? {},
     state.value?.leftOut.steps,
     state.value?.upNext,
+    state.value?.leftOut.waiting,
   ),
 );
 
