@@ -204,7 +204,8 @@ private:
     // Updates the records, and returns the result.
     ChangedAddons change_records(PersistedState& state, const RecordChange& record) const {
         const auto& records = client_list(state, addons_.native());
-        ChangedAddons change{.number = number_, .arriving = arriving_, .replaced = records};
+        // Another change may have begun after this one and ended before it, so it gets its number only now.
+        ChangedAddons change{.number = next_number(), .arriving = arriving_, .replaced = records};
         for (const auto& entry : entries_of(addons_)) change.present.push_back(entry.path().filename());
         if (record) record(state, change);
         std::erase_if(change.replaced,

@@ -209,6 +209,16 @@ TEST_F(Installer, AnInstallationThatJustBeginsIsNotTakenForAForgottenOne) {
     EXPECT_EQ(entries_of(addons).size(), 3u);
 }
 
+TEST_F(Installer, TheChangeThatEndsLastHasTheGreatestNumber) {
+    std::vector<std::string> numbers;
+    const auto record = [&](PersistedState&, ChangedAddons& change) { numbers.push_back(change.number); };
+    const auto change = [&] { change_addon_folders(store, addons, {.record = record}); };
+    beforeNextHold = change;  // begins later and ends earlier
+    change();
+    ASSERT_EQ(numbers.size(), 2u);
+    EXPECT_LT(numbers[0], numbers[1]);
+}
+
 TEST_F(Installer, AMoveThatFailsTakesTheOthersBack) {
     int failures = 0;
     for (int step = 0;; ++step) {
