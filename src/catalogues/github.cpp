@@ -294,14 +294,13 @@ std::vector<AddonSearchResult> search_github_repositories(HttpClient& http, std:
     auto request = github_request("/search/repositories", "Tallowick/0.2");
     request.query = {
         {"q", std::string(trim(query)) + " topic:world-of-warcraft"}, {"sort", "stars"}, {"per_page", "20"}};
-    std::vector<AddonSearchResult> hits;
     const ServiceWording wording = {
         .unreachable = "GitHub search failed: {}",
+        .refused = "GitHub search failed: {}",  // usually because of too many requests
         .invalid = "Failed parsing GitHub search response: {}",
     };
-    const auto response = take_answer(wording, [&] { return http.send(request); });
-    if (!response.ok()) return hits;  // usually a limit of requests; then only these results are missing
-    for (auto& item : read_answer<GhRepoSearchResponse>(wording, response).items)
+    std::vector<AddonSearchResult> hits;
+    for (auto& item : read_answer<GhRepoSearchResponse>(wording, [&] { return http.send(request); }).items)
         hits.push_back(repository_search_result(std::move(item)));
     return hits;
 }
@@ -345,6 +344,7 @@ std::vector<AddonSearchResult> github_hits(Catalogues& catalogues, const AddonSe
             if (std::none_of(hits.begin(), hits.begin() + listed, same)) hits.push_back(std::move(hit));
         }
     } catch (const Failure&) {
+        if (!search.isForOneCatalogue) throw;  // the player is told which catalogues did not answer
     }
     return hits;
 }

@@ -218,11 +218,11 @@ TEST_F(Clients, SearchOnWhenACatalogueIsDown) {
         {"GET /curseforge/v1/mods/search", ok("{\"data\":[" + mod + "]}")},
         {"GET /wowinterface/v4/game/WOW/filelist.json", ok(wowi_list)},
     };
-    const auto found = [&](const PlayedServices::Answers& answers) {
+    const auto found = [&](const PlayedServices::Answers& answers, const std::string& query = "weakauras") {
         services.play(answers);
         Catalogues fresh{store, http};
         const auto found =
-            search_addons(fresh, events, client, {.query = "weakauras", .provider = "all", .sortField = 6});
+            search_addons(fresh, events, client, {.query = query, .provider = "all", .sortField = 6});
         std::vector<std::string> names;
         for (const auto& hit : found.results) names.push_back(hit.name + (hit.installed ? "*" : ""));
         for (const auto provider : found.silent) names.push_back("no " + std::string(text_of(provider)));
@@ -239,6 +239,12 @@ TEST_F(Clients, SearchOnWhenACatalogueIsDown) {
             ElementsAre("WeakAuras", "WeakAuras Options", "no curse_forge"));
         answers["GET /wowinterface/v4/game/WOW/filelist.json"] = broken;
         EXPECT_THAT(found(answers), ElementsAre("WeakAuras", "no curse_forge", "no wow_interface"));
+    }
+    // GitHub is only asked for add-ons that are not in the program's own list.
+    for (const auto& refusal : {status(403), cut_off}) {
+        auto answers = up;
+        answers["GET /github_api/search/repositories"] = refusal;
+        EXPECT_THAT(found(answers, "my frames"), ElementsAre("WeakAuras*", "no git_hub"));
     }
 }
 

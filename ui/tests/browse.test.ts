@@ -67,6 +67,8 @@ test("results without all catalogues are no answer for good: the next visit asks
   await browse.search();
   expect([browse.results.value.length, browse.silent.value]).toEqual([3, ["curse_forge", "wow_interface"]]);
   silent.length = 0;
+  await browse.loadMore();
+  expect(browse.silent.value, "their first page is still missing").toHaveLength(2);
   browse.searchSoon();
   expect([browse.results.value.length, browse.searching.value]).toEqual([3, true]);
   await browse.search();

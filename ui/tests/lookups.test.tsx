@@ -50,6 +50,17 @@ test("who looks for something while the server is away is not told that there is
   expect(await textOf(<Hub />)).toMatch(/The server is awayTry again$/);
 });
 
+test("who finds no add-on is told which catalogue did not answer", async () => {
+  const core = new FakeCore();
+  core.answers.search_addons = () => ({ results: [], silent: ["curse_forge"] });
+  vi.stubGlobal("matchMedia", () => ({ matches: false }));
+  const { browse } = await freshStores(core);
+  const { BrowsePage } = await import("../src/pages/addons/browse");
+  await browse.search();
+  vi.useFakeTimers();
+  expect(await textOf(<BrowsePage />)).toContain("No answer from CurseForge. Try againNo matching addons");
+});
+
 test("a client that cannot be read is not called one without add-ons", async () => {
   const core = new FakeCore();
   const { overlays } = await freshStores(core);

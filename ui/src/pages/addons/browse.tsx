@@ -195,6 +195,17 @@ function ListRow({ result }: { result: AddonSearchResult }) {
   );
 }
 
+/** Without this, a player could take an add-on of these catalogues for one that does not exist. */
+function SilentCatalogues() {
+  const silent = browse.silent.value.map((provider) => ({ name: providerLabel(provider) }));
+  if (silent.length === 0 || browse.searching.value || browse.problem.value) return null;
+  return (
+    <p class="silent-catalogues">
+      No answer from {firstNames(silent)}. <button onClick={browse.search}>Try again</button>
+    </p>
+  );
+}
+
 function Results() {
   const results = browse.results.value;
   const isSearching = browse.searching.value;
@@ -213,14 +224,8 @@ function Results() {
   }
   const isGrid = browse.view.value === "grid";
   const Result = isGrid ? GridCard : ListRow;
-  const silent = browse.silent.value.map((provider) => ({ name: providerLabel(provider) }));
   return (
     <>
-      {silent.length > 0 && !isSearching && (
-        <p class="silent-catalogues">
-          No answer from {firstNames(silent)}. <button onClick={browse.search}>Try again</button>
-        </p>
-      )}
       <ul class={isGrid ? "gallery-grid" : "addon-list"}>
         {results.map((result) => (
           <Result key={addonKey(result)} result={result} />
@@ -254,6 +259,7 @@ function ResultsStage() {
   return (
     <div ref={stage} class="stage-content" onScroll={() => (place.top = stage.current!.scrollTop)}>
       <KeyNotice />
+      <SilentCatalogues />
       <Results />
     </div>
   );

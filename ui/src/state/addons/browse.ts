@@ -55,12 +55,13 @@ interface Found {
   /** The question that the shown results belong to. */
   question: string;
   results: AddonSearchResult[];
-  /** The catalogues that did not answer. */
+  /** The catalogues that did not answer, also those that are only missing on one of the pages. */
   silent: Provider[];
   page: number;
   hasMore: boolean;
 }
-const found = perClient<Found>({ question: "", results: [], silent: [], page: 0, hasMore: false });
+const nothing: Found = { question: "", results: [], silent: [], page: 0, hasMore: false };
+const found = perClient(nothing);
 export const results = computed(() => found.value.results);
 export const silent = computed(() => found.value.silent);
 export const answered = computed(() => found.value.question);
@@ -134,12 +135,12 @@ export function installWord(result: AddonSearchResult): string {
 /** Asks the catalogues for a page of results. If one of them is slow, the results of the others arrive as events. */
 async function find(client: WowClient, page: number, showSoFar: (part: Found) => void): Promise<Found> {
   const asked = question.value;
-  const before = page === 0 ? [] : found.of(client).value.results;
-  const shown = new Set(before.map(addonKey));
+  const before = page === 0 ? nothing : found.of(client).value;
+  const shown = new Set(before.results.map(addonKey));
   const withBefore = (results: AddonSearchResult[], silent: Provider[] = []): Found => ({
     question: asked,
-    results: [...before, ...results.filter((result) => !shown.has(addonKey(result)))],
-    silent,
+    results: [...before.results, ...results.filter((result) => !shown.has(addonKey(result)))],
+    silent: [...new Set([...before.silent, ...silent])],
     page,
     hasMore: results.length >= fullAnswer,
   });
