@@ -155,7 +155,8 @@ void read_marks(const LuaTable& guide, CompanionGuideCharacter& character) {
 
 CompanionGuideCharacter read_character(const LuaValue& entry) {
     const auto& guide = entry.table().table("guide");
-    CompanionGuideCharacter character{read_live(entry), read_settings(guide.table("settings"))};
+    CompanionGuideCharacter character{
+        read_live(entry), read_settings(guide.table("settings")), count_of(guide.number("settingsAt"))};
     character.guid = filled(entry.table().text("guid"));
     character.since = count_of(entry.table().number("since")).value_or(0);
     read_marks(guide, character);

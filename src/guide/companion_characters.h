@@ -14,6 +14,7 @@ namespace tallowick {
 struct CompanionGuideCharacter {
     GuideCompanionLive live;
     std::optional<GuideRouteSettings> settings;
+    std::optional<std::uint64_t> settingsAt;  // when the player last chose them; older companions do not know
     StepStatuses progress;
     StepNotes stepNotes;
     std::set<std::string> keptOpen;

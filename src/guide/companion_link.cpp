@@ -107,6 +107,17 @@ const CompanionGuideCharacter* find_marks(const CompanionGuideCharacter& seen, c
     return kept == seen.inOtherPacks.end() ? nullptr : &*kept;
 }
 
+// The later choice wins. If the player never chose or an older companion does not know when, the newer side
+// does.
+bool take_over_settings(GuideCharacterRecord& character, const CompanionGuideCharacter& seen, bool isNewer) {
+    const auto here = character.settingsAt.value_or(0), there = seen.settingsAt.value_or(here);
+    const bool isLater = here == there ? isNewer : here < there;
+    if (!isLater || !seen.settings || seen.settings->race.empty()) return false;
+    character.settings = seen.settings;
+    character.settingsAt = there;
+    return true;
+}
+
 // The newer side tells which step the player has chosen, unless that step was marked later on the other side.
 void take_over_choice(GuideCharacterRecord& character, const StepStatuses& former,
     const CompanionGuideCharacter& seen, bool isNewer) {
@@ -133,18 +144,16 @@ bool take_over_changes(
     GuideCharacterRecord& character, const CompanionGuideCharacter& seen, const ActiveGuide& guide) {
     const bool isNewer = credible_time(seen.updatedAt) > credible_time(character.updatedAt);
     const bool hasNotes = take_over_notes(character, seen);
+    const bool hasSettings = take_over_settings(character, seen, isNewer);
     auto former = character.progress;
     const bool hasMarks = join_marks(character, seen);
-    if (!isNewer && !hasMarks) return hasNotes;
+    if (!isNewer && !hasMarks) return hasNotes || hasSettings;
     take_over_choice(character, former, seen, isNewer);
     if (seen.loadedFrom < character.updatedAt) {
         former.insert(character.progress.begin(), character.progress.end());
         remember_for_undo(character, former);
     }
-    if (isNewer) {
-        if (seen.settings && !seen.settings->race.empty()) character.settings = seen.settings;
-        character.updatedAt = seen.updatedAt;
-    }
+    if (isNewer) character.updatedAt = seen.updatedAt;
     const bool isOfFormerGuide = seen.edition != edition_of(guide.dataset.steps);
     if (isOfFormerGuide && pass_new_steps(character, guide)) touch(character);
     return true;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "client_folders.h"
+#include "clock.h"
 #include "discovery.h"
 #include "failure.h"
 #include "flavors.h"
@@ -222,6 +223,7 @@ GuideStateJson update_guide_route_settings(GuideStore& guide, const ChosenClient
     return change_guide(guide, client, [&](GuidePersistedState& state) {
         auto& character = find_character(state, characterId);
         character.settings = settings;
+        character.settingsAt = std::max(unix_time_secs(), character.settingsAt.value_or(0) + 1);
         touch(character);
         select_character(state, id_of(client), characterId);
         return true;

@@ -291,6 +291,7 @@ void write_character(LuaWriter& lua, const GuideCharacterRecord& character, std:
     lua.raw("      name = ").value(character.name).line(",");
     lua.line("      updatedAt = " + std::to_string(character.updatedAt) + ",");
     if (character.guid) lua.raw("      guid = ").value(*character.guid).line(",");
+    lua.line("      settingsAt = " + std::to_string(character.settingsAt.value_or(0)) + ",");
     if (character.chosen) lua.raw("      chosen = ").value(*character.chosen).line(",");
     if (character.markTimes) write_mark_times(lua, *character.markTimes);
     if (const auto& route = character.settings) {

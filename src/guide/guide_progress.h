@@ -151,6 +151,7 @@ struct GuideCharacterRecord {
     std::optional<std::string> chosen;             // the step that the player chose to do now
     std::optional<MarkTimes> markTimes;            // missing if an older program has changed the marks
     std::map<std::string, MarkTimes> markTimesIn;  // the times of the packs that are not active
+    std::optional<std::uint64_t> settingsAt;       // when the player last chose the route settings
 };
 
 constexpr auto describe(Type<GuideCharacterRecord>) {
@@ -176,7 +177,8 @@ constexpr auto describe(Type<GuideCharacterRecord>) {
         field<&GuideCharacterRecord::stepNotesIn>(or_default | left_out),
         field<&GuideCharacterRecord::chosen>(left_out),
         field<&GuideCharacterRecord::markTimes>(left_out),
-        field<&GuideCharacterRecord::markTimesIn>(or_default | left_out));
+        field<&GuideCharacterRecord::markTimesIn>(or_default | left_out),
+        field<&GuideCharacterRecord::settingsAt>(left_out));
 }
 
 // A character of the game that the player removed from the guide.

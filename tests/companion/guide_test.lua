@@ -246,6 +246,19 @@ test("what the desktop knows of a deleted character is not given to the next one
     end
 end)
 
+test("the route that was chosen last stays, whatever else was clicked since", function()
+    for settingsAt, spec in pairs { [490] = "arms", [300] = "prot" } do
+        local game = play(valley)
+        game.files["TallowickCompanion_Guide/TallowickGuideSync.lua"] = guideFiles.sync((([[
+            ["Everlook - Thrall"] = { name = "Thrall", updatedAt = 600, progress = {}, settingsAt = %d,
+                settings = { race = "orc", class = "warrior", start = "durotar", spec = "arms" } }]])
+            :format(settingsAt)))
+        remember(game, [[updatedAt = 500, settingsAt = 400,
+            settings = { race = "orc", class = "warrior", start = "durotar", spec = "prot" }]])
+        same(spec, thrall(game:login(11509)).guide.settings.spec)
+    end
+end)
+
 test("for each step the later change wins, and a chosen step that is put off on the desktop waits", function()
     local game = play(valley)
     game.files["TallowickCompanion_Guide/TallowickGuideSync.lua"] = guideFiles.sync([[

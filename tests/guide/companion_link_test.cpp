@@ -233,6 +233,21 @@ TEST_F(CompanionLinks, TakeOverOnlyWhatIsNewer) {
     EXPECT_EQ(character.progress, (StepStatuses{{"b", "done"}}));
 }
 
+// A step was marked here while the game was played, and the game's record is newer, or the other way round.
+TEST_F(CompanionLinks, KeepTheRouteThatWasChosenLast) {
+    for (const bool isGameNewer : {true, false}) {
+        state = {};
+        auto& character = manual("Thrall");
+        character.settings = {"orc", "warrior", "durotar", "arms"};
+        seen[0].settings = {"orc", "warrior", "durotar", "fury"};
+        seen[0].updatedAt = isGameNewer ? 20 : 5;
+        character.settingsAt = 4, seen[0].settingsAt = isGameNewer ? 3 : 5;
+        link();
+        EXPECT_EQ(state.characters[0].settings->spec, isGameNewer ? "arms" : "fury");
+        EXPECT_FALSE(link().changed);
+    }
+}
+
 // The game does not show notes. It still has those from the time when it was loaded.
 TEST_F(CompanionLinks, LeaveNotesAsThePlayerHasWrittenThemMeanwhile) {
     auto& character = manual("Thrall");

@@ -85,6 +85,7 @@ TallowickDesktopSync = {
     ["Thrall"] = {
       name = " Thrall ",
       updatedAt = 0,
+      settingsAt = 0,
       settings = { race = "orc", class = "warrior", start = "durotar", spec = "arms" },
       progress = {["s10"]="done",["s3"]="skipped"},
       stepNotes = {["s3"]="a\nb"},

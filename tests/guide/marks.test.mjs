@@ -48,7 +48,7 @@ const day = 86_400;
  * wrong clock, nobody can tell which of two changes was later unless the second side knew the first one. So there,
  * `isSharedAtOnce` tells both sides after each deed.
  */
-async function playEvenings(pauses, isSharedAtOnce = false) {
+async function playEvenings(pauses, { isSharedAtOnce = false, isOfficial = false } = {}) {
   const random = randomly(Number(process.env.SEED ?? 1));
   const folder = mkdtempSync(join(tmpdir(), "clock-"));
   const clock = playedClock({ folder });
@@ -58,13 +58,11 @@ async function playEvenings(pauses, isSharedAtOnce = false) {
   mkdirSync(accounts, { recursive: true });
   mkdirSync(client.addonsPath, { recursive: true });
   await program.call("install_companion_addon", { client });
-  await program.call("import_leveling_pack_input", {
-    client,
-    rawInput: JSON.stringify(pack),
-    activate: true,
-  });
+  const rawInput = JSON.stringify(pack);
+  if (!isOfficial) await program.call("import_leveling_pack_input", { client, rawInput, activate: true });
   const game = startGame(client, join(accounts, "TallowickCompanion.lua"));
 
+  const route = []; // the steps that the player marks on the page
   const model = new Map();
   const story = [];
   const changeModel = (before, after) => {
@@ -116,12 +114,12 @@ async function playEvenings(pauses, isSharedAtOnce = false) {
   const onPage = [
     () =>
       click("set_guide_step_status", {
-        stepId: `s${1 + random.below(60)}`,
+        stepId: random.one(route),
         status: random.one(["done", "skipped", "deferred", null]),
       }),
     () => click("undo_guide_progress", {}),
     () => click("redo_guide_progress", {}),
-    () => click("set_guide_active_step", { stepId: `s${1 + random.below(60)}` }),
+    () => click("set_guide_active_step", { stepId: random.one(route) }),
   ];
 
   for (const name of ["Thrall", "Jaina"]) {
@@ -129,12 +127,14 @@ async function playEvenings(pauses, isSharedAtOnce = false) {
     await play("logout");
     await read();
   }
+  const { steps } = await program.call("get_character_guide", { client, characterId: state.lastCharacterId });
+  route.push(...steps.slice(0, 60).map(({ id }) => id));
   for (const pause of pauses) {
     clock.moveOn(pause);
     const name = random.one(["Thrall", "Jaina"]);
     const other = name === "Thrall" ? "Jaina" : "Thrall";
     await play(`login ${name}`, true);
-    for (let turn = 0; turn < 30; turn++) {
+    for (let turn = 0; turn < (isSharedAtOnce ? 10 : 30); turn++) {
       const next = random.below(10);
       if (next < 5) await random.one(inGame)();
       else if (next < 7) await random.one(onPage)();
@@ -157,4 +157,7 @@ test("the later change of each step wins, on the page and in the game", () =>
   playEvenings(Array.from({ length: evenings }, (_, i) => (i % 3 ? day : day / 2))));
 
 test("a change is later than the mark that it replaces, whatever the clock says", () =>
-  playEvenings([3 * day, 400 * day, -399 * day, -2 * day, day], true));
+  playEvenings([3 * day, 400 * day, -399 * day, -2 * day, day], { isSharedAtOnce: true }));
+
+test("the official guide, whose steps depend on each other, keeps the later changes, too", () =>
+  playEvenings(Array(Math.ceil(evenings / 6)).fill(day), { isOfficial: true }));

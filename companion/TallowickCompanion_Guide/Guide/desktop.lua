@@ -55,7 +55,18 @@ local function joinChoice(own, entry, isNewer, formerMark)
     if own.chosen and own.progress[own.chosen] ~= formerMark then own.chosen = nil end
 end
 
--- Joins the marks, and takes over everything else if the desktop's record is newer.
+-- The later choice of the route wins. If the player never chose, or an older desktop does not know when, the
+-- newer side does.
+local function joinSettings(own, entry, isNewer)
+    local mine = own.settingsAt or 0
+    local theirs = core.numberOr(entry.settingsAt, mine)
+    local isLater = theirs > mine or theirs == mine and isNewer
+    if isLater and type(entry.settings) == "table" then
+        own.settings, own.settingsAt = readSettings(entry.settings), theirs
+    end
+end
+
+-- Joins the marks and the settings, and takes over everything else if the desktop's record is newer.
 local function takeOver(own, entry)
     local writtenAt = core.numberOr(entry.updatedAt, 0)
     local isNewer = writtenAt > (own.updatedAt or 0)
@@ -64,8 +75,8 @@ local function takeOver(own, entry)
         guide.joinMarks(own, entry, writtenAt)
         joinChoice(own, entry, isNewer, formerMark)
     end
+    joinSettings(own, entry, isNewer)
     if isNewer then
-        if type(entry.settings) == "table" then own.settings = readSettings(entry.settings) end
         if type(entry.stepNotes) == "table" then own.stepNotes = readNotes(entry.stepNotes) end
         own.edition = guideData() and guideData().edition
     end

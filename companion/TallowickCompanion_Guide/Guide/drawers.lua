@@ -12,6 +12,7 @@ local MARGIN, INNER_WIDTH = widgets.MARGIN, widgets.INNER_WIDTH
 -- Saves a new choice. If it is for the character that is being played, its quests are compared with the new
 -- route.
 local function routeChanged(record)
+    record.guide.settingsAt = math.max(time(), (record.guide.settingsAt or 0) + 1)
     markChanged(record)
     if record == guide.me then guide.scanQuestsAndSyncGuide() else guide.refreshGuideHUD() end
 end

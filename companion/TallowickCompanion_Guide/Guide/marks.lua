@@ -27,8 +27,10 @@ function guide.noteChangedMark(own, id)
     own.markTimes.steps[id] = math.max(time(), timeOf(own.markTimes, id) + 1)
 end
 
+-- A record without `settingsAt` is one of an older companion, which may have other settings since.
 function guide.setUpdated(own, now)
     own.markTimes = own.markTimes or newTimes(own.updatedAt)
+    own.settingsAt = own.settingsAt or 0
     own.updatedAt, own.markTimes.at = now, now
 end
 

@@ -529,6 +529,7 @@ export interface GuideCharacterRecord {
   chosen?: string | null;
   markTimes?: MarkTimes | null;
   markTimesIn?: Record<string, MarkTimes>;
+  settingsAt?: number | null;
 }
 
 export interface GuideClassPlan {
