@@ -100,6 +100,7 @@ class World {
   }
   rename() {
     const addon = this.random.pick(this.all.filter((one) => !one.isGivenUp));
+    if (!addon) return "nothing";
     const before = this.random.pick(newest(addon));
     const renamed = `${addon.name}_Part${addon.versions.length}`;
     const folders = newest(addon).map((folder) => (folder === before ? renamed : folder));
@@ -211,8 +212,9 @@ class World {
       const isBusy = this.installed.size > 3 && this.random.chance(0.5);
       const deed = this.random.pick(["changeCatalogue", "remove"]);
       await this.updateAll(isBusy ? async () => this.story.push(await this[deed]()) : undefined);
-      // What a removed add-on had in common with another one may be an older version.
-      if (isBusy) await this.updateAll();
+      this.compareFiles();
+      // What two add-ons have in common may be an older version of the other one. An update is offered that repairs it.
+      await this.updateAll();
       this.compareFiles();
       await this.compareRows();
     }
@@ -228,7 +230,7 @@ export async function playMovingFolders(world, days) {
   try {
     await life.live(days);
   } catch (error) {
-    error.message = `world ${world}: ${error.message}\n${life.story.slice(-40).join("\n")}`;
+    error.message = `world ${world}: ${error.message}\n${life.story.slice(-12).join("\n")}`;
     throw error;
   } finally {
     addons.length = before;
