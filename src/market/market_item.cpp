@@ -44,6 +44,9 @@ ItemObservation observation_of(const CachedMarketItem& item) {
     observation.days.reserve(item.ranges.size());
     for (const auto& [day, low, high] : item.ranges.list()) observation.add_day({day, low, low, high});
     for (const auto& [day, copper] : item.days.list()) observation.add_day({day, copper, copper, copper});
+    // If the average is not that of the only day, it comes from the add-on.
+    if (observation.days.size() == 1 && item.monthMean != observation.days.front().price)
+        observation.means = {item.weekMean, item.monthMean};
     return observation;
 }
 

@@ -112,6 +112,16 @@ TEST(MarketItem, OfTwoPricesTheOneThatWasSeenLaterHolds) {
     EXPECT_EQ(newest_time(own), 51u);
 }
 
+// The server also has the player's own scan, but not the averages of his add-on.
+TEST(MarketItem, IsAsCheapAfterItsUploadAsBefore) {
+    ItemObservation scanned = observed(50, {50});
+    const MarketItems community = {compute_market_item(1, scanned)};
+    scanned.means = {95, 94};
+    const MarketItems own = {compute_market_item(1, scanned)};
+    EXPECT_EQ(write_json(merge_local_remote_items(community, own)), write_json(own));
+    EXPECT_EQ(write_json(merge_local_remote_items({}, own)), write_json(own));
+}
+
 TEST(PackedDays, KeepWhateverStandsThere) {
     constexpr std::uint64_t most = ~std::uint64_t(0);
     const std::vector<DayRange> days = {
