@@ -424,6 +424,33 @@ describe("the planner", () => {
     expect([published.title, published.notes, planner.newer.value]).toEqual(["Bear", undefined, null]);
   });
 
+  it("tells it also of a build that an older program published", async () => {
+    const { core, planner, build } = await open();
+    let published: Partial<ArmoryBuild> = {};
+    core.answers.server_api_request = ({ body }) => (published = { ...body, code: "b1" });
+    core.answers.codex_fetch_json = () => structuredClone(published);
+    build.changeDraft({ title: "Tank", race: "Skyborne", faction: "Horde" });
+    await planner.publish();
+    const forget = () => localStorage.removeItem("tw:seen build b1"); // older programs did not store it
+    build.changeDraft({ title: "Bear" });
+    forget();
+    await planner.publish();
+    expect([published.title, planner.problem.value], "only this computer changed it").toEqual(["Bear", ""]);
+
+    published.faction = "Alliance";
+    await planner.publish();
+    expect(planner.problem.value).toContain("Nothing was published");
+    await planner.publish();
+
+    forget();
+    published.notes = "From the laptop";
+    await planner.publish();
+    expect([published.notes, planner.newer.value?.record.notes]).toEqual([
+      "From the laptop",
+      "From the laptop",
+    ]);
+  });
+
   it("gives an address that comes late to the build that was sent", async () => {
     const { core, planner, build } = await open();
     const answered = later<object>();

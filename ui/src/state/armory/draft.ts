@@ -86,6 +86,11 @@ export const draft = computed(() => history.value.now);
 export const isBegun = computed(() => !draft.value.isNew);
 /** The address of the published build. */
 export const code = computed(() => history.value.codes[draft.value.id] ?? null);
+/** The steps of the build, without those of others that were made before or after it. */
+export const steps = computed(() => {
+  const { past, now, undone } = history.value;
+  return [...past, now, ...undone].filter(({ id }) => id === now.id);
+});
 export const canUndo = computed(() => history.value.past.length > 0);
 export const canRedo = computed(() => history.value.undone.length > 0);
 

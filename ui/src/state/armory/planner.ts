@@ -13,7 +13,7 @@ import { draftIn } from "../drafts";
 import * as overlays from "../overlays";
 import { showInfo } from "../toast";
 import { takenOffFor } from "../wearing";
-import { changeDraft, code, draft, endStep, newBuildId, noteCode } from "./draft";
+import { changeDraft, code, draft, endStep, newBuildId, noteCode, steps } from "./draft";
 import { enchantOf } from "./enchants";
 import {
   averageItemLevel,
@@ -218,7 +218,7 @@ export async function publish(): Promise<void> {
   await answered.ask(async () => {
     const build = buildToSave();
     if (!build.title) throw "Enter a title for your build before saving.";
-    changed.value = build.code ? await changedElsewhere(build.code, newer.value) : null;
+    changed.value = build.code ? await changedElsewhere(build.code, newer.value, steps.value) : null;
     if (changed.value)
       throw `Nothing was published: another computer has updated "${changed.value.record.title}".`;
     const saved = await webApi.saveArmoryBuild<Published>(build);

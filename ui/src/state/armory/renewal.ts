@@ -14,7 +14,8 @@ const pointsIn = (trees: ForeignTalents["trees"]) =>
 /** Everything that a player decides in a build. The server may change the rest, such as the tooltips of the gear. */
 const decisionsIn = ({ equipment, talents, ...build }: ArmoryBuild): string =>
   JSON.stringify([
-    [build.flavor, build.title, build.notes ?? "", build.className, build.race, build.level],
+    [build.flavor, build.title, build.notes ?? "", build.className, build.level],
+    [build.race, build.faction ?? ""], // a Skyborne chooses a faction
     equipment?.map(({ slot, itemId, enchantText = "" }) => [slot, itemId, enchantText]),
     [pointsIn(talents?.trees), pointsIn(talents?.legacyTrees)],
     [talents?.pointOrder, talents?.legacyOrder].map((order) =>
@@ -33,20 +34,33 @@ export async function noteSaved(sent: ArmoryBuild): Promise<void> {
   );
 }
 
+type Texts = Pick<ArmoryBuild, "title" | "notes">;
+const textsIn = ({ title, notes }: Texts): string => JSON.stringify([title.trim(), notes?.trim() ?? ""]);
+
+/**
+ * Whether this computer knows this version of a published build. Older programs did not note what they saw. Then a title or
+ * notes that the build never had here must come from another computer.
+ */
+function isKnown(published: ArmoryBuild, steps: readonly Texts[]): boolean {
+  const seen = readStored(keyOf(published.code));
+  if (seen !== null) return seen === decisionsIn(published);
+  return steps.some((step) => textsIn(step) === textsIn(published));
+}
+
 /**
  * Returns the published build if it was changed since this computer last saw it. The player already knows of the
- * version `told`.
+ * version `told`. `steps` are the versions that the build had on this computer.
  */
 export async function changedElsewhere(
   code: string,
   told: Shown<ArmoryBuild> | null,
+  steps: readonly Texts[],
 ): Promise<Shown<ArmoryBuild> | null> {
-  const seen = readStored(keyOf(code));
-  if (seen === null) return null; // older programs did not store it
   const published = await readBuild(code).catch((failure) => {
     if (kindOf(failure) === "missing") return null;
     throw failure;
   });
-  const known = [seen, told && decisionsIn(told.record)];
-  return published && !known.includes(decisionsIn(published.record)) ? published : null;
+  if (!published) return null;
+  const isTold = told !== null && decisionsIn(told.record) === decisionsIn(published.record);
+  return isTold || isKnown({ ...published.record, code }, steps) ? null : published;
 }
