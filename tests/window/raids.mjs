@@ -23,6 +23,7 @@ const clients = {
   classic: { folder: "_classic_", name: "Mists of Pandaria" },
   classic_era: { folder: "_classic_era_", name: "Classic Era" },
 };
+const uploads = { service: "server", path: "/api/v1/logs/upload-raw" };
 /** The server's title for a report without one. */
 const untitled = "Molten Core (1 Boss Kills)";
 const two = (number) => String(number).padStart(2, "0");
@@ -190,7 +191,7 @@ class Raids {
     const [pause, isLeftOn] = [random.pick(Object.keys(this.breaks)), random.chance(0.4)];
     const [isLogin, isForgotten] = [random.chance(0.6), random.chance(0.15)];
     const named = random.pick(["before the evening", "before the raid", "between two bosses", "at the end"]);
-    const hasTwoGroups = random.chance(0.3);
+    const hasTwoGroups = random.chance(0.3) && !isLeftOn;
     const report = {
       title: untitled,
       flavor,
@@ -229,7 +230,8 @@ class Raids {
     await nameIt("between two bosses");
     this.raid(flavor, 1, pause === "crash");
     report.kills = 2;
-    await this.served();
+    if (hasTwoGroups) this.desktop.outside.misbehave({ ...uploads, delay: 1500, times: 1 });
+    else await this.served();
     await nameIt("at the end");
     if (isLeftOn) return; // the title follows when the next evening begins
     await this.stop(hasTwoGroups);
