@@ -104,7 +104,7 @@ const Command commands[] = {
 
     // Warcraft Logs
     {"get_wcl_auth_status", started, get_wcl_auth_status, {"flavor", "verify"}},
-    {"save_wcl_credentials", finished, save_wcl_credentials, {"clientId", "clientSecret", "flavor"}},
+    {"save_wcl_credentials", started, save_wcl_credentials, {"clientId", "clientSecret", "flavor"}},
     {"discover_wtf_characters", started, discover_wtf_characters, {"client"}},
     {"fetch_wcl_character_profile", started, fetch_wcl_character_profile, {"client"}},
     {"analyze_wcl_report", started, analyze_wcl_report, {"client", "reportInput", "playerName"}},

@@ -71,6 +71,7 @@ test("credentials are only sent as a pair", async () => {
   expect(core.called("save_wcl_credentials")).toEqual([
     { clientId: "id", clientSecret: "secret", flavor: "retail" },
   ]);
+  expect(core.config, "saved, however long Warcraft Logs takes").toMatchObject({ wclClientId: "id" });
   expect(toast.text.value).toBe("Connected to Warcraft Logs v2 API!");
 });
 

@@ -5,7 +5,7 @@ import { callbackAddress } from "../../bridge/warcraft-logs";
 import { answer } from "../answer";
 import { selected } from "../clients";
 import { copyText } from "../clipboard";
-import { config, reloadConfig } from "../config";
+import { changeConfig, config } from "../config";
 import * as overlays from "../overlays";
 import { goTo } from "../page";
 import { attempt, showInfo, showToast } from "../toast";
@@ -48,10 +48,11 @@ export function type(key: Credential, text: string): void {
 }
 
 async function save(clientId: string | null, clientSecret: string | null): Promise<WclAuthStatus> {
+  // First saves them, because the program does not wait for Warcraft Logs if the window is closed.
+  await changeConfig({ wclClientId: clientId, wclClientSecret: clientSecret });
   const saved = await desktopApi.saveWclCredentials(clientId, clientSecret, selected.value!.flavor);
   typed.value = {};
   status.set(saved);
-  await reloadConfig();
   return saved;
 }
 
