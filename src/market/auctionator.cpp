@@ -102,8 +102,19 @@ std::optional<AuctionatorItem> parse_item_key(std::string_view key) {
     return std::nullopt;
 }
 
+void add_for_sale(ItemObservation& known, const ItemObservation& variant) {
+    if (known.current == 0 || variant.current == 0) {
+        known.current = std::max(known.current, variant.current);
+    } else {
+        known.current = std::min(known.current, variant.current);
+    }
+    if (!variant.quantity) return;
+    const auto sum = std::uint64_t(known.quantity.value_or(0)) + *variant.quantity;
+    known.quantity = std::min<std::uint64_t>(sum, std::numeric_limits<std::uint32_t>::max());
+}
+
 // If there is an entry for the item itself, it is used. Otherwise its variants are joined, with the lowest
-// prices and the sum of all pieces.
+// prices and the sum of all pieces. Variants that were not there on the newest day are not for sale any more.
 void read_auctionator_item_table(ScannedItems& items, AuctionatorItem item, ItemObservation observation) {
     if (!observation.has_price()) return;
     const auto [place, isNew] = items.try_emplace(item.id);
@@ -114,13 +125,11 @@ void read_auctionator_item_table(ScannedItems& items, AuctionatorItem item, Item
     }
     if (isBase && !item.isBase) return;
 
-    if (observation.current != 0) {
-        known.current =
-            known.current == 0 ? observation.current : std::min(known.current, observation.current);
-    }
-    if (observation.quantity) {
-        const auto sum = std::uint64_t(known.quantity.value_or(0)) + *observation.quantity;
-        known.quantity = std::min<std::uint64_t>(sum, std::numeric_limits<std::uint32_t>::max());
+    if (known.newest_day() < observation.newest_day()) {
+        known.current = observation.current;
+        known.quantity = observation.quantity;
+    } else if (known.newest_day() == observation.newest_day()) {
+        add_for_sale(known, observation);
     }
     if (observation.days.empty()) return;
     for (auto& day : known.days) day.price = day.low;

@@ -13,10 +13,6 @@ void ItemObservation::add_day(const MarketDay& day) {
     known.high = std::max(known.high, day.high);
 }
 
-namespace {
-std::uint32_t newest_day(const ItemObservation& item) { return item.days.empty() ? 0 : item.days.back().day; }
-}  // namespace
-
 void merge_market_observation(RealmItems& items, std::uint32_t item, ItemObservation newer) {
     if (!newer.has_price()) return;
     const auto [place, isNew] = items.try_emplace(item);
@@ -33,7 +29,7 @@ void merge_market_observation(RealmItems& items, std::uint32_t item, ItemObserva
     known.within = newer.within;
     known.isLowestOfDay = newer.isLowestOfDay;
     if (newer.current != 0) known.current = newer.current;
-    if (newer.quantity || newest_day(known) < newest_day(newer)) known.quantity = newer.quantity;
+    if (newer.quantity || known.newest_day() < newer.newest_day()) known.quantity = newer.quantity;
     if (newer.means) known.means = newer.means;
     if (newer.days.empty()) return;
     for (auto& day : known.days) day.price = day.low;

@@ -66,6 +66,7 @@ struct ItemObservation {
     // The add-on's own averages. They are used until there are several days.
     std::optional<PriceMeans> means = {};
     bool has_price() const { return current != 0 || !days.empty(); }
+    std::uint32_t newest_day() const { return days.empty() ? 0 : days.back().day; }
     void add_day(const MarketDay& day);
 };
 
