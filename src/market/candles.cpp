@@ -85,7 +85,7 @@ std::vector<OhlcCandle> candles_of(const CachedMarketItem& item, std::uint32_t d
     if (item.price == 0) return candles;
     if (candles.empty()) {
         if (!item.seen) return candles;
-        const auto day = market_date_text(*item.seen);
+        const auto day = date_of_day(LocalDays().day_of(*item.seen));
         return {{day, item.price, item.price, item.price, item.price, item.quantity, 1}};
     }
     auto& last = candles.back();

@@ -364,6 +364,15 @@ TEST_F(MarketTest, DrawsTheServersCandlesElseThoseOfTheScans) {
     EXPECT_EQ(get_item_candles(market, client, "Firemaw-Horde", 13468, 0).source, "community");
 }
 
+// After a wrong clock, the add-on's file has no days that can be right.
+TEST(Candles, HaveTheDayOnWhichThePlayerSawThePrice) {
+    constexpr std::uint64_t eveningInCalifornia = 1798776000;  // the first of January in Europe
+    ::setenv("TZ", "PST8", 1);
+    EXPECT_EQ(candles_of({.id = 1, .price = 5, .seen = eveningInCalifornia}, 30).at(0).day, "2026-12-31");
+    ::unsetenv("TZ");
+    ::tzset();
+}
+
 TEST(Candles, FollowFromTheDaysOfAnItem) {
     CachedMarketItem item{.id = 1,
         .price = 1100,
