@@ -1,6 +1,5 @@
 // What a screen reader hears of the window.
 
-import assert from "node:assert/strict";
 import { after, before, test } from "node:test";
 
 import { makeDemoHome } from "../services/demo_home.mjs";
@@ -34,5 +33,4 @@ test("a row with a price tells it when it has the focus", async () => {
   const price = await program.evaluate((row) => /\d+g \d+s/.exec(row.innerText)[0], row);
   await program.evaluate((row) => row.focus(), row);
   await hears("Focus", price);
-  assert.ok(price);
 });
