@@ -110,6 +110,24 @@ test("the drawer shows the details of the add-on that is open, however late othe
   expect(details.latestFileId.value).toBe("b");
 });
 
+test("the drawer shows the details as soon as CurseForge accepts a key", async () => {
+  const { core } = await searching(() => []);
+  const [curseforge, details] = [
+    await import("../src/state/curseforge"),
+    await import("../src/state/addons/details"),
+  ];
+  core.answers.check_curseforge_key = () => "missing";
+  core.answers.get_addon_details = () => Promise.reject("CurseForge asks for an API key.");
+  await curseforge.checkKey();
+  await details.openAddonDetails(hits(0, 1)[0] as never);
+  expect(details.details.problem.value).toBe("CurseForge asks for an API key.");
+  core.answers.check_curseforge_key = () => "accepted";
+  core.answers.get_addon_details = () => ({ latestFileId: "a" });
+  await curseforge.checkKey();
+  await settled();
+  expect([details.latestFileId.value, details.details.problem.value]).toEqual(["a", ""]);
+});
+
 test("after another file was chosen, the drawer tells what is the latest in its channel", async () => {
   const { core } = await searching(() => []);
   const details = await import("../src/state/addons/details");

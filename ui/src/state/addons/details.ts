@@ -1,4 +1,4 @@
-import { computed, signal } from "@preact/signals";
+import { computed, effect, signal, untracked } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type {
   AddonDetails,
@@ -10,6 +10,7 @@ import type {
 import { gameVersions } from "../../format";
 import { answer } from "../answer";
 import { selected } from "../clients";
+import { isClosed } from "../curseforge";
 import * as overlays from "../overlays";
 import { install } from "./installing";
 import { rows } from "./installed";
@@ -63,6 +64,21 @@ export async function openAddonDetails(
 const readDetails = ({ client, result }: OpenAddon) =>
   details.ask(() => desktopApi.getAddonDetails(client, result.provider, result.externalId));
 
+async function readAgain(addon: OpenAddon): Promise<void> {
+  if (opened.value !== addon || !(await readDetails(addon))) return;
+  changelog.forget();
+  chooseTab(tab.value);
+}
+
+function retry(): void {
+  if (opened.value && details.problem.value) void readAgain(opened.value);
+}
+
+/** The player may have opened the details without a key for CurseForge and then added one. */
+effect(() => {
+  if (!isClosed.value) untracked(retry);
+});
+
 export const keyOfFile = ({ result }: OpenAddon, { fileId }: AddonFileEntry): string =>
   `${addonKey(result)}:${fileId}`;
 
@@ -72,9 +88,7 @@ export const keyOfFile = ({ result }: OpenAddon, { fileId }: AddonFileEntry): st
 export async function installFile(addon: OpenAddon, file: AddonFileEntry): Promise<void> {
   const fileKey = keyOfFile(addon, file);
   await install({ ...addon.result, fileId: file.fileId, fileKey, isChoice: true }, addon.client);
-  if (opened.value !== addon || !(await readDetails(addon))) return;
-  changelog.forget();
-  chooseTab(tab.value);
+  await readAgain(addon);
 }
 
 export function chooseTab(chosen: DetailsTab): void {
