@@ -48,6 +48,7 @@ TukuiEntry fetch_tukui_addon(HttpClient& http, std::string_view slug);
 std::string fetch_tukui_changelog(HttpClient& http, std::string_view slug);
 
 // The add-ons that match the search and the flavor. If the service does not answer for one, it is left out.
+// If there is then none, throws the Failure.
 std::vector<AddonSearchResult> tukui_catalog(HttpClient& http, const AddonSearch& search);
 
 CatalogueAddon tukui_addon(std::string_view slug, const TukuiEntry& entry);
