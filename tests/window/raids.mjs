@@ -203,7 +203,11 @@ class Raids {
     this.tell(
       `${flavor}, ${report.visibility}, ${isLogin ? "new" : "same"} log, ${isFollowedFirst ? "live" : "log"} first, then ${pause}, named ${named}`,
     );
-    const nameIt = (when) => when === named && this.name(report, `Evening ${at}`);
+    const nameIt = async (when) => {
+      if (when !== named) return;
+      await this.select(flavor);
+      await this.name(report, `Evening ${at}`);
+    };
 
     if (isForgotten) {
       this.tell("Nobody thinks of live mode.");

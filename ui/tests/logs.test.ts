@@ -725,7 +725,7 @@ test("a second group on the same evening gets a report of its own, and leaves th
 });
 
 test("a title that is written during the raid is tonight's, and one from before waits for the raid", async () => {
-  const { server, live, file, tick, played, start, stop } = await withLive();
+  const { core, clients, server, live, file, tick, played, start, stop } = await withLive();
   file.modifiedUnix -= 8 * 3600; // an old log
   live.title.write("Tuesday");
   await start();
@@ -737,6 +737,9 @@ test("a title that is written during the raid is tonight's, and one from before 
   expect(live.title.text).toBe("Tuesday");
   live.title.write("Tuesday, late");
   await played();
+  clients.select(core.clients[1]!.id);
+  expect(live.title.text).toBe("");
+  clients.select(core.clients[0]!.id);
   live.title.write("Tuesday, very late");
   await stop();
   expect(server.uploads.map(({ title }) => title)).toEqual([

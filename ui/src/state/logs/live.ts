@@ -121,10 +121,14 @@ async function followWish(chosen: Sharing): Promise<void> {
 
 // --- The title of tonight's report ---
 
-/** The evening whose title the player sees and changes. Another evening, or what follows after Stop, gets its own. */
+/**
+ * The evening whose title the player sees and changes. Another evening, what follows after Stop, and the logs of another
+ * client get their own.
+ */
 function titledNight(): Night | null {
   const night = live.value;
-  return night?.code && isTonight(night) && !stopping.value ? night : null;
+  const isShown = night?.client.id === selected.value?.id && !stopping.value;
+  return night?.code && isShown && isTonight(night) ? night : null;
 }
 
 /** While tonight's report grows, this is its title. Otherwise the text waits for the next report. */
