@@ -86,12 +86,12 @@ std::vector<Reference> references_of_xml(std::string_view xml) {
     std::vector<Reference> references;
     std::size_t comment = 0, end = 0;  // the first comment that ends after the reference
     for (const auto file : referenced_files(xml)) {
-        const std::size_t place = file.data() - xml.data();
-        while (end < place) {
+        const std::size_t begin = file.data() - xml.data();
+        while (end < begin) {
             comment = xml.find("<!--", end);
             end = xml.find("-->", comment);
         }
-        references.push_back({file, comment >= place && !leads_upwards(file)});
+        references.push_back({file, comment >= begin && !leads_upwards(file)});
     }
     return references;
 }
@@ -132,19 +132,19 @@ private:
     using Names = std::unordered_map<std::string, std::string>;
 
     std::optional<fs::path> find_ignoring_case(std::string_view path) {
-        fs::path place = addons_;
+        fs::path folder = addons_;
         for (const auto piece : split(path, '/')) {
-            fs::path child = place / piece;
+            fs::path child = folder / piece;
             std::error_code error;
             if (!fs::exists(child, error)) {
-                const auto& names = names_in(place);
+                const auto& names = names_in(folder);
                 const auto found = names.find(ascii_lower(piece));
                 if (found == names.end()) return std::nullopt;
-                child = place / found->second;
+                child = folder / found->second;
             }
-            place = std::move(child);
+            folder = std::move(child);
         }
-        return place;
+        return folder;
     }
 
     // Each folder is only read once, even if many files are missing in it.
@@ -247,7 +247,7 @@ std::vector<std::string_view> referenced_files(std::string_view xml) {
         // If a tag has several `file` attributes, the last one is used.
         const auto close = std::min(xml.find('>', *attributes), xml.size());
         std::optional<std::string_view> file;
-        for (auto place = close; !file && place-- > *attributes;) file = file_attribute(xml, place);
+        for (auto index = close; !file && index-- > *attributes;) file = file_attribute(xml, index);
         if (file) files.push_back(*file);
         at = xml.find('<', file ? file->end() - xml.begin() : close);
     }

@@ -31,10 +31,10 @@ std::vector<Entry> checked_entries(const std::vector<ArchiveEntry>& sources) {
         auto path = safe_path(source);
         if (!path) throw Failure("This .zip archive contains unsafe file paths and cannot be installed.");
         if (path->empty() || is_junk(path->front())) continue;
-        std::string place;
+        std::string spelling;
         for (auto& name : *path) {
-            place += "/" + ascii_lower(name);
-            name = first.try_emplace(place, name).first->second;
+            spelling += "/" + ascii_lower(name);
+            name = first.try_emplace(spelling, name).first->second;
         }
         entries.push_back({&source, std::move(*path)});
     }
@@ -70,27 +70,28 @@ bool lacks_folder(const std::vector<Entry>& entries, std::size_t depth) {
 // even the settings in a copy of a whole game. The folders closest to the top that have `.toc` files are
 // add-ons, and all folders beside them belong to them.
 void keep_addons(std::vector<Entry>& entries) {
-    std::set<Path> places;  // all of these have the same depth
+    std::set<Path> parents;  // all of these have the same depth
     for (const auto& entry : entries) {
         if (entry.path.size() < 2 || !is_toc(entry)) continue;
-        const Path place(entry.path.begin(), entry.path.end() - 2);
-        if (!places.empty() && place.size() > places.begin()->size()) continue;
-        if (!places.empty() && place.size() < places.begin()->size()) places.clear();
-        places.insert(place);
+        const Path parent(entry.path.begin(), entry.path.end() - 2);
+        if (!parents.empty() && parent.size() > parents.begin()->size()) continue;
+        if (!parents.empty() && parent.size() < parents.begin()->size()) parents.clear();
+        parents.insert(parent);
     }
-    if (places.empty()) throw Failure("This .zip file doesn't appear to be a valid World of Warcraft addon.");
-    if (lacks_folder(entries, places.begin()->size()))
+    if (parents.empty())
+        throw Failure("This .zip file doesn't appear to be a valid World of Warcraft addon.");
+    if (lacks_folder(entries, parents.begin()->size()))
         throw Failure("This .zip file has what is in an addon's folder, but not the folder itself.");
-    if (places.size() > 1)
-        throw Failure("This .zip file has addons in several folders, such as '" + join(*places.begin(), "/") +
-                      "' and '" + join(*places.rbegin(), "/") +
+    if (parents.size() > 1)
+        throw Failure("This .zip file has addons in several folders, such as '" +
+                      join(*parents.begin(), "/") + "' and '" + join(*parents.rbegin(), "/") +
                       "'. Unpack it and install only what you need.");
-    const auto place = *places.begin();
+    const auto parent = *parents.begin();
     std::erase_if(entries, [&](const Entry& entry) {
-        return entry.path.size() <= place.size() ||
-               !std::equal(place.begin(), place.end(), entry.path.begin());
+        return entry.path.size() <= parent.size() ||
+               !std::equal(parent.begin(), parent.end(), entry.path.begin());
     });
-    for (auto& entry : entries) entry.path.erase(entry.path.begin(), entry.path.begin() + place.size());
+    for (auto& entry : entries) entry.path.erase(entry.path.begin(), entry.path.begin() + parent.size());
 }
 
 // In GitHub's archives of source code, the folder is called "MyAddon-main". The game would not load it, so it
@@ -110,27 +111,28 @@ void name_addons_for_the_game(std::vector<Entry>& entries) {
 
 InstallPlan plan_of(const std::vector<Entry>& entries) {
     std::set<std::string> addons, folders;
-    std::unordered_map<std::string, std::size_t> places;
+    std::unordered_map<std::string, std::size_t> indexes;
     InstallPlan plan;
     for (const auto& [source, path] : entries) {
         const bool inFolder = path.size() > 1 || source->is_folder();
         if (!inFolder || !is_plain_name(path.front()) || is_junk(path.front())) continue;
         addons.insert(path.front());
 
-        std::string place;
+        std::string target;
         for (const auto& name : path) {
-            if (!place.empty()) {
-                folders.insert(place);
-                place += '/';
+            if (!target.empty()) {
+                folders.insert(target);
+                target += '/';
             }
-            place += name;
+            target += name;
         }
         if (source->is_folder()) {
-            folders.insert(place);
-        } else if (const auto [earlier, isNew] = places.try_emplace(place, plan.files.size()); isNew) {
-            plan.files.push_back({source, place});
+            folders.insert(target);
+        } else if (const auto [earlier, isNew] = indexes.try_emplace(target, plan.files.size()); isNew) {
+            plan.files.push_back({source, target});
         } else {
-            plan.files[earlier->second].entry = source;  // if a file appears twice, its later content is used
+            plan.files[earlier->second].entry =
+                source;  // if a target appears twice, its later content is used
         }
     }
     plan.addons.assign(addons.begin(), addons.end());
