@@ -131,8 +131,7 @@ InstallPlan plan_of(const std::vector<Entry>& entries) {
         } else if (const auto [earlier, isNew] = indexes.try_emplace(target, plan.files.size()); isNew) {
             plan.files.push_back({source, target});
         } else {
-            plan.files[earlier->second].entry =
-                source;  // if a target appears twice, its later content is used
+            plan.files[earlier->second].entry = source;  // if a file appears twice, its later content is used
         }
     }
     plan.addons.assign(addons.begin(), addons.end());
