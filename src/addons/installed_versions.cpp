@@ -32,6 +32,34 @@ std::vector<TrackedAddon> recognised_addons(const AppStore& store, const WowClie
     return addons;
 }
 
+// The data of these folders. Each one is read in the first of the places that has it.
+std::vector<TocInfo> folders_in(
+    const std::vector<fs::path>& places, Flavor flavor, const std::vector<std::string>& names) {
+    std::vector<TocInfo> found;
+    for (const auto& name : names) {
+        std::optional<fs::path> folder;
+        for (const auto& place : places) {
+            if (!folder) folder = child_ignoring_case(place, name);
+        }
+        auto info = folder ? read_addon_folder(*folder, flavor) : std::nullopt;
+        if (info) found.push_back(*std::move(info));
+    }
+    return found;
+}
+
+// The folders that need the main one, directly or through others, and the main one itself.
+std::vector<std::string> parts_of(const std::string& main, const std::vector<TocInfo>& folders) {
+    std::vector<std::string> parts{main};
+    for (std::size_t known = 0; known != parts.size();) {
+        known = parts.size();
+        for (const auto& folder : folders) {
+            if (!has_ignoring_case(parts, folder.folder) && have_common(folder.needs, parts))
+                parts.push_back(folder.folder);
+        }
+    }
+    return parts;
+}
+
 // Whether an installed add-on is the same as the new one, but from another catalogue. Then it has the same
 // main folder, and everything that would leave with it is a part of that or was needed by it. Otherwise, it
 // is a collection of several add-ons, or an add-on that has taken over the new one.
@@ -39,21 +67,20 @@ bool is_same_addon(const WowClient& client, const TrackedAddon& installed, const
     const std::vector<TrackedAddon>& tracked) {
     const auto& [addon, main, place] = arriving;
     if (!has_ignoring_case(installed.folders, main.folder)) return false;
-    const auto ownMain = main_folder_in({place, client.addonsPath}, client.flavor, installed.folders);
-    if (ownMain.folder != main.folder) return false;
+    // Its own main folder. The new one may have given up a catalogue's number that the old folders have.
+    const auto oldMain = main_folder_in({client.addonsPath, place}, client.flavor, installed.folders);
+    if (oldMain.folder != main.folder) return false;
     auto leaving = without(installed.folders, addon.folders);
     for (const auto& other : tracked) {
         if (!other.is(installed.provider, installed.externalId))
             leaving = without(std::move(leaving), other.folders);
     }
-    const auto read = [&](const std::string& name) {
-        return main_folder_in({client.addonsPath}, client.flavor, {name});
-    };
-    const auto needed = without(read(main.folder).needs, main.needs);
-    return std::ranges::all_of(leaving, [&](const std::string& name) {
-        const auto folder = read(name);
-        const bool isPart = has_ignoring_case(folder.needs, main.folder) || has_ignoring_case(needed, name);
-        return folder.folder.empty() || (isPart && !names_another_project(folder, main));
+    const auto folders = folders_in({client.addonsPath}, client.flavor, installed.folders);
+    auto own = parts_of(main.folder, folders);
+    std::ranges::move(without(oldMain.needs, main.needs), std::back_inserter(own));
+    return std::ranges::all_of(folders, [&](const TocInfo& folder) {
+        return !has_ignoring_case(leaving, folder.folder) ||
+               (has_ignoring_case(own, folder.folder) && !names_another_project(folder, oldMain));
     });
 }
 
@@ -141,6 +168,27 @@ OlderVersions older_versions(const AppStore& store, const WowClient& client,
     return older;
 }
 
+std::vector<TrackedAddon> with_joined_versions(const WowClient& client, std::vector<TrackedAddon> tracked) {
+    const auto all = tracked;
+    for (const auto& addon : all) {
+        const auto isOlder = [&](const TrackedAddon& other) {
+            if (other.change >= addon.change || !have_common(other.folders, addon.folders)) return false;
+            const auto main = main_folder_in({client.addonsPath}, client.flavor, addon.folders);
+            return is_same_addon(client, other, {addon, main, client.addonsPath}, all);
+        };
+        auto folders = addon.folders;
+        for (const auto& other : all) {
+            if (!isOlder(other)) continue;
+            std::ranges::move(without(other.folders, folders), std::back_inserter(folders));
+            std::erase_if(
+                tracked, [&](const TrackedAddon& one) { return one.is(other.provider, other.externalId); });
+        }
+        if (auto* joined = find_addon(tracked, addon.provider, addon.externalId))
+            joined->folders = std::move(folders);
+    }
+    return tracked;
+}
+
 TrackedAddon recognised_addon(const AppStore& store, const WowClient& client, std::vector<TocInfo> all,
     Provider provider, const std::string& externalId) {
     const auto tracked = store.tracked_addons_for_client(client.addonsPath);
@@ -151,15 +199,7 @@ TrackedAddon recognised_addon(const AppStore& store, const WowClient& client, st
 
 TocInfo main_folder_in(
     const std::vector<fs::path>& places, Flavor flavor, const std::vector<std::string>& folders) {
-    std::vector<TocInfo> found;
-    for (const auto& name : folders) {
-        std::optional<fs::path> folder;
-        for (const auto& place : places) {
-            if (!folder) folder = child_ignoring_case(place, name);
-        }
-        auto info = folder ? read_addon_folder(*folder, flavor) : std::nullopt;
-        if (info) found.push_back(*std::move(info));
-    }
+    const auto found = folders_in(places, flavor, folders);
     if (found.empty()) return {};
     Folders all;
     for (const auto& folder : found) all.push_back(&folder);

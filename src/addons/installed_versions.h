@@ -53,6 +53,11 @@ struct OlderVersions {
 OlderVersions older_versions(const AppStore& store, const WowClient& client,
     const std::vector<TrackedAddon>& tracked, const NewVersion& arriving);
 
+// Joins two records of the same add-on from different catalogues into the later one, with the folders of
+// both. Older versions of the program have left such records. If the player removed one of the two, the other
+// one would lack folders without knowing it.
+std::vector<TrackedAddon> with_joined_versions(const WowClient& client, std::vector<TrackedAddon> tracked);
+
 // The record of an add-on that is recognised but not tracked. `all` are the client's folders. The record has
 // no folders if the add-on is not among them.
 TrackedAddon recognised_addon(const AppStore& store, const WowClient& client, std::vector<TocInfo> all,

@@ -6,6 +6,7 @@
 #include "client_folders.h"
 #include "curseforge_search.h"
 #include "failure.h"
+#include "installed_versions.h"
 #include "installer.h"
 #include "rollback_snapshots.h"
 #include "text.h"
@@ -222,7 +223,8 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     // The records are read before the folders. Otherwise, an add-on that is being removed could seem to be an
     // untracked one.
     const auto tracked = store.tracked_addons_for_client(client.addonsPath);
-    const Findings findings(read_folders(store, client), tracked);
+    auto folders = read_folders(store, client);
+    const Findings findings(std::move(folders), with_joined_versions(client, tracked));
     const auto answers =
         checkRemote ? ask_catalogues(catalogues, fingerprints, client, findings) : CatalogueAnswers();
     const auto config = store.read_config();

@@ -281,6 +281,20 @@ TEST_F(Install, AnArchiveOfThePlayersOwnIsKnownByItsVersion) {
     EXPECT_EQ(store.tracked_addons_for_client(client.addonsPath).size(), 2u);
 }
 
+// The new version has given up two parts and a catalogue's number. One part only needs the other one.
+TEST_F(Install, AnArchiveOfThePlayersOwnReplacesAllPartsOfTheOlderVersion) {
+    write_file(addons / "My/My.toc", "## Version: 1\n## X-WoWI-ID: 5");
+    write_file(addons / "My_Raids/My_Raids.toc", "## Dependencies: My\n## X-WoWI-ID: 5");
+    write_file(addons / "My_Test/My_Test.toc", "## Dependencies: My_Raids");
+    store.update_state([&](PersistedState& state) {
+        client_list(state, client.addonsPath)[1].folders = {"My", "My_Raids", "My_Test"};
+    });
+    write_file(home.path() / "my.zip", archive({{"My/My.toc", "## Version: 2"}}));
+    install_local_zip(store, client, home.path() / "my.zip");
+    EXPECT_THAT(entries_of(addons), SizeIs(2));  // including the folder of another add-on
+    EXPECT_THAT(record().folders, ElementsAre("My"));
+}
+
 TEST_F(Install, ARollbackBringsBackTheRecordsOfAllThatChanged) {
     install();
     const auto before = record("other");
@@ -326,6 +340,20 @@ TEST_F(Install, WhatChangesWhileFilesAreWrittenCounts) {
     EXPECT_TRUE(record().pinned);
     EXPECT_TRUE(fs::exists(addons / "My_Moved"));
     EXPECT_FALSE(fs::exists(addons / "My_Old"));
+}
+
+// An older version of the program has left both records.
+TEST_F(Install, AScanJoinsTheRecordsOfOneAddonFromTwoCatalogues) {
+    install();
+    write_file(addons / "My_Old/My_Old.toc", "## Dependencies: My");
+    store.update_state([&](PersistedState& state) {
+        client_list(state, client.addonsPath)
+            .push_back({.provider = Provider::git_hub, .externalId = "me/my", .folders = {"My", "My_Old"}});
+    });
+    KnownFingerprints fingerprints;
+    EXPECT_THAT(scan_installed_addons(store, catalogues, fingerprints, client, false), SizeIs(2));
+    EXPECT_THAT(record().folders, ElementsAre("My", "My_Old"));
+    EXPECT_EQ(record("me/my").externalId, "");
 }
 
 TEST_F(Install, RemovalSparesTheFoldersOfOthers) {
