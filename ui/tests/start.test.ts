@@ -42,3 +42,30 @@ test("another server is asked once its address is saved, also for the player's t
   expect(await askedBy(() => settings.patchConfig({ marketServerUrl }))).toContain("list_cloud_wtf_backups");
   expect(servers).toEqual([marketServerUrl, marketServerUrl]);
 });
+
+test("a key that CurseForge refuses by now is not called connected", async () => {
+  const { core, browse, page, askedBy } = await started();
+  const { checkKey, isClosed } = await import("../src/state/curseforge");
+  core.answers.search_addons = () => ({ results: [], silent: ["curse_forge"] });
+  for (const open of [() => page.goTo("settings"), browse.search]) {
+    core.answers.check_curseforge_key = () => "refused";
+    await askedBy(open);
+    expect(isClosed.value).toBe(true);
+    core.answers.check_curseforge_key = () => "accepted";
+    await checkKey();
+  }
+});
+
+test("what CurseForge did not answer is asked again when it answers", async () => {
+  const { core, browse, page } = await started();
+  const { checkKey } = await import("../src/state/curseforge");
+  core.answers.search_addons = () => ({ results: [], silent: ["curse_forge"] });
+  core.answers.check_curseforge_key = () => "busy";
+  page.goTo("search");
+  await browse.search();
+  await settled();
+  expect(browse.searching.value).toBe(false);
+  core.answers.check_curseforge_key = () => "accepted";
+  await checkKey();
+  expect(browse.searching.value).toBe(true);
+});

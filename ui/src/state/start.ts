@@ -143,7 +143,9 @@ function followChanges(): void {
   onChange(
     () => curseforge.returns.value,
     (times) => {
-      if (times > 0 && clients.selected.value) void installed.refresh(clients.selected.value, true);
+      if (times === 0) return;
+      if (clients.selected.value) void installed.refresh(clients.selected.value, true);
+      if (page.value === "search") browse.searchSoon();
     },
   );
   onChange(
@@ -163,7 +165,7 @@ function followChanges(): void {
     (id) => {
       void saveTexts();
       if (id === "installed" && clients.selected.value) installed.putInOrder(clients.selected.value);
-      if (id === "settings" && curseforge.key.value === "unknown") void curseforge.checkKey();
+      if (id === "settings") void curseforge.checkKey(); // it says whether CurseForge can be reached
     },
   );
   onChange(

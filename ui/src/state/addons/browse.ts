@@ -4,7 +4,7 @@ import type { AddonSearchResult, Provider, WowClient } from "../../bridge/record
 import { afterPause, askAloud } from "../answer";
 import { perClient, selected, selectedId } from "../clients";
 import { config } from "../config";
-import { isClosed } from "../curseforge";
+import { checkKey, isClosed } from "../curseforge";
 import * as installed from "./installed";
 import { foreign } from "./installing";
 import { addonKey, isSame } from "./rows";
@@ -158,7 +158,10 @@ async function find(client: WowClient, page: number, showSoFar: (part: Found) =>
       page,
       progressKey,
     })
-    .then(({ results, silent }) => withBefore(results, silent))
+    .then(({ results, silent }) => {
+      if (silent.includes("curse_forge")) void checkKey(); // perhaps it refuses the key now
+      return withBefore(results, silent);
+    })
     .finally(ignoreLater);
 }
 
