@@ -288,8 +288,12 @@ test("the player searches, reads about and installs add-ons, from a catalogue an
   await program.click(".card-title", "Plater");
   await program.click(".detail-tab", "Changelog");
   await program.sees("Updated for patch");
+  const place = () =>
+    program.evaluate(() => document.querySelector("[role=dialog]").getBoundingClientRect().y);
+  const before = await place();
   await program.click(".modal-footer .primary", "Install");
   await program.sees("Installed Plater");
+  assert.equal(await place(), before, "the message moves the dialog");
   await program.find(".detail-header .meta", "Installed: ");
   await program.click(".detail-tab", "Files");
   await program.find(".detail-file-row:has(.pill.gold)", "Reinstall");
