@@ -226,6 +226,13 @@ test("a check that the player asked for tells what no catalogue answered for", a
   expect(toast.error.value).toBe("");
 });
 
+test("a silent catalogue is not taken for a lost connection while another one answers", async () => {
+  const { core, installed, toast, retail } = await withAddons(outdated("ElvUI", { provider: "tuk_ui" }));
+  core.answers.scan_installed_addons = () => core.addons[retail.id]!.map(onDiskAlone);
+  await installed.visit(retail);
+  expect(toast.error.value).toBe("Could not check ElvUI for updates. Please try again later.");
+});
+
 test("the filter takes any chosen chip and the text together", async () => {
   const { installed } = await freshStores();
   const rows = [

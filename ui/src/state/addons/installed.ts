@@ -118,7 +118,7 @@ let complaint = "";
 
 function complain(client: WowClient, silent: InstalledAddon[]): void {
   complaint =
-    isAll(client, silent) && curseforge.key.value !== "accepted"
+    isAll(client, silent) && !curseforge.isReached.value
       ? "No catalogue can be reached. Check your internet connection."
       : `Could not check ${firstNames(silent)} for updates. Please try again later.`;
   error.value = complaint;
@@ -130,12 +130,12 @@ const isAll = (client: WowClient, some: InstalledAddon[]): boolean =>
 
 /**
  * Add-ons from CurseForge are left out while it refuses the key or is busy, because a notice above the list already
- * says so.
+ * says so. It is also asked if only other catalogues are silent: if it answers, the connection works.
  */
 async function unexplained(silent: InstalledAddon[]): Promise<InstalledAddon[]> {
-  const others = silent.filter(({ provider }) => provider !== "curse_forge");
-  if (others.length < silent.length) await curseforge.checkKey();
-  return curseforge.isClosed.value || curseforge.isBusy.value ? others : silent;
+  if (silent.length > 0) await curseforge.checkKey();
+  const isExplained = curseforge.isClosed.value || curseforge.isBusy.value;
+  return isExplained ? silent.filter(({ provider }) => provider !== "curse_forge") : silent;
 }
 
 /** The player asked for updates, so there is a message about add-ons that could not be checked. */
