@@ -80,3 +80,15 @@ test("an upload is told once, also when the background is quicker than the playe
   await asked;
   expect(toast.info.value).toBe("");
 });
+
+test("the companion's page tells of a client's last upload, also after syncs without news", async () => {
+  const { core, clients } = await freshStores();
+  const companion = await import("../src/state/companion");
+  const [here, other] = core.clients;
+  companion.showCodexUpload({ clientId: other!.id, uploadedItems: 2 } as never);
+  companion.showCodexUpload({ clientId: here!.id, uploadedQuests: 1 } as never);
+  await companion.syncQuietly(here!);
+  expect(companion.lastUpload.value).toBe("1 quest");
+  clients.select(other!.id);
+  expect(companion.lastUpload.value).toBe("2 items");
+});

@@ -5,7 +5,7 @@ import { readStored, store } from "../bridge/storage";
 import { countLabel, countsOf } from "../format";
 import { userId } from "./account";
 import { isRead, refresh, rows } from "./addons/installed";
-import { perClient, selected, selectedId } from "./clients";
+import { list, perClient, selected, selectedId } from "./clients";
 import { loadCooldowns } from "./cooldowns";
 import { attempt, showInfo } from "./toast";
 import { during, uninterrupted } from "./work";
@@ -132,12 +132,17 @@ export function tellIfPublic(status: CodexSyncStatus): void {
   store(toldKey, player());
 }
 
-/** The core has uploaded something by itself. The companion's page tells of it, and a message only if it is awaited. */
+/** What was uploaded last. It stays when later syncs find nothing new. */
+export const lastUpload = perClient("");
+
+/** The core has uploaded something. The companion's page tells of it, and a message only if it is awaited. */
 export function showCodexUpload(status: CodexSyncStatus): void {
-  const client = selected.value;
-  const isShown = client !== null && (!status.clientId || status.clientId === client.id);
-  if (isShown) syncStatus.of(client).set(status);
-  if (isShown && awaited.has(client.id)) tell(status);
+  const { clientId } = status;
+  const client = clientId ? list.value.find(({ id }) => id === clientId) : selected.value;
+  const uploaded = uploadedOf(status);
+  if (client) syncStatus.of(client).set(status);
+  if (client && uploaded) lastUpload.of(client).set(uploaded);
+  if (client && awaited.has(client.id)) tell(status);
   else tellIfPublic(status);
 }
 

@@ -56,12 +56,12 @@ export const InstallButton = ({ children }: { children: string }) =>
   );
 
 function LastSent() {
-  const status = companion.syncStatus.value;
-  if (!status?.lastUploadedAt) return null;
-  const uploaded = companion.uploadedOf(status);
+  const time = companion.syncStatus.value?.lastUploadedAt;
+  const uploaded = companion.lastUpload.value;
+  if (!time) return null;
   return (
     <small>
-      Last sent {formatUnixDateTime(status.lastUploadedAt)}
+      Last sent {formatUnixDateTime(time)}
       {uploaded && `: ${uploaded}`}
     </small>
   );
