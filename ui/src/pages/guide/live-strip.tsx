@@ -5,7 +5,6 @@ import { now } from "../../state/clock";
 import { selected } from "../../state/clients";
 import { live, state } from "../../state/guide/guide";
 
-/** How many quests a character can have. */
 /** The companion's last data about the character. */
 export function LiveStrip() {
   const seen = live.value;

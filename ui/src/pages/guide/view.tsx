@@ -238,7 +238,7 @@ function Route() {
     const text = (
       <>
         <b>Tallowick Companion</b> automatically tracks your characters, class, level, and quest progress. Log
-        into WoW on any character and type <code>/reload</code> (or click <b>+ Custom</b> above to plan a
+        into WoW on any character and type <code>/reload</code> (or click <b>+ Character</b> above to plan a
         route offline).
       </>
     );
