@@ -170,6 +170,8 @@ FoundAddons search_addons(
     FoundAddons found{ranked(joined(searches))};
     for (const auto& [provider, hits, offline] : searches) {
         if (hits || provider == closed) continue;  // the page already says that CurseForge needs a key
+        // GitHub answers ten searches a minute. Players who type slowly cause more, and mostly miss nothing.
+        if (provider == Provider::git_hub && !found.results.empty()) continue;
         if (offline && found.results.empty()) throw *offline;
         found.silent.push_back(provider);
     }

@@ -343,8 +343,9 @@ std::vector<AddonSearchResult> github_hits(Catalogues& catalogues, const AddonSe
             };
             if (std::none_of(hits.begin(), hits.begin() + listed, same)) hits.push_back(std::move(hit));
         }
-    } catch (const Failure&) {
-        if (!search.isForOneCatalogue) throw;  // the player is told which catalogues did not answer
+    } catch (const Failure& failure) {
+        // Here this is not `offline`: with a connection, the search has the results of the other catalogues.
+        if (!search.isForOneCatalogue) throw Failure(failure.what());
     }
     return hits;
 }

@@ -244,7 +244,9 @@ TEST_F(Clients, SearchOnWhenACatalogueIsDown) {
     for (const auto& refusal : {status(403), cut_off}) {
         auto answers = up;
         answers["GET /github_api/search/repositories"] = refusal;
-        EXPECT_THAT(found(answers, "my frames"), ElementsAre("WeakAuras*", "no git_hub"));
+        EXPECT_THAT(found(answers, "my frames"), ElementsAre("WeakAuras*"));
+        answers["GET /curseforge/v1/mods/search"] = ok("{\"data\":[]}");
+        EXPECT_THAT(found(answers, "my frames"), ElementsAre("no git_hub"));
     }
 }
 
