@@ -39,11 +39,12 @@ bool LogLines::next_raw(std::string_view& line) {
         }
         if (read_more()) continue;
         line = {buffer_.data() + begin_, end_ - begin_};
+        if (line.empty()) return false;
         isWhole_ = false;
         place_ = given_ + begin_;
         begin_ = end_;
         allText_ = false;  // the bytes were not checked yet
-        return !line.empty();
+        return true;
     }
 }
 

@@ -31,8 +31,10 @@ public:
     bool next(std::string_view& line);                // lines that are not UTF-8 are left out and not counted
     std::uint64_t number() const { return number_; }  // the number of the last line, starting at 1
     std::uint64_t place() const { return place_; }    // the place where it begins
-    std::uint64_t next_place() const { return given_ + begin_; }
-    bool is_whole() const { return isWhole_; }  // the game may still be writing the last line
+    bool is_whole() const { return isWhole_; }        // the game may still be writing the last line
+
+    // The place behind the last whole line.
+    std::uint64_t next_place() const { return isWhole_ ? given_ + begin_ : place_; }
 
     // Used if the bytes begin in the middle of a line.
     void skip_rest_of_line();

@@ -226,6 +226,16 @@ TEST(Fights, OfAnotherEveningAreKnownByThePauseBefore) {
         EXPECT_EQ(write_json(find_evenings(lines_of(log), known, 15 * minute, false)), write_json(evenings));
 }
 
+// The game writes its log in blocks, which mostly end in the middle of a line.
+TEST(Fights, EndWithTheLastWholeLineOfALogThatIsOver) {
+    const auto trash = swing(0, anna, boar, 10) + swing(6'000, anna, boar, 10),
+               next = swing(7'000, anna, boar, 10);
+    for (const std::size_t written : {3, 10, 40})
+        EXPECT_EQ(
+            find_evenings(lines_of(trash + next.substr(0, written)), {}, minute, true)[0].end, trash.size())
+            << written;
+}
+
 TEST(Fights, AreNeitherKillNorWipeWhereTheLogEndsInTheirMidst) {
     const auto pull = start(0) + swing(9'000, anna, ragnaros, 10);
     const auto cutOff = analyze(pull + end(20'000) + start(30'000) + swing(39'000, anna, ragnaros, 10));
