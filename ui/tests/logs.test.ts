@@ -724,6 +724,46 @@ test("a second group on the same evening gets a report of its own, and leaves th
   expect(files.reportsOf(core.clients[0]!, "/a.txt")).toEqual(["TW0000000000", "TW0000000002"]);
 });
 
+test("what is planned for others while a report is uploaded does not change it", async () => {
+  const { core, clients, server, live, sharing, tick, played, start, stop } = await withLive();
+  const first = later<void>();
+  server.meanwhile = () => first.promise;
+  await start();
+  clients.select(core.clients[1]!.id);
+  live.title.write("Alts");
+  first.answer();
+  await tick(0);
+  expect([live.live.value!.title, live.title.text]).toEqual(["", "Alts"]);
+  clients.select(core.clients[0]!.id);
+
+  const second = later<void>();
+  server.meanwhile = () => second.promise;
+  await played();
+  sharing.visibility.value = "guild";
+  await stop();
+  sharing.visibility.value = "private"; // for the next raid
+  second.answer();
+  await tick(0);
+  expect(server.look()).toEqual({ TW0000000000: "guild" });
+
+  // The second group has nothing on the server yet when it stops.
+  live.title.write("Guild");
+  const look = core.answers.find_log_evenings!;
+  const read = later<void>();
+  core.answers.find_log_evenings = (wishes) => read.promise.then(() => look(wishes));
+  await start();
+  await played();
+  await stop();
+  live.title.write("Friday");
+  sharing.visibility.value = "public";
+  read.answer();
+  await tick(0);
+  expect([server.uploads.at(-1), live.title.text]).toMatchObject([
+    { title: "Guild", visibility: "private" },
+    "Friday",
+  ]);
+});
+
 test("a title that is written during the raid is tonight's, and one from before waits for the raid", async () => {
   const { core, clients, server, live, file, tick, played, start, stop } = await withLive();
   file.modifiedUnix -= 8 * 3600; // an old log
@@ -749,6 +789,19 @@ test("a title that is written during the raid is tonight's, and one from before 
   ]);
   expect(live.title.text).toBe("");
   await tick();
+});
+
+test("a title that is written before Stop is the report's, though its first upload still runs", async () => {
+  const { server, live, tick, start, stop } = await withLive();
+  const first = later<void>();
+  server.meanwhile = () => first.promise;
+  await start();
+  live.title.write("Pug");
+  await stop();
+  live.title.write("Guild");
+  first.answer();
+  await tick(0);
+  expect([server.uploads.at(-1)!.title, live.title.text]).toEqual(["Pug", "Guild"]);
 });
 
 test("an evening is seen by those chosen for it, though an earlier one of the same log was sent by hand", async () => {

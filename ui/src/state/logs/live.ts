@@ -26,7 +26,7 @@ import { closeTo, decision, readSharing, removed, removeReport, renewReport } fr
 import { loadReports } from "./reports";
 import { route } from "./route";
 import { sentReports } from "./sent";
-import { choice, openLogs, send, sharingAfter, wishedSharing } from "./sharing";
+import { choice, openLogs, send, sharingAfter, sharingOfChoice } from "./sharing";
 
 // Live logging uploads the fights of a log while the game writes it. Each evening has one report. Every upload also
 // tells the server who can see the report, and restores it if it was deleted. So the program first asks the server who
@@ -113,7 +113,7 @@ async function followWish(chosen: Sharing): Promise<void> {
   if (isFollowed || !loggedIn.value) return;
   if (code) {
     const before = await sharingOf(code);
-    const sharing = narrowed(before, await wishedSharing());
+    const sharing = narrowed(before, await sharingOfChoice(chosen));
     if (sharing !== before) update({ owed: sharing });
   }
   update({ wished: chosen });
@@ -121,14 +121,13 @@ async function followWish(chosen: Sharing): Promise<void> {
 
 // --- The title of tonight's report ---
 
-/**
- * The evening whose title the player sees and changes. Another evening, what follows after Stop, and the logs of another
- * client get their own.
- */
+/** Whether the title field is for the live log. Another client's logs, and what follows after Stop, get their own. */
+const isTitleForLive = () => live.value?.client.id === selected.value?.id && !stopping.value;
+
+/** The evening whose title the player sees and changes. Another evening gets its own. */
 function titledNight(): Night | null {
   const night = live.value;
-  const isShown = night?.client.id === selected.value?.id && !stopping.value;
-  return night?.code && isShown && isTonight(night) ? night : null;
+  return night?.code && isTitleForLive() && isTonight(night) ? night : null;
 }
 
 /** While tonight's report grows, this is its title. Otherwise the text waits for the next report. */
@@ -143,13 +142,10 @@ export const title = {
   },
 };
 
-/**
- * The first upload of a report has carried this title. What the player has written since then also belongs to it, but
- * after Stop it is for the next report.
- */
+/** The first upload of a report has carried this title. What the player has written until Stop also belongs to it. */
 function takeTitle(sent: string): void {
   const written = reportTitle.fields.title;
-  const title = stopping.value ? sent : written;
+  const title = isTitleForLive() ? written : (live.value!.title ?? sent);
   update({ title, isRenamed: title !== sent });
   if (title === written) reportTitle.discard();
 }
@@ -169,12 +165,13 @@ async function sendTitle(): Promise<void> {
 async function sendPart({ path, modifiedUnix }: LocalLogFile, { begin, end }: LogPart): Promise<void> {
   if (!loggedIn.value) throw signedOut;
   const before = decision.value;
-  const { client, code: reportCode } = live.value!;
-  const sentBefore = sentReports(path).filter((report) => report.end > begin);
-  const sharing = reportCode
-    ? await sharingOf(reportCode)
-    : await sharingAfter(sentBefore.map(({ code }) => code));
-  const title = (reportCode ? live.value!.title : reportTitle.fields.title) ?? "";
+  const { client, code: reportCode, wished } = live.value!;
+  const chosen = stopping.value ? wished : choice.value; // after Stop, a new choice is for the next report
+  const sentBefore = sentReports(path)
+    .filter((report) => report.end > begin)
+    .map(({ code }) => code);
+  const sharing = reportCode ? await sharingOf(reportCode) : await sharingAfter(sentBefore, chosen);
+  const title = live.value!.title ?? (reportCode ? "" : reportTitle.fields.title);
   const sent = await send(client, path, {
     ...sharing,
     title: title.trim() || null,
@@ -235,7 +232,7 @@ async function goOnWithAnother(log: LocalLogFile, begin: number): Promise<void> 
   if (live.value) live.value = newNight(wishesFor(live.value.client), log, begin);
 }
 
-async function sendNews(isLast: boolean, wish = choice.value): Promise<void> {
+async function sendNews(isLast: boolean, wish: Sharing): Promise<void> {
   if (!live.value) return;
   const [newest] = writtenLogs(live.value.client);
   // If another player has signed in, the report of the former one is not continued.
@@ -281,9 +278,9 @@ async function sendNewPart(
   update({ logs: new Map(live.value.logs).set(file.path, seen) });
 }
 
-/** Starts when the upload before it has ended. */
-function sync(isLast = false, wish?: Sharing): Promise<void> {
-  const before = latest;
+/** Starts when the upload before it has ended, with the player's choice from now. */
+function sync(isLast = false): Promise<void> {
+  const [before, wish] = [latest, choice.value];
   const own = before
     .catch(() => {})
     .then(() => {
@@ -341,9 +338,9 @@ async function follow(client: WowClient | null): Promise<void> {
 export async function stop(link: ToastLink | null = null): Promise<void> {
   if (!live.value || stopping.value) return;
   clearInterval(timer);
-  const wish = choice.value;
+  if (!live.value.code && isTitleForLive()) update({ title: reportTitle.fields.title });
   await during(stopping, true, async () => {
-    const failure = await sync(true, wish).then(() => "", friendlyError);
+    const failure = await sync(true).then(() => "", friendlyError);
     if (!live.value) return;
     const { code } = live.value;
     end();

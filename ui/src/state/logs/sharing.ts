@@ -35,9 +35,9 @@ export const choice = computed<Sharing>(() => ({
   guildId: chosenGuild.value,
 }));
 effect(() => void store(choiceKey, JSON.stringify(choice.value)));
-export const guildId = computed(
-  () => guilds.value.find(({ id }) => id === chosenGuild.value)?.id ?? guilds.value[0]?.id ?? null,
-);
+const guildFor = (chosen: number | null) =>
+  guilds.value.find(({ id }) => id === chosen)?.id ?? guilds.value[0]?.id ?? null;
+export const guildId = computed(() => guildFor(chosenGuild.value));
 export const chooseGuild = (id: number) => void (chosenGuild.value = id);
 
 /** Whether the log is archived after its upload. */
@@ -50,17 +50,18 @@ export async function loadGuilds(): Promise<void> {
 }
 
 /**
- * Who can see the next upload. If the player has just signed in, the guilds may not have been known when the choice was
- * made.
+ * Who can see an upload with this choice. If the player has just signed in, the guilds may not have been known when it
+ * was made.
  */
-export async function wishedSharing(): Promise<Sharing> {
-  if (visibility.value === "guild" && !guildId.value) await loadGuilds();
-  return { visibility: visibility.value, guildId: visibility.value === "guild" ? guildId.value : null };
+export async function sharingOfChoice({ visibility, guildId }: Sharing): Promise<Sharing> {
+  if (visibility !== "guild") return { visibility, guildId: null };
+  if (guilds.value.length === 0) await loadGuilds();
+  return { visibility, guildId: guildFor(guildId) };
 }
 
 /** Who can see a new upload of a log that already has reports: never more people than can see each of these reports. */
-export async function sharingAfter(codes: readonly string[]): Promise<Sharing> {
-  let sharing = await wishedSharing();
+export async function sharingAfter(codes: readonly string[], chosen = choice.value): Promise<Sharing> {
+  let sharing = await sharingOfChoice(chosen);
   for (const code of codes) {
     const before = await readSharing(code).catch((failure) => {
       if (kindOf(failure) === "missing") return sharing;
