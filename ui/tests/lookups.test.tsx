@@ -179,3 +179,15 @@ test("while the game's disk does not answer, nobody is told that the backups or 
   );
   expect(await look(away, away)).toEqual(known);
 });
+
+test("whose game was moved can choose its new folder wherever the page misses it", async () => {
+  const core = new FakeCore();
+  const gone = Object.assign(new Error("The game is no longer there."), { kind: "game_gone" });
+  core.answers.scan_saved_variables = () => Promise.reject(gone);
+  await freshStores(core);
+  const saved = await import("../src/state/backups/saved-variables");
+  const { SavedVariables } = await import("../src/pages/backups/saved-variables");
+  await saved.scanSavedVariablesList(core.clients[0]);
+  vi.useFakeTimers();
+  expect(await textOf(<SavedVariables />)).toMatch(/The game is no longer there.Choose Folder$/);
+});

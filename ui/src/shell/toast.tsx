@@ -1,5 +1,5 @@
-import { addFolder } from "../state/clients";
 import { accept, dismiss, error, errorKind, lines, offers, text, withdraw, type Offer } from "../state/toast";
+import { Remedy } from "../widgets/remedy";
 
 /**
  * One bar shows news and problems, and each thing that can be undone or opened has a bar of its own. They have a room of
@@ -16,7 +16,7 @@ export function Toast() {
               <p key={line}>{line}</p>
             ))}
           </span>
-          {errorKind.value === "game_gone" && <button onClick={addFolder}>Choose Folder</button>}
+          <Remedy kind={errorKind.value} />
           <Dismiss onClick={dismiss} />
         </div>
       )}

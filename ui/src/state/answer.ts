@@ -9,8 +9,8 @@ export interface Answer<Value> extends ReadonlySignal<Value> {
   readonly loading: ReadonlySignal<boolean>;
   /** Why the newest question failed, as a message for the player. The earlier value stays. */
   readonly problem: ReadonlySignal<string>;
-  /** Whether the newest question failed because no server could be reached. */
-  readonly isOffline: ReadonlySignal<boolean>;
+  /** The kind of that failure. The page can offer help for some kinds. */
+  readonly problemKind: ReadonlySignal<string | undefined>;
   /**
    * Asks a question. Never rejects. Returns whether the answer counts. The question can show a part of the answer while
    * the rest is still being loaded.
@@ -31,7 +31,7 @@ export function answer<Value>(unknown: Value): Answer<Value> {
   const isKnown = signal(false);
   const loading = signal(false);
   const problem = signal("");
-  const isOffline = signal(false);
+  const problemKind = signal<string | undefined>();
   let latest = 0;
 
   const settle = (next: Value, isAnswer: boolean, failure?: unknown) =>
@@ -41,7 +41,7 @@ export function answer<Value>(unknown: Value): Answer<Value> {
       isKnown.value = isAnswer;
       loading.value = false;
       problem.value = failure === undefined ? "" : friendlyError(failure);
-      isOffline.value = kindOf(failure) === "offline";
+      problemKind.value = kindOf(failure);
     });
 
   async function ask(question: Question<Value>): Promise<boolean> {
@@ -63,7 +63,7 @@ export function answer<Value>(unknown: Value): Answer<Value> {
 
   const set = (next: Value) => settle(next, true);
   const forget = (soFar = unknown) => settle(soFar, false);
-  return Object.assign(value, { isKnown, loading, problem, isOffline, ask, set, forget });
+  return Object.assign(value, { isKnown, loading, problem, problemKind, ask, set, forget });
 }
 
 const patienceMs = 300;

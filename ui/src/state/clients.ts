@@ -42,6 +42,7 @@ interface PerClient<Value> extends ReadonlySignal<Value> {
   readonly isKnown: ReadonlySignal<boolean>;
   readonly loading: ReadonlySignal<boolean>;
   readonly problem: ReadonlySignal<string>;
+  readonly problemKind: ReadonlySignal<string | undefined>;
   of(client: WowClient): Answer<Value>;
 }
 
@@ -54,6 +55,7 @@ export function perClient<Value>(unknown: Value): PerClient<Value> {
       isKnown: computed(() => current.value.isKnown.value),
       loading: computed(() => current.value.loading.value),
       problem: computed(() => current.value.problem.value),
+      problemKind: computed(() => current.value.problemKind.value),
       of: ({ id }: WowClient) => of(id),
     },
   );

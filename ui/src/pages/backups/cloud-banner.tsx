@@ -20,12 +20,14 @@ function CloudText() {
   }
   const { backups: all, totalBytes } = backups.cloud.value;
   const mine = snapshots.ofClient.value.length;
-  const { problem, isOffline } = backups.cloud;
+  const { problem, problemKind } = backups.cloud;
   if (problem.value) {
     return (
       <p role="status" title={problem.value}>
         <b class="wtf-cloud-away">
-          {isOffline.value ? "Tallowick Cloud can't be reached." : problem.value.replace(/\.?$/, ".")}
+          {problemKind.value === "offline"
+            ? "Tallowick Cloud can't be reached."
+            : problem.value.replace(/\.?$/, ".")}
         </b>{" "}
         {all.length > 0
           ? "The snapshots that it had last time are listed, and can be restored once it is back."

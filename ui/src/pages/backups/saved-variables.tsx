@@ -2,6 +2,7 @@ import type { SavedVariablesFile } from "../../bridge/records";
 import { countLabel, formatBytes, formatNumber } from "../../format";
 import * as saved from "../../state/backups/saved-variables";
 import { showInFileManager } from "../../state/machine";
+import { Remedy } from "../../widgets/remedy";
 import { EmptyCard } from "../../widgets/stage";
 
 const listedAtMost = 120;
@@ -88,9 +89,14 @@ function FileRow({ file, largest }: { file: SavedVariablesFile; largest: number 
 }
 
 export function SavedVariables() {
-  const { value: files, isKnown, problem } = saved.files;
-  if (!isKnown.value && problem.value)
-    return <EmptyCard title="The settings are out of reach" text={problem.value} />;
+  const { value: files, isKnown, problem, problemKind } = saved.files;
+  if (!isKnown.value && problem.value) {
+    return (
+      <EmptyCard title="The settings are out of reach" text={problem.value}>
+        <Remedy kind={problemKind.value} />
+      </EmptyCard>
+    );
+  }
   if (!isKnown.value) return null;
   if (files.length === 0) {
     return (

@@ -18,6 +18,7 @@ import { loadMarket, snapshot } from "../../state/market/prices";
 import { ProfitPill } from "../../widgets/game/badges";
 import { classColor } from "../../widgets/game/colors";
 import { findCooldownProfit } from "../../widgets/game/price";
+import { Remedy } from "../../widgets/remedy";
 import { EmptyCard, StageHeader } from "../../widgets/stage";
 import { Section } from "../../widgets/views";
 import "./companion.css";
@@ -53,7 +54,13 @@ export function TradeSkillsPage() {
 function Missing() {
   const client = <b>{selected.value?.name}</b>;
   const problem = cooldowns.problem.value;
-  if (problem) return <EmptyCard title="Cooldowns could not be read" text={problem} />;
+  if (problem) {
+    return (
+      <EmptyCard title="Cooldowns could not be read" text={problem}>
+        <Remedy kind={cooldowns.problemKind.value} />
+      </EmptyCard>
+    );
+  }
   if (!cooldowns.isKnown.value) return <p class="stage-loading">Looking for cooldowns…</p>;
   if (!cooldowns.value?.companionInstalled) {
     return (

@@ -9,6 +9,7 @@ import { preview } from "../../state/logs/report";
 import * as sharing from "../../state/logs/sharing";
 import { showInFileManager } from "../../state/machine";
 import { CheckRow } from "../../widgets/field";
+import { Remedy } from "../../widgets/remedy";
 import { Section } from "../../widgets/views";
 import { Archives } from "./archives";
 
@@ -27,7 +28,11 @@ export function UploadCard() {
         Enable <code>/combatlog</code> before raid pulls. Upload <code>WoWCombatLog.txt</code> or{" "}
         <code>.gz</code> for encounter analysis, boss rankings, and raw event inspection.
       </p>
-      {files.logs.problem.value && <p class="logs-note logs-bad">{files.logs.problem.value}</p>}
+      {files.logs.problem.value && (
+        <p class="logs-note logs-bad">
+          {files.logs.problem.value} <Remedy kind={files.logs.problemKind.value} />
+        </p>
+      )}
       {logs && (
         <>
           {logs.files.length > 0 ? <LogControls logs={logs} /> : !files.logs.problem.value && <NoLogs />}
