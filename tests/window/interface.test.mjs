@@ -150,6 +150,20 @@ test("messages cover nothing, however many there are and whatever is open", asyn
   assert.ok(left >= sidebar, `a message at ${left} covers the sidebar, which ends at ${sidebar}`);
 });
 
+test("a page's last rows stay where they are when a message goes", async () => {
+  const program = await openClient("Classic Era");
+  await answered(program);
+  await press(program, "Uninstall Mapster");
+  await program.find(".toast", "Removed Mapster");
+  const lastRow = () =>
+    program.evaluate(() => [...document.querySelectorAll(".addon-row")].at(-1).getBoundingClientRect().y);
+  await program.evaluate(() => (document.querySelector(".stage-content").scrollTop = 9999));
+  const before = await lastRow();
+  await press(program, "Dismiss message");
+  await until("the message's end", () => program.evaluate(() => document.querySelector(".toast") === null));
+  assert.equal(await lastRow(), before);
+});
+
 test("no row moves under the pointer while add-ons are updated, removed and checked with slow catalogues", async () => {
   const program = await openClient("Retail");
   await answered(program);
