@@ -139,7 +139,7 @@ std::optional<std::string> pasted_repository(const std::string& query) {
 
 }  // namespace
 
-FoundAddons search_addons(
+std::vector<AddonSearchResult> search_addons(
     Catalogues& catalogues, const Events& events, const WowClient& client, const WantedAddons& wanted) {
     const AddonSearch search = {
         .query = wanted.query,
@@ -155,26 +155,29 @@ FoundAddons search_addons(
         mark_foreign(hits, catalogues.store.read_state().foreignReleases, client.flavor);
         return hits;
     };
-    if (repository) return {marked(find_release(catalogues, *repository, client.flavor))};
-    if (wanted.provider != "all") return {marked(search_one(catalogues, search, wanted.provider))};
+    if (repository) return marked(find_release(catalogues, *repository, client.flavor));
+    if (wanted.provider != "all") return marked(search_one(catalogues, search, wanted.provider));
 
     const auto closed = has_curseforge_key(catalogues) ? std::nullopt : std::optional(Provider::curse_forge);
     const auto ranked = [&](Hits hits) {
         return rank_search_matches(marked(std::move(hits)), wanted.query, wanted.sortField, closed);
     };
-    const auto show = [&](Hits hits) {
+    const auto show = [&](Hits hits, std::vector<Provider> silent = {}) {
         if (wanted.progressKey)
-            events.emit(addonSearchProgress, {*wanted.progressKey, ranked(std::move(hits))});
+            events.emit(addonSearchProgress, {*wanted.progressKey, std::move(hits), std::move(silent)});
     };
-    const auto searches = search_everywhere(catalogues, search, show);
-    FoundAddons found{ranked(joined(searches))};
+    const auto searches =
+        search_everywhere(catalogues, search, [&](Hits hits) { show(ranked(std::move(hits))); });
+    const auto found = ranked(joined(searches));
+    std::vector<Provider> silent;
     for (const auto& [provider, hits, offline] : searches) {
         if (hits || provider == closed) continue;  // the page already says that CurseForge needs a key
         // GitHub answers ten searches a minute. Players who type slowly cause more, and mostly miss nothing.
-        if (provider == Provider::git_hub && !found.results.empty()) continue;
-        if (offline && found.results.empty()) throw *offline;
-        found.silent.push_back(provider);
+        if (provider == Provider::git_hub && !found.empty()) continue;
+        if (offline && found.empty()) throw *offline;
+        silent.push_back(provider);
     }
+    if (!silent.empty()) show(found, std::move(silent));
     return found;
 }
 

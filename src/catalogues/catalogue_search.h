@@ -7,14 +7,18 @@
 
 namespace tallowick {
 
-// An event with the first results, sent while another catalogue is slow.
+// An event with the first results, sent while another catalogue is slow. If catalogues did not answer, there
+// is also one before the search returns, which names them.
 struct AddonSearchProgress {
     std::string key;
     std::vector<AddonSearchResult> results;
+    std::vector<Provider> silent = {};  // their results are missing
 };
 
 constexpr auto describe(Type<AddonSearchProgress>) {
-    return record(field<&AddonSearchProgress::key>, field<&AddonSearchProgress::results>);
+    return record(field<&AddonSearchProgress::key>,
+        field<&AddonSearchProgress::results>,
+        field<&AddonSearchProgress::silent>);
 }
 
 constexpr Event<AddonSearchProgress> addonSearchProgress{"addon-search-progress"};
@@ -37,19 +41,10 @@ constexpr auto describe(Type<WantedAddons>) {
         field<&WantedAddons::progressKey>);
 }
 
-struct FoundAddons {
-    std::vector<AddonSearchResult> results;
-    std::vector<Provider> silent;  // the catalogues that did not answer, so that their results are missing
-};
-
-constexpr auto describe(Type<FoundAddons>) {
-    return record(field<&FoundAddons::results>, field<&FoundAddons::silent>);
-}
-
 // If all catalogues are searched and one fails or needs more than four seconds, only its results are missing.
-// With a key, the page gets the others' results earlier. Throws a Failure with a message for the player, also
-// if nothing was found and a catalogue could not be reached.
-FoundAddons search_addons(
+// With a key, the page gets the others' results earlier, and hears which ones are missing. Throws a Failure
+// with a message for the player, also if nothing was found and a catalogue could not be reached.
+std::vector<AddonSearchResult> search_addons(
     Catalogues& catalogues, const Events& events, const WowClient& client, const WantedAddons& wanted);
 
 }  // namespace tallowick

@@ -65,8 +65,7 @@ protected:
     }
     std::vector<AddonSearchResult> search(const std::string& query, const std::string& provider) {
         return search_addons(
-            catalogues, events, client, {.query = query, .provider = provider, .sortField = 6})
-            .results;
+            catalogues, events, client, {.query = query, .provider = provider, .sortField = 6});
     }
     std::vector<std::string> keys_sent() {
         std::vector<std::string> keys;
@@ -221,11 +220,13 @@ TEST_F(Clients, SearchOnWhenACatalogueIsDown) {
     const auto found = [&](const PlayedServices::Answers& answers, const std::string& query = "weakauras") {
         services.play(answers);
         Catalogues fresh{store, http};
-        const auto found =
-            search_addons(fresh, events, client, {.query = query, .provider = "all", .sortField = 6});
+        std::string last;
+        const Events told([&](std::string_view, std::string payload) { last = std::move(payload); });
+        const WantedAddons wanted{.query = query, .provider = "all", .sortField = 6, .progressKey = "7"};
         std::vector<std::string> names;
-        for (const auto& hit : found.results) names.push_back(hit.name + (hit.installed ? "*" : ""));
-        for (const auto provider : found.silent) names.push_back("no " + std::string(text_of(provider)));
+        for (const auto& hit : search_addons(fresh, told, client, wanted))
+            names.push_back(hit.name + (hit.installed ? "*" : ""));
+        if (!last.empty()) names.push_back(last.substr(last.rfind('[')));
         return names;
     };
     // Add-on 7 on WoWInterface is another one than add-on 7 on CurseForge, which the client has.
@@ -236,9 +237,9 @@ TEST_F(Clients, SearchOnWhenACatalogueIsDown) {
         EXPECT_THAT(
             // The GitHub add-on in the program's own list.
             found(answers),
-            ElementsAre("WeakAuras", "WeakAuras Options", "no curse_forge"));
+            ElementsAre("WeakAuras", "WeakAuras Options", R"(["curse_forge"]})"));
         answers["GET /wowinterface/v4/game/WOW/filelist.json"] = broken;
-        EXPECT_THAT(found(answers), ElementsAre("WeakAuras", "no curse_forge", "no wow_interface"));
+        EXPECT_THAT(found(answers), ElementsAre("WeakAuras", R"(["curse_forge","wow_interface"]})"));
     }
     // GitHub is only asked for add-ons that are not in the program's own list.
     for (const auto& refusal : {status(403), cut_off}) {
@@ -246,7 +247,7 @@ TEST_F(Clients, SearchOnWhenACatalogueIsDown) {
         answers["GET /github_api/search/repositories"] = refusal;
         EXPECT_THAT(found(answers, "my frames"), ElementsAre("WeakAuras*"));
         answers["GET /curseforge/v1/mods/search"] = ok("{\"data\":[]}");
-        EXPECT_THAT(found(answers, "my frames"), ElementsAre("no git_hub"));
+        EXPECT_THAT(found(answers, "my frames"), ElementsAre(R"(["git_hub"]})"));
     }
 }
 
@@ -311,7 +312,7 @@ TEST_F(Clients, SearchWithTheNumberThatCurseForgeHasForTheFlavor) {
 
 TEST_F(Clients, AskTheMirrorForPopularAddons) {
     const auto popular = [&] {
-        return search_addons(catalogues, events, client, {.query = "weak auras", .sortField = 2}).results;
+        return search_addons(catalogues, events, client, {.query = "weak auras", .sortField = 2});
     };
     services.play(
         {{"GET /server/api/v1/cf/mods/search?gameId=1&index=0&pageSize=50&sortField=2&sortOrder=desc"

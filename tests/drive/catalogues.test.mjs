@@ -15,7 +15,7 @@ afterEach(() => program.outside.forgive());
 after(() => program.end());
 
 const search = async (provider, query, more) => {
-  const { results: hits } = await program.call("search_addons", {
+  const hits = await program.call("search_addons", {
     client,
     query,
     provider,
@@ -66,7 +66,7 @@ test("without a key an add-on comes from a catalogue that needs none, if there i
   t.after(newcomer.end);
   const own = clientAt(newcomer.home);
   const find = async (query) => {
-    const { results: hits } = await newcomer.call("search_addons", {
+    const hits = await newcomer.call("search_addons", {
       client: own,
       query,
       provider: "all",
@@ -101,7 +101,7 @@ test("on Classic Era without a key, an add-on for another game is never offered 
   const era = { ...clientAt(newcomer.home, "classic_era"), addonsPath };
   const find = async () => {
     const wanted = { query: "", provider: "all", sortField: 2, categoryIds: [] };
-    return (await newcomer.call("search_addons", { client: era, ...wanted })).results;
+    return newcomer.call("search_addons", { client: era, ...wanted });
   };
   const install = ({ provider, externalId }) =>
     newcomer.call("install_addon", { client: era, provider, externalId, fileId: null, progressKey: null });

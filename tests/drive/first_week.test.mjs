@@ -51,7 +51,7 @@ async function playWeek(catalogue, curseforgeKey, flavor) {
   const install = ({ provider, externalId, latestFileId: fileId }) =>
     call("install_addon", { provider, externalId, fileId, progressKey: null, isChoice: false });
 
-  const { results: hits } = await call("search_addons", {
+  const hits = await call("search_addons", {
     query: "",
     provider: "all",
     sortField: 2,

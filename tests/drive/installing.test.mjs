@@ -313,7 +313,7 @@ test("a rollback keeps folders that another add-on has installed since, and says
 test("an add-on found through the mirror, which has no channels, is installed as a release", async () => {
   const client = newClient();
   const lantern = { query: "lantern clock", provider: "all", sortField: 2 };
-  const [hit] = (await client.call("search_addons", lantern)).results;
+  const [hit] = await client.call("search_addons", lantern);
   assert.deepEqual([hit.externalId, hit.latestFileId], ["700001", null]);
   const { installedVersion } = await client.install(hit.externalId, hit.provider, hit.latestFileId);
   assert.equal(installedVersion, "Lantern Clock 5.0");

@@ -1,7 +1,7 @@
 // Starts the core without a window. It has its own home folder, and stand-ins for all services outside:
 //
 //     const program = await startProgram();
-//     const { results } = await program.call("search_addons", { client, query: "dbm", provider: "all", sortField: 2 });
+//     const addons = await program.call("search_addons", { client, query: "dbm", provider: "all", sortField: 2 });
 //     ... program.outside.misbehave({ service: "tukui", status: 503 }) ...
 //     await program.end();
 

@@ -11,7 +11,7 @@ const hits = (from: number, count: number) =>
 
 async function searching(answer: (args: Record<string, any>) => unknown, silent: string[] = []) {
   const core = new FakeCore();
-  core.answers.search_addons = async (args) => ({ results: await answer(args), silent: [...silent] });
+  core.answerSearches(answer, silent);
   return freshStores(core);
 }
 
@@ -43,9 +43,9 @@ test("while one catalogue is slow, the others' hits are there", async () => {
   const keys: string[] = [];
   const { browse, core } = await searching(({ progressKey }) => (keys.push(progressKey), slow.promise));
   const search = browse.search();
-  core.emit("addon-search-progress", { key: "another search", results: hits(0, 1) });
+  core.emit("addon-search-progress", { key: "another search", results: hits(0, 1), silent: [] });
   expect(browse.results.value).toHaveLength(0);
-  core.emit("addon-search-progress", { key: keys.at(-1), results: hits(0, 2) });
+  core.emit("addon-search-progress", { key: keys.at(-1), results: hits(0, 2), silent: [] });
   expect([browse.results.value.length, browse.searching.value]).toEqual([2, true]);
   slow.answer(hits(0, 3));
   await search;

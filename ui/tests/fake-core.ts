@@ -132,6 +132,16 @@ export class FakeCore implements Shell {
     return () => (this.listeners[event] = this.listeners[event]!.filter((other) => other !== callback));
   };
 
+  /** Answers the searches for add-ons. The results of these catalogues are missing. */
+  answerSearches(answer: (args: Record<string, any>) => unknown, silent: readonly string[]): void {
+    this.answers.search_addons = async (args) => {
+      const results = await answer(args);
+      const payload = { key: args.progressKey, results, silent: [...silent] };
+      if (silent.length > 0) this.emit("addon-search-progress", payload);
+      return results;
+    };
+  }
+
   emit(event: keyof CoreEvents, payload: unknown = null): void {
     this.listeners[event]?.forEach((callback) => callback(payload));
   }

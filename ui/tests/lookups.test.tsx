@@ -52,7 +52,7 @@ test("who looks for something while the server is away is not told that there is
 
 test("who finds no add-on is told which catalogue did not answer", async () => {
   const core = new FakeCore();
-  core.answers.search_addons = () => ({ results: [], silent: ["curse_forge"] });
+  core.answerSearches(() => [], ["curse_forge"]);
   vi.stubGlobal("matchMedia", () => ({ matches: false }));
   const { browse } = await freshStores(core);
   const { BrowsePage } = await import("../src/pages/addons/browse");

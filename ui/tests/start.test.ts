@@ -46,7 +46,7 @@ test("another server is asked once its address is saved, also for the player's t
 test("a key that CurseForge refuses by now is not called connected", async () => {
   const { core, browse, page, askedBy } = await started();
   const { checkKey, isClosed } = await import("../src/state/curseforge");
-  core.answers.search_addons = () => ({ results: [], silent: ["curse_forge"] });
+  core.answerSearches(() => [], ["curse_forge"]);
   for (const open of [() => page.goTo("settings"), browse.search]) {
     core.answers.check_curseforge_key = () => "refused";
     await askedBy(open);
@@ -59,7 +59,7 @@ test("a key that CurseForge refuses by now is not called connected", async () =>
 test("what CurseForge did not answer is asked again when it answers", async () => {
   const { core, browse, page } = await started();
   const { checkKey } = await import("../src/state/curseforge");
-  core.answers.search_addons = () => ({ results: [], silent: ["curse_forge"] });
+  core.answerSearches(() => [], ["curse_forge"]);
   core.answers.check_curseforge_key = () => "busy";
   page.goTo("search");
   await browse.search();

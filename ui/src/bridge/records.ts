@@ -95,6 +95,7 @@ export interface AddonScreenshot {
 export interface AddonSearchProgress {
   key: string;
   results: AddonSearchResult[];
+  silent: Provider[];
 }
 
 export interface AddonSearchResult {
@@ -451,11 +452,6 @@ export interface FightSummary {
 }
 
 export type Flavor = "retail" | "classic" | "classic_era" | "classic_anniversary" | "forever" | "retail_ptr" | "retail_beta" | "classic_ptr" | "unknown";
-
-export interface FoundAddons {
-  results: AddonSearchResult[];
-  silent: Provider[];
-}
 
 export type Game = "retail" | "mists" | "burning_crusade" | "era" | "forever";
 
@@ -1601,7 +1597,7 @@ export const commands = {
   scanSavedVariables: (client: WowClient) =>
     invoke<SavedVariablesFile[]>("scan_saved_variables", { client }),
   searchAddons: (client: WowClient, rest: WantedAddons) =>
-    invoke<FoundAddons>("search_addons", { client, ...rest }),
+    invoke<AddonSearchResult[]>("search_addons", { client, ...rest }),
   searchAllMarketItems: (client: WowClient, realm: string | null, atOnce: boolean | null, rest: MarketSearch) =>
     invoke<MarketSearchResult>("search_all_market_items", { client, realm, atOnce, ...rest }),
   searchCommunityPacks: (rest: CommunityPackSearch) =>

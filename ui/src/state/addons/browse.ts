@@ -146,9 +146,12 @@ async function find(client: WowClient, page: number, showSoFar: (part: Found) =>
   });
   const progressKey = `search ${++searches}`;
   if (page === 0) foreign.value = new Set();
-  const ignoreLater = desktopApi.onAddonSearchProgress(
-    ({ key, results }) => key === progressKey && showSoFar(withBefore(results)),
-  );
+  let missing: Provider[] = [];
+  const ignoreLater = desktopApi.onAddonSearchProgress(({ key, results, silent }) => {
+    if (key !== progressKey) return;
+    missing = silent;
+    showSoFar(withBefore(results, silent));
+  });
   return desktopApi
     .searchAddons(client, {
       query: query.value,
@@ -158,9 +161,9 @@ async function find(client: WowClient, page: number, showSoFar: (part: Found) =>
       page,
       progressKey,
     })
-    .then(({ results, silent }) => {
-      if (silent.includes("curse_forge")) void checkKey(); // perhaps it refuses the key now
-      return withBefore(results, silent);
+    .then((results) => {
+      if (missing.includes("curse_forge")) void checkKey(); // perhaps it refuses the key now
+      return withBefore(results, missing);
     })
     .finally(ignoreLater);
 }
