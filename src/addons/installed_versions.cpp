@@ -47,9 +47,18 @@ std::vector<TocInfo> folders_in(
     return found;
 }
 
-// The folders that need the main one, directly or through others, and the main one itself.
-std::vector<std::string> parts_of(const std::string& main, const std::vector<TocInfo>& folders) {
-    std::vector<std::string> parts{main};
+TocInfo main_of(const std::vector<TocInfo>& found) {
+    if (found.empty()) return {};
+    Folders all;
+    for (const auto& folder : found) all.push_back(&folder);
+    return main_folder(all, AddonParts(found));
+}
+
+// Whether all of these folders are the main one, need it, directly or through others, or are among the
+// `needed`. `folders` are those of the add-on.
+bool are_parts(const std::vector<std::string>& names, const std::vector<TocInfo>& folders,
+    const TocInfo& main, const std::vector<std::string>& needed) {
+    std::vector<std::string> parts{main.folder};
     for (std::size_t known = 0; known != parts.size();) {
         known = parts.size();
         for (const auto& folder : folders) {
@@ -57,7 +66,13 @@ std::vector<std::string> parts_of(const std::string& main, const std::vector<Toc
                 parts.push_back(folder.folder);
         }
     }
-    return parts;
+    return std::ranges::all_of(folders, [&](const TocInfo& folder) {
+        if (!has_ignoring_case(names, folder.folder)) return true;
+        // The main folder may have given up the number of another catalogue.
+        const bool isOfProject = folder.curseProjectId && folder.curseProjectId == main.curseProjectId;
+        return (has_ignoring_case(parts, folder.folder) || has_ignoring_case(needed, folder.folder)) &&
+               (isOfProject || !names_another_project(folder, main));
+    });
 }
 
 // Whether an installed add-on is the same as the new one, but from another catalogue. Then it has the same
@@ -67,21 +82,21 @@ bool is_same_addon(const WowClient& client, const TrackedAddon& installed, const
     const std::vector<TrackedAddon>& tracked) {
     const auto& [addon, main, place] = arriving;
     if (!has_ignoring_case(installed.folders, main.folder)) return false;
-    // Its own main folder. The new one may have given up a catalogue's number that the old folders have.
-    const auto oldMain = main_folder_in({client.addonsPath, place}, client.flavor, installed.folders);
-    if (oldMain.folder != main.folder) return false;
-    auto leaving = without(installed.folders, addon.folders);
+    const auto ownMain = main_folder_in({place, client.addonsPath}, client.flavor, installed.folders);
+    if (ownMain.folder != main.folder) return false;
+    const auto lacking = without(installed.folders, addon.folders);
+    auto leaving = lacking;
+    bool isMainShared = false;
     for (const auto& other : tracked) {
-        if (!other.is(installed.provider, installed.externalId))
-            leaving = without(std::move(leaving), other.folders);
+        if (other.is(installed.provider, installed.externalId) || other.is(addon.provider, addon.externalId))
+            continue;
+        leaving = without(std::move(leaving), other.folders);
+        isMainShared |= has_ignoring_case(other.folders, main.folder);
     }
+    const auto oldMain = main_folder_in({client.addonsPath}, client.flavor, {main.folder});
     const auto folders = folders_in({client.addonsPath}, client.flavor, installed.folders);
-    auto own = parts_of(main.folder, folders);
-    std::ranges::move(without(oldMain.needs, main.needs), std::back_inserter(own));
-    return std::ranges::all_of(folders, [&](const TocInfo& folder) {
-        return !has_ignoring_case(leaving, folder.folder) ||
-               (has_ignoring_case(own, folder.folder) && !names_another_project(folder, oldMain));
-    });
+    // If a third add-on has taken over both, nothing would leave, and they can still be two.
+    return are_parts(isMainShared ? lacking : leaving, folders, main, without(oldMain.needs, main.needs));
 }
 
 }  // namespace
@@ -168,23 +183,36 @@ OlderVersions older_versions(const AppStore& store, const WowClient& client,
     return older;
 }
 
-std::vector<TrackedAddon> with_joined_versions(const WowClient& client, std::vector<TrackedAddon> tracked) {
-    const auto all = tracked;
-    for (const auto& addon : all) {
-        const auto isOlder = [&](const TrackedAddon& other) {
-            if (other.change >= addon.change || !have_common(other.folders, addon.folders)) return false;
-            const auto main = main_folder_in({client.addonsPath}, client.flavor, addon.folders);
-            return is_same_addon(client, other, {addon, main, client.addonsPath}, all);
-        };
-        auto folders = addon.folders;
-        for (const auto& other : all) {
-            if (!isOlder(other)) continue;
-            std::ranges::move(without(other.folders, folders), std::back_inserter(folders));
+std::vector<TrackedAddon> with_joined_versions(
+    const std::vector<TocInfo>& all, std::vector<TrackedAddon> tracked) {
+    const auto folders_of = [&](const std::vector<std::string>& names) {
+        std::vector<TocInfo> folders;
+        std::ranges::copy_if(all, std::back_inserter(folders), [&](const TocInfo& folder) {
+            return has_ignoring_case(names, folder.folder);
+        });
+        return folders;
+    };
+    const auto isOlder = [&](const TrackedAddon& older, const TrackedAddon& addon) {
+        if (older.change >= addon.change || !have_common(older.folders, addon.folders)) return false;
+        const auto folders = folders_of(addon.folders);
+        const auto main = main_of(folders);
+        // If a folder is missing, a library could be taken for the main one.
+        if (folders.size() != addon.folders.size() ||
+            main_of(folders_of(older.folders)).folder != main.folder)
+            return false;
+        auto both = without(older.folders, addon.folders);
+        both.insert(both.end(), addon.folders.begin(), addon.folders.end());
+        return are_parts(both, folders_of(both), main, main.needs);
+    };
+    const auto records = tracked;
+    for (const auto& addon : records) {
+        for (const auto& older : records) {
+            auto* joined = find_addon(tracked, addon.provider, addon.externalId);
+            if (joined == nullptr || !isOlder(older, addon)) continue;
+            std::ranges::move(without(older.folders, joined->folders), std::back_inserter(joined->folders));
             std::erase_if(
-                tracked, [&](const TrackedAddon& one) { return one.is(other.provider, other.externalId); });
+                tracked, [&](const TrackedAddon& one) { return one.is(older.provider, older.externalId); });
         }
-        if (auto* joined = find_addon(tracked, addon.provider, addon.externalId))
-            joined->folders = std::move(folders);
     }
     return tracked;
 }
@@ -199,11 +227,7 @@ TrackedAddon recognised_addon(const AppStore& store, const WowClient& client, st
 
 TocInfo main_folder_in(
     const std::vector<fs::path>& places, Flavor flavor, const std::vector<std::string>& folders) {
-    const auto found = folders_in(places, flavor, folders);
-    if (found.empty()) return {};
-    Folders all;
-    for (const auto& folder : found) all.push_back(&folder);
-    return main_folder(all, AddonParts(found));
+    return main_of(folders_in(places, flavor, folders));
 }
 
 void take_version_from_folders(TrackedAddon& addon, const WowClient& client) {

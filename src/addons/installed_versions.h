@@ -55,8 +55,9 @@ OlderVersions older_versions(const AppStore& store, const WowClient& client,
 
 // Joins two records of the same add-on from different catalogues into the later one, with the folders of
 // both. Older versions of the program have left such records. If the player removed one of the two, the other
-// one would lack folders without knowing it.
-std::vector<TrackedAddon> with_joined_versions(const WowClient& client, std::vector<TrackedAddon> tracked);
+// one would lack folders without knowing it. `all` are the client's folders.
+std::vector<TrackedAddon> with_joined_versions(
+    const std::vector<TocInfo>& all, std::vector<TrackedAddon> tracked);
 
 // The record of an add-on that is recognised but not tracked. `all` are the client's folders. The record has
 // no folders if the add-on is not among them.

@@ -224,7 +224,8 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     // untracked one.
     const auto tracked = store.tracked_addons_for_client(client.addonsPath);
     auto folders = read_folders(store, client);
-    const Findings findings(std::move(folders), with_joined_versions(client, tracked));
+    const auto joined = with_joined_versions(folders, tracked);
+    const Findings findings(std::move(folders), joined);
     const auto answers =
         checkRemote ? ask_catalogues(catalogues, fingerprints, client, findings) : CatalogueAnswers();
     const auto config = store.read_config();

@@ -283,16 +283,32 @@ TEST_F(Install, AnArchiveOfThePlayersOwnIsKnownByItsVersion) {
 
 // The new version has given up two parts and a catalogue's number. One part only needs the other one.
 TEST_F(Install, AnArchiveOfThePlayersOwnReplacesAllPartsOfTheOlderVersion) {
-    write_file(addons / "My/My.toc", "## Version: 1\n## X-WoWI-ID: 5");
-    write_file(addons / "My_Raids/My_Raids.toc", "## Dependencies: My\n## X-WoWI-ID: 5");
+    const std::string number = "## X-Curse-Project-ID: 7\n";
+    write_file(addons / "My/My.toc", number + "## X-WoWI-ID: 5");
+    write_file(addons / "My_Raids/My_Raids.toc", number + "## X-WoWI-ID: 5\n## Dependencies: My");
     write_file(addons / "My_Test/My_Test.toc", "## Dependencies: My_Raids");
     store.update_state([&](PersistedState& state) {
         client_list(state, client.addonsPath)[1].folders = {"My", "My_Raids", "My_Test"};
     });
-    write_file(home.path() / "my.zip", archive({{"My/My.toc", "## Version: 2"}}));
+    write_file(home.path() / "my.zip", archive({{"My/My.toc", number}}));
     install_local_zip(store, client, home.path() / "my.zip");
     EXPECT_THAT(entries_of(addons), SizeIs(2));  // including the folder of another add-on
     EXPECT_THAT(record().folders, ElementsAre("My"));
+}
+
+// Another add-on has taken over the whole collection, so none of its folders would leave.
+TEST_F(Install, OneAddonOfACollectionIsNotTakenForTheCollection) {
+    write_file(addons / "Suite/Suite.toc", "");
+    store.update_state([&](PersistedState& state) {
+        auto& list = client_list(state, client.addonsPath);
+        list[0].folders = {"Big", "My", "Suite"};
+        list[1].folders = {"My", "Suite"};
+    });
+    answers["GET /my.zip"] = ok(archive({{"My/My.toc", "## X-Curse-Project-ID: 8"}}));
+    answers["GET /curseforge/v1/mods/8 "] = ok(mod(8, "My"));
+    answers["GET /curseforge/v1/mods/8/files/9 "] = ok(file(9, "My 1", url("/my.zip")));
+    install(Provider::curse_forge, "8");
+    EXPECT_THAT(record("7").folders, ElementsAre("My", "Suite"));
 }
 
 TEST_F(Install, ARollbackBringsBackTheRecordsOfAllThatChanged) {
