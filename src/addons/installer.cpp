@@ -64,14 +64,12 @@ public:
         constexpr int mostAttempts = 100;
         for (int attempt = 0; attempt != mostAttempts; ++attempt) {
             choose(next_number());
-            std::error_code error;
-            const bool isNew = fs::create_directory(staging_, error);
-            if (error) break;
-            if (!isNew) continue;  // another change has just taken this number
+            if (!create(staging_)) continue;  // another change has just taken this number
             if (hold_staging() && is_there(staging_)) return;
-            fs::remove(staging_, error);
+            std::error_code ignored;
+            fs::remove(staging_, ignored);
         }
-        throw Failure("Could not create temporary folder inside AddOns (check folder permissions).");
+        throw Failure(notCreated);
     }
 
     // A change that was started earlier, perhaps by another process.
@@ -117,8 +115,7 @@ public:
 
     // Must be called after all new files were written. From then on, a power cut cannot damage them.
     void list_moves() {
-        std::error_code error;
-        fs::create_directory(backup_, error);
+        create(backup_);
         const bool isListed = bool(std::ofstream(backup_ / movesFile)
                                    << write_json(ChangedAddons{.arriving = arriving_}) << std::flush);
         // A removal must also work if the disk is full, because it makes space.
@@ -150,8 +147,10 @@ public:
         flush(addons_);
         try {
             store.update_state([&](PersistedState& state) {
-                const auto change = change_records(state, record);
-                if (isKept) replace_file(backup_ / movesFile, write_json(change));
+                auto change = change_records(state, record);
+                if (!isKept) return;
+                replace_file(backup_ / movesFile, write_json(change));
+                change_ = std::move(change);
             });
         } catch (...) {
             // If the disk is too full for the records, a removal still counts: the next scan finds that the
@@ -168,7 +167,8 @@ public:
     // whether that worked.
     bool finish(const AppStore& store) {
         for (const auto& entry : entries_of(staging_)) move(entry, backup_ / entry.path().filename());
-        const bool isKept = keep_taken(store, backup_);
+        if (!change_) change_ = try_read_json<ChangedAddons>(read_file(backup_ / changeFile).value_or(""));
+        const bool isKept = change_ && keep_taken(store, backup_, *change_);
         clear_away();
         return isKept;
     }
@@ -186,6 +186,16 @@ private:
         number_ = number;
         staging_ = addons_ / (std::string(stagingName) + number);
         backup_ = addons_ / (std::string(backupName) + number);
+    }
+
+    // Returns false if there is such a folder already.
+    static bool create(const fs::path& folder) {
+        std::error_code error;
+        const bool isNew = fs::create_directory(folder, error);
+        if (error == std::errc::no_space_on_device)
+            throw Failure("The disk with your addons is full. Free some space, then try again.");
+        if (error) throw Failure(notCreated);
+        return isNew;
     }
 
     bool hold_staging() {
@@ -238,11 +248,15 @@ private:
         throw Failure(sentence);
     }
 
+    static constexpr auto notCreated =
+        "Could not create temporary folder inside AddOns (check folder permissions).";
+
     const fs::path addons_;
     std::string number_;
     fs::path staging_, backup_;
     std::unique_ptr<const OpenFile> held_;
     std::vector<std::string> arriving_;
+    std::optional<ChangedAddons> change_;  // what has to be known for a rollback
 };
 
 }  // namespace

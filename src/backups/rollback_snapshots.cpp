@@ -73,23 +73,29 @@ std::optional<ChangedAddons> change_in(const Archive& snapshot) {
     return entry == entries.end() ? std::nullopt : try_read_json<ChangedAddons>(snapshot.read(*entry));
 }
 
-bool keep_taken(const AppStore& store, const fs::path& taken) {
-    const auto change = try_read_json<ChangedAddons>(read_file(taken / changeFile).value_or(""));
-    if (!change || change->snapshot.empty()) return false;
-    const auto snapshot = folder_of_snapshots(store) / fs::path(change->snapshot).filename();
+bool keep_taken(const AppStore& store, const fs::path& taken, const ChangedAddons& change) {
+    if (change.snapshot.empty()) return false;
+    const auto snapshot = folder_of_snapshots(store) / fs::path(change.snapshot).filename();
     std::error_code ignored;
     bool isKept = false;
     try {
         fs::create_directories(snapshot.parent_path());
         fs::remove(earlier_one(snapshot), ignored);
-        if (change->arriving.empty()) fs::create_hard_link(snapshot, earlier_one(snapshot), ignored);
+        if (change.arriving.empty()) fs::create_hard_link(snapshot, earlier_one(snapshot), ignored);
         follow_moved_links(taken);
+        // The disk with the add-ons may have had no room for the description.
+        const TemporaryFile description(snapshot.parent_path());
+        if (const auto error = replace_file(description.path(), write_json(change)))
+            throw std::system_error(error);
+        auto items = items_below(taken);
+        std::erase_if(items, [](const ArchiveItem& item) { return item.name == changeFile; });
+        items.insert(items.begin(), {std::string(changeFile), description.path()});
         constexpr int fast = 1;
-        write_archive(snapshot, items_below(taken), fast);
+        write_archive(snapshot, items, fast);
         isKept = true;
     } catch (const std::exception&) {
         // The older snapshot is removed. It must not bring back files from before this one.
-        if (fs::remove(snapshot, ignored)) return keep_taken(store, taken);
+        if (fs::remove(snapshot, ignored)) return keep_taken(store, taken, change);
     }
     // The description of the change is removed. Otherwise the next start would make the snapshot again, from
     // whatever is left by then.

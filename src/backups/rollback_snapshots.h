@@ -49,11 +49,13 @@ Archive open_rollback_snapshot(const std::filesystem::path& snapshot);
 // The description of the change for which a snapshot was made. Snapshots from older versions have none.
 std::optional<ChangedAddons> change_in(const Archive& snapshot);
 
-// Makes the snapshot of a change. `taken` is the folder with the removed files, and it contains the
-// description of the change in a file with this name. If there is not enough space, only the rollback is
-// lost, and the change still succeeds. Returns whether there is a snapshot now.
-constexpr std::string_view changeFile = ".change.json";  // the names of add-on folders never begin with a dot
-bool keep_taken(const AppStore& store, const std::filesystem::path& taken);
+// Makes the snapshot of a change. `taken` is the folder with the removed files. If there is not enough space,
+// only the rollback is lost, and the change still succeeds. Returns whether there is a snapshot now.
+bool keep_taken(const AppStore& store, const std::filesystem::path& taken, const ChangedAddons& change);
+
+// The description of a change has this name in its snapshot. Until the snapshot is made, it is also among the
+// removed files, for the next start. The names of add-on folders never begin with a dot.
+constexpr std::string_view changeFile = ".change.json";
 
 // Whether a snapshot of these folders could be written, even if they cannot be compressed.
 bool has_room_for_snapshot(const AppStore& store, const std::filesystem::path& addonsFolder,

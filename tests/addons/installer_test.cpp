@@ -178,6 +178,21 @@ TEST_F(Installer, WhatWasNotRecordedIsTakenBack) {
     EXPECT_EQ(entries_of(addons).size(), 3u);
 }
 
+TEST_F(Installer, ARemovalIsKeptForARollbackAlsoIfTheDiskWithTheAddonsTakesNoMoreFiles) {
+    const auto record = [&](PersistedState&, ChangedAddons& change) {
+        change.snapshot = snapshot_of(addons);
+        for (const auto& entry : entries_of(addons)) {
+            const auto list = entry.path() / ".moves.json";
+            if (fs::remove(list)) fs::create_directory(list);  // so that nothing can be written there
+        }
+    };
+    EXPECT_TRUE(change_addon_folders(
+        store, addons, {.decide = [](const fs::path&) { return Exchange{{"My"}}; }, .record = record}));
+    const auto snapshot = open_rollback_snapshot(snapshot_of(addons));
+    EXPECT_TRUE(change_in(snapshot).has_value());
+    EXPECT_EQ(entries_of(addons).size(), 2u);
+}
+
 // Two users of a machine may share the game.
 TEST_F(Installer, AnotherProcessLeavesARunningInstallationAlone) {
     int reached[2], goOn[2];

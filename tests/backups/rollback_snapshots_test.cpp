@@ -45,17 +45,13 @@ TEST(RollbackSnapshots, HoldWhatAChangeTookAndWhatItDid) {
 
     write_file(taken / "MyAddon/MyAddon.toc", "old");
     fs::create_directories(taken / "MyAddon_Options/empty");
-    write_file(taken / changeFile, write_json(ChangedAddons{.arriving = {"MyAddon"}, .snapshot = path}));
-    keep_taken(store, taken);
+    write_file(taken / changeFile, "");
+    keep_taken(store, taken, {.arriving = {"MyAddon"}, .snapshot = path});
     EXPECT_THAT(names_in(open()),
         ElementsAre(
             ".change.json", "MyAddon/", "MyAddon/MyAddon.toc", "MyAddon_Options/", "MyAddon_Options/empty/"));
     EXPECT_THAT(change_in(open()).value().arriving, ElementsAre("MyAddon"));
-
-    write_file(taken / "MyAddon/MyAddon.toc", "newer");
-    keep_taken(store, taken);  // it was not stored that this snapshot must be kept
-    const auto kept = open();
-    EXPECT_EQ(kept.read(kept.entries()[2]), "old");
+    EXPECT_FALSE(fs::exists(taken / changeFile));  // or the next start would make the snapshot again
 }
 
 // Players link their add-ons from one client to others, and also link sound files into them.
@@ -66,12 +62,11 @@ TEST(RollbackSnapshots, HoldWhatLinksShow) {
     const auto taken = folder.path() / "Interface/AddOns/.taken";
     write_file(folder.path() / "Interface/Shared/Shared.toc", "shared");
     write_file(folder.path() / "Interface/Sounds/bell.ogg", "ding");
-    write_file(taken / changeFile, write_json(ChangedAddons{.snapshot = path}));
     write_file(taken / "My/bell.ogg", "ding");
     fs::create_symlink("../Shared", taken / "Shared");
     fs::create_symlink("../../Sounds", taken / "My/Sounds");
     fs::create_symlink("bell.ogg", taken / "My/alarm.ogg");
-    keep_taken(store, taken);
+    keep_taken(store, taken, {.snapshot = path});
     EXPECT_THAT(names_in(open_rollback_snapshot(path)),
         ElementsAre(".change.json",
             "My/",
@@ -90,12 +85,11 @@ TEST(RollbackSnapshots, MakeRoomForNewerOnes) {
     const auto path = rollback_snapshot_path(store, "/AddOns", Provider::local, "My");
     const auto taken = folder.path() / "taken";
     write_file(path, "an older one");
-    write_file(taken / changeFile, write_json(ChangedAddons{.snapshot = path}));
     rlimit limit, full{64, RLIM_INFINITY};
     getrlimit(RLIMIT_FSIZE, &limit);
     signal(SIGXFSZ, SIG_IGN);  // writing more than this fails, as on a full disk
     setrlimit(RLIMIT_FSIZE, &full);
-    keep_taken(store, taken);
+    keep_taken(store, taken, {.snapshot = path});
     setrlimit(RLIMIT_FSIZE, &limit);
     EXPECT_FALSE(fs::exists(path));
 }
