@@ -238,8 +238,8 @@ test("late answers do not move buttons on the pages for combat logs and the code
 });
 
 test("a start without a connection is reported, and later answers do not move the row under the pointer", async () => {
-  const catalogues = ["curseforge", "wowinterface", "tukui", "github_api"];
-  catalogues.forEach((service) => desktop.outside.misbehave({ service, with: "refuse" }));
+  const services = ["curseforge", "wowinterface", "tukui", "github_api", "server"];
+  services.forEach((service) => desktop.outside.misbehave({ service, with: "refuse" }));
   const program = await startWithGame();
   await program.sees("No catalogue can be reached.");
   desktop.outside.forgive();

@@ -185,6 +185,7 @@ test("a start without a connection says so, until the add-ons are checked", asyn
   const { core, background, installed, toast, retail } = await withAddons(outdated("A"), outdated("B"));
   const scan = core.answers.scan_installed_addons!;
   core.answers.check_curseforge_key = () => "unknown";
+  core.answers.logs_fetch_json = () => Promise.reject({ kind: "offline" });
   let reached: string[] = [];
   core.answers.scan_installed_addons = (args) =>
     (scan(args) as InstalledAddon[]).map((row) => {
@@ -226,11 +227,22 @@ test("a check that the player asked for tells what no catalogue answered for", a
   expect(toast.error.value).toBe("");
 });
 
-test("a silent catalogue is not taken for a lost connection while another one answers", async () => {
-  const { core, installed, toast, retail } = await withAddons(outdated("ElvUI", { provider: "tuk_ui" }));
-  core.answers.scan_installed_addons = () => core.addons[retail.id]!.map(onDiskAlone);
+test("the player's connection is only blamed if the server cannot be reached either", async () => {
+  const rows = [outdated("A"), outdated("ElvUI", { provider: "tuk_ui" })];
+  const { core, installed, toast, retail } = await withAddons(...rows);
+  core.answers.scan_installed_addons = () => rows.map(onDiskAlone);
+  core.answers.logs_fetch_json = () => ({});
+  for (const [key, names] of [
+    ["unknown", "A, ElvUI"],
+    ["missing", "ElvUI"],
+  ]) {
+    core.answers.check_curseforge_key = () => key;
+    await installed.visit(retail);
+    expect(toast.error.value).toBe(`Could not check ${names} for updates. Please try again later.`);
+  }
+  core.answers.logs_fetch_json = () => Promise.reject({ kind: "offline" });
   await installed.visit(retail);
-  expect(toast.error.value).toBe("Could not check ElvUI for updates. Please try again later.");
+  expect(toast.error.value).toBe("No catalogue can be reached. Check your internet connection.");
 });
 
 test("the filter takes any chosen chip and the text together", async () => {

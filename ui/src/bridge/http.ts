@@ -139,6 +139,13 @@ async function readJson<Answer>(path: string): Promise<Answer> {
   );
 }
 
+/** Whether the server can be reached. */
+export const isOnline = (): Promise<boolean> =>
+  getJson("/api/v1/auth/config").then(
+    () => true,
+    (failure) => kindOf(failure) !== "offline",
+  );
+
 type Method = "POST" | "DELETE";
 
 export async function sendOverHttp<Answer>(

@@ -11,8 +11,6 @@ export const key = answer<CurseForgeKeyState>("unknown");
 export const isClosed = computed(() => key.value === "missing" || key.value === "refused");
 /** CurseForge refuses to answer after too many requests. After a while it answers again. */
 export const isBusy = computed(() => key.value === "busy");
-/** Whether CurseForge has answered. Without a key it is not asked. */
-export const isReached = computed(() => key.value !== "unknown" && key.value !== "missing");
 
 /** Increases when CurseForge stops answering and when it answers again. */
 export const returns = signal(0);

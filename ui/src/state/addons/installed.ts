@@ -1,5 +1,6 @@
 import { computed, signal, type ReadonlySignal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
+import { isOnline } from "../../bridge/http";
 import type { ExportedAddonEntry, InstalledAddon, WowClient } from "../../bridge/records";
 import { readStoredJson, store } from "../../bridge/storage";
 import { firstNames } from "../../format";
@@ -116,26 +117,31 @@ export function open(client: WowClient): Promise<InstalledAddon[]> {
 /** The last message about add-ons that could not be checked. It is removed when all of them were checked. */
 let complaint = "";
 
-function complain(client: WowClient, silent: InstalledAddon[]): void {
-  complaint =
-    isAll(client, silent) && !curseforge.isReached.value
-      ? "No catalogue can be reached. Check your internet connection."
-      : `Could not check ${firstNames(silent)} for updates. Please try again later.`;
-  error.value = complaint;
+/** If no catalogue answered, the server tells whether that is due to the player's connection. */
+async function complain(client: WowClient, silent: InstalledAddon[]): Promise<void> {
+  const isOffline = isAll(client, silent) && !(await isOnline());
+  complaint = isOffline
+    ? "No catalogue can be reached. Check your internet connection."
+    : `Could not check ${firstNames(silent)} for updates. Please try again later.`;
+  if (client.id === selectedId.value) error.value = complaint;
 }
 
-/** Whether these are all add-ons of the client that are in a catalogue. */
-const isAll = (client: WowClient, some: InstalledAddon[]): boolean =>
-  some.length === addons.of(client).value.filter(isOfCatalogue).length;
+/** CurseForge does not answer for its add-ons while it refuses the key or is busy. A notice above the list says so. */
+const isExplained = ({ provider }: InstalledAddon): boolean =>
+  provider === "curse_forge" && (curseforge.isClosed.value || curseforge.isBusy.value);
 
-/**
- * Add-ons from CurseForge are left out while it refuses the key or is busy, because a notice above the list already
- * says so. It is also asked if only other catalogues are silent: if it answers, the connection works.
- */
+/** Whether these are all add-ons of the client for which a catalogue could have answered. */
+function isAll(client: WowClient, some: InstalledAddon[]): boolean {
+  const keys = new Set(some.map(addonKey));
+  const isAmong = (addon: InstalledAddon) => keys.has(addonKey(addon));
+  return addons
+    .of(client)
+    .value.every((addon) => !isOfCatalogue(addon) || isExplained(addon) || isAmong(addon));
+}
+
 async function unexplained(silent: InstalledAddon[]): Promise<InstalledAddon[]> {
-  if (silent.length > 0) await curseforge.checkKey();
-  const isExplained = curseforge.isClosed.value || curseforge.isBusy.value;
-  return isExplained ? silent.filter(({ provider }) => provider !== "curse_forge") : silent;
+  if (silent.some(({ provider }) => provider === "curse_forge")) await curseforge.checkKey();
+  return silent.filter((addon) => !isExplained(addon));
 }
 
 /** The player asked for updates, so there is a message about add-ons that could not be checked. */
@@ -146,7 +152,7 @@ export async function checkForUpdates(): Promise<void> {
     telling(async (tell) => {
       tell("Checking for updates…");
       const silent = await unexplained(await open(client));
-      if (silent.length > 0) complain(client, silent);
+      if (silent.length > 0) await complain(client, silent);
     }),
   );
 }
@@ -155,7 +161,7 @@ export async function checkForUpdates(): Promise<void> {
 export async function visit(client: WowClient): Promise<void> {
   const silent = await open(client);
   const told = isAll(client, silent) ? await unexplained(silent) : [];
-  if (told.length > 0 && client.id === selectedId.value) complain(client, told);
+  if (told.length > 0) await complain(client, told);
 }
 
 /** Shows a change at once. Scans that started before it are out of date; the next one replaces them. */
