@@ -105,6 +105,11 @@ TEST(CompanionRoutes, AreThoseOfTheDesktop) {
     }
 }
 
+// Whether a step is a part of a quest that is done in several zones.
+bool is_part(const GuideStep* step) {
+    return std::ranges::any_of(each(step->questObjectives), [](auto& it) { return it.proof.has_value(); });
+}
+
 // A part of a quest only brings things for it.
 void finish_work(const GuideStep& step, GuideActiveQuestLive& quest) {
     for (const auto& objective : each(step.questObjectives)) {
@@ -116,7 +121,7 @@ void finish_work(const GuideStep& step, GuideActiveQuestLive& quest) {
 
 // Puts a character at a place on its route, up to four levels below the steps there. One of the earlier
 // quests in `orderly` is still in the log, and the same number was never taken. Some open steps are postponed
-// or skipped.
+// or skipped, most of all parts of quests.
 void bring_to(std::size_t front, const GuideRoute& route, unsigned orderly, std::mt19937& random,
     GuideCharacterRecord& character) {
     auto& live = character.live.emplace();
@@ -142,13 +147,20 @@ void bring_to(std::size_t front, const GuideRoute& route, unsigned orderly, std:
     for (const auto& [id, quest] : log) live.activeQuests.push_back(quest);
     std::ranges::sort(live.completedQuestIds);
     for (const auto* step : route) {
-        if (character.progress.contains(step->id) || random() % 30 != 0) continue;
+        if (character.progress.contains(step->id) || random() % (is_part(step) ? 3 : 30) != 0) continue;
         character.progress[step->id] = random() % 2 == 0 ? "deferred" : "skipped";
     }
     live.level = std::max<std::uint32_t>(5, route[front]->targetLevel.value_or(5)) - random() % 5;
     for (auto place = front; !live.zone && place-- != 0;) {
         if (!each(route[place]->locations).empty()) live.zone = route[place]->locations->front().zone;
     }
+}
+
+// A random place on a route, or one shortly before a part of a quest.
+std::size_t choose_front(const GuideRoute& route, bool isNearPart, std::mt19937& random) {
+    const auto place = 1 + random() % (route.size() - 1);
+    const auto part = std::find_if(route.begin() + place, route.end(), is_part);
+    return isNearPart && part != route.end() ? part - route.begin() - random() % 10 : place;
 }
 
 std::string write_player(const GuideCharacterRecord& character) {
@@ -174,13 +186,14 @@ TEST(CompanionRoutes, LeadToTheSameStepAsThePage) {
     GuidePersistedState state;
     std::string players = "return {\n", here;
     std::size_t passedOver = 0;
-    for (const unsigned orderly : {12, 100, 10000}) {
+    const std::pair<unsigned, bool> crowds[] = {{12, false}, {100, false}, {10000, false}, {10000, true}};
+    for (const auto& [orderly, isNearPart] : crowds) {
         for (const auto& settings : standard_routes()) {
             auto& character = state.characters.emplace_back();
             character.name = std::to_string(1000 + state.characters.size());
             character.settings = settings;
             const auto route = build_character_route(settings, dataset.steps);
-            bring_to(1 + random() % (route.size() - 1), route, orderly, random, character);
+            bring_to(choose_front(route, isNearPart, random), route, orderly, random, character);
             players += write_player(character);
             const LeftOut leftOut(route, settings, character.progress, &*character.live);
             const auto next = find_next_steps(

@@ -68,19 +68,19 @@ function Journey:isHalted(halted, position)
     return false
 end
 
--- Finds all steps that have to wait. If a visit to a dungeon is postponed, everything in it waits.
+-- Finds all steps that have to wait. A step only waits for earlier ones, so the route's order counts. If a
+-- visit to a dungeon is postponed, everything in it waits.
 function Journey:findWaiting()
     local waiting, halted, isShut = {}, {}, {}
     if not next(self.putOff) then return waiting end
-    for position in pairs(self.putOff) do
-        if self.statuses[position] == "skipped" then self:halt(halted, position) end
-    end
-    for position, status in self:openSteps() do
-        local step = self.steps[position]
-        local isInside = isShut[step.path] and step.cat ~= "turn-in" and not isEntrance(step)
-        if isEntrance(step) then isShut[step.path] = status == "deferred" end
-        waiting[position] = isInside or self:isHalted(halted, position)
-        if status or waiting[position] then self:halt(halted, position) end
+    for position, step in ipairs(self.steps) do
+        local status = self.statuses[position]
+        if not status or self.putOff[position] then
+            local isInside = isShut[step.path] and step.cat ~= "turn-in" and not isEntrance(step)
+            if isEntrance(step) then isShut[step.path] = status == "deferred" end
+            waiting[position] = isInside or self:isHalted(halted, position)
+            if status or waiting[position] then self:halt(halted, position) end
+        end
     end
     return waiting
 end
