@@ -112,6 +112,7 @@ private:
     }
 
     bool is_elsewhere(const GuideStep& step) const;
+    bool is_possible(std::size_t place) const;
     bool is_left_behind(std::size_t place, std::size_t later) const;
     bool can_come_first(const Places& pending, std::size_t index) const;
     bool is_waiting(QuestId quest) const;
@@ -161,18 +162,21 @@ bool Outlook::is_left_behind(std::size_t place, std::size_t later) const {
            !is_worth_staying(step, live_);
 }
 
+// Whether the quest log allows a step now.
+bool Outlook::is_possible(std::size_t place) const {
+    const auto& step = *route_[place];
+    return std::ranges::all_of(leftOut_.wanted_quests(place), [&](QuestId id) {
+        if (step.category == "turn-in") return can_turn_in(id);
+        if (step.category != "objectives") return true;
+        return is_taken(id) && (!comes_last(step) || leftOut_.is_work_proved(id, place));
+    });
+}
+
 // Whether the character can do a step of the list before the steps in front of it.
 bool Outlook::can_come_first(const Places& pending, std::size_t index) const {
-    const auto place = pending[index];
-    const auto& category = route_[place]->category;
-    const bool isLast = comes_last(*route_[place]);
-    const auto isPossible = [&](QuestId id) {
-        if (category == "turn-in") return can_turn_in(id);
-        return category != "objectives" || (is_taken(id) && (!isLast || leftOut_.is_work_proved(id, place)));
-    };
-    return std::ranges::all_of(leftOut_.wanted_quests(place), isPossible) &&
+    return is_possible(pending[index]) &&
            std::none_of(pending.begin(), pending.begin() + index, [&](std::size_t earlier) {
-               return is_left_behind(earlier, place);
+               return is_left_behind(earlier, pending[index]);
            });
 }
 
@@ -277,13 +281,8 @@ std::optional<std::size_t> Outlook::find_ahead(const GuideCompanionLive& told) c
 void Outlook::mind_the_log(Places& pending, std::size_t size) const {
     const auto& next = *route_[pending[0]];
     if (next.category != "accept" || live_.activeQuests.size() + own_quest_ids(next).size() <= size) return;
-    const auto isPossible = [&](std::size_t place) {
-        const auto& category = route_[place]->category;
-        return category != "accept" && std::ranges::all_of(leftOut_.wanted_quests(place), [&](QuestId id) {
-            return category == "turn-in" ? can_turn_in(id) : is_taken(id);
-        });
-    };
-    const auto other = std::ranges::find_if(pending, isPossible);
+    const auto other = std::ranges::find_if(pending,
+        [&](std::size_t place) { return route_[place]->category != "accept" && is_possible(place); });
     if (other != pending.end()) move_to_front(pending, other - pending.begin());
 }
 
