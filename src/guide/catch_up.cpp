@@ -17,6 +17,12 @@
 namespace tallowick {
 namespace {
 
+// Whether a step is not too easy yet for a character of this level.
+bool is_still_due(const GuideStep& step, std::uint32_t level) {
+    const auto trained = step.category == "train" ? train_level_of_step(step) : std::nullopt;
+    return step.targetLevel.value_or(0) >= level && !(trained && *trained <= level);
+}
+
 // A character on its route, together with what the game says of the character.
 class Journey {
 public:
@@ -174,7 +180,7 @@ const GuideStep* Journey::newest_training(std::size_t boundary, std::uint32_t le
 }
 
 // If the player asks for the catch-up, the character will go on somewhere else. So it also skips reopened
-// steps and those that could still be done here.
+// steps, those that could still be done here, and dungeons on the way.
 void Journey::skip_outleveled_steps(std::uint32_t level, bool isAsked) {
     const auto next = next_level();
     if (level < 3 || !next || level < *next + 2) return;
@@ -195,7 +201,7 @@ void Journey::skip_outleveled_steps(std::uint32_t level, bool isAsked) {
         } else if (is_any_active(quests) || (!isAsked && !quests.empty() && is_worth_staying(step, live_))) {
             continue;
         } else if (step.essential != true) {
-            pass(step, "skipped");
+            if (isAsked || !is_still_due(step, level)) pass(step, "skipped");
         } else if (level > step.targetLevel.value_or(1) + 8 && mentions_flight_path(step)) {
             pass(step, "deferred");
         }

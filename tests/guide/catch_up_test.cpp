@@ -62,6 +62,17 @@ TEST_F(CatchUp, SkipsWhatACharacterHasOutgrown) {
     EXPECT_EQ(later.progress.at("e"), "deferred");
 }
 
+TEST_F(CatchUp, LeavesADungeonForTheCharactersLevel) {
+    add("first", "'targetLevel':9");
+    add("easy", "'targetLevel':10,'questId':1");
+    add("dungeon", "'targetLevel':20,'path':'dungeon-wc','questId':2");
+    add("next", "'targetLevel':19,'questId':3");
+    character.progress["first"] = "done";
+    live.level = 20;
+    sync();
+    EXPECT_EQ(statuses(), "easy skipped, first done, ");
+}
+
 TEST_F(CatchUp, MarksWhatTheGameProves) {
     add("accepted", "'category':'accept','questId':1");
     add("carried", "'category':'turn-in','questId':1");
