@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <random>
 
+#include "catch_up.h"
 #include "guide_lua.h"
 #include "left_out.h"
 #include "next_steps.h"
@@ -73,9 +74,10 @@ std::string tell_routes(const GuidePersistedState& state, const GuideDataset& da
     return told;
 }
 
-// The companion's results for the files that it gets, in the form of tell_routes().
-std::string play_routes(
-    const GuidePersistedState& state, const GuideDataset& dataset, const std::string& players = "") {
+// The companion's results for the files that it gets, in the form of tell_routes(). With players, see
+// companion_routes.lua.
+std::string play_routes(const GuidePersistedState& state, const GuideDataset& dataset,
+    const std::string& players = "", const std::string& deed = "") {
     const TemporaryFolder folder;
     const auto playersPath = players.empty() ? "" : (folder.path() / "players.lua").native();
     if (!players.empty()) write_file(playersPath, players);
@@ -84,7 +86,7 @@ std::string play_routes(
     write_file(folder.path() / "TallowickGuideSync.lua", write_guide_sync_lua(state, ""));
     const auto told = folder.path() / "told";
     const auto command = "lua5.1 tests/guide/companion_routes.lua " + folder.path().native() + " " +
-                         playersPath + " >" + told.native();
+                         playersPath + " " + deed + " >" + told.native();
     return std::system(command.c_str()) == 0 ? read_file(told).value() : "the companion failed";
 }
 
@@ -211,6 +213,63 @@ TEST(CompanionRoutes, LeadToTheSameStepAsThePage) {
     ASSERT_EQ(theirs.size(), ours.size()) << there.substr(0, 500);
     for (std::size_t i = 0; i != ours.size(); ++i) EXPECT_EQ(theirs[i], ours[i]);
     EXPECT_GT(passedOver, 10);  // steps that would be the next ones if the character had the level for them
+}
+
+// A character that was played without the guide. It is not too low for the quests that it has done.
+void play_alone(const GuideRoute& route, std::mt19937& random, GuideCharacterRecord& character) {
+    bring_to(choose_front(route, false, random), route, 3, random, character);
+    auto& live = *character.live;
+    for (const auto* step : route) {
+        const bool isDone = status_in(character.progress, step->id) == "done";
+        if (isDone) live.level = std::max(live.level, step->targetLevel.value_or(1));
+    }
+    live.level = std::min<std::uint32_t>(60, live.level + random() % 6);
+    const auto& places = each(route[random() % route.size()]->locations);
+    if (random() % 3 != 0 && !places.empty()) live.zone = places[0].zone;
+    character.progress.clear();
+}
+
+// A character that has reached its level without any quest of the guide.
+void only_fight(std::uint32_t level, const GuideRoute& route, GuideCharacterRecord& character) {
+    auto& live = character.live.emplace();
+    live.level = level;
+    for (const auto* step : route) {
+        const bool isSuited = step->targetLevel.value_or(1) + 4 >= level && !each(step->locations).empty();
+        if (isSuited && !live.zone) live.zone = step->locations->front().zone;
+    }
+}
+
+TEST(CompanionRoutes, BeginWhereThePageBegins) {
+    const TemporaryFolder folder;
+    const auto dataset = normalize_dataset_steps(load_builtin_guide_dataset(folder.path()).dataset);
+    std::mt19937 random(7);
+    GuidePersistedState state;
+    std::string players = "return {\n", here;
+    const auto begin = [&](GuideCharacterRecord character, const GuideRoute& route) {
+        character.name = std::to_string(1001 + state.characters.size());
+        state.characters.push_back(character);
+        players += write_player(character);
+        sync_progress_from_quest_log(character, *character.live, dataset, true);
+        const LeftOut leftOut(route, *character.settings, character.progress, &*character.live);
+        here += character.name;
+        for (std::size_t place = 0; place != route.size(); ++place) {
+            if (leftOut.is_open(place)) here += "|" + route[place]->id;
+        }
+        here += "\n";
+    };
+    std::uint32_t level = 12;  // below that, the game skips easy steps earlier than the page
+    for (const auto& settings : standard_routes()) {
+        const auto route = build_character_route(settings, dataset.steps);
+        GuideCharacterRecord one{.settings = settings}, other = one;
+        play_alone(route, random, one);
+        only_fight(std::min(level++, 60u), route, other);
+        begin(one, route);
+        begin(other, route);
+    }
+    const auto there = play_routes(state, dataset, players + "}", "begin");
+    const auto theirs = split(there, '\n'), ours = split(here, '\n');
+    ASSERT_EQ(theirs.size(), ours.size()) << there.substr(0, 500);
+    for (std::size_t i = 0; i != ours.size(); ++i) EXPECT_EQ(theirs[i], ours[i]);
 }
 
 // routes.json contains the expected results for every part of Tallowick that has these rules.

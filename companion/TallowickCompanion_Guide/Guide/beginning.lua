@@ -74,10 +74,10 @@ end
 local IS_QUEST_STEP = set "accept objectives turn-in"
 
 -- Marks everything before the character's starting point as passed, except for quests in its log and quests
--- that it can do in its zone.
+-- that it can do in its zone. Returns false if the character starts with the route's first step.
 function Journey:enter(record, level)
     local beginning = level > OPENING and self:findBeginning(record, level)
-    if not beginning then return end
+    if not beginning then return false end
     local manual, doable = core.ensureTable(record.guide, "manualSkips"), {}
     for position, status in self:openSteps() do
         if position >= beginning then break end
@@ -94,4 +94,5 @@ function Journey:enter(record, level)
             self:set(position, isQuest and "skipped" or "done")
         end
     end
+    return true
 end

@@ -162,7 +162,7 @@ end
 
 -- Moves the journey to the place where the character is. The quests must be checked first.
 function Journey:goOn(record, level, catchUp, isFirst)
-    if isFirst then self:enter(record, level) end
+    if isFirst and self:enter(record, level) then catchUp = false end
     local changed = self:sweepBehindFrontier(level, catchUp, record.guide.isFromFormer)
     record.guide.isFromFormer = nil
     return changed + self:catchUpByItself(record, level, catchUp)
