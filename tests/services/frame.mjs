@@ -21,7 +21,7 @@ import { services } from "./services.mjs";
 
 /**
  * What a service can do instead of answering, by the name in `with`. `answer` is what it would have sent. Any service
- * can also be slow (`delay` in milliseconds) or refuse (`status`).
+ * can also be slow (`delay` in milliseconds), refuse (`status`), or never get the whole request (`isCutOff`).
  */
 const misbehaviours = {
   stall: () => {},
@@ -160,6 +160,7 @@ export async function startServices({ port = 0 } = {}) {
       (order) => order.times > 0 && order.service === service && rest.startsWith(order.path),
     );
     if (order) order.times -= 1;
+    if (order?.isCutOff) return;
     const reply = await answer(request).catch((error) => new Reply(500, String(error.stack)));
     if (order?.delay) await new Promise((resolve) => waiting.add(setTimeout(resolve, order.delay)));
     if (order?.with) return misbehaviours[order.with]({ response, socket: incoming.socket, answer: reply });

@@ -1,8 +1,8 @@
 // Plays weeks of raids on two clients with the same realm, and follows their logs live in the real window. Live mode
 // starts before or after /combatlog, by day or after midnight. In between, the player selects another client, looks at
-// another page, or the program crashes. The title is written at any moment, and sometimes a second group raids on the
-// same evening. Each raid must have exactly one report, with the right game, title, fights and sharing, and later ones
-// must not change it.
+// another page, or the program crashes. The title is written at any moment. Sometimes a second group raids on the same
+// evening, or the player closes the program during the last upload. Each raid must have exactly one report, with the
+// right game, title, fights and sharing, and later ones must not change it.
 //
 //     node tests/window/raids.mjs 3 [first number of the dice]
 
@@ -183,6 +183,18 @@ class Raids {
     await this.served();
   }
 
+  /** The player stops live mode and closes the program, which is still sending the last kill. */
+  async goToBed() {
+    this.tell("Goes to bed at once.");
+    await this.stop(true);
+    const hasBegun = () => this.desktop.outside.requests.some(({ path }) => path === uploads.path);
+    await until("the last upload", hasBegun);
+    await this.program.closeWindow();
+    await this.program.ended();
+    await this.start();
+    await this.visit("Parses");
+  }
+
   async evening(at) {
     const { random } = this;
     const flavor = (this.flavor = random.pick(Object.keys(clients)));
@@ -192,6 +204,7 @@ class Raids {
     const [isLogin, isForgotten] = [random.chance(0.6), random.chance(0.15)];
     const named = random.pick(["before the evening", "before the raid", "between two bosses", "at the end"]);
     const hasTwoGroups = random.chance(0.3) && !isLeftOn;
+    const isTired = random.chance(0.3) && !isLeftOn && !hasTwoGroups;
     const report = {
       title: untitled,
       flavor,
@@ -232,13 +245,18 @@ class Raids {
     this.clock.set(midnight + (hours + 1.5) * hour);
     await this.follow(flavor);
     await nameIt("between two bosses");
+    if (isTired) {
+      this.desktop.outside.requests.length = 0;
+      this.desktop.outside.misbehave({ ...uploads, isCutOff: true, times: 1 });
+    }
     this.raid(flavor, 1, pause === "crash");
     report.kills = 2;
     if (hasTwoGroups) this.desktop.outside.misbehave({ ...uploads, delay: 1500, times: 1 });
-    else await this.served();
+    else if (!isTired) await this.served();
     await nameIt("at the end");
     if (isLeftOn) return; // the title follows when the next evening begins
-    await this.stop(hasTwoGroups);
+    if (isTired) await this.goToBed();
+    else await this.stop(hasTwoGroups);
     if (hasTwoGroups) await this.secondGroup(at, flavor);
     await this.served();
   }

@@ -8,4 +8,4 @@ before(async () => void (desktop = await startDesktop()));
 after(() => desktop.end());
 
 test("each evening's raid has its own report, with its game, its title and the sharing chosen for it", () =>
-  playRaids(desktop, 5, 203));
+  playRaids(desktop, 5, 290));

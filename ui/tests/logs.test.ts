@@ -509,6 +509,39 @@ test("a live report goes on after a crash, with what it lacks", async () => {
   expect(server.uploads.map(({ reportCode }) => reportCode)).toEqual(["TW0000000000"]);
 });
 
+test("the last fights are still sent if the program was closed during their upload, and no other report gets them", async () => {
+  const before = await withLive();
+  await before.start();
+  before.server.meanwhile = () => later<void>().promise;
+  await before.played();
+  await before.stop();
+  const kept = { ...localStorage };
+  vi.useRealTimers();
+  const { core, server, live, file, start, stop, tick } = await withLive();
+  Object.assign(localStorage, kept);
+  server.reports = before.server.reports;
+  file.sizeBytes = 500; // the player went on without the raid
+  const sent = () => server.uploads.map(({ reportCode, part }) => [reportCode, part.begin, part.end]);
+  for (const isRunning of [true, false]) {
+    core.answers.is_wow_running = () => isRunning;
+    void live.sendRest();
+    await tick(0);
+    expect([sent(), live.live.value]).toEqual([isRunning ? [] : [["TW0000000000", 0, 200]], null]);
+  }
+
+  // The last upload of the first group fails.
+  await start();
+  core.answers.upload_local_combat_log = () => Promise.reject("The line is cut.");
+  file.sizeBytes = 600;
+  await stop();
+  core.answers.upload_local_combat_log = server.upload;
+  live.title.write("Second group");
+  await start();
+  file.sizeBytes = 700;
+  await stop();
+  expect(sent().at(-1)).toEqual([null, 600, 700]);
+});
+
 test("a log that the server refuses takes the game's line seldom, and what is new goes out once it is taken", async () => {
   const { core, server, live, start, stop, tick, played } = await withLive();
   let tries = 0;

@@ -51,7 +51,10 @@ export function CombatLogsBrowser({ children }: { children: ComponentChildren })
     addEventListener("focus", look);
     return () => removeEventListener("focus", look);
   }, []);
-  useEffect(() => void loadGuilds(), [userId.value]);
+  useEffect(() => {
+    void loadGuilds();
+    void live.sendRest();
+  }, [userId.value]);
   useEffect(() => live.leave, []);
   const { mode, reportCode } = route.value;
   const shownFlavor = (reportCode && overview.value?.flavor) || flavor.value;

@@ -15,12 +15,16 @@ import {
   isOf,
   isOfAnother,
   isTonight,
+  keepNight,
   keepNights,
   keptNights,
   newNight,
   newsOf,
   type News,
   type Night,
+  type Seen,
+  unfinishedNight,
+  unread,
 } from "./night";
 import { closeTo, decision, readSharing, removed, removeReport, renewReport } from "./report";
 import { loadReports } from "./reports";
@@ -55,8 +59,11 @@ let latest: Promise<unknown> = Promise.resolve();
 let failures = 0;
 let roundsLeft = 0;
 
+/** Whether the fights are sent that the program could not send before it was closed. */
+const sendingRest = signal(false);
+
 /** While live logging runs, uploads leave the line to the game. What Stop sends may take all of it. */
-const isLineSpared = computed(() => live.value !== null && !stopping.value);
+const isLineSpared = computed(() => live.value !== null && (!stopping.value || sendingRest.value));
 effect(() => void desktopApi.spareUploadLine(isLineSpared.value));
 
 const update = (changes: Partial<Night>) => {
@@ -68,10 +75,8 @@ function end(): void {
   live.value = null;
 }
 
-const nightsWithout = (report: string): Night[] => keptNights().filter(({ code }) => code !== report);
 effect(() => {
-  const night = live.value;
-  if (night?.code) keepNights([night, ...nightsWithout(night.code)]);
+  if (live.value?.code) keepNight(live.value);
 });
 
 function forget(deleted: string): void {
@@ -79,7 +84,7 @@ function forget(deleted: string): void {
     end();
     showInfo(`Report ${deleted} was deleted, so Live Logging has ended.`);
   }
-  keepNights(nightsWithout(deleted));
+  keepNights(keptNights().filter(({ code }) => code !== deleted));
 }
 effect(() => forget(removed.value));
 
@@ -265,6 +270,11 @@ async function sendLog({ file, known, isOver }: News): Promise<void> {
   if (live.value) await sendNewPart(file, end, tonight, isOver);
 }
 
+function note(path: string, changes: Partial<Seen>): void {
+  const { logs } = live.value!;
+  update({ logs: new Map(logs).set(path, { ...(logs.get(path) ?? unread()), ...changes }) });
+}
+
 /** Uploads a part of a log if it has more than the report, which ends at this byte. */
 async function sendNewPart(
   file: LocalLogFile,
@@ -272,10 +282,41 @@ async function sendNewPart(
   part: LogPart,
   isOver: boolean,
 ): Promise<void> {
-  if (part.end > sentTo) await sendPart(file, part);
-  if (!live.value) return;
-  const seen = { ...part, size: file.sizeBytes, isOver };
-  update({ logs: new Map(live.value.logs).set(file.path, seen) });
+  if (part.end > sentTo) {
+    note(file.path, { begin: part.begin, end: sentTo, due: part.end });
+    await sendPart(file, part);
+  }
+  if (live.value) note(file.path, { ...part, size: file.sizeBytes, isOver, due: undefined });
+}
+
+let hasSentRest = false;
+
+/**
+ * If the program was closed during an upload, the report lacks its last fights. They are sent after the next start, but
+ * nothing that was logged later: the player may not want that. While the raid may still go on, live mode sends them.
+ */
+export async function sendRest(): Promise<void> {
+  const night = unfinishedNight(userId.value);
+  if (!night || !loggedIn.value || hasSentRest) return;
+  if (isTonight(night) && (await desktopApi.isWowRunning())) return;
+  if (live.value || hasSentRest) return;
+  hasSentRest = true;
+  const send = () => during(stopping, true, () => sendDue(night).finally(end));
+  await during(sendingRest, true, send).catch((failure) =>
+    showError(`The last fights of report ${night.code} were not sent: ${friendlyError(failure)}`),
+  );
+}
+
+async function sendDue(night: Night): Promise<void> {
+  live.value = night;
+  const files = await readLogs(night.client);
+  for (const [path, { begin, end, due }] of night.logs) {
+    if (!due || !live.value) continue;
+    const file = files.find((file) => file.path === path && file.sizeBytes >= due);
+    const sent = { path, fileName: "", sizeBytes: due, modifiedUnix: night.writtenAt };
+    if (file) await sendNewPart(sent, end, { begin, end: due }, true);
+    else note(path, { due: undefined });
+  }
 }
 
 /** Starts when the upload before it has ended, with the player's choice from now. */

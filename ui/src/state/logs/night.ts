@@ -3,11 +3,13 @@ import { nightSeconds, type Sharing } from "../../bridge/reports";
 import { readStoredJson, store } from "../../bridge/storage";
 
 /** The part of a log that the evening's report has. */
-interface Seen extends LogPart {
+export interface Seen extends LogPart {
   /** The size of the log when it was last read. */
   size: number;
   /** Set if the game has started another log since, or live mode has ended. */
   isOver: boolean;
+  /** Set while the log is uploaded up to this byte. It stays if the upload fails or the program ends. */
+  due?: number;
 }
 
 /** An evening: its logs are uploaded into one report while the game writes them. */
@@ -64,8 +66,17 @@ export const keptNights = (): Night[] => ((readStoredJson(keptKey) ?? []) as Kep
 export const keepNights = (nights: readonly Night[]): void =>
   void store(keptKey, JSON.stringify(nights.slice(0, mostKept).map(toKeep)));
 
+/** Stores the evening's newest state. */
+export function keepNight(night: Night): void {
+  const kept = keptNights();
+  const at = kept.findIndex(({ code }) => code === night.code);
+  if (at < 0) kept.unshift(night);
+  else kept[at] = night;
+  keepNights(kept);
+}
+
 /** Nothing was read yet of a log, or of what it has from this byte on. */
-const unread = (begin = 0): Seen => ({ begin, end: begin, size: 0, isOver: false });
+export const unread = (begin = 0): Seen => ({ begin, end: begin, size: 0, isOver: false });
 
 /** If the game has not written to a log for so long, the log is not from tonight, unless the game continues it. */
 const breakSeconds = 3600;
@@ -76,6 +87,10 @@ const secondsSince = (unix: number) => Date.now() / 1000 - unix;
 export const isTonight = ({ writtenAt }: Night) => secondsSince(writtenAt) <= nightSeconds;
 
 export const isOf = (night: Night, userId?: number) => (night.userId ?? userId) === userId;
+
+/** An evening of which an upload has failed, or has ended with the program. */
+export const unfinishedNight = (userId?: number) =>
+  keptNights().find((night) => isOf(night, userId) && [...night.logs.values()].some(({ due }) => due));
 
 type Wishes = Pick<Night, "client" | "userId" | "wished">;
 
@@ -114,7 +129,7 @@ export function beginNight(
     return { ...tonight, client, userId, logs };
   }
   const sent = own.map(({ logs }) => logs.get(path)).find(Boolean);
-  const begun = unread(sent && sent.size <= sizeBytes ? sent.end : 0);
+  const begun = unread(sent && sent.size <= sizeBytes ? (sent.due ?? sent.end) : 0);
   const seen = isOfNow ? begun : { ...begun, size: sizeBytes, isOver: true };
   return { ...newNight(wishes, newest), logs: new Map([[path, seen]]) };
 }
