@@ -81,14 +81,12 @@ test("an upload is told once, also when the background is quicker than the playe
   expect(toast.info.value).toBe("");
 });
 
-test("the companion's page tells of a client's last upload, also after syncs without news", async () => {
-  const { core, clients } = await freshStores();
+test("the companion's page tells of the last upload, whichever client's sync made it", async () => {
+  const { core } = await freshStores();
   const companion = await import("../src/state/companion");
   const [here, other] = core.clients;
   companion.showCodexUpload({ clientId: other!.id, uploadedItems: 2 } as never);
-  companion.showCodexUpload({ clientId: here!.id, uploadedQuests: 1 } as never);
+  companion.showCodexUpload({ clientId: here!.id, uploadedItems: 0 } as never);
   await companion.syncQuietly(here!);
-  expect(companion.lastUpload.value).toBe("1 quest");
-  clients.select(other!.id);
-  expect(companion.lastUpload.value).toBe("2 items");
+  expect(companion.lastUpload.value?.uploaded).toBe("2 items");
 });

@@ -5,7 +5,7 @@ import { readStored, store } from "../bridge/storage";
 import { countLabel, countsOf } from "../format";
 import { userId } from "./account";
 import { isRead, refresh, rows } from "./addons/installed";
-import { list, perClient, selected, selectedId } from "./clients";
+import { perClient, selected, selectedId } from "./clients";
 import { loadCooldowns } from "./cooldowns";
 import { attempt, showInfo } from "./toast";
 import { during, uninterrupted } from "./work";
@@ -132,17 +132,20 @@ export function tellIfPublic(status: CodexSyncStatus): void {
   store(toldKey, player());
 }
 
-/** What was uploaded last. It stays when later syncs find nothing new. */
-export const lastUpload = perClient("");
+/**
+ * What was uploaded last, by a sync of any client: each also sends what waits for the others. It stays when later syncs
+ * find nothing new. The time is in Unix seconds.
+ */
+export const lastUpload = signal<{ time: number; uploaded: string } | null>(null);
 
 /** The core has uploaded something. The companion's page tells of it, and a message only if it is awaited. */
 export function showCodexUpload(status: CodexSyncStatus): void {
-  const { clientId } = status;
-  const client = clientId ? list.value.find(({ id }) => id === clientId) : selected.value;
+  const client = selected.value;
+  const isShown = client !== null && (!status.clientId || status.clientId === client.id);
   const uploaded = uploadedOf(status);
-  if (client) syncStatus.of(client).set(status);
-  if (client && uploaded) lastUpload.of(client).set(uploaded);
-  if (client && awaited.has(client.id)) tell(status);
+  if (uploaded) lastUpload.value = { time: Date.now() / 1000, uploaded };
+  if (isShown) syncStatus.of(client).set(status);
+  if (isShown && awaited.has(client.id)) tell(status);
   else tellIfPublic(status);
 }
 

@@ -56,8 +56,8 @@ export const InstallButton = ({ children }: { children: string }) =>
   );
 
 function LastSent() {
-  const time = companion.syncStatus.value?.lastUploadedAt;
-  const uploaded = companion.lastUpload.value;
+  const earlier = companion.syncStatus.value?.lastUploadedAt;
+  const { time, uploaded } = companion.lastUpload.value ?? { time: earlier, uploaded: "" };
   if (!time) return null;
   return (
     <small>
