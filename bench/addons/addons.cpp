@@ -123,10 +123,7 @@ void measure_install(const fs::path& place) {
         first,
         update,
         bsdtar);
-    const auto snapshot = best_of(5, [&] {
-        put(addons / changeFile, write_json(ChangedAddons{.snapshot = "snapshot.zip"}));
-        keep_taken(store, addons);
-    });
+    const auto snapshot = best_of(5, [&] { keep_taken(store, addons, {.snapshot = "snapshot.zip"}); });
     const auto zip1 = best_of(
         2,
         [&] { run("cd " + addons.native() + " && zip -1 -q -r ../zip1.zip Addon0"); },
