@@ -242,4 +242,12 @@ CompanionCharacters::List CompanionCharacters::read_companion_guide_live(const W
     return characters_;
 }
 
+const GuideCompanionLive* find_live(
+    const CompanionCharacters::List& seen, const GuideCharacterRecord& character) {
+    for (const auto& one : *seen) {
+        if (character.charKey == one.live.charKey) return &one.live;
+    }
+    return nullptr;
+}
+
 }  // namespace tallowick

@@ -49,4 +49,8 @@ private:
     List characters_;
 };
 
+// What the game last said of a character; nullptr if it has said nothing.
+const GuideCompanionLive* find_live(
+    const CompanionCharacters::List& seen, const GuideCharacterRecord& character);
+
 }  // namespace tallowick

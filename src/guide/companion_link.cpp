@@ -155,7 +155,7 @@ bool take_over_changes(
     }
     if (isNewer) character.updatedAt = seen.updatedAt;
     const bool isOfFormerGuide = seen.edition != edition_of(guide.dataset.steps);
-    if (isOfFormerGuide && pass_new_steps(character, guide)) touch(character);
+    if (isOfFormerGuide && pass_new_steps(character, guide, &seen.live)) touch(character);
     return true;
 }
 

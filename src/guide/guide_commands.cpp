@@ -96,15 +96,6 @@ CompanionCharacters::List characters_in_game(GuideStore& guide, const ChosenClie
                   : std::make_shared<const std::vector<CompanionGuideCharacter>>();
 }
 
-// What the game last said of the character.
-const GuideCompanionLive* find_live(
-    const CompanionCharacters::List& seen, const GuideCharacterRecord& character) {
-    for (const auto& one : *seen) {
-        if (character.charKey == one.live.charKey) return &one.live;
-    }
-    return nullptr;
-}
-
 // Reads what the games know of all characters. The page may not have shown some of them yet, or not what they
 // did since.
 void get_to_know_characters(GuideStore& guide, const std::vector<WowClient>& clients) {

@@ -60,17 +60,23 @@ GuideStore::Guide GuideStore::enter(ActiveGuide guide, const ChosenClient& clien
     }
     auto& entered = guides_[game];
     entered = std::make_shared<const ActiveGuide>(std::move(guide));
-    if (steps != known.steps() && pass_new_steps_for_all(*entered, game)) known.replace(std::move(steps));
+    if (steps != known.steps() && pass_new_steps_for_all(*entered, client)) known.replace(std::move(steps));
     return entered;
 }
 
-// Returns false if the marks could not be saved. Then it is tried again the next time.
-bool GuideStore::pass_new_steps_for_all(const ActiveGuide& guide, std::optional<Game> game) {
+// Characters whose game belongs to another client wait until it is read. Returns false if the marks could not
+// be saved. Then it is tried again the next time.
+bool GuideStore::pass_new_steps_for_all(const ActiveGuide& guide, const ChosenClient& client) {
+    if (guide.newSteps.empty()) return true;
+    const auto seen = client ? companions.read_companion_guide_live(*client)
+                             : std::make_shared<const std::vector<CompanionGuideCharacter>>();
     bool isBehind = false;
     const bool isSaved = progress.note([&](GuidePersistedState& state) {
         for (auto& character : state.characters) {
-            const bool playsHere = !character.flavor || traits_of(*character.flavor).game == game;
-            if (playsHere) isBehind |= pass_new_steps(character, guide);
+            const bool playsHere = !character.flavor || traits_of(*character.flavor).game == game_of(client);
+            const bool isElsewhere = client && character.charKey && character.clientId != client->id;
+            if (playsHere && !isElsewhere)
+                isBehind |= pass_new_steps(character, guide, find_live(seen, character));
         }
         return isBehind;
     });

@@ -62,7 +62,7 @@ private:
 
     ActiveGuide load_active();
     Guide enter(ActiveGuide guide, const ChosenClient& client);
-    bool pass_new_steps_for_all(const ActiveGuide& guide, std::optional<Game> game);
+    bool pass_new_steps_for_all(const ActiveGuide& guide, const ChosenClient& client);
 
     std::map<std::optional<Game>, Guide> guides_;
 };

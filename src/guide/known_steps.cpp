@@ -27,6 +27,10 @@ std::size_t find_front(
     return front;
 }
 
+bool is_known(const GuideCompanionLive& live, std::uint32_t quest) {
+    return is_completed(live, quest) || find_active_quest(live, quest);
+}
+
 }  // namespace
 
 KnownSteps list_steps(const std::vector<GuideStep>& steps, const KnownSteps& former) {
@@ -81,17 +85,24 @@ bool are_alike(std::string_view one, std::string_view other) {
     return 3 * static_cast<std::size_t>(shared) >= std::min(sample.size(), known.size());
 }
 
-bool pass_new_steps(GuideCharacterRecord& character, const ActiveGuide& guide) {
+bool pass_new_steps(
+    GuideCharacterRecord& character, const ActiveGuide& guide, const GuideCompanionLive* live) {
     if (guide.newSteps.empty()) return false;
     const auto route = build_character_route(character.settings, guide.dataset.steps);
-    const auto front = find_front(route, character.progress, guide.newSteps);
-    const bool isSeen = character.charKey.has_value();
+    bool isTold = false;               // whether the game knows a quest from here on
+    std::set<std::uint32_t> turnedIn;  // the quests that are marked as such from here on
     bool hasPassed = false;
-    for (std::size_t place = 0; place != front; ++place) {
+    for (auto place = find_front(route, character.progress, guide.newSteps); place-- != 0;) {
         const auto& step = *route[place];
-        const bool isOpen = effective_step_status(character.progress, step).empty();
-        if (!isOpen || !guide.newSteps.contains(step.id)) continue;
-        if (isSeen && !collect_step_quest_ids(step, *character.settings).empty()) continue;
+        const auto quests = collect_step_quest_ids(step, *character.settings);
+        const auto isOver = [&](std::uint32_t id) { return turnedIn.contains(id); };
+        isTold |= live && std::ranges::any_of(quests, [&](auto id) { return is_known(*live, id); });
+        const auto status = effective_step_status(character.progress, step);
+        if (status == "done" && step.category == "turn-in") turnedIn.insert(quests.begin(), quests.end());
+        if (!status.empty() || !guide.newSteps.contains(step.id)) continue;
+        // If the game does not know the last quests, they were done without the companion.
+        const bool doesGameTell = live && !quests.empty() && (isTold || turnedIn.empty());
+        if (doesGameTell && !std::ranges::all_of(quests, isOver)) continue;
         mark_step(character, step.id, "done");
         hasPassed = true;
     }

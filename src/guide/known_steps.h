@@ -52,8 +52,9 @@ std::string likeness_of(const std::vector<GuideStep>& steps);
 bool are_alike(std::string_view one, std::string_view other);
 
 // Marks new steps as done if they come before the last step that the character has finished: nobody goes back
-// for them. New quests stay open if the game knows the character, because it tells which of them are done.
-// Returns whether there were any such steps.
-bool pass_new_steps(GuideCharacterRecord& character, const ActiveGuide& guide);
+// for them. `live` is what the game last said of the character; nullptr if it has said nothing. New quests
+// stay open as far as the game tells which of them are done. Returns whether there were any such steps.
+bool pass_new_steps(
+    GuideCharacterRecord& character, const ActiveGuide& guide, const GuideCompanionLive* live);
 
 }  // namespace tallowick

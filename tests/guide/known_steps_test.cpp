@@ -27,7 +27,8 @@ TEST(KnownSteps, LeaveEverybodyWhereTheyWereInANewerGuide) {
     for (int quest = 100; quest != 150; ++quest) manyNew += "a" + std::to_string(quest) + " ";
     const struct {
         std::string done, guide, next;
-        bool isSeen = true;  // the game knows the character
+        // The quests that the game knows of the character; none if it does not know the character.
+        std::optional<std::vector<std::uint32_t>> told = {{1, 2, 3}};
     } cases[] = {
         {"", "new go a1 t1", "new go a1 t1 "},
         // The character has passed it.
@@ -38,19 +39,22 @@ TEST(KnownSteps, LeaveEverybodyWhereTheyWereInANewerGuide) {
         {"go a1 t1 a2", "go a1 t1 ride a2 t2", "ride t2 "},        // this one stays open and has no quest
         {"go a1 t1 ride", "go a1 t1 a9 t9 ride a2", "a9 t9 a2 "},  // new quests are offered
         // Nobody can tell what this character has done of them.
-        {"go a1 t1 ride", "go a1 t1 a9 t9 ride a2", "a2 ", false},
-        {"go ride fly", "go " + manyNew + "ride " + manyNew + "fly a9", "a9 ", false},
+        {"go a1 t1 ride", "go a1 t1 a9 t9 ride a2", "a2 ", std::nullopt},
+        {"go ride fly", "go " + manyNew + "ride " + manyNew + "fly a9", "a9 ", std::nullopt},
+        // The companion was removed after the first quest.
+        {"go a1 t1 ride a2 t2", "go a8 a1 t1 ride a9 t9 a2 t2 a3", "a8 a3 ", {{1}}},
     };
-    for (const auto& [done, names, expected, isSeen] : cases) {
+    for (const auto& [done, names, expected, told] : cases) {
         GuideCharacterRecord character{.settings = {{"orc", "warrior", "durotar", "arms"}}};
-        if (isSeen) character.charKey = "Everlook - Thrall";
         for (const auto name : split_words(done)) character.progress[std::string(name)] = "done";
         const auto guide = guide_of(names);
         ActiveGuide active{.dataset = guide};
         for (const auto& step : list_steps(guide.steps, former)) {
             if (step.isNew) active.newSteps.insert(step.id);
         }
-        pass_new_steps(character, active);
+        GuideCompanionLive live;
+        live.completedQuestIds = told.value_or(live.completedQuestIds);
+        pass_new_steps(character, active, told ? &live : nullptr);
         std::string next;
         for (const auto& step : guide.steps)
             next += character.progress.contains(step.id) ? "" : step.id + " ";
