@@ -33,7 +33,7 @@ std::vector<LogPart> find_evenings(
     const std::string& logPath, LogPart known, std::uint64_t pauseSeconds, bool isOver);
 
 // The line with the game's version, which a part of a log needs to be read alone. It is empty if the log has
-// none, or if the part begins with the log.
+// none, or if the part has its own.
 std::string heading_of_part(const std::string& logPath, std::uint64_t begin);
 
 // One page of the log's events. With `places` from an earlier preview, the log need not be read from its

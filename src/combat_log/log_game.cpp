@@ -11,12 +11,14 @@ namespace {
 constexpr std::uint64_t linesLookedAt = 100;
 constexpr std::size_t fieldOfProject = 7;
 
+bool is_version(const LogLine& line) { return line.event.starts_with("COMBAT_LOG_VERSION,"); }
+
 // The next line with the game's version near the beginning of a log. The game writes one when the logging
 // starts.
 std::optional<LogLine> next_version(LogLines& beginning) {
     for (std::string_view text; beginning.number() < linesLookedAt && beginning.next(text);) {
         const auto line = split_log_line(text);
-        if (line && line->event.starts_with("COMBAT_LOG_VERSION,")) return line;
+        if (line && is_version(*line)) return line;
     }
     return std::nullopt;
 }
@@ -39,9 +41,11 @@ std::optional<Game> game_of_log(LogLines beginning, std::optional<Game> clientsG
 std::string heading_of_part(LogLines beginning, LogLines part) {
     const auto version = next_version(beginning);
     std::string_view text;
-    const auto first = version && part.next(text) ? split_log_line(text) : std::nullopt;
-    if (!first) return "";
-    return std::string(first->header) + "  " + std::string(version->event) + "\r\n";
+    const auto first = part.next(text) ? split_log_line(text) : std::nullopt;
+    if (!version || !first || is_version(*first)) return "";
+    const std::string time(first->header);
+    if (next_version(part)) return "";
+    return time + "  " + std::string(version->event) + "\r\n";
 }
 
 }  // namespace tallowick

@@ -14,7 +14,8 @@ namespace tallowick {
 // not know.
 std::optional<Game> game_of_log(LogLines beginning, std::optional<Game> clientsGame);
 
-// The line with the game's version, written as if the logging had started with this part of the log.
+// The line with the game's version, written as if the logging had started with this part of the log. It is
+// empty if the part has its own.
 std::string heading_of_part(LogLines beginning, LogLines part);
 
 }  // namespace tallowick

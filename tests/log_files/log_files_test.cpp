@@ -342,21 +342,29 @@ TEST_F(LogUploadTest, LeavesTheLineToTheGame) {
     EXPECT_GT(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(200));
 }
 
-// Without the version, weak enemies would count as bosses.
+// Without the version, weak enemies would count as bosses. An evening may have its own: the client may have
+// gone on to the next expansion since the log began.
 TEST_F(LogUploadTest, SendsEachEveningWithTheVersionOfTheLog) {
     const std::string version =
                           "COMBAT_LOG_VERSION,9,ADVANCED_LOG_ENABLED,1,BUILD_VERSION,1.15.8,PROJECT_ID,2\r\n",
                       monday = "1/4/2027 20:00:00.0001  " + version,
-                      wednesday = "1/6/2027 21:00:00.0001  ZONE_CHANGE,409,\"Molten Core\",9\r\n";
-    write_file(log, monday + wednesday);
-    upload_local_combat_log(store,
-        http,
-        line,
-        client,
-        log,
-        {.autoMerge = true, .part = LogPart{monday.size(), monday.size() + wednesday.size()}});
-    EXPECT_EQ(from_gzip(request.substr(request.find("\r\n\r\n") + 4), SIZE_MAX),
-        "1/6/2027 21:00:00.0001  " + version + wednesday);
+                      wednesday = "1/6/2027 21:00:00.0001  ZONE_CHANGE,409,\"Molten Core\",9\r\n",
+                      next = "1/6/2027 21:00:00.0001  COMBAT_LOG_VERSION,9,PROJECT_ID,5\r\n";
+    struct {
+        std::string evening, sent;
+    } cases[] = {{wednesday, "1/6/2027 21:00:00.0001  " + version + wednesday},
+        {next + wednesday, next + wednesday},
+        {wednesday + next, wednesday + next}};
+    for (const auto& [evening, sent] : cases) {
+        write_file(log, monday + evening);
+        upload_local_combat_log(store,
+            http,
+            line,
+            client,
+            log,
+            {.autoMerge = true, .part = LogPart{monday.size(), monday.size() + evening.size()}});
+        EXPECT_EQ(from_gzip(request.substr(request.find("\r\n\r\n") + 4), SIZE_MAX), sent);
+    }
 }
 
 TEST_F(LogUploadTest, SaysWhyItFailed) {
