@@ -115,10 +115,17 @@ private:
     }
 
     void record(PersistedState& state, ChangedAddons& rollback) {
-        restored_.folders = rollback.arriving;
         const auto own = installed_.record.value_or(id_);
         auto back = returning_records();
-        if (back.empty() && installed_.record) {  // the player had unpacked it by hand
+        auto& list = client_list(state, client_.addonsPath);
+        restored_.folders = rollback.arriving;
+        for (const auto& other : list) {
+            // If only folders of others return, the add-on itself was not there before.
+            if (back.empty() && !is_itself(other))
+                restored_.folders = without(std::move(restored_.folders), other.folders);
+        }
+        // Without a record, the player had unpacked it by hand.
+        if (back.empty() && installed_.record && !restored_.folders.empty()) {
             back.push_back(own);
             back.front().folders = rollback.arriving;
             take_version_from_folders(back.front(), client_);
@@ -128,7 +135,6 @@ private:
         if (!isUsedUp_) rollback.snapshot = snapshot_of(back.empty() ? own : back.front());
         if (!restored_.unchanged.empty())
             rollback.number = change_->number;  // the other add-ons must also count as changed
-        auto& list = client_list(state, client_.addonsPath);
         std::erase_if(list, [this](const TrackedAddon& addon) { return is_itself(addon); });
         for (const auto& addon : back) upsert_tracked_addon(list, addon);
     }

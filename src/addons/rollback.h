@@ -15,7 +15,8 @@
 // rollback.
 namespace tallowick {
 
-// Restores the version from before the last update, pins the add-on, and returns its folders.
+// Restores the version from before the last update, pins the add-on, and returns its folders. If there was no
+// such version, the installation is undone, and the result is empty.
 std::vector<std::string> rollback_addon(
     AppStore& store, const WowClient& client, Provider provider, const std::string& externalId);
 

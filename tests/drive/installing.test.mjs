@@ -310,6 +310,17 @@ test("a rollback keeps folders that another add-on has installed since, and says
   assert.ok(client.has("LanternFonts/mine.ttf"));
 });
 
+test("a rollback of an add-on's first installation removes it, and restores the folder that it had replaced", async () => {
+  const client = newClient();
+  await client.install("700004", "curse_forge", "70000401");
+  await client.install("700003");
+  const map = { provider: "curse_forge", externalId: "700003" };
+  assert.deepEqual(await client.call("rollback_addon", map), []);
+  assert.match(client.toc("LanternFonts"), /Version: 2\.0/);
+  const rows = await client.call("scan_installed_addons", { checkRemote: true });
+  assert.deepEqual(rows.map(({ name }) => name).sort(), ["Lantern Bars", "LibLantern"]);
+});
+
 test("an add-on found through the mirror, which has no channels, is installed as a release", async () => {
   const client = newClient();
   const lantern = { query: "lantern clock", provider: "all", sortField: 2 };

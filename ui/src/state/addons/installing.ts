@@ -255,8 +255,14 @@ export async function rollback(addon: InstalledAddon): Promise<void> {
   const { provider, externalId, name } = addon;
   if (!client || externalId === null) return;
   await attempt(async () => {
-    await whileBusy(client, addonKey(addon), () => desktopApi.rollbackAddon(client, provider, externalId));
-    showInfo(`Restored previous version of ${name} and pinned it`);
+    const folders = await whileBusy(client, addonKey(addon), () =>
+      desktopApi.rollbackAddon(client, provider, externalId),
+    );
+    showInfo(
+      folders.length > 0
+        ? `Restored previous version of ${name} and pinned it`
+        : `Removed ${name}, which was not installed before`,
+    );
   }, name);
   await refresh(client, true);
 }
