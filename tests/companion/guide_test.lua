@@ -828,6 +828,15 @@ test("who skips a part of a quest still does the others, and the bags tell which
     same({ ["5"] = 0, ["6"] = 1 }, saved.quests.active["1"].items)
 end)
 
+test("a postponed step of a quest that is left out stays postponed", function()
+    local game = play {
+        'cat="accept",sec="A",txt="Accept Teeth from X.",lvl=10,qids={788}',
+        'cat="objectives",sec="A",txt="Hunt boars.",lvl=10,qids={788},objs={{q="Teeth",qid=788,act="complete"}}',
+    }
+    resume(game, 's1 = "skipped", s2 = "deferred"', 10, ", manualSkips = { s1 = true }")
+    same("s1 skipped, s2 deferred", statuses(game))
+end)
+
 test("an abandoned quest is offered again where it is taken, and elsewhere left out", function()
     for zone, number in pairs { Durotar = "#1", Ashenvale = "#3" } do
         local game = play {

@@ -48,7 +48,7 @@ const day = 86_400;
  * wrong clock, nobody can tell which of two changes was later unless the second side knew the first one. So there,
  * `isSharedAtOnce` tells both sides after each deed.
  */
-async function playEvenings(pauses, { isSharedAtOnce = false, isOfficial = false } = {}) {
+async function playEvenings(t, pauses, { isSharedAtOnce = false, isOfficial = false } = {}) {
   const random = randomly(Number(process.env.SEED ?? 1));
   const folder = mkdtempSync(join(tmpdir(), "clock-"));
   const clock = playedClock({ folder });
@@ -61,6 +61,7 @@ async function playEvenings(pauses, { isSharedAtOnce = false, isOfficial = false
   const rawInput = JSON.stringify(pack);
   if (!isOfficial) await program.call("import_leveling_pack_input", { client, rawInput, activate: true });
   const game = startGame(client, join(accounts, "TallowickCompanion.lua"));
+  t.after(() => game.end()); // else a failed test never ends
 
   const route = []; // the steps that the player marks on the page
   const model = new Map();
@@ -150,17 +151,16 @@ async function playEvenings(pauses, { isSharedAtOnce = false, isOfficial = false
     await play("logout");
     compare(await read(), "the page after the evening");
   }
-  game.end();
   await program.end();
   rmSync(folder, { recursive: true });
 }
 
-test("the later change of each step wins, on the page and in the game", () =>
-  playEvenings(Array.from({ length: evenings }, (_, i) => (i % 3 ? day : day / 2))));
+test("the later change of each step wins, on the page and in the game", (t) =>
+  playEvenings(t, Array.from({ length: evenings }, (_, i) => (i % 3 ? day : day / 2))));
 
-test("a change is later than the mark that it replaces, whatever the clock says", () =>
-  playEvenings([3 * day, 400 * day, -399 * day, -2 * day, day], { isSharedAtOnce: true }));
+test("a change is later than the mark that it replaces, whatever the clock says", (t) =>
+  playEvenings(t, [3 * day, 400 * day, -399 * day, -2 * day, day], { isSharedAtOnce: true }));
 
 // Longer plays also meet the guide's own rules, which the model does not know.
-test("the official guide, whose steps depend on each other, keeps the later changes, too", () =>
-  playEvenings([day, day], { isOfficial: true }));
+test("the official guide, whose steps depend on each other, keeps the later changes, too", (t) =>
+  playEvenings(t, [day, day], { isOfficial: true }));

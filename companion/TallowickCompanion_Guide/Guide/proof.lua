@@ -45,8 +45,9 @@ function Journey:isMeant(position, id)
     return id ~= nil and (not self.route.quests[position][1] or not self.route.byQuest[id])
 end
 
--- Whether the character's quests prove that a step is done.
+-- Whether the character's quests prove that a step is done. If all of them are left out, they prove nothing.
 function Journey:isProved(position)
+    if self:isLeftOut(position) then return false end
     local required, quests = self:wantedQuests(position), self.quests
     local reading = readStep(self.steps[position])
     if all(required, quests, isCompleted) then return true end
