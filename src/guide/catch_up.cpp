@@ -311,7 +311,7 @@ std::size_t sync_progress_from_quest_log(GuideCharacterRecord& character, const 
     const auto former = character.progress;
     const auto synced = journey.count();
     journey.skip_outleveled_steps(live.level);
-    if (journey.count() != synced && !former.empty() && !isFirst) remember_change(character, former);
+    if (journey.count() != synced && !former.empty() && !isFirst) remember_for_undo(character, former);
     return journey.count();
 }
 

@@ -155,7 +155,7 @@ bool take_over_changes(
     }
     if (isNewer) character.updatedAt = seen.updatedAt;
     const bool isOfFormerGuide = seen.edition != edition_of(guide.dataset.steps);
-    if (isOfFormerGuide && pass_new_steps(character, guide, &seen.live)) touch(character);
+    if (isOfFormerGuide && pass_new_steps(character, guide, &seen.live)) touch_lightly(character);
     return true;
 }
 
@@ -243,7 +243,7 @@ bool fill_settings(
     const auto settings = infer_settings(character.settings, live, guide);
     if (!settings || settings == character.settings) return false;
     character.settings = settings;
-    if (route_settings_complete(settings)) touch(character);
+    if (route_settings_complete(settings)) touch_lightly(character);
     return true;
 }
 
@@ -278,7 +278,7 @@ CompanionLink link_companion_characters(GuidePersistedState& state,
         const bool catchUp = catchUpId == character.id || isFirst;
         const auto steps = guidance_of(guide).sync(character, one.live, guide, catchUp);
         if (steps > 0) {
-            touch(character);
+            touch_lightly(character);
             result.notes.push_back(note_of(steps, character.name));
             result.changed = true;
         }

@@ -152,9 +152,10 @@ void restore_character(
     if (settings && !route_settings_complete(character.settings))
         character.settings = read_settings(*settings);
     for_each_text(saved, "progress", [&](const auto& step, const auto& status) {
-        if (is_among(stepStatuses, status)) mark_step(character, step, status);
+        if (is_among(stepStatuses, status)) character.progress[step] = status;
     });
-    if (known) remember_for_undo(character, former);
+    remember_change(character, former);
+    if (!known) forget_history(character);
     touch(character);
     for_each_text(saved, "stepNotes", [&](const auto& step, const auto& note) {
         const auto text = first_characters(trim(note), longestNote);

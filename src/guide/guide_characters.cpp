@@ -67,8 +67,13 @@ bool take_back(
 }
 
 void touch(GuideCharacterRecord& character) {
+    touch_lightly(character);
+    character.updatedAt = std::max(unix_time_secs(), character.updatedAt);
+}
+
+void touch_lightly(GuideCharacterRecord& character) {
     if (!character.markTimes) character.markTimes = MarkTimes{character.updatedAt, {}};
-    character.updatedAt = std::max(unix_time_secs(), credible_time(character.updatedAt) + 1);
+    character.updatedAt = credible_time(character.updatedAt) + 1;
 }
 
 std::uint64_t credible_time(std::uint64_t time) {

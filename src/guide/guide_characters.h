@@ -35,6 +35,9 @@ bool take_back(
 // Notes that the character has changed now. The new time is always later than the old one, even if the clock
 // was set back: if the game has changed the character as well, the later change wins.
 void touch(GuideCharacterRecord& character);
+// The same for a change that the player did not make. The time stays as early as possible, so that it does
+// not replace what the player has done in the game since the game's file was written.
+void touch_lightly(GuideCharacterRecord& character);
 
 // Returns 0 for a time that is more than a day in the future. It came from a wrong clock, and nothing would
 // count as newer for years.

@@ -80,9 +80,15 @@ bool take_newer_side(GuideCharacterRecord& character, const CompanionGuideCharac
 }  // namespace
 
 void note_changed_mark(GuideCharacterRecord& character, const std::string& step) {
+    note_concluded_mark(character, step);
+    auto& time = character.markTimes->steps[step];
+    time = std::max(time, unix_time_secs());
+}
+
+void note_concluded_mark(GuideCharacterRecord& character, const std::string& step) {
     if (!character.markTimes) character.markTimes = MarkTimes{character.updatedAt, {}};
     auto& times = *character.markTimes;
-    times.steps[step] = std::max(unix_time_secs(), time_of(times, step) + 1);
+    times.steps[step] = time_of(times, step) + 1;
 }
 
 bool join_marks(GuideCharacterRecord& character, const CompanionGuideCharacter& seen) {

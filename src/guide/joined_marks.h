@@ -13,6 +13,9 @@ namespace tallowick {
 // Notes that the step's mark has changed now. The new time is always later than the old one, even if the
 // clock was set back.
 void note_changed_mark(GuideCharacterRecord& character, const std::string& step);
+// The same for a mark that the player did not set. It gets the earliest such time, because the player may
+// have changed the step in the game since the game's file was written.
+void note_concluded_mark(GuideCharacterRecord& character, const std::string& step);
 
 // Takes over the marks that were changed later in the game. Returns whether there were any. If one side has
 // no times because an older version wrote it, all marks of the newer side are taken.

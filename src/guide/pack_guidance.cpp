@@ -146,7 +146,7 @@ public:
         follower.mark_proved_steps();
         const auto former = character.progress;
         follower.skip_outgrown(live.level, instructive);
-        if (character.progress != former) remember_change(character, former);
+        remember_for_undo(character, former);
         follower.pass_finished_quests();
         return follower.count();
     }

@@ -111,7 +111,7 @@ void mark_step(GuideCharacterRecord& character, const std::string& stepId, std::
     character.keptOpen.erase(stepId);
     if (status_in(character.progress, stepId) == status) return;
     character.progress[stepId] = status;
-    note_changed_mark(character, stepId);
+    note_concluded_mark(character, stepId);
 }
 
 void remember_change(GuideCharacterRecord& character, const StepStatuses& former) {

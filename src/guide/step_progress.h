@@ -15,7 +15,7 @@ std::string_view status_in(const StepStatuses& progress, const std::string& step
 // is open.
 std::string_view effective_step_status(const StepStatuses& progress, const GuideStep& step);
 
-// Gives a step a status that the player did not choose now: the game's data prove it, or a backup has it.
+// Gives a step a status that the player did not choose: it follows from the game's data or from other marks.
 void mark_step(GuideCharacterRecord& character, const std::string& stepId, std::string_view status);
 
 // Called after the player has changed marks, with the former statuses. The change can be undone.

@@ -831,7 +831,7 @@ end)
 test("a postponed step of a quest that is left out stays postponed", function()
     local game = play {
         'cat="accept",sec="A",txt="Accept Teeth from X.",lvl=10,qids={788}',
-        'cat="objectives",sec="A",txt="Hunt boars.",lvl=10,qids={788},objs={{q="Teeth",qid=788,act="complete"}}',
+        'cat="objectives",sec="A",txt="Hunt boars.",lvl=10,objs={{q="Teeth",qid=788,act="complete"}}',
     }
     resume(game, 's1 = "skipped", s2 = "deferred"', 10, ", manualSkips = { s1 = true }")
     same("s1 skipped, s2 deferred", statuses(game))

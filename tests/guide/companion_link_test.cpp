@@ -233,6 +233,19 @@ TEST_F(CompanionLinks, TakeOverOnlyWhatIsNewer) {
     EXPECT_EQ(character.progress, (StepStatuses{{"b", "done"}}));
 }
 
+// The page reads the game's file after the player has already taken the step back in the game.
+TEST_F(CompanionLinks, PutNothingThatTheyConcludeAboveWhatThePlayerHasDone) {
+    guide.dataset.steps.push_back(sample_step("c", "'text':'Reach level 4.'"));
+    seen[0].updatedAt = 30, seen[0].markTimes = MarkTimes{30, {}};
+    link();
+    EXPECT_EQ(state.characters[0].progress, (StepStatuses{{"c", "done"}}));
+    seen[0].updatedAt = 40, seen[0].markTimes->steps = {{"c", 40}};
+    seen[0].keptOpen = {"c"}, seen[0].chosen = "c";
+    link();
+    EXPECT_EQ(state.characters[0].progress, StepStatuses{});
+    EXPECT_EQ(state.characters[0].chosen, "c");
+}
+
 // A step was marked here while the game was played, and the game's record is newer, or the other way round.
 TEST_F(CompanionLinks, KeepTheRouteThatWasChosenLast) {
     for (const bool isGameNewer : {true, false}) {

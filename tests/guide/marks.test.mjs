@@ -1,6 +1,6 @@
 // The page and the game are changed in turn within an evening, with /reload and without, for two characters. A plain
 // model tells which mark each step must have: the one of the later change.
-//     EVENINGS=200 node --test tests/guide/marks.test.mjs
+//     SEED=21 EVENINGS=200 node --test tests/guide/marks.test.mjs
 import assert from "node:assert/strict";
 import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -156,11 +156,13 @@ async function playEvenings(t, pauses, { isSharedAtOnce = false, isOfficial = fa
 }
 
 test("the later change of each step wins, on the page and in the game", (t) =>
-  playEvenings(t, Array.from({ length: evenings }, (_, i) => (i % 3 ? day : day / 2))));
+  playEvenings(
+    t,
+    Array.from({ length: evenings }, (_, i) => (i % 3 ? day : day / 2)),
+  ));
 
 test("a change is later than the mark that it replaces, whatever the clock says", (t) =>
   playEvenings(t, [3 * day, 400 * day, -399 * day, -2 * day, day], { isSharedAtOnce: true }));
 
-// Longer plays also meet the guide's own rules, which the model does not know.
 test("the official guide, whose steps depend on each other, keeps the later changes, too", (t) =>
-  playEvenings(t, [day, day], { isOfficial: true }));
+  playEvenings(t, Array(evenings).fill(day), { isOfficial: true }));

@@ -91,7 +91,7 @@ function Journey:enter(record, level)
         for _, quest in ipairs(required) do isDoable = isDoable or doable[quest] end
         if not status and not (isQuest and isDoable) then
             manual[self.steps[position].id] = isQuest
-            self:set(position, isQuest and "skipped" or "done")
+            self:set(position, isQuest and "skipped" or "done", true)
         end
     end
     return true

@@ -151,8 +151,8 @@ function Journey:catchUpByItself(record, level, catchUp)
     local plan, count = self:planLevelCatchUp(level)
     if count == 0 then return 0 end
 
-    local function follow() self:follow(record, plan) end
-    if next(record.guide.progress) then guide.changeWithUndo(record, follow) else follow() end
+    local function follow() self:follow(record, plan, true) end
+    if next(record.guide.progress) then guide.changeWithUndo(record, follow, true) else follow() end
     if not guide.isShown() then return count end
     say("Auto-synced to Level %d — skipped %d outleveled Lv %d–%d step%s (preserved flight paths, "
         .. "class quests & active quests — click Undo to restore).",

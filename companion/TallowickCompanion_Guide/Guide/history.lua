@@ -3,9 +3,9 @@ local _, guide = ...
 local core = TallowickCompanionCore
 local getJourney, markChanged = guide.getJourney, guide.markChanged
 
--- Makes a change that the next undo takes back. Changes that happen by themselves are not undone. The journey
--- stores the former status of each changed step in `undoing`; false means that it was open.
-function guide.changeWithUndo(record, change)
+-- Makes a change that the next undo takes back. The journey stores the former status of each changed step in
+-- `undoing`; false means that it was open. A step that has the same status again counts as unchanged.
+function guide.changeWithUndo(record, change, isConcluded)
     if guide.undoing then return change() end
     local history, was = record.guide.history, {}
     history[#history + 1] = { was = was }
@@ -13,6 +13,11 @@ function guide.changeWithUndo(record, change)
     guide.undoing = was
     local result = core.ask(change)
     guide.undoing = nil
+    for id, status in pairs(was) do
+        if record.guide.progress[id] ~= (status or nil) then
+            guide.noteChangedMark(record.guide, id, isConcluded)
+        end
+    end
     return result
 end
 

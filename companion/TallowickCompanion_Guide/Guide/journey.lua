@@ -102,12 +102,15 @@ function guide.Journey:mark(position)
     for _, quest in ipairs(self.route.quests[position]) do self:reconsider(quest) end
 end
 
--- The only function that writes a step's status. It also updates the statuses that follow from it.
-function guide.Journey:set(position, status)
+-- The only function that writes a step's status. It also updates the statuses that follow from it. The guide
+-- may only have concluded the new one. Of a change that can be undone, changeWithUndo() notes the time.
+function guide.Journey:set(position, status, isConcluded)
     local id = self.steps[position].id
     local was = guide.undoing
-    if was and was[id] == nil and self.progress[id] ~= status then was[id] = self.progress[id] or false end
-    if self.progress[id] ~= status then guide.noteChangedMark(self.own, id) end
+    if self.progress[id] ~= status then
+        if not was then guide.noteChangedMark(self.own, id, isConcluded) end
+        if was and was[id] == nil then was[id] = self.progress[id] or false end
+    end
     self.progress[id] = status
     if status then self.keptOpen[id] = nil end
     self:mark(position)
@@ -117,7 +120,7 @@ end
 -- Gives a step a status that nobody has set or proved. Steps that the player has reopened stay open.
 function guide.Journey:pass(position, status)
     if self.keptOpen[self.steps[position].id] then return false end
-    self:set(position, status)
+    self:set(position, status, true)
     return true
 end
 

@@ -21,10 +21,12 @@ local function lastOf(times)
     return last
 end
 
--- The new time is always later than the old one, even if the clock was set back.
-function guide.noteChangedMark(own, id)
+-- The new time is always later than the old one, even if the clock was set back. What the guide only
+-- concludes gets the earliest such time, so that it never replaces what the player has done on the desktop
+-- since.
+function guide.noteChangedMark(own, id, isConcluded)
     own.markTimes = own.markTimes or newTimes(own.updatedAt)
-    own.markTimes.steps[id] = math.max(time(), timeOf(own.markTimes, id) + 1)
+    own.markTimes.steps[id] = math.max(isConcluded and 0 or time(), timeOf(own.markTimes, id) + 1)
 end
 
 -- A record without `settingsAt` is one of an older companion, which may have other settings since.

@@ -224,7 +224,7 @@ function Journey:returnSkippedSteps(record)
         local step = self.steps[position]
         local isOwn = self.progress[step.id] == "skipped" and not manual[step.id]
         if isOwn and isStillDue(step, record.level) and self:mayReturn(position, manual) then
-            self:set(position, nil)
+            self:set(position, nil, true)
             markChanged(record)
         end
     end

@@ -31,8 +31,8 @@ function Journey:isPassedBy(position)
 end
 
 -- When a step is done, the notes and journeys before it that the window has shown are done as well.
-function Journey:set(position, status)
-    Base.set(self, position, status)
+function Journey:set(position, status, isConcluded)
+    Base.set(self, position, status, isConcluded)
     if status ~= "done" or not self.shown or self.statuses[self.shown] then return end
     local passed = {}
     for open, state in self:openSteps() do
@@ -40,7 +40,7 @@ function Journey:set(position, status)
         if not state and not self:isPassedBy(open) then return end
         passed[#passed + 1] = not state and open or nil
     end
-    for _, open in ipairs(passed) do Base.set(self, open, "done") end
+    for _, open in ipairs(passed) do Base.set(self, open, "done", isConcluded) end
 end
 
 -- An event ends the first step that is not just a note. The player may also have passed some of the places on
@@ -112,7 +112,7 @@ end
 
 function Journey:goOn(record, level)
     local plan, count = self:planLevelCatchUp(level, INSTRUCTIVE)
-    if count > 0 then guide.changeWithUndo(record, function() self:follow(record, plan) end) end
+    if count > 0 then guide.changeWithUndo(record, function() self:follow(record, plan) end, true) end
     if count > 0 and guide.isShown() then
         say("Level %d — passed over %d step%s for lower levels. Click Undo to restore them.", level, count,
             plural(count))

@@ -4,8 +4,8 @@ local core = TallowickCompanionCore
 local say, plural, guideData, questsOf = guide.say, guide.plural, guide.guideData, guide.questsOf
 local Journey, markChanged, getJourney = guide.Journey, guide.markChanged, guide.getJourney
 
-function Journey:follow(record, plan)
-    for position, status in pairs(plan) do self:set(position, status) end
+function Journey:follow(record, plan, isConcluded)
+    for position, status in pairs(plan) do self:set(position, status, isConcluded) end
     if next(plan) then markChanged(record) end
 end
 
