@@ -443,6 +443,21 @@ test("a live report is seen by those whom the player last chose, and by nobody o
   expect(toast.lines.value).toContain(`Report ${code} was deleted, so Live Logging has ended.`);
 });
 
+test("who makes a live report private does not wait for the upload that runs", async () => {
+  const { server, sharing, played, start, stop, tick } = await withLive();
+  await start();
+  const upload = later<void>();
+  server.meanwhile = () => upload.promise;
+  await played();
+  sharing.visibility.value = "private";
+  await tick(0);
+  expect(server.look()).toEqual({ TW0000000000: "private" });
+  upload.answer(); // the server is told the old choice again
+  await tick(0);
+  expect(server.look()).toEqual({ TW0000000000: "private" });
+  await stop();
+});
+
 test("a report that was deleted on the web site does not come back", async () => {
   const { server, live, played, start } = await withLive();
   await start();

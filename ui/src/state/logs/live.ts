@@ -1,4 +1,4 @@
-import { computed, effect, signal } from "@preact/signals";
+import { computed, effect, signal, untracked } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { LocalLogFile, LogPart, WowClient } from "../../bridge/records";
 import { isWider, narrowed, nightSeconds, type Sharing } from "../../bridge/reports";
@@ -122,6 +122,19 @@ async function followWish(chosen: Sharing): Promise<void> {
     if (sharing !== before) update({ owed: sharing });
   }
   update({ wished: chosen });
+}
+
+/**
+ * An upload can take minutes, because it leaves the line to the game. A report that was public by mistake is restricted
+ * before it ends. Then the server is told once more, because the upload has sent the old choice.
+ */
+async function restrictAtOnce(chosen: Sharing): Promise<void> {
+  const { code } = live.value!;
+  if (!syncing.value || !code || !isTonight(live.value!)) return;
+  const [before, sharing] = [await sharingOf(code), await sharingOfChoice(chosen)];
+  if (!isWider(before.visibility, sharing.visibility)) return;
+  decision.value = { code, sharing };
+  await closeTo(code, sharing);
 }
 
 // --- The title of tonight's report ---
@@ -350,7 +363,9 @@ const syncQuietly = () => {
 effect(() => {
   const wish = choice.value;
   const night = live.peek();
-  if (night && !stopping.peek() && night.wished !== wish) sync().catch(showError);
+  if (!night || stopping.peek() || night.wished === wish) return;
+  untracked(() => restrictAtOnce(wish)).catch(() => {}); // the next upload tries again
+  sync().catch(showError);
 });
 
 /** Follows the log that the game is writing, even if the player has selected another one. */
