@@ -532,19 +532,26 @@ test("the last fights are still sent if the program was closed during their uplo
   await before.stop();
   const kept = { ...localStorage };
   vi.useRealTimers();
-  const { core, server, live, file, start, stop, tick } = await withLive();
+  const { core, server, live, files, file, start, stop, tick } = await withLive();
   Object.assign(localStorage, kept);
   server.reports = before.server.reports;
   file.sizeBytes = 500; // the player went on without the raid
   const sent = () => server.uploads.map(({ reportCode, part }) => [reportCode, part.begin, part.end]);
   for (const isRunning of [true, false]) {
     core.answers.is_wow_running = () => isRunning;
+    const upload = later<void>();
+    server.meanwhile = () => upload.promise;
     void live.sendRest();
+    await tick(0);
+    void files.archiveLog(); // this sends nothing else
+    await tick(0);
+    upload.answer();
     await tick(0);
     expect([sent(), live.live.value]).toEqual([isRunning ? [] : [["TW0000000000", 0, 200]], null]);
   }
 
   // The last upload of the first group fails.
+  server.meanwhile = async () => {};
   await start();
   core.answers.upload_local_combat_log = () => Promise.reject("The line is cut.");
   file.sizeBytes = 600;
@@ -977,7 +984,10 @@ test("a log stays where it is until the live report has all of it", async () => 
   };
   expect(await wasMoved()).toBe(false);
   expect(toast.info.value).toMatch(/^Archived a copy \(the live report lacks the end of the log\)/);
+  await stop();
+  expect(await wasMoved()).toBe(false);
   core.answers.upload_local_combat_log = upload;
+  await start();
   expect(await wasMoved()).toBe(true);
   await stop();
 });

@@ -350,7 +350,9 @@ function sync(isLast = false): Promise<void> {
 }
 
 beforePacking(async (path) => {
-  if (live.value) await sync(true).catch(() => {});
+  if (stopping.value) await endOf(stopping);
+  else if (live.value) await sync(true).catch(() => {});
+  if (keptNights().some(({ logs }) => logs.get(path)?.due)) return false;
   const night = live.value;
   return !night || newsOf(night, writtenLogs(night.client), true).every(({ file }) => file.path !== path);
 });
