@@ -95,16 +95,12 @@ bool link(GuideCharacterRecord& character, const CompanionGuideCharacter& seen, 
     return former != std::tuple(character.charKey, character.clientId, character.realm, character.guid);
 }
 
+// Whether the game's marks are for this guide. On another computer, the same pack can have another id.
 bool belongs_to(const CompanionGuideCharacter& seen, const ActiveGuide& guide) {
-    return seen.packId.value_or(guide.packId) == guide.packId && are_alike(seen.likeness, guide.likeness);
-}
-
-// The game's marks for this guide; nullptr if it has none.
-const CompanionGuideCharacter* find_marks(const CompanionGuideCharacter& seen, const ActiveGuide& guide) {
-    if (belongs_to(seen, guide)) return &seen;
-    const auto kept =
-        std::ranges::find_if(seen.inOtherPacks, [&](const auto& other) { return belongs_to(other, guide); });
-    return kept == seen.inOtherPacks.end() ? nullptr : &*kept;
+    if (!are_alike(seen.likeness, guide.likeness)) return false;
+    const auto id = seen.packId.value_or(guide.packId);
+    const bool areKnown = !seen.likeness.empty() && !guide.likeness.empty();
+    return id == guide.packId || (areKnown && !guide.copies.contains(id));
 }
 
 // The later choice wins. If the player never chose or an older companion does not know when, the newer side
@@ -270,8 +266,11 @@ CompanionLink link_companion_characters(GuidePersistedState& state,
         result.changed |= !known;
         result.changed |= take_back(state, charKey, clientId);
         result.changed |= link(character, one, clientId);
-        const auto* marks = find_marks(one, guide);
-        result.changed |= marks && take_over_changes(character, *marks, guide);
+        const bool isLate = !belongs_to(one, guide);
+        if (!isLate) result.changed |= take_over_changes(character, one, guide);
+        for (const auto& other : one.inOtherPacks) {
+            if (belongs_to(other, guide)) result.changed |= take_over_changes(character, other, guide);
+        }
         result.changed |= fill_settings(character, one.live, guide);
 
         const bool isFirst = character.progress.empty() && !one.live.completedQuestIds.empty();
@@ -283,7 +282,7 @@ CompanionLink link_companion_characters(GuidePersistedState& state,
             result.changed = true;
         }
         result.seen[character.id] = &one;
-        if (marks != &one) result.late[character.id] = &one;
+        if (isLate) result.late[character.id] = &one;
     }
     return result;
 }

@@ -30,7 +30,7 @@ GuideStore::GuideStore(fs::path folder, std::string (*reportedVersion)())
       progress(folder / "guide_progress.json"),
       packs(folder / "leveling_packs") {}
 
-ActiveGuide GuideStore::load_guide(std::string_view packId) const {
+ActiveGuide GuideStore::load_guide(std::string_view packId) {
     if (packId.empty() || packId == builtInPack) return make_active(load_builtin_guide_dataset(folder));
     auto file = packs.read(packId);
     ActiveGuide guide{.packId = std::string(packId),
@@ -40,6 +40,7 @@ ActiveGuide GuideStore::load_guide(std::string_view packId) const {
         .faction = ascii_lower(trim(file.pack.faction)),
         .dataset = std::move(file.dataset)};
     guide.likeness = likeness_of(guide.dataset.steps);
+    guide.copies = packs.find_copies(guide);
     guidance_of(guide).prepare(guide);
     return guide;
 }

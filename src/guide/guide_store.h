@@ -37,7 +37,7 @@ public:
     std::string active_pack();  // the id of the active pack
 
     // A guide as it was written. Throws a Failure when there is no such pack.
-    ActiveGuide load_guide(std::string_view packId) const;
+    ActiveGuide load_guide(std::string_view packId);
     // Makes this the active guide for all characters.
     void activate(ActiveGuide guide, const ChosenClient& client);
     // Forgets the active guide, so that it is read again when it is next needed.

@@ -110,6 +110,8 @@ struct ActiveGuide {
     std::string fingerprint;          // of the dataset
     std::set<std::string> newSteps;   // steps that an update of the official guide has added
     std::string likeness;             // of a pack, as likeness_of() tells it; the official guide has none
+    // The ids of packs that were made from the same steps. Their marks do not belong to this one.
+    std::set<std::string> copies;
 };
 
 }  // namespace tallowick

@@ -8,6 +8,7 @@
 #include "failure.h"
 #include "guide_characters.h"
 #include "joined_marks.h"
+#include "known_steps.h"
 #include "pack_flavors.h"
 #include "step_progress.h"
 #include "text.h"
@@ -164,6 +165,23 @@ LevelingPackFile LevelingPacks::read(std::string_view id) const {
     }
 }
 
+// Empty if there is no such pack.
+std::string LevelingPacks::likeness_in(const fs::path& file) const {
+    const auto pack = try_read_json<LevelingPackFile>(read_file(file).value_or(""));
+    return pack ? likeness_of(pack->dataset.steps) : "";
+}
+
+std::set<std::string> LevelingPacks::find_copies(const ActiveGuide& guide) {
+    std::set<std::string> ids;
+    for (const auto& pack : list()) ids.insert(pack.id);
+    for (const auto& [character, packs] : parked_.read()) {
+        for (const auto& [id, progress] : packs) ids.insert(id);
+    }
+    ids.erase(guide.packId);
+    std::erase_if(ids, [&](const auto& id) { return !are_alike(guide.likeness, likeness_in(file_of(id))); });
+    return ids;
+}
+
 // Finds the known pack that a new one replaces. That is the case if a pack is downloaded from the server
 // again, or if the player edited the file of their own pack. The pack's id alone does not tell: all copies of
 // the official guide have the same one.
@@ -311,6 +329,8 @@ bool LevelingPacks::keep_late_progress(GuideCharacterRecord& character, const Co
     const auto kept = character.keptAt.find(pack);
     if (kept == character.keptAt.end() || credible_time(seen.updatedAt) <= credible_time(kept->second))
         return false;
+    // On another computer, this id may belong to another pack.
+    if (!are_alike(seen.likeness, likeness_in(file_of(pack)))) return false;
     GuideCharacterRecord inPack{.updatedAt = kept->second, .keptOpen = character.keptOpenIn[pack]};
     if (const auto times = character.markTimesIn.find(pack); times != character.markTimesIn.end())
         inPack.markTimes = times->second;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -32,6 +33,10 @@ public:
     // Throws a Failure if the pack does not exist or cannot be read.
     LevelingPackFile read(std::string_view id) const;
 
+    // The ids of all packs that may have the same steps as this one. Deleted packs are among them, because
+    // nobody knows their steps any more.
+    std::set<std::string> find_copies(const ActiveGuide& guide);
+
     // Stores the pack. If it is a new version of one that is there, it replaces that one. Sets the pack's id
     // and other fields that are missing; a pack that names no game gets `flavorHere`.
     LevelingPackSummary store(LevelingPackFile& file, PackOrigin origin, const std::string& flavorHere);
@@ -61,6 +66,7 @@ private:
         std::map<std::string, std::map<std::string, StepStatuses>>;  // by character and pack
 
     fs::path file_of(std::string_view id) const;
+    std::string likeness_in(const fs::path& file) const;
     void change_index(const std::function<void(Index&)>& change);
     void save(const LevelingPackFile& file);
     Index summarize_files_beside(const Index& listed) const;

@@ -127,6 +127,37 @@ test("another pack from the same template begins with nothing done, and takes no
   await desk.program.end();
 });
 
+// The second pack from the template gets another id than the first, and each computer got them in its own order.
+test("a pack is recognised by its steps, also where it has another id", async () => {
+  const desk = await Computer.start();
+  await desk.call("install_companion_addon");
+  const { id: treesOfDesk } = await bring(desk, packOf("tree"));
+  await desk.play(3);
+  await bring(desk, packOf("stone"));
+  await desk.play(25);
+  await desk.read();
+
+  const laptop = await Computer.start(desk.program.outside);
+  await laptop.call("install_companion_addon");
+  const { id: stonesOfLaptop } = await bring(laptop, packOf("stone"));
+  laptop.take(desk);
+  assert.equal((await laptop.read()).next, "custom-0026");
+  assert.equal(await laptop.play(2), 25);
+  await bring(laptop, packOf("tree"));
+  assert.equal((await laptop.read()).next, "custom-0004");
+  assert.equal(await laptop.play(1), 3);
+  await laptop.call("activate_leveling_pack", { packId: stonesOfLaptop });
+  assert.equal(await laptop.play(0), 27);
+
+  desk.take(laptop);
+  assert.equal((await desk.read()).next, "custom-0028");
+  assert.equal(await desk.play(0), 27);
+  await desk.call("activate_leveling_pack", { packId: treesOfDesk });
+  assert.equal((await desk.read()).next, "custom-0005");
+  await laptop.program.end();
+  await desk.program.end();
+});
+
 test("what was skipped in the official guide is skipped on the laptop, too, after another pack there", async () => {
   const desk = await Computer.start();
   await desk.call("install_companion_addon");

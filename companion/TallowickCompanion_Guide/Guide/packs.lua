@@ -14,7 +14,7 @@ local function readWords(text)
 end
 
 -- Whether both can be the same pack. Its author may have changed some steps since, and strangers' packs often
--- have the same id. The desktop has the same rule.
+-- have the same id. If the pack has another id on another computer, the desktop joins the marks.
 local function isSamePack(one, other)
     local words, known = readWords(one.likeness), readWords(other.likeness)
     local shared = 0
