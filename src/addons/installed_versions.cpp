@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <tuple>
+#include <unordered_set>
 #include <utility>
 
 #include "app_config.h"
@@ -185,6 +186,12 @@ OlderVersions older_versions(const AppStore& store, const WowClient& client,
 
 std::vector<TrackedAddon> with_joined_versions(
     const std::vector<TocInfo>& all, std::vector<TrackedAddon> tracked) {
+    std::unordered_set<std::string> known;
+    const auto isAlone = [&](const TrackedAddon& addon) {
+        return std::ranges::all_of(
+            addon.folders, [&](const std::string& name) { return known.insert(ascii_lower(name)).second; });
+    };
+    if (std::ranges::all_of(tracked, isAlone)) return tracked;  // saves comparing each with all others
     const auto folders_of = [&](const std::vector<std::string>& names) {
         std::vector<TocInfo> folders;
         std::ranges::copy_if(all, std::back_inserter(folders), [&](const TocInfo& folder) {
