@@ -15,7 +15,6 @@ namespace tallowick {
 
 inline constexpr std::string_view builtInPack = "builtin-forever-1-60";  // the id of the official guide
 inline constexpr std::string_view builtInPackName = "Official WoW Forever Horde 1–60";
-inline constexpr std::string_view builtInPackNameInOlderGames = "Official Horde 1–60";
 
 // Where a pack comes from. Only packs from some of these places can replace one that is there.
 enum class PackOrigin { file, shareCode, server, ownOnServer };

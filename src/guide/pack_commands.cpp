@@ -24,24 +24,39 @@ std::shared_ptr<const ActiveGuide> official_guide_in(GuideStore& guide, const Wo
         adapt_to_game(std::move(official), traits_of(client.flavor).game));
 }
 
-LevelingPackSummary summarize_official_guide(GuideStore& guide, const ChosenClient& client) {
-    auto size = measure_builtin_guide(guide.folder);
+LevelingPackSummary describe_official_guide() {
     LevelingPackSummary summary;
-    summary.id = builtInPack;
     summary.name = builtInPackName;
-    if (client && traits_of(client->flavor).game != Game::forever) {
-        const auto official = official_guide_in(guide, *client);
-        size.steps = official->dataset.steps.size();
-        if (!official->madeFor) summary.name = builtInPackNameInOlderGames;
-    }
     summary.tagline = "The way of the Horde through WoW Forever, step by step, with a plan for every class.";
     summary.description =
         "Official built-in Tallowick WoW Forever 1–60 Horde leveling guide and gold-optimized "
         "class/spec skill & talent plan.";
+    summary.tags = {"forever", "horde", "1-60", "hyjal", "gold-saver"};
+    return summary;
+}
+
+LevelingPackSummary describe_official_guide_in_older_games() {
+    LevelingPackSummary summary;
+    summary.name = "Official Horde 1–60";
+    summary.tagline = "The way of the Horde, step by step, with a plan for every class.";
+    summary.description =
+        "Official built-in Tallowick 1–60 Horde leveling guide and gold-optimized class/spec plan.";
+    summary.tags = {"horde", "1-60", "gold-saver"};
+    return summary;
+}
+
+LevelingPackSummary summarize_official_guide(GuideStore& guide, const ChosenClient& client) {
+    auto size = measure_builtin_guide(guide.folder);
+    auto summary = describe_official_guide();
+    if (client && traits_of(client->flavor).game != Game::forever) {
+        const auto official = official_guide_in(guide, *client);
+        size.steps = official->dataset.steps.size();
+        if (!official->madeFor) summary = describe_official_guide_in_older_games();
+    }
+    summary.id = builtInPack;
     summary.flavor = "forever";
     summary.faction = "horde";
     summary.version = programVersion;
-    summary.tags = {"forever", "horde", "1-60", "hyjal", "gold-saver"};
     summary.author = "Tallowick";
     summary.stepCount = size.steps;
     summary.chapterCount = size.chapters;

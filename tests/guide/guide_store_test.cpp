@@ -20,6 +20,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 
 class Guide : public testing::Test {
 protected:
@@ -285,6 +286,7 @@ TEST_F(Guide, ListsTheOfficialGuideAsTheGameHasIt) {
         const WowClient client{.flavor = Flavor::classic_era};
         const auto era = official(client.flavor);
         EXPECT_EQ(era.name, "Official Horde 1–60");
+        EXPECT_THAT(era.tagline + era.description, Not(HasSubstr("Forever")));
         EXPECT_LT(era.stepCount, forever.stepCount);
         if (isActive) EXPECT_EQ(era.stepCount, guide.active(client)->dataset.steps.size());
         import_pack("mine", true);

@@ -143,6 +143,9 @@ const AboutPack = ({ pack, more }: AboutProps) => (
 function LocalPack({ pack }: { pack: LevelingPackSummary }) {
   const isActive = pack.id === guide.activePack.value?.id;
   const chapters = `${countLabel(pack.stepCount, "step")} · ${pack.chapterCount} ch`;
+  const author = pack.author && `by ${displayNameFromBattletag(pack.author)}`;
+  // The official guide is adapted to each game.
+  const origin = [author, !pack.isBuiltin && pack.flavor].filter(Boolean).join(" • ");
   return (
     <li class={`card pack-card ${isActive ? "owned" : ""}`}>
       <header>
@@ -154,10 +157,7 @@ function LocalPack({ pack }: { pack: LevelingPackSummary }) {
         <span class="pill">{raceLabel(pack.faction)}</span>
         <span class="meta">{chapters}</span>
       </header>
-      <AboutPack
-        pack={pack}
-        more={pack.author ? `by ${displayNameFromBattletag(pack.author)} • ${pack.flavor}` : pack.flavor}
-      />
+      <AboutPack pack={pack} more={origin} />
       <LocalPackActions pack={pack} isActive={isActive} />
     </li>
   );
