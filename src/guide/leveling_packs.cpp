@@ -115,6 +115,40 @@ std::string first_free(const std::string& text, auto isTaken, auto number) {
     return candidate;
 }
 
+// Where a pack that shall be stored comes from, and what is there already.
+struct Arrival {
+    PackOrigin origin;
+    std::string id;                           // under which it will be stored
+    std::optional<LevelingPackMeta> renewed;  // the known pack that it replaces
+    std::vector<std::string> names;           // of all known packs
+    std::uint64_t time;
+};
+
+// Decides under which name and as whose pack it is stored. An edited pack stays what it was, also on the
+// server.
+LevelingPackMeta receive(LevelingPackMeta pack, const Arrival& arrival) {
+    const auto& [origin, id, renewed, names, time] = arrival;
+    const bool isOwn = origin != PackOrigin::server || (renewed && !renewed->files.empty());
+    pack.files.clear();
+    if (isOwn && origin != PackOrigin::shareCode) pack.files.push_back(mark_of(pack));
+    pack.id = id;
+    pack.updatedAt = time;
+    pack.isUnpublished.reset();
+    if (trim(pack.name).empty()) pack.name = "Custom Leveling Pack";
+    if (renewed && !pack.serverId) {
+        pack.name = renewed->name;
+        pack.serverId = renewed->serverId;
+        pack.publishedAt = renewed->publishedAt;
+        pack.author = renewed->author;
+        if (pack.serverId) pack.isUnpublished = true;
+    } else if (!pack.serverId) {
+        const auto isTaken = [&](const std::string& name) { return is_among(names, name); };
+        pack.name = first_free(pack.name, isTaken, [](const auto& number) { return " (" + number + ")"; });
+    }
+    if (isOwn) pack.files.push_back(mark_of(pack));
+    return pack;
+}
+
 }  // namespace
 
 fs::path LevelingPacks::file_of(std::string_view id) const { return folder_ / (std::string(id) + ".json"); }
@@ -228,29 +262,14 @@ LevelingPackSummary LevelingPacks::store(
     auto& pack = file.pack;
     if (origin == PackOrigin::file || origin == PackOrigin::shareCode) pack.serverId.reset();
     const auto listed = list();
-    const auto renewed = find_renewed(file, origin, listed);
-    const bool isOwn = origin != PackOrigin::server || (renewed && !renewed->files.empty());
-    pack.files.clear();
-    if (isOwn && origin != PackOrigin::shareCode) pack.files.push_back(mark_of(pack));
-    pack.id = renewed ? renewed->id : choose_id(origin == PackOrigin::server ? *pack.serverId : pack.id);
-    pack.updatedAt = unix_time_secs();
-    pack.isUnpublished.reset();
-    if (trim(pack.name).empty()) pack.name = "Custom Leveling Pack";
-    const auto isTaken = [&](const std::string& name) {
-        return std::ranges::find(listed, name, &LevelingPackSummary::name) != listed.end();
-    };
-    if (renewed && !pack.serverId) {
-        pack.name = renewed->name;
-        pack.serverId = renewed->serverId;
-        pack.publishedAt = renewed->publishedAt;
-        pack.author = renewed->author;
-        if (pack.serverId) pack.isUnpublished = true;
-    } else if (!pack.serverId) {
-        pack.name = first_free(pack.name, isTaken, [](const auto& number) { return " (" + number + ")"; });
-    }
+    Arrival arrival{
+        .origin = origin, .renewed = find_renewed(file, origin, listed), .time = unix_time_secs()};
+    const auto& seed = origin == PackOrigin::server ? *pack.serverId : pack.id;
+    arrival.id = arrival.renewed ? arrival.renewed->id : choose_id(seed);
+    for (const auto& known : listed) arrival.names.push_back(known.name);
+    pack = receive(std::move(pack), arrival);
     if (!is_pack_flavor(pack.flavor)) pack.flavor = flavorHere;
     if (trim(pack.tagline).empty()) pack.tagline = std::to_string(file.dataset.steps.size()) + " steps";
-    if (isOwn) pack.files.push_back(mark_of(pack));
     save(file);
 
     const auto summary = summarize(file);
