@@ -78,14 +78,15 @@ std::vector<std::string> find_stems(std::string_view requirement) {
     return stems;
 }
 
-// The first count in a line of the quest log, such as "10/10".
-bool shows_full_count(std::string line) {
-    std::ranges::replace_if(line, [](char c) { return c == '(' || c == ')' || c == ':'; }, ' ');
-    for (const auto word : split_words(line)) {
-        const auto slash = word.find('/');
-        if (slash == std::string_view::npos) continue;
-        const auto got = parse_whole<std::uint32_t>(word.substr(0, slash));
-        const auto needed = parse_whole<std::uint32_t>(word.substr(slash + 1));
+// Reads the first count in a line of the quest log, such as "10/10". Chinese clients write no blank before
+// it.
+bool shows_full_count(std::string_view line) {
+    for (auto slash = line.find('/'); slash != std::string_view::npos; slash = line.find('/', slash + 1)) {
+        const auto before = line.substr(0, slash), after = line.substr(slash + 1);
+        const auto digits = before.substr(before.find_last_not_of("0123456789") + 1);
+        const auto got = parse_whole<std::uint32_t>(digits);
+        const auto needed =
+            parse_whole<std::uint32_t>(after.substr(0, after.find_first_not_of("0123456789")));
         if (got && needed && *needed > 0) return *got >= *needed;
     }
     return false;
@@ -94,7 +95,7 @@ bool shows_full_count(std::string line) {
 bool is_given(const GuidePartProof& proof, const GuideActiveQuestLive& quest) {
     if (proof.line) {
         const auto lines = split(quest.objectivesText.value_or(""), ';');
-        return *proof.line <= lines.size() && shows_full_count(std::string(lines[*proof.line - 1]));
+        return *proof.line <= lines.size() && shows_full_count(lines[*proof.line - 1]);
     }
     const auto has = [&](const std::optional<std::uint32_t>& item, std::uint32_t count) {
         const auto found = quest.items.find(std::to_string(item.value_or(0)));
@@ -262,8 +263,8 @@ bool is_partly_satisfied(const std::vector<std::string>& requirements, std::stri
             };
             const auto most = std::ranges::max(std::views::transform(lines, count_common));
             if (most == 0) continue;
-            satisfied = std::ranges::any_of(lines,
-                [&](auto line) { return count_common(line) == most && shows_full_count(std::string(line)); });
+            satisfied = std::ranges::any_of(
+                lines, [&](auto line) { return count_common(line) == most && shows_full_count(line); });
             if (!satisfied) return false;
         }
     }

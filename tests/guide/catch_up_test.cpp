@@ -188,6 +188,7 @@ TEST(QuestObjectives, AreReadFromTheLog) {
         {"Slay 10 Mottled Boars", "Mottled Boar slain: 8/10; Scorpid slain: 5/5", false},
         {"Slay 10 Mottled Boars and collect 3 Tusks", "Mottled Boar slain: 10/10; Tusk: 2/3", false},
         {"Slay 10 Mottled Boars and collect 3 Tusks", "(Mottled Boar):10/10; Tusk 3/3", true},
+        {"Slay 10 Mottled Boars", "已消灭Mottled Boar：10/10", true},
         {"Loot from the north", "Anything: 1/1", false},
         {"Slay 10 Mottled Boars", "", false},
         {"Get the Fel Essence (Azshara)", "Fel Essence (Felwood): 1/1; Fel Essence (Azshara): 0/1", false},
