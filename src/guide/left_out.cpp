@@ -41,10 +41,9 @@ void LeftOut::decide_quest(QuestId id) {
     quest.isHalted = !is_taken(id) && waits_for_quest(id);
 }
 
-// Whether the player postponed the visit to a dungeon in which a step is done.
+// Whether the player postponed the visit to a dungeon in which a step is done, or an earlier visit.
 bool LeftOut::is_in_shut_dungeon(const GuideStep& step) const {
-    return step.path && shutDungeons_.contains(*step.path) && step.category != "turn-in" &&
-           !is_entrance(step);
+    return step.path && shutDungeons_.contains(*step.path) && step.category != "turn-in";
 }
 
 // Whether a step has to wait for an earlier one. A step for several quests waits until all of them allow it.
@@ -57,7 +56,7 @@ bool LeftOut::decide_waiting(std::size_t place) {
         return quests_.at(id).isHalted || (quests_.at(id).lacksWork && !isPlainWork);
     });
     if (is_entrance(step) && status == "deferred") shutDungeons_.insert(*step.path);
-    if (is_entrance(step) && status.empty()) shutDungeons_.erase(*step.path);
+    if (is_entrance(step) && (status == "done" || status == "skipped")) shutDungeons_.erase(*step.path);
     if (status == "done" || (status.empty() && !isWaiting)) return isWaiting;
     for (const auto id : wanted) {
         auto& quest = quests_.at(id);

@@ -71,8 +71,11 @@ TEST(LeftOut, LetsWaitADungeonWhoseVisitIsPutOff) {
         sample_step("a2", path + "'accept','questId':2"),
         sample_step("back", path + "'travel'"),
         sample_step("t1", path + "'turn-in','questId':1"),
+        sample_step("again", path + "'travel','noteLabel':'Form a group'"),
+        sample_step("inside", path + "'note'"),
         sample_step("other", "'category':'accept','questId':9")};
     EXPECT_EQ(list_possible(steps, {{"enter", "deferred"}}, nullptr), "a1 other ");
+    EXPECT_EQ(list_possible(steps, {{"enter", "deferred"}, {"again", "done"}}, nullptr), "a1 inside other ");
 }
 
 // Two halves in different zones are made into one thing.

@@ -69,18 +69,18 @@ function Journey:isHalted(halted, position)
 end
 
 -- Finds all steps that have to wait. A step only waits for earlier ones, so the route's order counts. If a
--- visit to a dungeon is postponed, everything in it waits.
+-- visit to a dungeon is postponed, everything in it waits, and also the next visits.
 function Journey:findWaiting()
     local waiting, halted, isShut = {}, {}, {}
     if not next(self.putOff) then return waiting end
     for position, step in ipairs(self.steps) do
         local status = self.statuses[position]
         if not status or self.putOff[position] then
-            local isInside = isShut[step.path] and step.cat ~= "turn-in" and not isEntrance(step)
-            if isEntrance(step) then isShut[step.path] = status == "deferred" end
+            local isInside = isShut[step.path] and step.cat ~= "turn-in"
             waiting[position] = isInside or self:isHalted(halted, position)
             if status or waiting[position] then self:halt(halted, position) end
         end
+        if status and isEntrance(step) then isShut[step.path] = status == "deferred" end
     end
     return waiting
 end
