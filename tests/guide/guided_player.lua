@@ -243,8 +243,10 @@ function Player:follow(step)
     end
     self:visit(step)
 
-    local journey = guide.getJourney(self.record)
-    local quests, areDone = journey:wantedQuests(journey.route.positions[step.id]), true
+    local journey, areDone = guide.getJourney(self.record), true
+    local position = journey.route.positions[step.id]
+    local quests = journey:wantedQuests(position)
+    if not quests[1] then quests = journey.route.quests[position] end -- the card asks for one after all
     for _, id in ipairs(deeds[step.cat] and quests or {}) do
         local title = not quests[2] and guide.extractStepQuestTitle(step)
         areDone = deeds[step.cat](self, id, title) and areDone

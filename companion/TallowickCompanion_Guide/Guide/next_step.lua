@@ -158,7 +158,8 @@ function Journey:mindTheLog(pending, later)
         if isPossible(position) then return table.insert(pending, 1, table.remove(pending, index)) end
     end
     for _, position in ipairs(later) do
-        if self.route.quests[position][1] and isPossible(position) then
+        local hasWork = self.route.quests[position][1] or guide.isEntrance(self.steps[position])
+        if hasWork and isPossible(position) then
             return table.insert(pending, 1, position)
         end
     end

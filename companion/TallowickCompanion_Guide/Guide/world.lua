@@ -83,15 +83,14 @@ end
 
 -- The step that an event changes, and its new status. First the current step is tried, then the one that the
 -- window shows: after the player's arrival another step may be the current one, but the step that led there
--- is done all the same.
+-- is done all the same. At the end, the window also shows steps that the player has postponed.
 function Journey:findWorldChange(record, trigger)
     local first = self:firstPending()
-    if not first then return nil end
-    local status = self:findStatusFromWorld(first, record, trigger)
+    local status = first and self:findStatusFromWorld(first, record, trigger)
     if status then return first, status end
     local shown = self.shown
     if not shown or self.statuses[shown] then shown = self:listPending(record)[1] end
-    if not shown or shown == first or self.statuses[shown] then return nil end
+    if not shown or shown == first then return nil end
     return shown, self:findStatusFromWorld(shown, record, trigger)
 end
 
