@@ -49,7 +49,13 @@ export function DataTable<Row>({ label, rows, keyOf, onOpen, below, lookOf, ...p
       <thead>
         <tr>
           {columns.map(({ label: name, right, width }) => (
-            <th key={name} class={right ? "right" : ""} style={width ? { width: `${width}px` } : undefined}>
+            <th
+              key={name}
+              // Without the role, the web view crashes when a screen reader asks what kind of cell it is.
+              role="columnheader"
+              class={right ? "right" : ""}
+              style={width ? { width: `${width}px` } : undefined}
+            >
               {name}
             </th>
           ))}
