@@ -202,6 +202,11 @@ async function openDesktop(outside, startScreen) {
       await desktop.called("listens");
       delete environment.NO_AT_BRIDGE;
     },
+    /** Reads all open windows like a screen reader, and returns the names of everything in them. */
+    async readAll() {
+      const names = await desktop.run(join(build, "stand-in-reader"), "everything");
+      return names.split("\n").map((line) => JSON.parse(line)[1]);
+    },
     /** Presses keys or types a text in the window with this id. The words are those of xdotool. */
     async press(window, ...keys) {
       await desktop.run("xdotool", "windowactivate", "--sync", window);

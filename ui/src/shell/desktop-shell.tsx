@@ -14,6 +14,7 @@ import { ProfileBanner } from "./profile-banner";
 import { isShortcut } from "./shortcut";
 import { leadToScroller } from "./scroll-keys";
 import { Sidebar } from "./sidebar";
+import { nameTexts } from "./spoken-text";
 import { Toast } from "./toast";
 import { UpdateBanner } from "./update-banner";
 import { tellWholeText } from "./whole-text";
@@ -94,10 +95,10 @@ const listeners: Hearing[] = [
 export function DesktopShell() {
   useEffect(() => {
     listeners.forEach((row) => addEventListener(...row));
-    const stop = keepKeyboardPlace(document.body);
+    const stops = [keepKeyboardPlace(document.body), nameTexts(document.body)];
     return () => {
       listeners.forEach((row) => removeEventListener(...row));
-      stop();
+      stops.forEach((stop) => stop());
     };
   }, []);
   return (

@@ -163,14 +163,14 @@ export function CenterPanel({ sheet, renderUrl, avatarUrl, professions }: Center
       </div>
       <div class="gear-bars">
         {isTold(stats.health) && (
-          <span class="gear-power">
+          <div class="gear-power">
             Health <b>{whole(stats.health)}</b>
-          </span>
+          </div>
         )}
         {isTold(stats.power) && (
-          <span class="gear-power" style={{ "--power": powerColors[powerType] ?? "#3b82f6" }}>
+          <div class="gear-power" style={{ "--power": powerColors[powerType] ?? "#3b82f6" }}>
             {powerType} <b>{whole(stats.power)}</b>
-          </span>
+          </div>
         )}
       </div>
       <h3>
