@@ -75,3 +75,19 @@ test("what can be undone can be undone for its time, whatever else is told and d
   expect(offered(), "it failed and can be tried again").toEqual(["Removed Details"]);
   vi.useRealTimers();
 });
+
+test("a listener hears the progress of a long job now and then, and its result at once", async () => {
+  const { core, toast } = await freshStores();
+  vi.useFakeTimers();
+  await toast.telling(async (tell) => {
+    for (let done = 0; done < 30; done++) {
+      tell(`${done}/30 done`);
+      vi.advanceTimersByTime(500);
+    }
+    toast.showInfo("Updated 30 addons");
+  });
+  const spoken = core.calls.filter(({ name }) => name === "announce").map(({ args }) => args.text);
+  expect(spoken).toEqual(["0/30 done", "20/30 done", "Updated 30 addons"]);
+
+  vi.useRealTimers();
+});

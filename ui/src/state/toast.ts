@@ -28,8 +28,11 @@ export const text = computed(() => error.value || info.value || job.value);
 /** Tells a message to screen readers. The web view does not tell them what is new on the page. */
 const announce = (message: string): void => void desktopApi.announce(message).catch(() => {});
 effect(() => {
-  if (text.value) announce(text.value);
+  const news = error.value || info.value;
+  if (news) announce(news);
 });
+/** So much time lies between two progress messages of a job that are spoken. Each takes seconds to speak. */
+const betweenSpokenMs = 10_000;
 
 let fading: ReturnType<typeof setTimeout> | undefined;
 
@@ -119,10 +122,14 @@ export type Tell = (news: string) => void;
 /** Runs a long job, which can report its progress. */
 export async function telling(work: (tell: Tell) => Promise<void>): Promise<void> {
   let told = "";
+  let spokenAt = 0;
   try {
     await work((news) => {
       if (!told) info.value = ""; // removes older news, which would cover the job's progress
       job.value = told = news;
+      if (Date.now() - spokenAt < betweenSpokenMs) return;
+      spokenAt = Date.now();
+      announce(news);
     });
   } finally {
     if (job.value === told) job.value = "";
