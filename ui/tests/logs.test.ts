@@ -1271,6 +1271,23 @@ test("an archived log names the report that live logging has made of it", async 
   render(null, place);
 });
 
+test("an archive that is sent once more names both reports, until one is deleted", async () => {
+  const { core, files, server, sharing, report } = await withLogs();
+  const client = core.clients[0]!;
+  const archive = { path: "/a-1-TW12345678.txt.gz", reportCode: "TW12345678" };
+  const shared = { code: archive.reportCode, title: "", fights: [], visibility: "private" };
+  server.reports.set(shared.code, shared);
+  const overview = { logsDir: "", archiveDir: "", files: [], archives: [archive] };
+  core.answers.inspect_local_combat_logs = () => overview;
+  await files.rescan();
+  await sharing.uploadLog(archive.path);
+  expect(files.reportsOf(client, archive.path)).toEqual(["TW12345678", "TW0000000000"]);
+  await report.deleteReport("TW0000000000");
+  expect(files.reportsOf(client, archive.path)).toEqual(["TW12345678"]);
+  await sharing.uploadLog(archive.path);
+  expect(server.uploads.at(-1)!.visibility).toBe("private");
+});
+
 test("a log that is sent once more opens its private report to nobody", async () => {
   const { core, files, file, server, sharing } = await withLogs();
   const code = "TW12345678";

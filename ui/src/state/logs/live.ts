@@ -29,7 +29,7 @@ import {
 import { closeTo, decision, readSharing, removed, removeReport, renewReport } from "./report";
 import { loadReports } from "./reports";
 import { route } from "./route";
-import { sentReports } from "./sent";
+import { forgetReport, sentReports } from "./sent";
 import { choice, openLogs, send, sharingAfter, sharingOfChoice } from "./sharing";
 
 // Live logging uploads the fights of a log while the game writes it. Each evening has one report. Every upload also
@@ -85,6 +85,7 @@ function forget(deleted: string): void {
     showInfo(`Report ${deleted} was deleted, so Live Logging has ended.`);
   }
   keepNights(keptNights().filter(({ code }) => code !== deleted));
+  forgetReport(deleted);
 }
 effect(() => forget(removed.value));
 

@@ -44,3 +44,12 @@ export function keepReports(path: string, reports: readonly SentReport[] = []): 
   const log: KeptLog = [path, ...reports.flatMap(({ code, end }) => [code, `${end}`])];
   store(keptKey, JSON.stringify([...others, ...(reports.length > 0 ? [log] : [])].slice(-mostKept)));
 }
+
+/** Called when a report was deleted. */
+export function forgetReport(deleted: string): void {
+  for (const log of keptLogs()) {
+    const reports = reportsIn(log);
+    const others = reports.filter(({ code }) => code !== deleted);
+    if (others.length < reports.length) keepReports(log[0], others);
+  }
+}

@@ -74,10 +74,13 @@ export async function sharingAfter(codes: readonly string[], chosen = choice.val
 
 export async function send(client: WowClient, path: string, wishes: LogUpload): Promise<LogUploadResult> {
   const result = (await desktopApi.uploadLocalCombatLog(client, path, wishes)) as LogUploadResult;
-  // Reports of earlier evenings in this log stay known.
-  const others = wishes.part?.begin ? sentReports(path).filter(({ code }) => code !== result.code) : [];
   const file = logs.of(client).value?.files.find((file) => file.path === path);
   const own = { code: result.code, end: wishes.part?.end ?? file?.sizeBytes ?? wholeLog };
+  // Reports of an archive stay known, and those of earlier evenings in this log. Otherwise, the game may have started
+  // another log with the same name.
+  const ofArchive = () => reportsOf(client, path).map((code) => ({ code, end: wholeLog }));
+  const before = !file ? ofArchive() : wishes.part?.begin ? sentReports(path) : [];
+  const others = before.filter(({ code }) => code !== own.code);
   keepReports(path, result.rotatedActiveLog ? [] : [...others, own]);
   return result;
 }
