@@ -141,7 +141,8 @@ end
 
 local refused, stayed = 0, 0
 local function settle(step, isDone, levelBefore)
-    if player.guide.getStepStatus(player.record.guide.progress, step) then return end
+    local status = player.guide.getStepStatus(player.record.guide.progress, step)
+    if status and status ~= "deferred" then return end
     if not isDone then
         refused = refused + 1
         say("refused", step.id, world.player.level, step.txt)
