@@ -272,6 +272,20 @@ test("for each step the later change wins, and a chosen step that is put off on 
     same(nil, guide.chosen)
 end)
 
+-- The game's folder takes the notes to other computers, whose desktop may have an older record.
+test("a note from the desktop comes along, also if the game has changed since it was written", function()
+    for lastSync, note in pairs { [300] = "With a group", [450] = "Alone" } do
+        local game = play(valley)
+        game.files["TallowickCompanion_Guide/TallowickGuideSync.lua"] = guideFiles.sync([[
+            ["Everlook - Thrall"] = { name = "Thrall", updatedAt = 400, stepNotes = { s5 = "With a group" } }]])
+        remember(game, ('updatedAt = 500, lastDesktopSyncAt = %d, stepNotes = { s5 = "Alone" }')
+            :format(lastSync))
+        local guide = thrall(game:login(11509)).guide
+        same(note, guide.stepNotes.s5)
+        same(math.max(400, lastSync), guide.lastDesktopSyncAt)
+    end
+end)
+
 test("where an older version wrote no times, the newer side wins whole, and once", function()
     local function merge(saved, ...)
         local game = play(valley)

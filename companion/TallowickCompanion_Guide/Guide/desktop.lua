@@ -76,11 +76,13 @@ local function takeOver(own, entry)
         joinChoice(own, entry, isNewer, formerMark)
     end
     joinSettings(own, entry, isNewer)
-    if isNewer then
-        if type(entry.stepNotes) == "table" then own.stepNotes = readNotes(entry.stepNotes) end
-        own.edition = guideData() and guideData().edition
+    if isNewer then own.edition = guideData() and guideData().edition end
+    -- Only desktops change notes. The game may come from another computer, whose desktop has newer ones.
+    local lastSync = own.lastDesktopSyncAt or 0
+    if writtenAt > lastSync and type(entry.stepNotes) == "table" then
+        own.stepNotes = readNotes(entry.stepNotes)
     end
-    own.lastDesktopSyncAt = writtenAt
+    own.lastDesktopSyncAt = math.max(writtenAt, lastSync)
     guide.setUpdated(own, math.max(writtenAt, own.updatedAt or 0))
 end
 

@@ -39,7 +39,7 @@ end
 -- Called if a wrong clock has written a time in the future.
 function guide.forgetUpdated(own)
     local times = readTimes(own)
-    own.updatedAt = 0
+    own.updatedAt, own.lastDesktopSyncAt = 0, 0
     if times then times.at = 0 end
 end
 
