@@ -151,7 +151,7 @@ WrittenJson<GuideDataset> refresh_leveling_guide(
         keep_downloaded_guide(guide.folder, dataset);
         if (guide.active_pack() == builtInPack) {
             guide.activate(make_active({merge_bundled_expansion(std::move(dataset)), "live-cache"}), client);
-            // A game drops the marks of another pack when it gets this guide. So they are read first.
+            // Takes over what was done in each game, and gives all of them the new guide.
             for (const auto& one : clients) build_guide_state(guide, one);
         }
     }
