@@ -277,7 +277,7 @@ test("a note from the desktop comes along, also if the game has changed since it
     for lastSync, note in pairs { [300] = "With a group", [450] = "Alone" } do
         local game = play(valley)
         game.files["TallowickCompanion_Guide/TallowickGuideSync.lua"] = guideFiles.sync([[
-            ["Everlook - Thrall"] = { name = "Thrall", updatedAt = 400, stepNotes = { s5 = "With a group" } }]])
+            ["Everlook - Thrall"] = { updatedAt = 400, stepNotes = { s5 = "With a group" } }]])
         remember(game, ('updatedAt = 500, lastDesktopSyncAt = %d, stepNotes = { s5 = "Alone" }')
             :format(lastSync))
         local guide = thrall(game:login(11509)).guide
