@@ -53,6 +53,20 @@ test("a typed text is trimmed and saved once; clearing it saves null and checks 
   expect(core.config.curseforgeApiKey).toBeNull();
 });
 
+test("a new key is told to work, also when the add-ons' own check of CurseForge comes in between", async () => {
+  const { core, settings, toast } = await freshStores();
+  const { checkKey } = await import("../src/state/curseforge");
+  const answers: ((state: string) => void)[] = [];
+  core.answers.check_curseforge_key = () => new Promise((answer) => answers.push(answer));
+  await settings.patchConfig({ curseforgeApiKey: "abc" });
+  void checkKey();
+  for (const answer of answers) {
+    answer("accepted");
+    await settled();
+  }
+  expect([answers.length, toast.text.value]).toEqual([2, "Connected to CurseForge!"]);
+});
+
 test("a text that cannot be saved stays in its field, also when the player leaves it meanwhile", async () => {
   const { core, settings } = await freshStores();
   core.answers.change_config = () => settled().then(() => Promise.reject("no"));

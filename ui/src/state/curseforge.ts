@@ -17,9 +17,13 @@ export const returns = signal(0);
 
 let isAwaited = false;
 let nextTry: ReturnType<typeof setTimeout> | undefined;
+let latest: Promise<unknown>;
 
+/** Ends with the newest check, because only its answer counts. */
 export async function checkKey(): Promise<void> {
-  await key.ask(desktopApi.checkCurseforgeKey);
+  latest = key.ask(desktopApi.checkCurseforgeKey);
+  do await latest;
+  while (key.loading.value);
   if (isAwaited && key.value === "accepted") returns.value++;
   // CurseForge may be out of reach or busy. While it is busy, it also refuses new keys.
   isAwaited = key.value !== "accepted" && key.value !== "missing";
