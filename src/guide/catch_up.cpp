@@ -84,8 +84,7 @@ private:
 std::optional<std::uint32_t> Journey::next_level() const {
     const auto leftOut = left_out();
     for (std::size_t place = 0; place != route_.size(); ++place) {
-        if (leftOut.is_open(place) && !leftOut.is_put_off(place))
-            return route_[place]->targetLevel.value_or(1);
+        if (leftOut.is_open(place)) return route_[place]->targetLevel.value_or(1);
     }
     return std::nullopt;
 }
@@ -148,7 +147,7 @@ void Journey::mark_steps_behind(std::size_t anchor, bool catchUp) {
     const auto leftOut = left_out();
     for (std::size_t place = 0; place != anchor; ++place) {
         const auto& step = *route_[place];
-        if (step.path || !leftOut.is_open(place) || leftOut.is_put_off(place)) continue;
+        if (step.path || !leftOut.is_open(place)) continue;
         // Steps for the character's own level stay open: the player may have postponed a journey or a lesson.
         const bool isOver = live_.level == 0 || step.targetLevel.value_or(0) < live_.level;
         if (!isOver && step.category != "note") continue;
@@ -194,7 +193,7 @@ void Journey::skip_outleveled_steps(std::uint32_t level, bool isAsked) {
     const auto leftOut = left_out();
     for (std::size_t place = 0; place != boundary; ++place) {
         const auto& step = *route_[place];
-        if (&step == kept || !leftOut.is_open(place) || leftOut.is_put_off(place)) continue;
+        if (&step == kept || !leftOut.is_open(place)) continue;
         const auto quests = quests_of(step);
         const auto completed = [&](std::uint32_t id) { return is_completed(live_, id); };
         if (!quests.empty() && std::ranges::all_of(quests, completed)) {

@@ -141,8 +141,7 @@ end
 
 local refused, stayed = 0, 0
 local function settle(step, isDone, levelBefore)
-    local status = player.guide.getStepStatus(player.record.guide.progress, step)
-    if status and status ~= "deferred" then return end
+    if player.guide.getStepStatus(player.record.guide.progress, step) then return end
     if not isDone then
         refused = refused + 1
         say("refused", step.id, world.player.level, step.txt)

@@ -56,9 +56,9 @@ function Journey:findStatusBehind(position, frontier, level, catchUp)
 end
 
 -- Marks the steps that the character has left behind. After a change of the guide, new steps among them are
--- marked as well. What waits for a postponed step is not left behind.
+-- marked as well.
 function Journey:sweepBehindFrontier(level, catchUp, isFromFormer)
-    local frontier, waiting = self:findFrontier(level), self:findWaiting()
+    local frontier = self:findFrontier(level)
     local changed = 0
     for position, status in self:openSteps() do
         if not frontier or position >= frontier then break end
@@ -70,7 +70,7 @@ function Journey:sweepBehindFrontier(level, catchUp, isFromFormer)
         -- Once the character has moved on, notes and journeys behind it are over, even if they were reopened.
         local isGone = isRead or isOver and guide.isWay(step) and step.id ~= self.own.chosen
         if isGone then self.keptOpen[step.id] = nil end
-        if not status and not waiting[position] and (isNew or isOver and not step.path) then
+        if not status and (isNew or isOver and not step.path) then
             local new = self:findStatusBehind(position, frontier, level, catchUp)
             if new and self:pass(position, new) then changed = changed + 1 end
         end
@@ -132,7 +132,7 @@ function Journey:planLevelCatchUp(level)
     local training = self:findEssentialTraining(boundary, level)
     for position, status in self:openSteps() do
         if position >= boundary then break end
-        if not status and position ~= training and not self:isPutOff(position) then
+        if not status and position ~= training then
             plan[position] = self:findOutleveledStatus(position, level)
             if plan[position] then count = count + 1 end
         end

@@ -173,7 +173,7 @@ function Journey:listPending(record)
         if #pending == 20 then break end
         local step = self.steps[position]
         local isChosen = step.id == self.own.chosen
-        local isPossible = isChosen or not self:isPutOff(position) and not self:isLeftOut(position)
+        local isPossible = isChosen or not self:isPutOff(position)
         if isPossible and isLocked(step, level) then
             isWaiting = true
             if self.route.unlocked[position] > level then break end
