@@ -1053,6 +1053,19 @@ test("who arrives has done the step that led there, whatever is best there", fun
     sees(game, "#3 · Lv 10 · A")
 end)
 
+test("a dungeon that was put off comes back at the end, until the player is inside", function()
+    local game = play {
+        'cat="travel",sec="A",txt="Travel into Ragefire Chasm.",lvl=10,path="rfc",badge="Form a group"',
+        'cat="note",sec="A",txt="Look around.",lvl=10,path="rfc"',
+    }
+    resume(game, "", 10)
+    engine(game).setGuideStepManual(thrall(game), "s1", "deferred")
+    sees(game, "Travel into Ragefire Chasm.")
+    game.world.zone = "Ragefire Chasm"
+    game:fire("ZONE_CHANGED_NEW_AREA")
+    sees(game, "Look around.")
+end)
+
 test("the player chooses race, route and spec", function()
     local game = play(valley, warriorGuide '[10]={p="essential",tr={"Rend","Charge"},sk={"Taunt"}}')
     resume(game, "", 10)
