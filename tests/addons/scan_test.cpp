@@ -111,6 +111,16 @@ TEST(Scan, FoldersOfATrackedProjectJoinItsRow) {
     EXPECT_EQ(
         list({folder("DBM-Core", 3358), gui}, {tracked(Provider::curse_forge, "3358", {"DBM-GUI"})}).rows,
         "CurseForge:3358 unknown DBM-GUI,DBM-Core\n");
+
+    // The player's own folder with a copied number was first taken for the add-on. The newest file no longer
+    // has the options.
+    answers.matches = {{"a", {7, 70, "A 1.0", 1, {"A"}, false}}};
+    answers.foldersOf[7] = {"a"};
+    EXPECT_EQ(list({folder("Tally", 7), folder("A", 7), folder("A_Options", {}, "A")},
+                  {tracked(Provider::curse_forge, "7", {"Tally"})},
+                  answers)
+                  .rows,
+        "CurseForge:7 unknown A,A_Options\nLocal:Tally unknown Tally\n");
 }
 
 TEST(Scan, APluginWithAnIdentifierOfItsOwnIsNotTrackedWithTheAddon) {
