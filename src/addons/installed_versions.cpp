@@ -184,14 +184,20 @@ OlderVersions older_versions(const AppStore& store, const WowClient& client,
     return older;
 }
 
+std::vector<std::string> shared_folders(const std::vector<TrackedAddon>& tracked) {
+    std::unordered_set<std::string> known;
+    std::vector<std::string> shared;
+    for (const auto& addon : tracked) {
+        std::ranges::copy_if(addon.folders, std::back_inserter(shared), [&](const std::string& name) {
+            return !known.insert(ascii_lower(name)).second;
+        });
+    }
+    return shared;
+}
+
 std::vector<TrackedAddon> with_joined_versions(
     const std::vector<TocInfo>& all, std::vector<TrackedAddon> tracked) {
-    std::unordered_set<std::string> known;
-    const auto isAlone = [&](const TrackedAddon& addon) {
-        return std::ranges::all_of(
-            addon.folders, [&](const std::string& name) { return known.insert(ascii_lower(name)).second; });
-    };
-    if (std::ranges::all_of(tracked, isAlone)) return tracked;  // saves comparing each with all others
+    if (shared_folders(tracked).empty()) return tracked;  // saves comparing each with all others
     const auto folders_of = [&](const std::vector<std::string>& names) {
         std::vector<TocInfo> folders;
         std::ranges::copy_if(all, std::back_inserter(folders), [&](const TocInfo& folder) {

@@ -53,6 +53,9 @@ struct OlderVersions {
 OlderVersions older_versions(const AppStore& store, const WowClient& client,
     const std::vector<TrackedAddon>& tracked, const NewVersion& arriving);
 
+// The folders that several of these add-ons have.
+std::vector<std::string> shared_folders(const std::vector<TrackedAddon>& tracked);
+
 // Joins two records of the same add-on from different catalogues into the later one, with the folders of
 // both. Older versions of the program have left such records. If the player removed one of the two, the other
 // one would lack folders without knowing it. `all` are the client's folders.

@@ -132,7 +132,8 @@ std::optional<TrackedAddon> record_of_found(
 }
 
 // Removes missing folders from the records, and records without folders. If another folder needs a missing
-// one, an update has to bring it back, so it stays.
+// one, an update has to bring it back, so it stays. If several add-ons have a missing one, it stays, too: it
+// may come back with one of them, and must not leave with that one as long as the others are there.
 void forget_gone_folders(
     std::vector<TrackedAddon>& tracked, const Findings& findings, const WowClient& client) {
     const auto isThere = [&](const std::string& name) {
@@ -140,9 +141,11 @@ void forget_gone_folders(
     };
     std::erase_if(
         tracked, [&](const TrackedAddon& addon) { return std::ranges::none_of(addon.folders, isThere); });
+    const auto shared = shared_folders(tracked);
     for (auto& addon : tracked) {
-        std::erase_if(addon.folders,
-            [&](const std::string& name) { return !findings.is_missed(name) && !isThere(name); });
+        std::erase_if(addon.folders, [&](const std::string& name) {
+            return !findings.is_missed(name) && !isThere(name) && !has_ignoring_case(shared, name);
+        });
     }
 }
 

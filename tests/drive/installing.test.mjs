@@ -523,6 +523,14 @@ test("a folder that two add-ons contain stays as long as one of them is installe
   await client.row("LanternBars");
   await remove("700003", []);
   assert.ok(client.has("LanternFonts") && client.has("LanternBars"));
+
+  // It also stays if the player had deleted it, and it came back with the other one.
+  await client.install("700003");
+  client.remove("LanternFonts");
+  await client.row("LanternBars");
+  await client.install("700003");
+  await remove("700003", []);
+  assert.ok(client.has("LanternFonts"));
 });
 
 test("a renamed add-on folder becomes the player's own, and an add-on that shared a folder with it stays", async () => {
