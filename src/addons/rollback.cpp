@@ -135,8 +135,18 @@ private:
         if (!isUsedUp_) rollback.snapshot = snapshot_of(back.empty() ? own : back.front());
         if (!restored_.unchanged.empty())
             rollback.number = change_->number;  // the other add-ons must also count as changed
+        if (change_->arriving.empty()) offer_repairs(back, rollback.present);
         std::erase_if(list, [this](const TrackedAddon& addon) { return is_itself(addon); });
         for (const auto& addon : back) upsert_tracked_addon(list, addon);
+    }
+
+    // A removal leaves the libraries that other add-ons have. Such a library may have left with one of these
+    // since, and only an update brings it back. If the add-on is pinned, installing it again also does that.
+    void offer_repairs(std::vector<TrackedAddon>& back, const std::vector<std::string>& present) const {
+        const auto left = without(change_->present, present);
+        for (auto& addon : back) {
+            if (!addon.pinned && have_common(addon.folders, left)) addon.installedFileId = "";
+        }
     }
 
     // The records to restore: first that of the add-on itself or of the one that it had replaced, then all

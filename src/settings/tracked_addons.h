@@ -39,7 +39,7 @@ struct TrackedAddon {
     std::string name;
     std::string author;
     std::string installedVersion;
-    std::optional<std::string> installedFileId;
+    std::optional<std::string> installedFileId;  // empty if the add-on lacks folders of its file
     std::vector<std::string> folders;
     std::optional<std::string> websiteUrl;
     std::optional<std::string> thumbnailUrl;

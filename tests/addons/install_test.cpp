@@ -434,6 +434,26 @@ TEST_F(Install, ARemovalIsUndoneWithItsRecord) {
     EXPECT_EQ(read_file(addons / "Own/Own.toc"), "mine");
 }
 
+TEST_F(Install, AnAddonThatComesBackWithoutASharedFolderIsOfferedForRepair) {
+    install();
+    write_file(addons / "Other/Other.toc", "");
+    store.update_state([&](PersistedState& state) {
+        auto& list = client_list(state, client.addonsPath);
+        list[0].folders = {"Other", "Shared"};
+        list[1].folders = {"My", "Shared"};
+    });
+    const auto before = record();
+    uninstall(Provider::curse_forge, "7", {"My"});
+    undo_uninstall(store, client, Provider::curse_forge, "7", {"My"});
+    EXPECT_EQ(record(), before);
+
+    uninstall(Provider::curse_forge, "7", {"My"});
+    uninstall(Provider::git_hub, "other", {"Other"});
+    EXPECT_FALSE(fs::exists(addons / "Shared"));
+    undo_uninstall(store, client, Provider::curse_forge, "7", {"My"});
+    EXPECT_EQ(record().installedFileId, "");  // no file of a catalogue, so an update is offered
+}
+
 TEST_F(Install, TheVersionFromBeforeARemovalIsPinnedWhenItComesBackInThePlaceOfANewerOne) {
     uninstall(Provider::curse_forge, "7", {"My"});
     answers["GET /my.zip"] = ok(archive({{"My/My.toc", "## Version: 2"}, {"My_New/My_New.toc", ""}}));
