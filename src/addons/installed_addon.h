@@ -37,6 +37,7 @@ struct InstalledAddon {
     std::optional<std::string> gameVersion;
     bool pinned = false;
     bool hasRollback = false;
+    bool isFirstVersion = false;        // a rollback removes the add-on
     std::optional<std::string> notice;  // a short text that says why there will be no update
     std::optional<std::string> fault;   // a short text that says why the game does not load it
 };
@@ -60,6 +61,7 @@ constexpr auto describe(Type<InstalledAddon>) {
         field<&InstalledAddon::gameVersion>,
         field<&InstalledAddon::pinned>,
         field<&InstalledAddon::hasRollback>,
+        field<&InstalledAddon::isFirstVersion>,
         field<&InstalledAddon::notice>,
         field<&InstalledAddon::fault>);
 }

@@ -182,6 +182,17 @@ std::vector<std::string> rollback_addon(
     return folders;
 }
 
+bool is_of_first_version(const fs::path& snapshot, const std::vector<std::string>& shared) {
+    try {
+        const auto archive = open_rollback_snapshot(snapshot);
+        const auto change = change_in(archive);
+        return change && change->replaced.empty() &&
+               without(plan_rollback(archive.entries()).addons, shared).empty();
+    } catch (const std::runtime_error&) {
+        return false;
+    }
+}
+
 bool uninstall_addon(AppStore& store, const WowClient& client, Provider provider,
     const std::optional<std::string>& externalId, std::vector<std::string> folders,
     std::optional<bool> withoutCopy) {

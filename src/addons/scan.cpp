@@ -8,6 +8,7 @@
 #include "failure.h"
 #include "installed_versions.h"
 #include "installer.h"
+#include "rollback.h"
 #include "rollback_snapshots.h"
 #include "text.h"
 
@@ -175,7 +176,8 @@ void take_news(std::vector<TrackedAddon>& records, const std::vector<TrackedAddo
 
 // An add-on that the player unpacked is identified by its folder until a catalogue has recognised it. Then
 // its snapshot gets the new identifier, unless there is a later snapshot.
-void offer_rollback(InstalledAddon& row, const ClientSnapshots& snapshots) {
+void offer_rollback(
+    InstalledAddon& row, const ClientSnapshots& snapshots, const std::vector<std::string>& shared) {
     for (const auto& folder : row.folders) {
         const auto byFolder = snapshots.of(Provider::local, folder);
         if (!fs::exists(byFolder)) continue;
@@ -186,7 +188,12 @@ void offer_rollback(InstalledAddon& row, const ClientSnapshots& snapshots) {
         if (fs::last_write_time(byFolder, ignored) > fs::last_write_time(own, ignored))
             fs::rename(byFolder, own, ignored);
     }
-    row.hasRollback = row.externalId && fs::exists(snapshots.of(row.provider, *row.externalId));
+    if (!row.externalId) return;
+    const auto snapshot = snapshots.of(row.provider, *row.externalId);
+    row.hasRollback = fs::exists(snapshot);
+    // Without a shared folder, the snapshot need not be read.
+    row.isFirstVersion =
+        row.hasRollback && have_common(row.folders, shared) && is_of_first_version(snapshot, shared);
 }
 
 }  // namespace
@@ -235,7 +242,8 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     const ScanFacts facts{findings, answers, config, client.flavor};
     auto list = list_installed(facts);
     const ClientSnapshots snapshots(store, client.addonsPath);
-    for (auto& row : list.rows) offer_rollback(row, snapshots);
+    const auto shared = shared_folders(list.records);
+    for (auto& row : list.rows) offer_rollback(row, snapshots, shared);
     if (list.rows.empty()) return {};  // the disk with the game may not be connected
     auto now = std::move(list.records);
     for (const auto& addon : tracked) {

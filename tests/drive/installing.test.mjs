@@ -315,6 +315,13 @@ test("a rollback of an add-on's first installation removes it, and restores the 
   await client.install("700004", "curse_forge", "70000401");
   await client.install("700003");
   const map = { provider: "curse_forge", externalId: "700003" };
+  const offered = (await client.call("scan_installed_addons", { checkRemote: true })).filter(
+    ({ hasRollback }) => hasRollback,
+  );
+  assert.deepEqual(
+    offered.map(({ externalId, isFirstVersion }) => [externalId, isFirstVersion]),
+    [["700003", true]],
+  );
   assert.deepEqual(await client.call("rollback_addon", map), []);
   assert.match(client.toc("LanternFonts"), /Version: 2\.0/);
   const rows = await client.call("scan_installed_addons", { checkRemote: true });

@@ -56,6 +56,7 @@ export function addon(name: string, changes: Partial<InstalledAddon> = {}): Inst
     gameVersion: null,
     pinned: false,
     hasRollback: false,
+    isFirstVersion: false,
     notice: null,
     fault: null,
     ...changes,

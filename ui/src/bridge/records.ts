@@ -750,6 +750,7 @@ export interface InstalledAddon {
   gameVersion: string | null;
   pinned: boolean;
   hasRollback: boolean;
+  isFirstVersion: boolean;
   notice: string | null;
   fault: string | null;
 }

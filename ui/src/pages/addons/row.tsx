@@ -72,8 +72,16 @@ function RowActions({ addon }: { addon: InstalledAddon }) {
         <button
           class="icon-btn ghost"
           disabled={isBusy}
-          title="Roll back to previous version"
-          aria-label={`Roll back ${addon.name} to its previous version`}
+          title={
+            addon.isFirstVersion
+              ? "Undo the installation: there is no previous version"
+              : "Roll back to previous version"
+          }
+          aria-label={
+            addon.isFirstVersion
+              ? `Undo the installation of ${addon.name}, which has no previous version`
+              : `Roll back ${addon.name} to its previous version`
+          }
           onClick={() => installing.rollback(addon)}
         >
           <UndoIcon />
