@@ -76,6 +76,15 @@ bool are_parts(const std::vector<std::string>& names, const std::vector<TocInfo>
     });
 }
 
+// Whether the folder is a part of an add-on that is in none of these places. The game does not load it.
+bool lacks_main(const TocInfo& folder, const std::vector<fs::path>& places) {
+    return std::ranges::any_of(folder.needs, [&](const std::string& name) {
+        return is_named_after(folder.folder, name) &&
+               std::ranges::none_of(places,
+                   [&](const fs::path& place) { return child_ignoring_case(place, name).has_value(); });
+    });
+}
+
 // Whether an installed add-on is the same as the new one, but from another catalogue. Then it has the same
 // main folder, and everything that would leave with it is a part of that or was needed by it. Otherwise, it
 // is a collection of several add-ons, or an add-on that has taken over the new one.
@@ -96,8 +105,12 @@ bool is_same_addon(const WowClient& client, const TrackedAddon& installed, const
     }
     const auto oldMain = main_folder_in({client.addonsPath}, client.flavor, {main.folder});
     const auto folders = folders_in({client.addonsPath}, client.flavor, installed.folders);
+    auto needed = without(oldMain.needs, main.needs);
+    for (const auto& folder : folders) {
+        if (lacks_main(folder, {place, client.addonsPath})) needed.push_back(folder.folder);
+    }
     // If a third add-on has taken over both, nothing would leave, and they can still be two.
-    return are_parts(isMainShared ? lacking : leaving, folders, main, without(oldMain.needs, main.needs));
+    return are_parts(isMainShared ? lacking : leaving, folders, main, needed);
 }
 
 }  // namespace

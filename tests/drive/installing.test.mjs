@@ -430,6 +430,33 @@ test("a newer version from another catalogue or a .zip takes the place of the ol
   }
 });
 
+test("a newer version from another catalogue takes the place of the older one, also if that had a part of an absent add-on", async () => {
+  const part = { OilLamp_Part: ["Dependencies: OilLamp"] };
+  const now = ["WickTimers", "WickTimers_Bars"];
+  addons.push(
+    complete({
+      ...{ name: "Wick Timers", author: "Wick", summary: "", category: "Boss Encounters", lines: 3 },
+      ...{ curseforge: 700915, github: "wick/timers", oneFile: true, tocs: part },
+      ...{ folders: now, versions: ["2.0", "1.0"], foldersOf: { "1.0": [...now, "OilLamp_Part"] } },
+    }),
+  );
+  const client = newClient();
+  await client.install("700915", "curse_forge", "70091501");
+  await client.install("wick/timers", "git_hub");
+  const rows = await client.call("scan_installed_addons", { checkRemote: true });
+  assert.deepEqual(
+    rows.map(({ provider, folders }) => [provider, folders]),
+    [["git_hub", now]],
+  );
+  await client.call("rollback_addon", { provider: "git_hub", externalId: "wick/timers" });
+  assert.ok(client.has("OilLamp_Part"));
+
+  // Where that add-on is installed, its part stays.
+  client.write("OilLamp/OilLamp.toc", "");
+  await client.install("wick/timers", "git_hub");
+  assert.ok(client.has("OilLamp_Part"));
+});
+
 test("installing one add-on of a collection leaves the others there", async () => {
   const client = newClient();
   const make = (name, folders, more) =>
