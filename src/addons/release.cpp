@@ -251,7 +251,7 @@ Release fetch_again(ReleaseSource& source, const Catalogue& catalogue, const Tra
                        " is pinned to a version that can't be downloaded. Unpin it to install the "
                        "newest one.");
     if (catalogue.release == nullptr) {
-        if (!addon.installedFileId) throw gone;
+        if (!parse_optional_u32(addon.installedFileId)) throw gone;
         auto release = fetch_from_curseforge(
             source, {.externalId = addon.externalId, .fileId = addon.installedFileId}, addon);
         release.addon.releaseChannel = addon.releaseChannel;
