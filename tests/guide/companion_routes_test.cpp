@@ -265,6 +265,8 @@ TEST(CompanionRoutes, BeginWhereThePageBegins) {
         only_fight(std::min(level++, 60u), route, other);
         begin(one, route);
         begin(other, route);
+        other.live->zone.reset();  // a place where the guide has no work
+        begin(other, route);
     }
     const auto there = play_routes(state, dataset, players + "}", "begin");
     const auto theirs = split(there, '\n'), ours = split(here, '\n');
