@@ -180,7 +180,7 @@ export interface CodexRecipe {
 }
 
 /** The prices of one day in copper. */
-export type DayPrices = [day: string, low: number, high: number, close: number];
+type DayPrices = [day: string, low: number, high: number, close: number];
 
 export interface ItemMarket {
   latestCopper: number;

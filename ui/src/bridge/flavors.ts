@@ -3,7 +3,7 @@ import { flavorTraits, games, type Flavor, type Game } from "./records";
 /**
  * A client of the game, as the service knows it. A client has one game at a time and may move on to the next expansion.
  */
-export interface FlavorInfo {
+interface FlavorInfo {
   id: ServiceFlavor;
   /** The client's name in the paths of the service's pages. */
   slug: string;

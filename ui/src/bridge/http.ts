@@ -43,7 +43,7 @@ export function storeWebSession(session: WebAuthSession | null): void {
   }
 }
 
-export function webAuthHeaders(): Record<string, string> {
+function webAuthHeaders(): Record<string, string> {
   const token = webSession()?.token;
   return token && token !== "cookie" ? { Authorization: `Bearer ${token}` } : {};
 }

@@ -8,7 +8,7 @@ const renderHost = "https://render.worldofwarcraft.com";
 const imageHost = "https://wow.zamimg.com";
 
 /** An icon's name without folder and ending: "Interface\\Icons\\INV_Sword_04.blp" becomes "inv_sword_04". */
-export function iconSlug(value: string): string {
+function iconSlug(value: string): string {
   const file = value.trim().replaceAll("\\", "/").split("/").at(-1)!;
   const name = file
     .replace(/\.(blp|tga|jpe?g|png)$/i, "")

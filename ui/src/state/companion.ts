@@ -60,7 +60,7 @@ export const waiting = computed(() => {
 export const syncing = syncStatus.loading;
 
 /** What was just uploaded: "2 items and 1 quest". */
-export const uploadedOf = (status: CodexSyncStatus): string =>
+const uploadedOf = (status: CodexSyncStatus): string =>
   countsOf(
     [status.uploadedItems, "item"],
     [status.uploadedQuests, "quest"],

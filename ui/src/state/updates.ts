@@ -7,7 +7,7 @@ import { askFirst } from "./question";
 import { attempt, friendlyError, showInfo, showToast } from "./toast";
 import { during, hasUnsaved, idle, isLeftAlone, mustNotBeInterrupted } from "./work";
 
-export type AppUpdateOffer = {
+type AppUpdateOffer = {
   version: string;
   /** Why the update cannot be installed, as a message. */
   obstacle?: string;

@@ -46,7 +46,7 @@ export const stringKinds = [
   ["elvui", "ElvUI"],
   ["mrt", "MRT Note"],
 ] as const;
-export type StringKind = (typeof stringKinds)[number][0];
+type StringKind = (typeof stringKinds)[number][0];
 
 export const readStrings = (flavor: string, className: string): Promise<SharedString[]> =>
   getList<SharedString>(withQuery("/api/v1/strings", { flavor, class: className }), "strings").catch(
@@ -60,7 +60,7 @@ export async function copyString({ id, bodyText }: SharedString): Promise<boolea
   return isCopied;
 }
 
-export interface NewString {
+interface NewString {
   kind: StringKind;
   title: string;
   bodyText: string;

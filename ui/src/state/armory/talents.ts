@@ -86,7 +86,7 @@ export function withRank(ranks: Ranks, key: string, rank: number): Ranks {
 // --- The order in which points were spent ---
 
 /** The order without points that the trees do not have. */
-export function validPointOrder(
+function validPointOrder(
   trees: readonly TalentTree[],
   allocations: readonly TreeAllocation[],
   order: readonly PointOrderEntry[],

@@ -6,7 +6,7 @@ export { serviceFlavor as flavor } from "../clients";
 export const localCode = "LOCAL";
 
 /** What the pages for combat logs show. Every change replaces the whole record. */
-export interface LogsRoute {
+interface LogsRoute {
   mode: "reports" | "rankings" | "character";
   /** Null shows the list of reports. */
   reportCode: string | null;

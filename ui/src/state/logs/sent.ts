@@ -2,7 +2,7 @@ import { readStoredJson, store } from "../../bridge/storage";
 import { keptNights } from "./night";
 
 /** A report that has the fights of a log up to this byte. */
-export interface SentReport {
+interface SentReport {
   code: string;
   end: number;
 }
