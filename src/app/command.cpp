@@ -3,13 +3,8 @@
 #include "background.h"
 #include "core_commands.h"
 #include "damaged_files.h"
-#include "failure.h"
 
 namespace tallowick {
-
-constexpr auto describe(Type<Failure::Kind>) {
-    return choices<Failure::Kind>("other", "offline", "missing", "called_off", "no_copy", "game_gone");
-}
 
 void binding::Arguments::fail(std::string_view key, const std::string& reason) const {
     throw Failure(

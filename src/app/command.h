@@ -9,6 +9,7 @@
 
 #include "client_folders.h"
 #include "events.h"
+#include "failure.h"
 #include "record.h"
 #include "shape.h"
 #include "shell.h"
@@ -33,6 +34,10 @@ struct Answer {
     // The result, or the failure: a text, or a record if the failure has a kind.
     std::string json;
 };
+
+constexpr auto describe(Type<Failure::Kind>) {
+    return choices<Failure::Kind>("other", "offline", "missing", "called_off", "no_copy", "game_gone");
+}
 
 namespace binding {
 

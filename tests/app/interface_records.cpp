@@ -2,6 +2,7 @@
 #include <cctype>
 #include <iostream>
 #include <map>
+#include <span>
 
 #include "commands.h"
 #include "flavors.h"
@@ -19,13 +20,18 @@ std::map<std::string_view, std::string> declarations;
 
 std::string type_of(const Shape& shape);
 
+std::string declare_choice(const std::string& name, std::span<const std::string_view> texts) {
+    std::string choices;
+    for (const auto text : texts) choices += " | \"" + std::string(text) + '"';
+    return "export type " + name + " =" + choices.substr(2) + ";\n";
+}
+
 std::string declare(const Shape& shape) {
     const std::string name(shape.name);
     if (!declarations.try_emplace(shape.name).second) return name;  // a record may contain itself
     std::string text;
     if (shape.kind == Shape::choice) {
-        for (const auto choice : shape.texts) text += " | \"" + std::string(choice) + '"';
-        declarations[shape.name] = "export type " + name + " =" + text.substr(2) + ";\n";
+        declarations[shape.name] = declare_choice(name, shape.texts);
     } else {
         for (const auto& [key, words, value] : shape.members) {
             text += "  " + std::string(key) + (words & left_out ? "?: " : ": ") + type_of(*value) + ";\n";
@@ -106,6 +112,11 @@ std::string function_of(const Command& command) {
            type_of(*command.shapes.back()) + ">(\"" + name + "\"" + arguments + "),\n";
 }
 
+std::string describe_failures() {
+    return "/** Why something failed, see `kindOf`. */\n" +
+           declare_choice("FailureKind", describe(Type<Failure::Kind>{}).texts) + "\n";
+}
+
 std::string describe_games() {
     std::string text =
         "/** What data/game/games.tsv tells of each game. */\n"
@@ -152,7 +163,7 @@ int main() {
                  "// cmake --build --preset release --target records\n"
                  "import { invoke } from \"./shell\";\n\n";
     for (const auto& [name, declaration] : declarations) std::cout << declaration << '\n';
-    std::cout << games;
+    std::cout << describe_failures() << games;
     std::cout << "/** Every event of the core, with what it carries. */\nexport interface CoreEvents {\n"
               << events << "}\n\n";
     std::cout << "/** Every command of the core. */\nexport const commands = {\n";

@@ -1335,6 +1335,9 @@ export interface WtfCharacter {
   wclCharacterId: number | null;
 }
 
+/** Why something failed, see `kindOf`. */
+export type FailureKind = "other" | "offline" | "missing" | "called_off" | "no_copy" | "game_gone";
+
 /** What data/game/games.tsv tells of each game. */
 export const games: Readonly<Record<Game, GameFacts>> = {
   retail: {"name":"Retail","letter":"R","expansion":12,"logProject":1,"lastLevel":90,"questLog":35,"elixirs":1},

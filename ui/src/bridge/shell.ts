@@ -1,4 +1,4 @@
-import type { CoreEvents } from "./records";
+import type { CoreEvents, FailureKind } from "./records";
 
 /** The window adds this object to the page before any script runs. It is the only way to the program. */
 export interface Shell {
@@ -23,7 +23,8 @@ declare global {
  * this game. "called_off": the player cancelled it. "no_copy": nothing was done, because no copy for undoing it could
  * be made. "game_gone": the game's folder is no longer where it was.
  */
-export const kindOf = (failure: unknown): string | undefined => (failure as { kind?: string } | null)?.kind;
+export const kindOf = (failure: unknown): FailureKind | undefined =>
+  (failure as { kind?: FailureKind } | null)?.kind;
 
 export const isDesktop = (): boolean => window.__TALLOWICK_SHELL__ !== undefined;
 

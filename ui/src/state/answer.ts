@@ -1,4 +1,5 @@
 import { batch, signal, type ReadonlySignal } from "@preact/signals";
+import type { FailureKind } from "../bridge/records";
 import { kindOf } from "../bridge/shell";
 import { attempt, friendlyError } from "./toast";
 
@@ -10,7 +11,7 @@ export interface Answer<Value> extends ReadonlySignal<Value> {
   /** Why the newest question failed, as a message for the player. The earlier value stays. */
   readonly problem: ReadonlySignal<string>;
   /** The kind of that failure. The page can offer help for some kinds. */
-  readonly problemKind: ReadonlySignal<string | undefined>;
+  readonly problemKind: ReadonlySignal<FailureKind | undefined>;
   /**
    * Asks a question. Never rejects. Returns whether the answer counts. The question can show a part of the answer while
    * the rest is still being loaded.
@@ -31,7 +32,7 @@ export function answer<Value>(unknown: Value): Answer<Value> {
   const isKnown = signal(false);
   const loading = signal(false);
   const problem = signal("");
-  const problemKind = signal<string | undefined>();
+  const problemKind = signal<FailureKind | undefined>();
   let latest = 0;
 
   const settle = (next: Value, isAnswer: boolean, failure?: unknown) =>

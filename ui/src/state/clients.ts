@@ -1,7 +1,7 @@
 import { batch, computed, signal, type ReadonlySignal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import { normalizeFlavor } from "../bridge/flavors";
-import type { WowClient } from "../bridge/records";
+import type { FailureKind, WowClient } from "../bridge/records";
 import { countLabel } from "../format";
 import { answer, type Answer } from "./answer";
 import { changeConfig, config, reloadConfig } from "./config";
@@ -42,7 +42,7 @@ interface PerClient<Value> extends ReadonlySignal<Value> {
   readonly isKnown: ReadonlySignal<boolean>;
   readonly loading: ReadonlySignal<boolean>;
   readonly problem: ReadonlySignal<string>;
-  readonly problemKind: ReadonlySignal<string | undefined>;
+  readonly problemKind: ReadonlySignal<FailureKind | undefined>;
   of(client: WowClient): Answer<Value>;
 }
 

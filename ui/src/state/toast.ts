@@ -1,5 +1,6 @@
 import { computed, effect, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
+import type { FailureKind } from "../bridge/records";
 import { kindOf } from "../bridge/shell";
 
 const infoLifetimeMs = 4500;
@@ -89,7 +90,7 @@ export async function accept(accepted: Offer): Promise<void> {
 
 interface Failed {
   sentence: string;
-  kind?: string;
+  kind?: FailureKind;
 }
 const failed = signal<Failed>({ sentence: "" });
 /** The kind of the failure that is shown. The page can offer help for some kinds. */
