@@ -4,7 +4,7 @@ import { selected } from "../../state/clients";
 import * as community from "../../state/packs/community";
 import { openCreate, openImport, openUpload } from "../../state/packs/creating";
 import * as packs from "../../state/packs/packs";
-import { canRenew, isOnItsWay, opening } from "../../state/packs/publishing";
+import { canRenew, firstVersion, isOnItsWay, opening } from "../../state/packs/publishing";
 import { CheckRow } from "../../widgets/field";
 import { CopyIcon, TrashIcon, UploadIcon } from "../../widgets/icons";
 import { Segmented } from "../../widgets/segmented";
@@ -54,7 +54,7 @@ function LocalPack({ pack }: { pack: packs.PackCard }) {
     <li class="card pack-card">
       <header>
         <h2>{name}</h2>
-        {own && <span class="pill">v{own.version || "1.0.0"}</span>}
+        {own && <span class="pill">v{own.version || firstVersion}</span>}
         <span class={own ? "pill gold" : "pill"}>{pack.badge}</span>
       </header>
       <p>{pack.tagline}</p>

@@ -3,7 +3,7 @@ import type { CommunityPackSummary } from "../../bridge/records";
 import { formatUnixDateTime } from "../../format";
 import type { Draft } from "../../state/drafts";
 import * as overlays from "../../state/overlays";
-import type { PackTexts } from "../../state/packs/publishing";
+import { firstVersion, type PackTexts } from "../../state/packs/publishing";
 import { Field, typedInto } from "../../widgets/field";
 import { Modal } from "../../widgets/modal";
 import "./packs.css";
@@ -74,7 +74,7 @@ export function PublishForm(props: PublishFormProps) {
         <div class="pack-form-lines">
           {props.children}
           <Field label="Version">
-            <input type="text" placeholder="1.0.0" {...typedInto(texts, "version")} />
+            <input type="text" placeholder={firstVersion} {...typedInto(texts, "version")} />
           </Field>
           <Field label="Tags (comma-separated)">
             <input type="text" placeholder={examples.tags} {...typedInto(texts, "tags")} />

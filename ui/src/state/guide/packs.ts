@@ -8,7 +8,7 @@ import { copyAloud } from "../clipboard";
 import { draftIn, type Draft } from "../drafts";
 import * as overlays from "../overlays";
 import { directoryOf } from "../packs/directory";
-import { canRenew, tagsIn, type PackTexts } from "../packs/publishing";
+import { canRenew, firstVersion, tagsIn, type PackTexts } from "../packs/publishing";
 import { stopAtNewer, type Renewal } from "../packs/renewal";
 import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
@@ -184,7 +184,7 @@ export function openPublishForm(pack: LevelingPackSummary): void {
       description: pack.description,
       flavor,
       faction: side,
-      version: pack.version || "1.0.0",
+      version: pack.version || firstVersion,
       tags: pack.tags.join(", ") || `${flavor}, ${side}, leveling`,
     });
     form.value = { pack, isRenewal: canRenew(pack), texts, seenAt: pack.publishedAt ?? null, newer: null };
@@ -206,7 +206,7 @@ export async function publish(): Promise<void> {
       const published = await desktopApi.publishLevelingPackToServer({
         ...written,
         localPackId: pack.id,
-        version: written.version.trim() || "1.0.0",
+        version: written.version.trim() || firstVersion,
         tags: tagsIn(written.tags),
       });
       showInfo(`Published ${quoted(published)} (v${published.version})!`);

@@ -15,6 +15,9 @@ import { searchAgain } from "./community";
 import type { PackCard } from "./packs";
 import { newerThan, publishedPack, stopAtNewer, type Renewal } from "./renewal";
 
+/** The version of a pack whose author names none. */
+export const firstVersion = "1.0.0";
+
 /** The form for publishing a pack. */
 export interface PackTexts {
   name: string;
@@ -96,7 +99,7 @@ export function openPublishForm(pack: PackCard): void {
             name: before.name,
             tagline: recounted(before.tagline, addons),
             description: before.description,
-            version: before.version || "1.0.0",
+            version: before.version || firstVersion,
             tags: before.tags?.join(", ") || (published ? "" : flavor),
           }),
           seenAt: published?.updatedAt ?? null,
@@ -127,7 +130,7 @@ export async function publish(): Promise<void> {
         tagline:
           written.tagline.trim() || `${countLabel(addons.length, "addon")} for ${flavorInfo(flavor).label}`,
         description: written.description.trim(),
-        version: written.version.trim() || "1.0.0",
+        version: written.version.trim() || firstVersion,
         tags: tagsIn(written.tags),
       });
       showInfo(`Published "${published.name}" (v${published.version})`);
