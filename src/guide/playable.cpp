@@ -8,7 +8,7 @@
 namespace tallowick {
 namespace {
 
-const PlayableRace* find_race(std::string_view race) {
+const PlayableRace* find_playable_race(std::string_view race) {
     const auto found = std::ranges::find(playable().races, race, &PlayableRace::id);
     return found == playable().races.end() ? nullptr : &*found;
 }
@@ -49,7 +49,7 @@ std::vector<std::string> starts_of(std::string_view side) {
     return starts;
 }
 
-bool is_playable_race(std::string_view race) { return find_race(race) != nullptr; }
+bool is_playable_race(std::string_view race) { return find_playable_race(race) != nullptr; }
 
 bool is_playable_class(std::string_view playedClass) { return !specs_of(playedClass).front().empty(); }
 
@@ -61,12 +61,12 @@ bool is_start_of(std::string_view side, std::string_view start) {
 }
 
 bool is_on_both_sides(std::string_view race) {
-    const auto* known = find_race(race);
+    const auto* known = find_playable_race(race);
     return known && known->homes.size() > 1;
 }
 
 std::string_view side_of(std::string_view race, std::string_view start, std::string_view faction) {
-    const auto* known = find_race(race);
+    const auto* known = find_playable_race(race);
     if (!known) return {};
     if (known->homes.size() == 1) return known->homes.begin()->first;
     if (!faction.empty()) return faction;
@@ -75,22 +75,22 @@ std::string_view side_of(std::string_view race, std::string_view start, std::str
 }
 
 std::string_view home_on(std::string_view side, std::string_view race) {
-    const auto* known = find_race(race);
+    const auto* known = find_playable_race(race);
     return known && is_on(*known, side) ? known->homes.at(std::string(side)) : std::string_view();
 }
 
 std::string_view home_of(std::string_view race) {
-    const auto* known = find_race(race);
+    const auto* known = find_playable_race(race);
     return !known || is_on(*known, horde) ? std::string_view() : known->homes.begin()->second;
 }
 
 bool race_class_allowed(std::string_view race, std::string_view playedClass) {
-    const auto* known = find_race(race);
+    const auto* known = find_playable_race(race);
     return known && is_among(known->classes, playedClass);
 }
 
 bool is_for_alliance_alone(std::string_view race, std::string_view playedClass) {
-    const auto* known = find_race(race);
+    const auto* known = find_playable_race(race);
     if (!known) return false;
     const auto withheld = known->withheld.find(std::string(horde));
     return !is_on(*known, horde) || (withheld != known->withheld.end() && withheld->second == playedClass);
