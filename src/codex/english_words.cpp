@@ -3,7 +3,6 @@
 #include <span>
 
 #include "record.h"
-#include "text.h"
 
 namespace tallowick {
 
