@@ -281,13 +281,13 @@ export async function uninstall(
 ): Promise<void> {
   if (!client) return;
   const { name, provider, externalId, folders } = addon;
-  const place = rows.value.findIndex(({ id }) => id === addon.id);
+  const index = rows.value.findIndex(({ id }) => id === addon.id);
   const remove = () => desktopApi.uninstallAddon(client, provider, externalId, folders, withoutCopy);
   await attempt(async () => {
     try {
       const canUndo = await whileBusy(client, addonKey(addon), remove);
       changeRows(client, (known) => known.filter(({ id }) => id !== addon.id));
-      const undo = { label: "Undo", open: () => undoUninstall(client, addon, place) };
+      const undo = { label: "Undo", open: () => undoUninstall(client, addon, index) };
       showInfo(`Removed ${name}`, canUndo ? undo : null);
     } catch (problem) {
       if (kindOf(problem) !== "no_copy") throw problem;
@@ -303,14 +303,14 @@ export async function uninstall(
 }
 
 /** Installs a removed add-on again and puts its row back to its old place. Returns whether that worked. */
-async function undoUninstall(client: WowClient, addon: InstalledAddon, place: number): Promise<boolean> {
+async function undoUninstall(client: WowClient, addon: InstalledAddon, index: number): Promise<boolean> {
   const isBack = await attempt(async () => {
     const sharing = await whileBusy(client, addonKey(addon), () =>
       desktopApi.undoUninstall(client, addon.provider, addon.externalId, addon.folders),
     );
     changeRows(client, (known) => {
       const others = known.filter(({ id }) => id !== addon.id); // the player may have installed it again already
-      return [...others.slice(0, place), addon, ...others.slice(place)];
+      return [...others.slice(0, index), addon, ...others.slice(index)];
     });
     const left = `What it shares with ${sharing.join(", ")} stays as it is now`;
     showInfo(sentences(`${addon.name} is back`, sharing.length > 0 ? left : ""));
