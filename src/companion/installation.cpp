@@ -1,7 +1,6 @@
 #include "installation.h"
 
 #include <algorithm>
-#include <array>
 #include <map>
 
 #include "archive.h"
@@ -21,14 +20,8 @@
 namespace tallowick {
 namespace {
 
-constexpr std::string_view core = "TallowickCompanion";
+constexpr std::string_view core = companionFolders[0];
 constexpr std::string_view coreContents = "TallowickCompanion.toc";
-constexpr std::array<std::string_view, 6> modules = {core,
-    "TallowickCompanion_Cooldowns",
-    "TallowickCompanion_Guide",
-    "TallowickCompanion_Codex",
-    "TallowickCompanion_Armory",
-    "TallowickCompanion_LootCouncil"};
 
 // The program writes this file later. Until then the add-on loads the one that is here.
 struct Stub {
@@ -146,7 +139,7 @@ void write_files(std::vector<CompanionFile> files, const WowClient& client, std:
 // were any. If a module cannot be written, it is tried again next time.
 bool add_interfaces(const WowClient& client, std::string_view wanted) {
     bool isChanged = false;
-    for (const auto& module : modules) {
+    for (const auto& module : companionFolders) {
         const auto file = fs::path(client.addonsPath) / module / (std::string(module) + ".toc");
         const auto text = read_file(file);
         const auto named = text ? read_directive(*text, interfaceMark) : std::nullopt;
@@ -206,7 +199,9 @@ std::optional<std::vector<CompanionFile>> unpack_companion(
         bool hasGuide = false;
         for (const auto& entry : archive.entries()) {
             const auto pieces = split(entry.name, '/');
-            if (pieces.size() != 2 || std::ranges::find(modules, pieces[0]) == modules.end()) continue;
+            if (pieces.size() != 2 ||
+                std::ranges::find(companionFolders, pieces[0]) == companionFolders.end())
+                continue;
             if (!is_plain_name(pieces[1])) continue;
             const auto sum = sums.find(entry.name);
             // Must be checked before unpacking, which could take any amount of memory.

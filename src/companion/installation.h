@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -12,6 +13,14 @@
 // Installs the companion add-on into a client and keeps it up to date. The program contains a copy of it. A
 // newer one may be downloaded.
 namespace tallowick {
+
+// The companion's own folders in the add-ons folder. The other modules need the first one.
+inline constexpr std::array<std::string_view, 6> companionFolders = {"TallowickCompanion",
+    "TallowickCompanion_Cooldowns",
+    "TallowickCompanion_Guide",
+    "TallowickCompanion_Codex",
+    "TallowickCompanion_Armory",
+    "TallowickCompanion_LootCouncil"};
 
 // The command. `version` is the program's version, which is written into the companion's files.
 void install_companion(HttpClient& http, const WowClient& client, std::string_view version);

@@ -7,6 +7,7 @@
 #include "commands.h"
 #include "flavors.h"
 #include "game_facts.h"
+#include "installation.h"
 #include "pack_flavors.h"
 
 using namespace tallowick;
@@ -117,6 +118,15 @@ std::string describe_failures() {
            declare_choice("FailureKind", describe(Type<Failure::Kind>{}).texts) + "\n";
 }
 
+std::string describe_companion() {
+    std::string folders;
+    for (const auto folder : companionFolders) folders += "  \"" + std::string(folder) + "\",\n";
+    return "/** The folders of the companion, the add-on that runs in the game. The others need the first "
+           "one. */\n"
+           "export const companionFolders = [\n" +
+           folders + "] as const;\n\n";
+}
+
 std::string describe_games() {
     std::string text =
         "/** What data/game/games.tsv tells of each game. */\n"
@@ -163,7 +173,7 @@ int main() {
                  "// cmake --build --preset release --target records\n"
                  "import { invoke } from \"./shell\";\n\n";
     for (const auto& [name, declaration] : declarations) std::cout << declaration << '\n';
-    std::cout << describe_failures() << games;
+    std::cout << describe_failures() << games << describe_companion();
     std::cout << "/** Every event of the core, with what it carries. */\nexport interface CoreEvents {\n"
               << events << "}\n\n";
     std::cout << "/** Every command of the core. */\nexport const commands = {\n";

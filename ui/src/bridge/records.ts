@@ -1372,6 +1372,16 @@ export const packFlavors: readonly PackFlavor[] = [
   {"word":"retail","label":"Retail","game":"retail"},
 ];
 
+/** The folders of the companion, the add-on that runs in the game. The others need the first one. */
+export const companionFolders = [
+  "TallowickCompanion",
+  "TallowickCompanion_Cooldowns",
+  "TallowickCompanion_Guide",
+  "TallowickCompanion_Codex",
+  "TallowickCompanion_Armory",
+  "TallowickCompanion_LootCouncil",
+] as const;
+
 /** Every event of the core, with what it carries. */
 export interface CoreEvents {
   "addon-progress": AddonProgress;

@@ -1,6 +1,11 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
-import type { CodexSyncStatus, InstalledAddon, WowClient } from "../bridge/records";
+import {
+  companionFolders,
+  type CodexSyncStatus,
+  type InstalledAddon,
+  type WowClient,
+} from "../bridge/records";
 import { readStored, store } from "../bridge/storage";
 import { countLabel, countsOf } from "../format";
 import { userId } from "./account";
@@ -10,16 +15,10 @@ import { loadCooldowns } from "./cooldowns";
 import { attempt, showInfo } from "./toast";
 import { during, uninterrupted } from "./work";
 
-const core = "tallowickcompanion";
-/** Every folder of the companion, the add-on that runs in the game. */
-const folders = [
-  core,
-  ..."codex guide cooldowns armory lootcouncil".split(" ").map((module) => `${core}_${module}`),
-];
-
 const owns = (addon: InstalledAddon, folder: string): boolean =>
-  addon.folders.some((name) => name.toLowerCase() === folder);
-const companionIn = (addons: InstalledAddon[]) => addons.find((addon) => owns(addon, core)) ?? null;
+  addon.folders.some((name) => name.toLowerCase() === folder.toLowerCase());
+const companionIn = (addons: InstalledAddon[]) =>
+  addons.find((addon) => owns(addon, companionFolders[0])) ?? null;
 
 export const companion = computed(() => companionIn(rows.value));
 /** Undefined while the add-ons cannot be read, for example because their disk is not connected. */
@@ -41,8 +40,7 @@ export async function installCompanion(): Promise<void> {
 }
 
 /** A module runs in the game if its folder exists. */
-export const hasModule = (folder: string): boolean =>
-  rows.value.some((addon) => owns(addon, folder.toLowerCase()));
+export const hasModule = (folder: string): boolean => rows.value.some((addon) => owns(addon, folder));
 
 // --- What the companion saw, on its way to the server ---
 
@@ -161,7 +159,7 @@ function isNewer(version: string, than: string): boolean {
 }
 
 export function needsUpdate(addon: InstalledAddon, appVersion: string): boolean {
-  const isComplete = folders.every((folder) => owns(addon, folder));
+  const isComplete = companionFolders.every((folder) => owns(addon, folder));
   return !isComplete || (addon.installedVersion !== "" && isNewer(appVersion, addon.installedVersion));
 }
 
