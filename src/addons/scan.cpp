@@ -132,14 +132,17 @@ std::optional<TrackedAddon> record_of_found(
     return addon;
 }
 
+// A folder without a `.toc` file, or one that cannot be read, is there, too.
+bool is_there(const std::string& name, const Findings& findings, const WowClient& client) {
+    return findings.folder(name) != nullptr || child_ignoring_case(client.addonsPath, name);
+}
+
 // Removes missing folders from the records, and records without folders. If another folder needs a missing
 // one, an update has to bring it back, so it stays. If several add-ons have a missing one, it stays, too: it
 // may come back with one of them, and must not leave with that one as long as the others are there.
 void forget_gone_folders(
     std::vector<TrackedAddon>& tracked, const Findings& findings, const WowClient& client) {
-    const auto isThere = [&](const std::string& name) {
-        return findings.folder(name) != nullptr || child_ignoring_case(client.addonsPath, name);
-    };
+    const auto isThere = [&](const std::string& name) { return is_there(name, findings, client); };
     std::erase_if(
         tracked, [&](const TrackedAddon& addon) { return std::ranges::none_of(addon.folders, isThere); });
     const auto shared = shared_folders(tracked);
@@ -243,7 +246,11 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     auto list = list_installed(facts);
     const ClientSnapshots snapshots(store, client.addonsPath);
     const auto shared = shared_folders(list.records);
-    for (auto& row : list.rows) offer_rollback(row, snapshots, shared);
+    for (auto& row : list.rows) {
+        offer_rollback(row, snapshots, shared);
+        std::erase_if(
+            row.folders, [&](const std::string& name) { return !is_there(name, findings, client); });
+    }
     if (list.rows.empty()) return {};  // the disk with the game may not be connected
     auto now = std::move(list.records);
     for (const auto& addon : tracked) {

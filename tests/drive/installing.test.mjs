@@ -561,7 +561,7 @@ test("a folder that two add-ons contain stays as long as one of them is installe
   // It also stays if the player had deleted it, and it came back with the other one.
   await client.install("700003");
   client.remove("LanternFonts");
-  await client.row("LanternBars");
+  assert.deepEqual((await client.row("LanternBars")).folders, ["LanternBars"]);
   await client.install("700003");
   await remove("700003", []);
   assert.ok(client.has("LanternFonts"));
