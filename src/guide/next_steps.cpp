@@ -166,7 +166,7 @@ bool Outlook::is_left_behind(std::size_t place, std::size_t later) const {
 bool Outlook::is_possible(std::size_t place) const {
     const auto& step = *route_[place];
     return std::ranges::all_of(leftOut_.wanted_quests(place), [&](QuestId id) {
-        if (step.category == "turn-in") return can_turn_in(id);
+        if (step.category == "turn-in") return is_completed(live_, id) || can_turn_in(id);
         if (step.category != "objectives") return true;
         return is_taken(id) && (!comes_last(step) || leftOut_.is_work_proved(id, place));
     });

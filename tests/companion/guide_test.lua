@@ -702,6 +702,31 @@ test("whoever leaves a quest out is not asked to do it, unless it is taken after
     sees(game, "#4 · Lv 10 · A")
 end)
 
+test("a quest that is taken after all needs the steps that were done for others meanwhile", function()
+    local game = play {
+        'cat="accept",sec="A",txt="Accept Teeth from X.",lvl=10,qids={1}',
+        'cat="accept",sec="A",txt="Accept Claws from X.",lvl=10,qids={2}',
+        'cat="objectives",sec="A",txt="Hunt boars.",lvl=10,qids={1,2}',
+        'cat="turn-in",sec="A",txt="Turn in Teeth and Claws to X.",lvl=10,qids={1,2}',
+        'cat="note",sec="A",txt="A note.",lvl=10',
+    }
+    local world = game.world
+    game:login(16001):advance(3)
+    game:click("Skip")
+    world.completedQuests[2] = true
+    game:fire("QUEST_TURNED_IN", 2, 100, 0)
+    game:advance(1)
+    sees(game, "#5 · Lv 10 · A")
+    world.questLog, world.quests[1] = { 1 }, { title = "Teeth", objectives = { { text = "Boars: 0/1" } } }
+    game:fire("QUEST_ACCEPTED", 1)
+    game:advance(1)
+    sees(game, "#3 · Lv 10 · A")
+    world.quests[1].complete = true
+    game:fire("QUEST_LOG_UPDATE")
+    game:advance(1)
+    sees(game, "#4 · Lv 10 · A")
+end)
+
 test("whoever has an errand from somebody else is led on with it", function()
     local game = play {
         'cat="accept",sec="A",txt="Accept Call of Fire from Xanis.",lvl=10,qids={1523}',
@@ -734,8 +759,12 @@ test("whoever was not given a quest is not sent to those that follow it", functi
     sees(game, "#5 · Lv 10 · C")
     game.world.questLog, game.world.quests[1] = { 1, 5 }, { title = "Teeth" }
     game:fire("QUEST_ACCEPTED", 1)
-    same("s1 skipped, s3 done", statuses(game))
+    same("s1 skipped", statuses(game))
     sees(game, "#2 · Lv 10 · A")
+    game.world.questLog, game.world.quests[1], game.world.completedQuests[1] = { 5 }, nil, true
+    game:fire("QUEST_TURNED_IN", 1, 100, 0)
+    game:advance(1)
+    sees(game, "#3 · Lv 10 · B") -- Claws are offered now
 end)
 
 test("what follows a quest that the route knows nothing of waits until that one is done", function()

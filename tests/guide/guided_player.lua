@@ -171,7 +171,7 @@ end
 
 function deeds:objectives(id)
     local quest = self.game.world.quests[id]
-    if not quest then return false end
+    if not quest then return self.game.world.completedQuests[id] == true end
     if parted.quests[id] then return self:workOn(id, parted.quests[id][self.zone]) end
     quest.complete = true
     self.game:fire("QUEST_LOG_UPDATE")
@@ -194,7 +194,8 @@ deeds["turn-in"] = function(self, id)
     end
     local quest, last = world.quests[id], parted.quests[id] and parted.quests[id].atEnd
     if quest and last then self:workOn(id, last) end
-    if not quest or not quest.complete and self.work[id] then return false end
+    if not quest then return world.completedQuests[id] == true end
+    if not quest.complete and self.work[id] then return false end
     self:forget(id)
     world.completedQuests[id] = true
     self.game:fire("QUEST_TURNED_IN", id, 100, 0)

@@ -66,6 +66,16 @@ function Journey:isBarred(quest)
     return false
 end
 
+-- While a quest was left out, the steps that it shares with others were done for those only. When it returns
+-- to the route, they are open again.
+function Journey:reopenShared(quest)
+    for _, position in ipairs(self.route.byQuest[quest]) do
+        local isShared = self.route.quests[position][2] ~= nil
+        local isDone = guide.isProvedFor(self.steps[position], self.quests, quest)
+        if isShared and self.statuses[position] == "done" and not isDone then self:set(position, nil) end
+    end
+end
+
 -- Checks a quest again after something about it changed, and also the quests that need it.
 function Journey:reconsider(quest)
     self.waitingSteps = nil
@@ -73,7 +83,9 @@ function Journey:reconsider(quest)
     local isForgone = positions ~= nil and (self:isGivenUp(quest) or self:isBarred(quest))
     local stage = isCompleted(self.quests, quest) and "completed" or isTaken(self.quests, quest) and "logged"
     if isForgone == (self.forgone[quest] or false) and stage == (self.stages[quest] or false) then return end
+    local isBack = self.forgone[quest] and not isForgone
     self.forgone[quest], self.stages[quest] = isForgone, stage
+    if isBack then self:reopenShared(quest) end
     for _, position in ipairs(positions or NONE) do
         self:update(position)
         self:touch(position) -- the step may only have waited for this quest

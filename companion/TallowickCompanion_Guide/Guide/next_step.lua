@@ -14,7 +14,7 @@ function Journey:isPossibleFor(position, id)
     if category == "objectives" then
         return isTaken(self.quests, id) and (not step.last or self:isWorkProved(id, position))
     end
-    if category ~= "turn-in" then return true end
+    if category ~= "turn-in" or isCompleted(self.quests, id) then return true end
     local quest = guide.findLogged(self.quests, id)
     return quest ~= nil and (quest.complete or not quest.lines[1] or self:isWorkProved(id))
 end

@@ -21,7 +21,7 @@ function Journey:isWorkProved(quest, except)
 end
 
 -- Whether the game proves that a step is done, as far as it is about this quest.
-local function isProvedFor(step, quests, quest)
+function guide.isProvedFor(step, quests, quest)
     local category = readStep(step).category
     if category == "accept" then return isTaken(quests, quest) end
     return category == "objectives" and guide.isWorkDone(step, quests, quest) or isCompleted(quests, quest)
@@ -47,7 +47,7 @@ function Journey:halt(halted, position)
     local step = self.steps[position]
     local isPlainWork = readStep(step).category == "objectives" and not step.last
     for _, quest in ipairs(self:wantedQuests(position)) do
-        if not isProvedFor(step, self.quests, quest) then
+        if not guide.isProvedFor(step, self.quests, quest) then
             halted[quest] = isPlainWork and (halted[quest] or "work") or "all"
         end
     end
