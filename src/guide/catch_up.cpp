@@ -77,14 +77,14 @@ private:
     const GuideCompanionLive& live_;
     const GuideRoute route_;
     const GuideSpecPlan* plan_ = nullptr;
-    std::vector<std::size_t> proved_;  // places on the route, in ascending order
+    std::vector<std::size_t> proved_;  // positions on the route, in ascending order
     std::size_t marked_ = 0;
 };
 
 std::optional<std::uint32_t> Journey::next_level() const {
     const auto leftOut = left_out();
-    for (std::size_t place = 0; place != route_.size(); ++place) {
-        if (leftOut.is_open(place)) return route_[place]->targetLevel.value_or(1);
+    for (std::size_t position = 0; position != route_.size(); ++position) {
+        if (leftOut.is_open(position)) return route_[position]->targetLevel.value_or(1);
     }
     return std::nullopt;
 }
@@ -113,17 +113,17 @@ std::string_view Journey::personal_status(const GuideStep& step) const {
 
 void Journey::mark_proved_steps() {
     const auto leftOut = left_out();
-    for (std::size_t place = 0; place != route_.size(); ++place) {
-        const auto& step = *route_[place];
+    for (std::size_t position = 0; position != route_.size(); ++position) {
+        const auto& step = *route_[position];
         const auto status = status_of(step);
         if (status == "skipped") continue;
-        const auto quests = leftOut.wanted_quests(place);
+        const auto quests = leftOut.wanted_quests(position);
         const bool proved = !quests.empty() && is_proved_done(step, *character_.settings, quests, live_);
-        if (proved && !step.path) proved_.push_back(place);
+        if (proved && !step.path) proved_.push_back(position);
         if (status == "done") continue;
         if (proved) {
             mark(step, "done");
-        } else if (status.empty() && leftOut.quests_of(place).empty()) {
+        } else if (status.empty() && leftOut.quests_of(position).empty()) {
             const auto earned = personal_status(step);
             if (!earned.empty()) pass(step, earned);
         }
@@ -134,10 +134,10 @@ void Journey::mark_proved_steps() {
 std::optional<std::size_t> Journey::find_anchor() const {
     constexpr std::size_t opening = 26, near = 41;
     for (auto i = proved_.size(); i-- != 0;) {
-        const auto place = proved_[i];
-        const bool followsOne = i != 0 && place - proved_[i - 1] < near;
-        const bool leadsToOne = i + 1 != proved_.size() && proved_[i + 1] - place < near;
-        if (place < opening || followsOne || leadsToOne) return place;
+        const auto position = proved_[i];
+        const bool followsOne = i != 0 && position - proved_[i - 1] < near;
+        const bool leadsToOne = i + 1 != proved_.size() && proved_[i + 1] - position < near;
+        if (position < opening || followsOne || leadsToOne) return position;
     }
     return std::nullopt;
 }
@@ -145,15 +145,15 @@ std::optional<std::size_t> Journey::find_anchor() const {
 void Journey::mark_steps_behind(std::size_t anchor, bool catchUp) {
     constexpr std::size_t farBehind = 25, behind = 6;
     const auto leftOut = left_out();
-    for (std::size_t place = 0; place != anchor; ++place) {
-        const auto& step = *route_[place];
-        if (step.path || !leftOut.is_open(place)) continue;
+    for (std::size_t position = 0; position != anchor; ++position) {
+        const auto& step = *route_[position];
+        if (step.path || !leftOut.is_open(position)) continue;
         // Steps for the character's own level stay open: the player may have postponed a journey or a lesson.
         const bool isOver = live_.level == 0 || step.targetLevel.value_or(0) < live_.level;
         if (!isOver && step.category != "note") continue;
         const bool sameSection = step.section == route_[anchor]->section;
         const auto quests = quests_of(step);
-        const auto distance = anchor - place;
+        const auto distance = anchor - position;
         if (quests.empty()) {
             const bool isAhead = sameSection && reach_level_of_step(step).value_or(0) > live_.level;
             // Once the character has moved on, notes and journeys behind it are over, even if they were
@@ -172,8 +172,8 @@ void Journey::mark_steps_behind(std::size_t anchor, bool catchUp) {
 
 // The last important training of the class before the boundary.
 const GuideStep* Journey::newest_training(std::size_t boundary, std::uint32_t level) const {
-    for (auto place = boundary; place-- != 0;) {
-        const auto& step = *route_[place];
+    for (auto position = boundary; position-- != 0;) {
+        const auto& step = *route_[position];
         if (training_priority(step, level) == "essential" && status_of(step).empty()) return &step;
     }
     return nullptr;
@@ -191,9 +191,9 @@ void Journey::skip_outleveled_steps(std::uint32_t level, bool isAsked) {
     if (isAsked) character_.keptOpen.clear();
     const auto* kept = newest_training(boundary, level);
     const auto leftOut = left_out();
-    for (std::size_t place = 0; place != boundary; ++place) {
-        const auto& step = *route_[place];
-        if (&step == kept || !leftOut.is_open(place)) continue;
+    for (std::size_t position = 0; position != boundary; ++position) {
+        const auto& step = *route_[position];
+        if (&step == kept || !leftOut.is_open(position)) continue;
         const auto quests = quests_of(step);
         const auto completed = [&](std::uint32_t id) { return is_completed(live_, id); };
         if (!quests.empty() && std::ranges::all_of(quests, completed)) {
@@ -245,20 +245,20 @@ std::optional<std::size_t> Journey::find_entry() const {
     const int level = live_.level;
     std::optional<std::size_t> best;
     int least = std::numeric_limits<int>::max();
-    for (std::size_t place = 0; place != route_.size(); ++place) {
-        const auto& step = *route_[place];
+    for (std::size_t position = 0; position != route_.size(); ++position) {
+        const auto& step = *route_[position];
         const int apart = level - static_cast<int>(step.targetLevel.value_or(0));
         const bool isNear = is_work_here(step, {});
         const int detour = std::abs(apart) + (isNear ? 0 : elsewhere + (apart > 1 ? outgrown : 0));
         if (detour >= least || (!isNear && !is_entry(step)) || unlock_level(step) > live_.level) continue;
-        best = place;
+        best = position;
         least = detour;
     }
     return best;
 }
 
-// The place where the character continues: behind the last thing it has done if that fits its level, else at
-// a good step to start with.
+// The position where the character continues: behind the last thing it has done if that fits its level, else
+// at a good step to start with.
 std::optional<std::size_t> Journey::find_beginning() const {
     const auto anchor = find_anchor(), entry = find_entry();
     const bool isOnTheWay = anchor && route_[*anchor]->targetLevel.value_or(0) + 2 >= live_.level;
@@ -271,8 +271,8 @@ bool Journey::begin_at_entry() {
     constexpr std::uint32_t opening = 5;
     const auto beginning = live_.level <= opening ? std::nullopt : find_beginning();
     std::set<std::uint32_t> doable;
-    for (std::size_t place = 0; place != beginning.value_or(0); ++place) {
-        const auto& step = *route_[place];
+    for (std::size_t position = 0; position != beginning.value_or(0); ++position) {
+        const auto& step = *route_[position];
         const auto quests = quests_of(step);
         if (is_work_here(step, doable)) doable.insert(quests.begin(), quests.end());
         const bool isDoable = is_quest_step(step) &&

@@ -77,12 +77,12 @@ bool is_former(const GuideCharacterRecord& character, const CompanionGuideCharac
 // The new character takes the old one's place in the list but gets a new id: packs keep the old one's
 // progress under the old id.
 GuideCharacterRecord& begin_anew(GuidePersistedState& state, const GuideCharacterRecord& former) {
-    const auto place = &former - state.characters.data();
+    const auto index = &former - state.characters.data();
     GuideCharacterRecord heir{
         .name = former.name, .realm = former.realm, .charKey = former.charKey, .clientId = former.clientId};
     heir.id = append_character(state, heir.name, heir.realm.value_or("")).id;
     state.characters.pop_back();
-    return state.characters[place] = std::move(heir);
+    return state.characters[index] = std::move(heir);
 }
 
 bool link(GuideCharacterRecord& character, const CompanionGuideCharacter& seen, const ClientId& clientId) {

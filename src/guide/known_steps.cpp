@@ -10,18 +10,18 @@
 namespace tallowick {
 namespace {
 
-// The place after the last finished step. Single finished steps far ahead on the route are ignored. New steps
-// do not count for the distance: there can be any number of them between two finished ones.
+// The position after the last finished step. Single finished steps far ahead on the route are ignored. New
+// steps do not count for the distance: there can be any number of them between two finished ones.
 std::size_t find_front(
     const GuideRoute& route, const StepStatuses& progress, const std::set<std::string>& newSteps) {
     constexpr std::size_t opening = 26, near = 41;
     std::size_t front = 0, last = 0, known = 0;
-    for (std::size_t place = 0; place != route.size(); ++place) {
-        if (newSteps.contains(route[place]->id)) continue;
+    for (std::size_t position = 0; position != route.size(); ++position) {
+        if (newSteps.contains(route[position]->id)) continue;
         ++known;
-        const auto status = effective_step_status(progress, *route[place]);
+        const auto status = effective_step_status(progress, *route[position]);
         if (status.empty() || status == "deferred") continue;
-        if (known <= opening || known - last < near) front = place + 1;
+        if (known <= opening || known - last < near) front = position + 1;
         last = known;
     }
     return front;
@@ -92,8 +92,8 @@ bool pass_new_steps(
     bool isTold = false;               // whether the game knows a quest from here on
     std::set<std::uint32_t> turnedIn;  // the quests that are marked as such from here on
     bool hasPassed = false;
-    for (auto place = find_front(route, character.progress, guide.newSteps); place-- != 0;) {
-        const auto& step = *route[place];
+    for (auto position = find_front(route, character.progress, guide.newSteps); position-- != 0;) {
+        const auto& step = *route[position];
         const auto quests = collect_step_quest_ids(step, *character.settings);
         const auto isOver = [&](std::uint32_t id) { return turnedIn.contains(id); };
         isTold |= live && std::ranges::any_of(quests, [&](auto id) { return is_known(*live, id); });

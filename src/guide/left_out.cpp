@@ -18,19 +18,19 @@ bool is_entrance(const GuideStep& step) { return step.path && step.noteLabel == 
 LeftOut::LeftOut(const GuideRoute& route, const GuideRouteSettings& settings, const StepStatuses& progress,
     const GuideCompanionLive* live)
     : route_(route), settings_(settings), live_(live ? *live : unseen), isSeen_(live) {
-    for (std::size_t place = 0; place != route.size(); ++place) {
-        statuses_.push_back(effective_step_status(progress, *route[place]));
-        questsOfSteps_.push_back(collect_step_quest_ids(*route[place], settings));
-        for (const auto id : questsOfSteps_.back()) note_step(place, id);
-        for (const auto* objective : deciding_objectives(*route[place], settings)) {
+    for (std::size_t position = 0; position != route.size(); ++position) {
+        statuses_.push_back(effective_step_status(progress, *route[position]));
+        questsOfSteps_.push_back(collect_step_quest_ids(*route[position], settings));
+        for (const auto id : questsOfSteps_.back()) note_step(position, id);
+        for (const auto* objective : deciding_objectives(*route[position], settings)) {
             if (objective->questId) quests_[*objective->questId].name = objective->quest;
         }
     }
     // A quest's prerequisites only count if the route has them before the quest. So the quests are decided in
     // the route's order.
-    for (std::size_t place = 0; place != route.size(); ++place) {
-        for (const auto id : questsOfSteps_[place]) decide_quest(id);
-        waiting_.push_back(decide_waiting(place));
+    for (std::size_t position = 0; position != route.size(); ++position) {
+        for (const auto id : questsOfSteps_[position]) decide_quest(id);
+        waiting_.push_back(decide_waiting(position));
     }
 }
 
@@ -47,11 +47,11 @@ bool LeftOut::is_in_shut_dungeon(const GuideStep& step) const {
 }
 
 // Whether a step has to wait for an earlier one. A step for several quests waits until all of them allow it.
-bool LeftOut::decide_waiting(std::size_t place) {
-    const auto& step = *route_[place];
-    const auto status = statuses_[place];
+bool LeftOut::decide_waiting(std::size_t position) {
+    const auto& step = *route_[position];
+    const auto status = statuses_[position];
     const bool isPlainWork = step.category == "objectives" && !comes_last(step);
-    const auto wanted = wanted_quests(place);
+    const auto wanted = wanted_quests(position);
     const bool isWaiting = is_in_shut_dungeon(step) || std::ranges::any_of(wanted, [&](QuestId id) {
         return quests_.at(id).isHalted || (quests_.at(id).lacksWork && !isPlainWork);
     });
@@ -60,17 +60,17 @@ bool LeftOut::decide_waiting(std::size_t place) {
     if (status == "done" || (status.empty() && !isWaiting)) return isWaiting;
     for (const auto id : wanted) {
         auto& quest = quests_.at(id);
-        if (!quest.isCompleted && !is_proved(place, id))
+        if (!quest.isCompleted && !is_proved(position, id))
             (isPlainWork ? quest.lacksWork : quest.isHalted) = true;
     }
     return isWaiting;
 }
 
-void LeftOut::note_step(std::size_t place, QuestId id) {
+void LeftOut::note_step(std::size_t position, QuestId id) {
     auto& quest = quests_[id];
-    const auto& step = *route_[place];
-    const auto status = statuses_[place];
-    if (step.category == "objectives") quest.work.push_back(place);
+    const auto& step = *route_[position];
+    const auto status = statuses_[position];
+    if (step.category == "objectives") quest.work.push_back(position);
     if (status == "done" && !isSeen_) {
         quest.isTaken |= step.category == "accept";
         quest.isCompleted |= step.category == "turn-in";
@@ -81,26 +81,27 @@ void LeftOut::note_step(std::size_t place, QuestId id) {
 }
 
 // Whether the game proves that a step is done, as far as it is about this quest.
-bool LeftOut::is_proved(std::size_t place, QuestId id) const {
-    return is_proved_done(*route_[place], settings_, {id}, live_);
+bool LeftOut::is_proved(std::size_t position, QuestId id) const {
+    return is_proved_done(*route_[position], settings_, {id}, live_);
 }
 
 // A player who skips a part of a quest still does the others.
 bool LeftOut::skips_work(const Quest& quest) const {
-    const auto isSkipped = [&](std::size_t place) { return statuses_[place] == "skipped"; };
+    const auto isSkipped = [&](std::size_t position) { return statuses_[position] == "skipped"; };
     return std::ranges::any_of(quest.work, isSkipped) &&
            std::ranges::all_of(quest.work,
-               [&](std::size_t place) { return isSkipped(place) || is_only_made(*route_[place]); });
+               [&](std::size_t position) { return isSkipped(position) || is_only_made(*route_[position]); });
 }
 
 bool LeftOut::is_work_proved(QuestId id, std::size_t except) const {
     const auto& work = quests_.at(id).work;
-    return !work.empty() && std::ranges::all_of(work,
-                                [&](std::size_t place) { return place == except || is_proved(place, id); });
+    return !work.empty() && std::ranges::all_of(work, [&](std::size_t position) {
+        return position == except || is_proved(position, id);
+    });
 }
 
 bool LeftOut::has_open_work(QuestId id) const {
-    return !std::ranges::all_of(quests_.at(id).work, [&](std::size_t place) { return is_done(place); });
+    return !std::ranges::all_of(quests_.at(id).work, [&](std::size_t position) { return is_done(position); });
 }
 
 bool LeftOut::is_taken(QuestId id) const {
@@ -158,28 +159,28 @@ bool LeftOut::waits_for_quest(QuestId id) const {
     });
 }
 
-std::vector<std::uint32_t> LeftOut::wanted_quests(std::size_t place) const {
-    auto wanted = questsOfSteps_[place];
+std::vector<std::uint32_t> LeftOut::wanted_quests(std::size_t position) const {
+    auto wanted = questsOfSteps_[position];
     std::erase_if(wanted, [&](QuestId id) { return is_forgone(id) == true; });
     return wanted;
 }
 
-bool LeftOut::is_left_out(std::size_t place) const {
-    return !questsOfSteps_[place].empty() && wanted_quests(place).empty();
+bool LeftOut::is_left_out(std::size_t position) const {
+    return !questsOfSteps_[position].empty() && wanted_quests(position).empty();
 }
 
 std::vector<std::string> LeftOut::steps() const {
     std::vector<std::string> steps;
-    for (std::size_t place = 0; place != route_.size(); ++place) {
-        if (statuses_[place].empty() && is_left_out(place)) steps.push_back(route_[place]->id);
+    for (std::size_t position = 0; position != route_.size(); ++position) {
+        if (statuses_[position].empty() && is_left_out(position)) steps.push_back(route_[position]->id);
     }
     return steps;
 }
 
 std::vector<std::string> LeftOut::waiting() const {
     std::vector<std::string> steps;
-    for (std::size_t place = 0; place != route_.size(); ++place) {
-        if (is_open(place) && is_put_off(place)) steps.push_back(route_[place]->id);
+    for (std::size_t position = 0; position != route_.size(); ++position) {
+        if (is_open(position) && is_put_off(position)) steps.push_back(route_[position]->id);
     }
     return steps;
 }
@@ -219,8 +220,8 @@ std::vector<const GuideStep*> find_skipped_with(
     }
     GuideRoute skipped;
     bool isWanted = false;  // the step leads to a turn-in that is not skipped
-    for (auto place = visit.size(); place-- != 0;) {
-        const auto& it = *visit[place];
+    for (auto position = visit.size(); position-- != 0;) {
+        const auto& it = *visit[position];
         const auto quests = collect_step_quest_ids(it, *character.settings);
         if (!quests.empty())
             isWanted = hasEntered && it.category == "turn-in" && !left.contains(quests.front());

@@ -21,12 +21,12 @@ public:
     std::vector<std::string> waiting() const;
 
     // `is_open`: neither finished, nor skipped, nor left out.
-    bool is_done(std::size_t place) const { return statuses_[place] == "done"; }
-    bool is_open(std::size_t place) const { return statuses_[place].empty() && !is_left_out(place); }
+    bool is_done(std::size_t position) const { return statuses_[position] == "done"; }
+    bool is_open(std::size_t position) const { return statuses_[position].empty() && !is_left_out(position); }
 
     // Whether a step has to wait for something that the player has postponed, or for a part of its quest that
     // the player skips.
-    bool is_put_off(std::size_t place) const { return waiting_[place]; }
+    bool is_put_off(std::size_t position) const { return waiting_[position]; }
 
     // Whether the game shows that all of the quest's work is done, but for that of the step at `except`. The
     // log may not call the quest complete then: some things are only put together where it is turned in.
@@ -35,8 +35,10 @@ public:
     bool has_open_work(std::uint32_t quest) const;
 
     // The quests that a step is about, and those of them that the character does not leave out.
-    const std::vector<std::uint32_t>& quests_of(std::size_t place) const { return questsOfSteps_[place]; }
-    std::vector<std::uint32_t> wanted_quests(std::size_t place) const;
+    const std::vector<std::uint32_t>& quests_of(std::size_t position) const {
+        return questsOfSteps_[position];
+    }
+    std::vector<std::uint32_t> wanted_quests(std::size_t position) const;
 
     // The names of left-out quests in the quest log. The player can abandon them.
     std::vector<std::string> quests_in_log() const;
@@ -50,20 +52,20 @@ private:
         // From the marks of steps. If the game has data about the quest, those are used instead.
         bool isTaken = false, isCompleted = false;
         bool skipsTaking = false, skipsEnd = false;
-        std::vector<std::size_t> work;  // the places of its "objectives" steps
+        std::vector<std::size_t> work;  // the positions of its "objectives" steps
         // Whether an earlier step of the quest was put off, so that the later ones have to wait. Parts of its
         // work do not wait for each other.
         bool isHalted = false, lacksWork = false;
         std::optional<bool> isForgone;  // empty until the route's steps were read up to this quest
     };
 
-    void note_step(std::size_t place, QuestId id);
+    void note_step(std::size_t position, QuestId id);
     void decide_quest(QuestId id);
-    bool decide_waiting(std::size_t place);
+    bool decide_waiting(std::size_t position);
     bool is_in_shut_dungeon(const GuideStep& step) const;
-    bool is_proved(std::size_t place, QuestId id) const;
+    bool is_proved(std::size_t position, QuestId id) const;
     bool skips_work(const Quest& quest) const;
-    bool is_left_out(std::size_t place) const;
+    bool is_left_out(std::size_t position) const;
     bool is_taken(QuestId id) const;
     bool is_given_up(QuestId id, const Quest& quest) const;
     bool is_barred(QuestId id) const;
@@ -74,9 +76,9 @@ private:
     const GuideRouteSettings& settings_;
     const GuideCompanionLive& live_;
     const bool isSeen_;                                // whether the game has data about the character
-    std::vector<std::string_view> statuses_;           // by the step's place on the route
-    std::vector<std::vector<QuestId>> questsOfSteps_;  // by the step's place on the route
-    std::vector<bool> waiting_;                        // by the step's place on the route
+    std::vector<std::string_view> statuses_;           // by the step's position on the route
+    std::vector<std::vector<QuestId>> questsOfSteps_;  // by the step's position on the route
+    std::vector<bool> waiting_;                        // by the step's position on the route
     std::set<std::string> shutDungeons_;               // paths whose visit was postponed so far
     std::unordered_map<QuestId, Quest> quests_;
 };

@@ -15,14 +15,14 @@ namespace tallowick {
 namespace {
 
 using QuestId = std::uint32_t;
-using Places = std::vector<std::size_t>;  // places on the route
+using Positions = std::vector<std::size_t>;  // on the route
 
-void move_to_front(Places& places, std::size_t index) {
-    std::rotate(places.begin(), places.begin() + index, places.begin() + index + 1);
+void move_to_front(Positions& positions, std::size_t index) {
+    std::rotate(positions.begin(), positions.begin() + index, positions.begin() + index + 1);
 }
 
 // The game's last data about a character, updated with the steps that the player has marked since: while the
-// game runs, it writes nothing. Steps before the place `firstNew` are not counted as news.
+// game runs, it writes nothing. Steps before the position `firstNew` are not counted as news.
 class LatestNews {
 public:
     LatestNews(const GuideRoute& route, const GuideRouteSettings& settings, const LeftOut& leftOut,
@@ -30,11 +30,11 @@ public:
         : news_(live) {
         const GuideStep* last = nullptr;
         bool isLastNew = false;
-        for (std::size_t place = 0; place != route.size(); ++place) {
-            if (!leftOut.is_done(place)) continue;
-            const auto& step = *route[place];
-            const bool isNew = place >= firstNew && effective_step_status(told, step) != "done";
-            for (const auto id : leftOut.wanted_quests(place)) {
+        for (std::size_t position = 0; position != route.size(); ++position) {
+            if (!leftOut.is_done(position)) continue;
+            const auto& step = *route[position];
+            const bool isNew = position >= firstNew && effective_step_status(told, step) != "done";
+            for (const auto id : leftOut.wanted_quests(position)) {
                 const bool hasMoreWork = is_brief(step, settings) || leftOut.has_open_work(id);
                 auto& highest = isNew && note(step, id, hasMoreWork) ? marked_ : told_;
                 highest = std::max(highest, step.targetLevel.value_or(0));
@@ -84,21 +84,21 @@ public:
     Outlook(const GuideRoute& route, const GuideRouteSettings& settings, const LeftOut& leftOut,
         const GuideCompanionLive& live)
         : route_(route), settings_(settings), leftOut_(leftOut), live_(live) {
-        for (std::size_t place = 0; place != route.size(); ++place) {
-            for (const auto id : leftOut.quests_of(place)) placesOfQuests_[id].push_back(place);
-            knowsZone_ |= is_here(*route[place], live);
+        for (std::size_t position = 0; position != route.size(); ++position) {
+            for (const auto id : leftOut.quests_of(position)) positionsOfQuests_[id].push_back(position);
+            knowsZone_ |= is_here(*route[position], live);
         }
     }
 
-    Places list_pending() const;
-    void put_best_first(Places& pending) const;
-    bool waits_for_level(std::size_t place) const;
+    Positions list_pending() const;
+    void put_best_first(Positions& pending) const;
+    bool waits_for_level(std::size_t position) const;
     std::optional<std::uint32_t> next_level() const;  // the next level at which more steps can be done
     std::optional<std::size_t> find_ahead(const GuideCompanionLive& told) const;
-    void mind_the_log(Places& pending, std::size_t size) const;
+    void mind_the_log(Positions& pending, std::size_t size) const;
 
 private:
-    bool is_locked(std::size_t place) const { return unlock_level(*route_[place]) > live_.level; }
+    bool is_locked(std::size_t position) const { return unlock_level(*route_[position]) > live_.level; }
     bool is_logged(QuestId id) const { return find_active_quest(live_, id); }
     bool is_taken(QuestId id) const { return is_completed(live_, id) || is_logged(id); }
     bool is_ready_to_turn_in(QuestId id) const {
@@ -112,19 +112,19 @@ private:
     }
 
     bool is_elsewhere(const GuideStep& step) const;
-    bool is_possible(std::size_t place) const;
-    bool is_left_behind(std::size_t place, std::size_t later) const;
-    bool can_come_first(const Places& pending, std::size_t index) const;
+    bool is_possible(std::size_t position) const;
+    bool is_left_behind(std::size_t position, std::size_t later) const;
+    bool can_come_first(const Positions& pending, std::size_t index) const;
     bool is_waiting(QuestId quest) const;
-    bool is_too_early(std::size_t place) const;
+    bool is_too_early(std::size_t position) const;
     bool has_locked_step(QuestId quest) const;
-    double score(std::size_t place) const;
+    double score(std::size_t position) const;
 
     const GuideRoute& route_;
     const GuideRouteSettings& settings_;
     const LeftOut& leftOut_;
     const GuideCompanionLive& live_;
-    std::unordered_map<QuestId, Places> placesOfQuests_;
+    std::unordered_map<QuestId, Positions> positionsOfQuests_;
     bool knowsZone_ = false;  // the game writes zones in the player's language, so the zone may be unknown
 };
 
@@ -134,46 +134,46 @@ bool Outlook::is_elsewhere(const GuideStep& step) const {
 
 // The first steps that can be done now. Lessons in another zone are only used if there is nothing else: the
 // next trainer on the way also teaches what was missed.
-Places Outlook::list_pending() const {
+Positions Outlook::list_pending() const {
     constexpr std::size_t most = 20;
-    Places pending, lessons;
+    Positions pending, lessons;
     bool isWaiting = false;  // there are steps for a higher level
-    for (std::size_t place = 0; place != route_.size() && pending.size() != most; ++place) {
-        if (!leftOut_.is_open(place) || leftOut_.is_put_off(place)) continue;
-        if (is_locked(place)) {
+    for (std::size_t position = 0; position != route_.size() && pending.size() != most; ++position) {
+        if (!leftOut_.is_open(position) || leftOut_.is_put_off(position)) continue;
+        if (is_locked(position)) {
             isWaiting = true;
             continue;
         }
-        const auto& step = *route_[place];
+        const auto& step = *route_[position];
         const bool isLater = step.category == "train" && is_elsewhere(step) &&
                              !find_trainer_here(step, route_, settings_, live_);
-        (isLater ? lessons : pending).push_back(place);
+        (isLater ? lessons : pending).push_back(position);
     }
     return pending.empty() && !isWaiting ? lessons : pending;
 }
 
 // Whether a step is so far before a finished one that the program would skip it as left behind.
-bool Outlook::is_left_behind(std::size_t place, std::size_t later) const {
+bool Outlook::is_left_behind(std::size_t position, std::size_t later) const {
     constexpr std::size_t farBehind = 25;
-    const auto& step = *route_[place];
-    const auto& quests = leftOut_.quests_of(place);
-    return !step.path && !quests.empty() && later - place > farBehind && !is_brief(step, settings_) &&
+    const auto& step = *route_[position];
+    const auto& quests = leftOut_.quests_of(position);
+    return !step.path && !quests.empty() && later - position > farBehind && !is_brief(step, settings_) &&
            std::ranges::none_of(quests, [&](QuestId id) { return is_logged(id); }) &&
            !is_worth_staying(step, live_);
 }
 
 // Whether the quest log allows a step now.
-bool Outlook::is_possible(std::size_t place) const {
-    const auto& step = *route_[place];
-    return std::ranges::all_of(leftOut_.wanted_quests(place), [&](QuestId id) {
+bool Outlook::is_possible(std::size_t position) const {
+    const auto& step = *route_[position];
+    return std::ranges::all_of(leftOut_.wanted_quests(position), [&](QuestId id) {
         if (step.category == "turn-in") return is_completed(live_, id) || can_turn_in(id);
         if (step.category != "objectives") return true;
-        return is_taken(id) && (!comes_last(step) || leftOut_.is_work_proved(id, place));
+        return is_taken(id) && (!comes_last(step) || leftOut_.is_work_proved(id, position));
     });
 }
 
 // Whether the character can do a step of the list before the steps in front of it.
-bool Outlook::can_come_first(const Places& pending, std::size_t index) const {
+bool Outlook::can_come_first(const Positions& pending, std::size_t index) const {
     return is_possible(pending[index]) &&
            std::none_of(pending.begin(), pending.begin() + index, [&](std::size_t earlier) {
                return is_left_behind(earlier, pending[index]);
@@ -184,43 +184,43 @@ bool Outlook::can_come_first(const Places& pending, std::size_t index) const {
 bool Outlook::is_waiting(QuestId quest) const {
     const auto chain = quest_chains().find(quest);
     return chain != quest_chains().end() && std::ranges::any_of(chain->second, [&](const auto& either) {
-        const auto isAhead = [&](QuestId id) { return placesOfQuests_.contains(id) || is_logged(id); };
+        const auto isAhead = [&](QuestId id) { return positionsOfQuests_.contains(id) || is_logged(id); };
         const auto isCompleted = [&](QuestId id) { return is_completed(live_, id); };
         return std::ranges::any_of(either, isAhead) && std::ranges::none_of(either, isCompleted);
     });
 }
 
 // Whether a step takes a quest that is not offered yet.
-bool Outlook::is_too_early(std::size_t place) const {
-    return route_[place]->category == "accept" &&
+bool Outlook::is_too_early(std::size_t position) const {
+    return route_[position]->category == "accept" &&
            std::ranges::any_of(
-               leftOut_.wanted_quests(place), [&](QuestId id) { return !is_taken(id) && is_waiting(id); });
+               leftOut_.wanted_quests(position), [&](QuestId id) { return !is_taken(id) && is_waiting(id); });
 }
 
 bool Outlook::has_locked_step(QuestId quest) const {
-    const auto places = placesOfQuests_.find(quest);
-    return places != placesOfQuests_.end() && std::ranges::any_of(places->second, [&](std::size_t place) {
-        return leftOut_.is_open(place) && is_locked(place);
-    });
+    const auto positions = positionsOfQuests_.find(quest);
+    return positions != positionsOfQuests_.end() &&
+           std::ranges::any_of(positions->second,
+               [&](std::size_t position) { return leftOut_.is_open(position) && is_locked(position); });
 }
 
 // Whether a step has to wait until the character has the level for its quest, or for the one before it.
-bool Outlook::waits_for_level(std::size_t place) const {
-    return std::ranges::any_of(leftOut_.wanted_quests(place), [&](QuestId quest) {
+bool Outlook::waits_for_level(std::size_t position) const {
+    return std::ranges::any_of(leftOut_.wanted_quests(position), [&](QuestId quest) {
         if (is_taken(quest)) return false;
-        if (route_[place]->category != "accept" && has_locked_step(quest)) return true;
+        if (route_[position]->category != "accept" && has_locked_step(quest)) return true;
         return is_waiting(quest) && std::ranges::any_of(quest_chains().at(quest), [&](const auto& either) {
             return std::ranges::any_of(either, [&](QuestId id) { return has_locked_step(id); });
         });
     });
 }
 
-double Outlook::score(std::size_t place) const {
-    const auto& step = *route_[place];
-    const auto& quests = leftOut_.quests_of(place);
+double Outlook::score(std::size_t position) const {
+    const auto& step = *route_[position];
+    const auto& quests = leftOut_.quests_of(position);
     const bool isHere = is_here(step, live_);
     const auto isAny = [&](auto test) { return std::ranges::any_of(quests, test); };
-    double score = is_too_early(place) ? -9999 : -0.05 * static_cast<double>(place + 1);
+    double score = is_too_early(position) ? -9999 : -0.05 * static_cast<double>(position + 1);
     if (step.category == "turn-in" && isAny([&](QuestId id) { return is_ready_to_turn_in(id); })) {
         score += 100;
     } else if (step.category == "objectives" && isHere && isAny([&](QuestId id) { return is_logged(id); })) {
@@ -239,7 +239,7 @@ double Outlook::score(std::size_t place) const {
 // Moves the step to do now to the front. Usually that is the first of the route that can be done. If it is in
 // another zone, it only wins if it is a travel step or one of the first steps of a new character. Otherwise
 // the step with the best score wins, if its score is clearly better.
-void Outlook::put_best_first(Places& pending) const {
+void Outlook::put_best_first(Positions& pending) const {
     constexpr double clearly = 20;
     for (std::size_t index = 0; index != pending.size(); ++index) {
         const auto& step = *route_[pending[index]];
@@ -260,37 +260,38 @@ void Outlook::put_best_first(Places& pending) const {
 
 // Finds the first possible step in the character's zone for a quest that it took earlier than the route says.
 std::optional<std::size_t> Outlook::find_ahead(const GuideCompanionLive& told) const {
-    for (std::size_t place = 0; place != route_.size(); ++place) {
-        const auto& step = *route_[place];
+    for (std::size_t position = 0; position != route_.size(); ++position) {
+        const auto& step = *route_[position];
         const auto open = open_level(step);
-        if (!open || *open > live_.level || !leftOut_.is_open(place) || !is_locked(place)) continue;
+        if (!open || *open > live_.level || !leftOut_.is_open(position) || !is_locked(position)) continue;
         if (step.path || step.category == "accept" || !is_here(step, told)) continue;
         const auto isAhead = [&](QuestId id) {
-            return is_logged(id) && is_locked(placesOfQuests_.at(id).front());
+            return is_logged(id) && is_locked(positionsOfQuests_.at(id).front());
         };
         const auto isReady = [&](QuestId id) {
             return step.category == "turn-in" ? is_ready_to_turn_in(id) : is_taken(id);
         };
-        const auto quests = leftOut_.wanted_quests(place);
-        if (std::ranges::any_of(quests, isAhead) && std::ranges::all_of(quests, isReady)) return place;
+        const auto quests = leftOut_.wanted_quests(position);
+        if (std::ranges::any_of(quests, isAhead) && std::ranges::all_of(quests, isReady)) return position;
     }
     return std::nullopt;
 }
 
 // If the quest log has no room for the next quests, a step that takes no quest comes first.
-void Outlook::mind_the_log(Places& pending, std::size_t size) const {
+void Outlook::mind_the_log(Positions& pending, std::size_t size) const {
     const auto& next = *route_[pending[0]];
     if (next.category != "accept" || live_.activeQuests.size() + own_quest_ids(next).size() <= size) return;
-    const auto other = std::ranges::find_if(pending,
-        [&](std::size_t place) { return route_[place]->category != "accept" && is_possible(place); });
+    const auto other = std::ranges::find_if(pending, [&](std::size_t position) {
+        return route_[position]->category != "accept" && is_possible(position);
+    });
     if (other != pending.end()) move_to_front(pending, other - pending.begin());
 }
 
 std::optional<std::uint32_t> Outlook::next_level() const {
     std::optional<std::uint32_t> lowest;
-    for (std::size_t place = 0; place != route_.size(); ++place) {
-        if (!leftOut_.is_open(place) || !is_locked(place) || leftOut_.is_put_off(place)) continue;
-        const auto level = unlock_level(*route_[place]);
+    for (std::size_t position = 0; position != route_.size(); ++position) {
+        if (!leftOut_.is_open(position) || !is_locked(position) || leftOut_.is_put_off(position)) continue;
+        const auto level = unlock_level(*route_[position]);
         lowest = std::min(lowest.value_or(level), level);
     }
     return lowest;
@@ -343,7 +344,7 @@ GuideUpNext find_next_steps(const GuideRoute& route, const GuideRouteSettings& s
         if (!pending.empty()) outlook.mind_the_log(pending, questLogSize);
     }
     GuideUpNext next;
-    for (const auto place : pending) next.steps.push_back(route[place]->id);
+    for (const auto position : pending) next.steps.push_back(route[position]->id);
     if (pending.empty()) next.level = outlook.next_level();
     return next;
 }

@@ -42,8 +42,8 @@ private:
 std::vector<std::string> list_open_steps(const GuideRoute& route, const LeftOut& leftOut) {
     constexpr std::size_t most = 20;
     std::vector<std::string> steps;
-    for (std::size_t place = 0; place != route.size() && steps.size() != most; ++place) {
-        if (leftOut.is_open(place) && !leftOut.is_put_off(place)) steps.push_back(route[place]->id);
+    for (std::size_t position = 0; position != route.size() && steps.size() != most; ++position) {
+        if (leftOut.is_open(position) && !leftOut.is_put_off(position)) steps.push_back(route[position]->id);
     }
     return steps;
 }
@@ -69,10 +69,10 @@ public:
         const GuideRouteSettings& settings, const GuideCompanionLive& live) const override {
         const Hearthstone hearthstone(guide.dataset.steps, live);
         const auto route = find_route(guide, settings);
-        for (std::size_t place = 0; place != route.size(); ++place) {
-            auto& step = steps[place];
+        for (std::size_t position = 0; position != route.size(); ++position) {
+            auto& step = steps[position];
             hearthstone.correct(step);
-            const auto* trainer = find_trainer_here(*route[place], route, settings, live);
+            const auto* trainer = find_trainer_here(*route[position], route, settings, live);
             if (!trainer) continue;
             step.text = "Learn what " + trainer->name + " has for you.";
             step.locations = {*trainer};

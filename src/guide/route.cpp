@@ -41,30 +41,30 @@ bool names_side(const GuideAudience& audience, bool isAlliance) {
     });
 }
 
-// The steps of a route as a linked ring, so that moving a step costs the same over any distance. The place
+// The steps of a route as a linked ring, so that moving a step costs the same over any distance. The position
 // after the last step is both its beginning and its end.
 class StepRing {
 public:
     explicit StepRing(const GuideRoute& steps)
         : steps_(steps), following_(steps.size() + 1), preceding_(steps.size() + 1) {
-        places_.reserve(steps.size());
-        for (std::size_t place = 0; place != steps.size(); ++place) {
-            places_.emplace(steps[place]->id, place);
-            following_[place] = place + 1;
-            preceding_[place + 1] = place;
+        positions_.reserve(steps.size());
+        for (std::size_t position = 0; position != steps.size(); ++position) {
+            positions_.emplace(steps[position]->id, position);
+            following_[position] = position + 1;
+            preceding_[position + 1] = position;
         }
         preceding_[0] = end();
     }
 
     std::size_t end() const { return steps_.size(); }
     std::size_t last() const { return preceding_[end()]; }
-    std::size_t before(std::size_t place) const { return preceding_[place]; }
+    std::size_t before(std::size_t position) const { return preceding_[position]; }
 
-    // Steps are named by the place that they had at first. Returns the ring's end for a step that is not on
-    // the route.
+    // Steps are named by the position that they had at first. Returns the ring's end for a step that is not
+    // on the route.
     std::size_t find(std::string_view id) const {
-        const auto found = places_.find(id);
-        return found == places_.end() ? end() : found->second;
+        const auto found = positions_.find(id);
+        return found == positions_.end() ? end() : found->second;
     }
 
     void remove(std::size_t step) {
@@ -88,7 +88,7 @@ public:
 private:
     const GuideRoute& steps_;
     std::vector<std::size_t> following_, preceding_;
-    std::unordered_map<std::string_view, std::size_t> places_;
+    std::unordered_map<std::string_view, std::size_t> positions_;
 };
 
 // Whether the settings belong to the audience. Without settings, only a part for everybody fits.

@@ -109,8 +109,8 @@ std::string bare_town(std::string_view name) {
 
 std::string hearthstone_of_step(const GuideStep& step) {
     const auto text = lower(step.text);
-    const auto place = text_after(text, "set your hearthstone to ").value_or("");
-    return bare_town(place.substr(0, place.find_first_of(".,;")));
+    const auto town = text_after(text, "set your hearthstone to ").value_or("");
+    return bare_town(town.substr(0, town.find_first_of(".,;")));
 }
 
 bool mentions_flight_path(const GuideStep& step) { return contains(lower(step.text), "flight path"); }
