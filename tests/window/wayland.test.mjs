@@ -46,8 +46,9 @@ test("a link lets the browser come forward, and the browser's link the program",
     document.body.lastElementChild.focus();
   });
   await until("the browser", async () => {
-    // The keyboard only exists while the key is pressed. It may take the program a moment to notice it.
-    await desktop.run("wtype", "-s", "50", "-k", "Return");
+    // The keyboard only exists as long as this program runs. It may take ours a moment to notice it, and another one to
+    // ask the desktop for a token, which it only gives to whom a key was pressed for.
+    await desktop.run("wtype", "-s", "50", "-k", "Return", "-s", "300");
     return existsSync(join(program.home, "opened"));
   });
   const token = readFileSync(join(program.home, "token"), "utf8");
