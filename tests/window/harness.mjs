@@ -84,10 +84,18 @@ for (const signal of ["SIGINT", "SIGTERM"]) process.once(signal, () => process.e
 
 const firstLine = async (stream) => (await createInterface(stream)[Symbol.asyncIterator]().next()).value;
 
+/**
+ * A port for a program that is told where to listen. It is not one of those that the system gives to everybody who asks
+ * for any port: it could be taken before the program has started.
+ */
 async function freePort() {
+  const port = 10_000 + Math.floor(Math.random() * 20_000);
   const server = createServer();
-  await new Promise((resolve) => server.listen(0, "127.0.0.1", resolve));
-  const { port } = server.address();
+  const isFree = await new Promise((tell) => {
+    server.once("error", () => tell(false));
+    server.listen(port, "127.0.0.1", () => tell(true));
+  });
+  if (!isFree) return freePort();
   await new Promise((resolve) => server.close(resolve));
   return port;
 }

@@ -197,8 +197,8 @@ export async function playSeason(desktop, steps, number) {
     await season.program
       ?.screenshot(join(desktop.folder, "..", `tallowick-season-${number}.png`))
       .catch(() => {});
-    error.message = `season ${number}: ${error.message}\n${season.story.slice(-12).join("\n")}`;
-    throw error;
+    const story = season.story.slice(-12).join("\n");
+    throw new Error(`season ${number}: ${error.message}\n${story}`, { cause: error });
   } finally {
     desktop.outside.forgive();
   }

@@ -203,9 +203,17 @@ void prepare_process() {
         unsetenv(variable);  // programs that are started later must not see them
     // On Wayland the page has to find the card, or it stays empty where screens differ in scale.
     const bool onWayland = std::getenv("WAYLAND_DISPLAY") != nullptr;
+    std::map<std::string, std::string> additions;
     for (const char* variable : withoutDriver) {
-        if (!onWayland || variable != cardVariable) setenv(variable, forOurselves.data(), false);
+        const char* value = std::getenv(variable);
+        const bool isOfPlayer = value && value != forOurselves;
+        if (!isOfPlayer && (!onWayland || variable != cardVariable))
+            additions.emplace(variable, forOurselves);
     }
+    // setenv() would free the list of variables, and the web view's library has started a thread before
+    // main() that may just be reading it. So the old list stays, and a new one takes its place.
+    auto& texts = *new std::vector(environment_with(additions));
+    environ = (new std::vector(pointers(texts)))->data();
     // The allocator learns from large blocks to keep up to 64 MB for each thread that there ever was. With
     // fixed limits it gives them back, and nothing was measured to be slower.
     mallopt(M_ARENA_MAX, 8);
