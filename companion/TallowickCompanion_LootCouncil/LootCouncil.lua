@@ -138,10 +138,10 @@ local function endSession()
     refresh()
 end
 
-local function startSessionForLink(link, bossName)
+local function startSessionForLink(link, bossName, itemName)
     local itemId = readItemId(textOr(link, ""):match("item:(%d+)"))
     if not core.isModuleActive("lootcouncil") or itemId == 0 then return end
-    local session = newSession(itemId, nil, bossName, link)
+    local session = newSession(itemId, itemName, bossName, link)
     if activeSession then
         waitingSessions[#waitingSessions + 1] = session
     else
@@ -162,25 +162,54 @@ local BADGE = "item:29434:"
 -- remaining items are in other slots.
 local broughtPieces = {}
 
+-- Drops whose quality the game does not know yet, because it has not loaded the item.
+local unreadDrops = {}
+
 -- What is saved: the awards, and the character who has started the council. That holds as long as the
 -- character is in the same group. Without it, loot does not start a vote.
 local function savedCouncil() return ensureTable(core.ensureDB(), "lootCouncil") end
 local function isCalled() return ask(IsInGroup) and savedCouncil().calledBy == (core.getCharKey()) end
+
+-- A link contains the item's name only after the game has loaded the item. So it is left out of the key.
+local function isNewPiece(slot, link, shownPieces)
+    local source = textOr((ask(GetLootSourceInfo, slot)))
+    if not source then return true end
+    local key = source .. link:match("item:[%-%d:]*")
+    shownPieces[key] = (shownPieces[key] or 0) + 1
+    if shownPieces[key] <= (broughtPieces[key] or 0) then return false end
+    broughtPieces[key] = shownPieces[key]
+    return true
+end
 
 local function openLoot()
     if not isCalled() or not isLootManager() then return end
     local bossName, shownPieces = targetName(), {}
     for slot = 1, numberOr(ask(GetNumLootItems), 0) do
         local link = textOr((ask(GetLootSlotLink, slot)))
-        local _, _, quality = core.getItemInfo(link)
-        if link and numberOr(quality, 0) >= MIN_QUALITY and not link:find(BADGE, 1, true) then
-            local source = textOr((ask(GetLootSourceInfo, slot)))
-            local key = (source or "") .. link
-            shownPieces[key] = (shownPieces[key] or 0) + 1
-            if not source or shownPieces[key] > (broughtPieces[key] or 0) then
-                broughtPieces[key] = shownPieces[key]
-                startSessionForLink(link, bossName)
+        local _, name, _, _, quality = ask(GetLootSlotInfo, slot)
+        quality = numberOr(quality) or numberOr(select(3, core.getItemInfo(link)))
+        local isWanted = link and (quality or MIN_QUALITY) >= MIN_QUALITY and not link:find(BADGE, 1, true)
+        if isWanted and isNewPiece(slot, link, shownPieces) then
+            if quality then
+                startSessionForLink(link, bossName, name)
+            else
+                unreadDrops[#unreadDrops + 1] = { link = link, bossName = bossName }
+                ask(C_Item.RequestLoadItemDataByID, readItemId(link:match("item:(%d+)")))
             end
+        end
+    end
+end
+
+-- The game has loaded an item.
+local function readDrops()
+    local drops = unreadDrops
+    unreadDrops = {}
+    for _, drop in ipairs(drops) do
+        local _, link, quality = core.getItemInfo(drop.link)
+        if not numberOr(quality) then
+            unreadDrops[#unreadDrops + 1] = drop
+        elseif quality >= MIN_QUALITY then
+            startSessionForLink(link, drop.bossName)
         end
     end
 end
@@ -397,12 +426,12 @@ core.registerModule("lootcouncil", {
 })
 ask(C_ChatInfo and C_ChatInfo.RegisterAddonMessagePrefix, MESSAGE_PREFIX)
 
-local events = { LOOT_OPENED = openLoot, CHAT_MSG_ADDON = receive }
+local events = { LOOT_OPENED = openLoot, ITEM_DATA_LOAD_RESULT = readDrops, CHAT_MSG_ADDON = receive }
 function events.GROUP_ROSTER_UPDATE() refresh() end -- the present leader may award the items
 -- Old sessions must be removed, or the loot of the next group would have to wait for them.
 function events.GROUP_LEFT()
     savedCouncil().calledBy = nil
-    activeSession, waitingSessions = nil, {}
+    activeSession, waitingSessions, unreadDrops = nil, {}, {}
     closeWindow()
     refresh()
 end

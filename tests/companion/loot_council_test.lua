@@ -52,6 +52,32 @@ test("loot opens sessions one after the other, and the raid hears of each when i
     } }, game:logout().TallowickCompanionDB.lootCouncil.awards)
 end)
 
+test("a drop that the game has not loaded yet is voted on, too", function()
+    local game = play("leader")
+    local items = game.world.items
+    items[4306].unknown, items[17063].unknown, items[18832].unknown = true, true, true
+    local from = { "Creature-0-1-409-1-11502-0000000001" }
+    game.world.loot = { { item = 4306, unread = true, from = from },
+        { item = 17063, unread = true, from = from }, { item = 18832, from = from } }
+    game:fire("LOOT_OPENED")
+    game:fire("LOOT_OPENED")
+    same({ "TWLC1 RAID S|18832|Brutality Blade|Ragnaros" }, game.sent)
+    same({ 4306, 17063 }, game.world.requestedItems)
+    for _, id in ipairs(game.world.requestedItems) do
+        items[id].unknown = nil
+        game:fire("ITEM_DATA_LOAD_RESULT", id, true)
+        game:fire("ITEM_DATA_LOAD_RESULT", id, true)
+    end
+    game:fire("LOOT_OPENED")
+    receive(game, "V|18832|Rexxar|MAJOR|", "Rexxar-Area52")
+    local window = game.env.TallowickLootCouncilFrame
+    window.rows[1].award:Click()
+    same("TWLC1 RAID S|17063|Band of Accuria|Ragnaros", game.sent[3])
+    receive(game, "V|17063|Rexxar|MAJOR|", "Rexxar-Area52")
+    window.rows[1].award:Click()
+    same(4, #game.sent, "each drop is voted on once, and cloth never")
+end)
+
 test("loot opens the council only where its leader has called it", function()
     local function isOpenedByLoot(game)
         game.world.loot = { { item = 18832 } }

@@ -1,7 +1,11 @@
 -- What the windows show that the player opens: loot, merchants, trainers, gossip, quest dialogs, mail, the
 -- guild bank and the auction house. Each is a list in `world`; items are given by id.
 return function(_, world)
-    local function link(id) return id and world.link(id, nil, world.items[id] and world.items[id].name) end
+    -- The link of an item that is not loaded yet has no name.
+    local function link(id)
+        local item = world.items[id] or {}
+        return id and world.link(id, nil, item.unknown and "" or item.name)
+    end
     local function count(name) return function() return #world[name] end end
 
     local dialog = function(field) return function() return world.questDialog[field] end end
@@ -10,6 +14,12 @@ return function(_, world)
     return {
         GetNumLootItems = count("loot"),
         GetLootSlotLink = function(slot) return link(world.loot[slot].item) end,
+        -- A drop with `unread` has no quality yet.
+        GetLootSlotInfo = function(slot)
+            local drop = world.loot[slot]
+            local item = world.items[drop.item] or {}
+            return item.icon, item.name, 1, nil, not drop.unread and (item.quality or 1) or nil, false, false
+        end,
         GetLootRollItemLink = function(roll) return link(roll) end,
 
         GetMerchantNumItems = count("merchant"),
