@@ -243,6 +243,25 @@ test("a new character does not inherit the life of a deleted one", function()
     end
 end)
 
+test("games that share their settings take turns, and each finds its own records again", function()
+    local ERA, ANNIVERSARY, MISTS, FOREVER = 11509, 20506, 50504, 16001
+    local game, evenings = Game.new(), {}
+    for turn, interface in ipairs { ERA, ANNIVERSARY, ERA, FOREVER, MISTS, ANNIVERSARY, ERA, MISTS, ANNIVERSARY,
+        FOREVER, ERA } do
+        game.world.player.guid = "Player-" .. interface .. "-0000C0DE"
+        game:login(interface):advance(5)
+        local database = game.env.TallowickCompanionDB
+        local council = game.env.TallowickCompanionCore.ensureTable(database, "lootCouncil")
+        local guide = database.characters[game:characterKey()].guide
+        local before = evenings[interface]
+        same(before, guide.evenings, "guide, turn " .. turn)
+        same(before, before and council.evenings, "awards, turn " .. turn)
+        evenings[interface] = (before or 0) + 1
+        guide.evenings, council.evenings = evenings[interface], evenings[interface]
+        game:logout()
+    end
+end)
+
 test("what the game no longer answers while it closes stays as it was", function()
     local game = Game.new()
     game.world.player.specialization, game.world.player.guild = "Fury", "Last Lantern"

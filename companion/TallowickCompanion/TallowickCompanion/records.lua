@@ -15,9 +15,7 @@ core.ensureTable = ensureTable
 -- The order in which a client moves from one game to the next. Characters can only move like this.
 local EXPANSIONS = { classic_era = 1, classic_anniversary = 2, classic = 3 }
 
-local function isOtherGame(last, game)
-    return last ~= game and (EXPANSIONS[last] or math.huge) >= (EXPANSIONS[game] or 0)
-end
+local function isLater(game, last) return (EXPANSIONS[game] or 0) > (EXPANSIONS[last] or math.huge) end
 
 -- The game for which these saved variables were last used. Older companions only stored it in the codex.
 local function lastGameOf(database)
@@ -25,19 +23,29 @@ local function lastGameOf(database)
     return textOr(database.game) or version > 0 and core.gameOfVersion(version).client or nil
 end
 
--- Players copy their settings from one game to another, or share them between both. Records of another game
--- must not be used here. So its characters and awards wait in `elsewhere` until that game is played again.
+local function copyOf(value)
+    if type(value) ~= "table" then return value end
+    local copy = {}
+    for key, member in pairs(value) do copy[key] = copyOf(member) end
+    return copy
+end
+
+-- Players copy their settings from one game to another, or share them between several. Records of another game
+-- must not be used here. So its characters and awards wait in `elsewhere` until that game is played again. The
+-- first login in a later expansion may be the same client after an update, and goes on with the records.
 local function changeGame(database)
     local version, last = core.getClientTocVersion(), lastGameOf(database)
     if version == 0 then return end
     local game = core.gameOfVersion(version).client
     database.game = game
-    if not last or not isOtherGame(last, game) then return end
+    if not last or last == game then return end
     local elsewhere = ensureTable(database, "elsewhere")
-    local own = elsewhere[game] or {}
-    elsewhere[last] = { characters = database.characters, lootCouncil = database.lootCouncil }
-    database.characters, database.lootCouncil, database.codex = own.characters, own.lootCouncil, nil
+    local own = elsewhere[game]
     elsewhere[game] = nil
+    elsewhere[last] = { characters = database.characters, lootCouncil = database.lootCouncil }
+    if not own and isLater(game, last) then own = copyOf(elsewhere[last]) else database.codex = nil end
+    own = own or {}
+    database.characters, database.lootCouncil = own.characters, own.lootCouncil
 end
 
 local openDatabase
