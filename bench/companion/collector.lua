@@ -1,6 +1,6 @@
 -- Measures what the recording modules cost while the game runs, with 20,000 items, 5,000 creatures and 3,000
 -- quests already stored:
---     lua5.1 bench/companion/collector.lua [interface number of the client]
+--     lua5.1 bench/companion/collector.lua [interface number of the client] [its language]
 package.path = "tests/companion/?.lua;bench/companion/?.lua;" .. package.path
 local Game = require "game"
 local measure = require "measure"
@@ -40,6 +40,7 @@ for id = 1, QUESTS do
     codex.quests[tostring(id)] = { id = id, name = "Quest " .. id, obj = "Boars", ts = id }
 end
 
+game.locale = arg[2] or game.locale
 game:login(tonumber(arg[1]) or 11509)
 game.env.TallowickCompanionDB.codex = codex
 game:advance(30)
@@ -113,6 +114,20 @@ report("merchant with 100 new items", function()
     new = new + 100
     game:fire("MERCHANT_SHOW")
 end)
+-- Gear has other numbers on each piece, and a few sentences that many share.
+for index = 1, 500 do
+    world.items[new + index] = { name = "Gear " .. index, icon = 132000, equipLoc = "INVTYPE_CHEST" }
+    world.items[new + index].tooltip = {
+        "Soulbound", "Chest", index % 90 .. " Rüstung", "+" .. index % 25 .. " Ausdauer",
+        "Haltbarkeit " .. index % 80 .. " / 80", "Benötigt Stufe 60", "Klassen: Krieger",
+        "Anlegen: Stellt alle 5 Sek. " .. index % 9 .. " Punkt(e) Mana wieder her.",
+        "Anlegen: Erhöht die Trefferchance um " .. index % 3 .. "%." }
+    world.merchant[index] = { item = new + index, price = 10 }
+end
+game:fire("MERCHANT_SHOW")
+game:advance(2.5)
+report("back-scan of 100 pieces of gear", function() game:advance(2.5) end)
+game:advance(60)
 for index = 1, 40000 do world.auctions[index] = index % ITEMS + 1 end
 if game:hasEvent("AUCTION_ITEM_LIST_UPDATE") then
     report("auction scan, 40,000 entries: event", function() game:fire("AUCTION_ITEM_LIST_UPDATE") end)

@@ -252,6 +252,25 @@ test("items in combat wait for their tooltip", function()
     end
 end)
 
+test("an item whose tooltip is only its name is recorded once, after it was loaded", function()
+    for interface in pairs(Game.clients) do
+        local game = play(interface)
+        local function sweep()
+            game:advance(15)
+            game:fire("BAG_UPDATE_DELAYED")
+            game:advance(5)
+            return pick(game.env.TallowickCompanionDB.codex.items["6265"], "lines ts")
+        end
+        local item = { name = "Soul Shard", icon = 134075, tooltip = { game.env.RETRIEVING_ITEM_INFO } }
+        game.world.items[6265], game.world.bags[0] = item, { 6265 }
+        same(nil, sweep().lines, interface)
+        item.tooltip = nil
+        local first = sweep()
+        same({}, first.lines, interface)
+        same(first, sweep(), interface)
+    end
+end)
+
 test("the desktop's request queue is looked up, three attempts an item", function()
     local queue = "TallowickCodexQueue = { flavor = %q, count = 3, itemIds = { 774, 9000, 5000000 } }"
     local cases = { { "", true }, { "classic_era", true }, { "classic", false } }

@@ -245,9 +245,9 @@ end)
 
 test("games that share their settings take turns, and each finds its own records again", function()
     local ERA, ANNIVERSARY, MISTS, FOREVER = 11509, 20506, 50504, 16001
+    local turns = { ERA, ANNIVERSARY, ERA, FOREVER, MISTS, ANNIVERSARY, ERA, MISTS, ANNIVERSARY, ERA }
     local game, evenings = Game.new(), {}
-    for turn, interface in ipairs { ERA, ANNIVERSARY, ERA, FOREVER, MISTS, ANNIVERSARY, ERA, MISTS, ANNIVERSARY,
-        FOREVER, ERA } do
+    for turn, interface in ipairs(turns) do
         game.world.player.guid = "Player-" .. interface .. "-0000C0DE"
         game:login(interface):advance(5)
         local database = game.env.TallowickCompanionDB
@@ -313,6 +313,20 @@ test("no snapshot is taken in combat, and a new one keeps what the Armory module
         prefix .. "Unable to capture Armory snapshot during combat.",
         prefix .. "Captured character Armory snapshot (gear, talents, stats & professions).",
     }, game.printed)
+end)
+
+test("a snapshot that fell due in combat is taken after it", function()
+    local game = Game.new():login()
+    game:advance(5)
+    game.world.items[873] = { name = "Staff", icon = 3 }
+    game.world.combat, game.world.equipment[16] = true, game.world.link(873)
+    game:fire("PLAYER_EQUIPMENT_CHANGED", 16)
+    game:advance(10)
+    game.world.combat = false
+    game:fire("PLAYER_REGEN_ENABLED")
+    game:advance(2)
+    local character = game.env.TallowickCompanionDB.characters[game:characterKey()]
+    same(1, #character.armory.equipment)
 end)
 
 test("modules are switched by the slash command and the window", function()

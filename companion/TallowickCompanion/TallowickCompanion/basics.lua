@@ -4,7 +4,7 @@
 local core = TallowickCompanionCore or {}
 TallowickCompanionCore = core
 
-core.VERSION = "0.79.4"
+core.VERSION = "0.79.4" -- of this table, for other add-ons that use it
 core.MIN_COOLDOWN_SECONDS = 3600
 core.MAX_COOLDOWN_SECONDS = 14 * 86400
 core.UINT32_WRAP_SECONDS = 4294967.296

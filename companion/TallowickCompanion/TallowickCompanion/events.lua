@@ -5,11 +5,13 @@ local ask = core.ask
 -- The frame is only visible while a snapshot is due. A hidden frame costs nothing.
 local frame = CreateFrame("Frame")
 local countdown = 0
+local isMissed = false -- in combat, no snapshot can be taken
 frame:Hide()
 frame:SetScript("OnUpdate", function(_, elapsed)
     countdown = countdown - elapsed
     if countdown > 0 then return end
     frame:Hide()
+    isMissed = core.isInCombat()
     ask(core.captureArmorySnapshot, true)
 end)
 
@@ -43,7 +45,7 @@ local events = {
         if core.isSafeString(unit) and unit == "player" then characterChanged() end
     end,
     PLAYER_REGEN_ENABLED = function()
-        if frame:IsShown() then scheduleCapture(1.0) end
+        if isMissed then scheduleCapture(1.0) end
     end,
     PLAYER_LOGOUT = function() core.captureArmorySnapshot(true, true) end,
     TRADE_SKILL_SHOW = core.forgetRecipes, TRADE_SKILL_DATA_SOURCE_CHANGED = core.forgetRecipes,

@@ -30,9 +30,10 @@ local function copyOf(value)
     return copy
 end
 
--- Players copy their settings from one game to another, or share them between several. Records of another game
--- must not be used here. So its characters and awards wait in `elsewhere` until that game is played again. The
--- first login in a later expansion may be the same client after an update, and goes on with the records.
+-- Players copy their settings from one game to another, or share them between several. Records of another
+-- game must not be used here. So its characters and awards wait in `elsewhere` until that game is played
+-- again. The first login in a later expansion may be the same client after an update, and goes on with the
+-- records.
 local function changeGame(database)
     local version, last = core.getClientTocVersion(), lastGameOf(database)
     if version == 0 then return end

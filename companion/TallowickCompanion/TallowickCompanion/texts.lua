@@ -174,6 +174,14 @@ end
 
 -- Patterns for the same texts in another language. Each matches a whole line. English clients need none.
 local gear
+
+-- Trying all patterns takes long, and much gear has the same lines. So the latest lines are remembered with
+-- their translation.
+local MAX_KNOWN_LINES = 2000
+local knownLines, knownCount = {}, 0
+
+local function forgetLines() knownLines, knownCount = {}, 0 end
+
 local SIGNED = "([+%%-]?" .. NUMBER .. ")"
 
 local function readGearTexts()
@@ -221,7 +229,9 @@ function core.learnGearText(lines, numbers, english)
         local isRead = core.gearLine(line) ~= line
         patterns[#patterns + 1] = not isRead and patternFromLine(line, numbers, english) or nil
     end
-    if #patterns == 1 then gear[#gear + 1] = { pattern = patterns[1], english = english } end
+    if #patterns ~= 1 then return end
+    gear[#gear + 1] = { pattern = patterns[1], english = english }
+    forgetLines()
 end
 
 local LONG_NAMES = { DEATHKNIGHT = "Death Knight", DEMONHUNTER = "Demon Hunter" }
@@ -240,11 +250,7 @@ local function classesInEnglish(names)
     return isKnown and english
 end
 
--- Translates a line of an item's tooltip into English, if it describes the item's effects or who can use it.
--- The comparison of gear needs these lines. All others stay as they are.
-function core.gearLine(line)
-    if not gear then readGearTexts() end
-    if not gear[1] then return line end
+local function translateLine(line)
     local trigger = core.readLine(line, "ITEM_SPELL_TRIGGER_ONEQUIP")
     if trigger then
         local effect = line:sub(#trigger + 1):gsub("^%s+", "")
@@ -271,4 +277,16 @@ function core.gearLine(line)
     local reforged = line:match("^([^(].-) ?%b()$") or line:match("^(.+)（.+）$")
     local known = reforged and core.gearLine(reforged)
     return known ~= reforged and known or line
+end
+
+-- Translates a line of an item's tooltip into English, if it describes the item's effects or who can use it.
+-- The comparison of gear needs these lines. All others stay as they are.
+function core.gearLine(line)
+    if not gear then readGearTexts() end
+    if not gear[1] then return line end
+    if knownLines[line] then return knownLines[line] end
+    if knownCount == MAX_KNOWN_LINES then forgetLines() end
+    local translated = translateLine(line)
+    knownLines[line], knownCount = translated, knownCount + 1
+    return translated
 end

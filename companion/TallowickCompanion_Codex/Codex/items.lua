@@ -7,8 +7,7 @@ local itemIdOf, readLines, openTooltip = collector.itemIdOf, collector.readLines
 
 -- Older companions could only damage the lines of gear. So only gear is read again.
 local function hasLines(record)
-    return type(record.lines) == "table" and record.lines[1] ~= nil
-        and not (isFilled(record.equipLoc) and collector.isOutdated(record))
+    return type(record.lines) == "table" and not (isFilled(record.equipLoc) and collector.isOutdated(record))
 end
 
 function collector.isItemComplete(id)
@@ -32,8 +31,9 @@ function collector.recordCodexItem(item)
         core.getItemInfoInstant(id)
     local previous = find("items", id) or {}
     icon = icon or instantIcon
-    local lines = readLines(openTooltip("GetItemByID", id, "item:" .. id), 24, id)
+    local lines, isLoaded = readLines(openTooltip("GetItemByID", id, "item:" .. id), 24, id)
     if previous.lines and not lines then return id, false end
+    lines = lines or isLoaded and {} or nil
     local record = {
         id = id, name = name,
         quality = numberOr(quality, previous.quality or 1),

@@ -24,17 +24,22 @@ end
 -- The tooltips of the Hearthstone, of its spell and of Astral Recall contain the reader's home town.
 local HOMEWARD = { [6948] = true, [8690] = true, [556] = true }
 
--- The lines from the second one up to `last` that are not empty; nil if there are none.
+-- The lines from the second one up to `last` that are not empty; nil if there are none. Also returns whether
+-- the client has loaded the tooltip: some only consist of the name.
 function collector.readLines(tooltip, last, id)
     local lines, home = {}, HOMEWARD[id] and textOr(ask(GetBindLocation))
-    for index = 2, tooltip and min(last, core.tooltipLength(tooltip)) or 0 do
+    local length = tooltip and core.tooltipLength(tooltip) or 0
+    local isLoaded = length > 0 and not core.isLoadingText((core.tooltipLine(tooltip, 1)))
+    for index = 2, min(last, length) do
         local left, right = core.tooltipLine(tooltip, index)
-        if left ~= "" and not core.isLoadingText(left) and not core.isOwnLine(left) then
+        if core.isLoadingText(left) then
+            isLoaded = false
+        elseif left ~= "" and not core.isOwnLine(left) then
             if home then left = left:gsub(home:gsub("%p", "%%%0"), "<home>") end
             lines[#lines + 1] = core.joinLine(core.gearLine(left), right)
         end
     end
-    return lines[1] and lines or nil
+    return lines[1] and lines or nil, isLoaded
 end
 
 function collector.readQuestTooltip(id)

@@ -1,4 +1,21 @@
--- Reads the texts of steps.
+-- Reads the texts of steps. The desktop writes the steps with short names, and only what a step has:
+--
+--     id, cat, sec, txt      its id, category, section and text
+--     title, inc, pnote, details, locNote, locs, objs, track      what the window shows of it
+--     lvl                    the level at which it is usually done
+--     upTo                   the highest level that its text or section names, if it has no `lvl`
+--     min                    the level at which its quest is offered, if that is not two below `lvl`
+--     ess                    it is essential: whoever begins the guide late still does it
+--     entry                  whoever begins the guide at its level can begin with it
+--     new                    it came with the newest version of the guide
+--     path                   the side route, such as a dungeon, to which it belongs
+--     badge, conds           a word beside its text, such as "Form a group", and the conditions for it
+--     qids                   the quests that it accepts, works on or turns in
+--     parts                  what proves that the work on a quest is done: `n` of an `item` in the bags (or
+--                            of what it was made `into`), or a `line` of the quest `q` in the log
+--     last                   its work needs what the quest's other parts give
+--     aud, vars              for whom it is, and its texts for others
+--     after, before, from    its place on the route, and the steps whose marks give its own
 local _, guide = ...
 local lower, NONE, isId, contains = guide.lower, guide.NONE, guide.isId, guide.contains
 
