@@ -82,6 +82,9 @@ std::vector<GuideClassPlan> class_plans_in(std::optional<Game> game) {
 ActiveGuide adapt_to_game(ActiveGuide guide, std::optional<Game> game) {
     if (game) guide.questLogSize = facts_of(*game).questLog;
     if (guide.dataset.classGuides.empty()) guide.dataset.classGuides = class_plans_in(game);
+    if (game && !guidance_of(guide).is_in_order()) {
+        for (auto& step : guide.dataset.steps) move_to_maps_of(*game, step);
+    }
     const auto madeFor = game_of_pack(guide.flavor);
     if (!game || !madeFor || game == madeFor) return guide;
     if (!has_old_world(*madeFor) || !has_old_world(*game)) guide.madeFor = facts_of(*madeFor).name;

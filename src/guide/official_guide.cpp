@@ -89,18 +89,30 @@ Loaded<Guide> load_first_levels(const fs::path& folder) {
 
 // Fields that only the program's own steps have. They are not in GuideStep, because leveling packs are
 // written in that form.
+struct OwnLocation {
+    std::string zone;
+    std::optional<std::vector<double>> coordinates, olderCoordinates;
+};
+constexpr auto describe(Type<OwnLocation>) {
+    return record(field<&OwnLocation::zone>,
+        field<&OwnLocation::coordinates>(left_out),
+        field<&OwnLocation::olderCoordinates>(left_out));
+}
+
 struct OwnStep {
     std::string id, text;
     bool entry = false;
     std::optional<std::uint32_t> openLevel;
     std::optional<std::string> olderText;
+    std::vector<OwnLocation> locations;
 };
 constexpr auto describe(Type<OwnStep>) {
     return record(field<&OwnStep::id>,
         field<&OwnStep::text>,
         field<&OwnStep::entry>(or_default),
         field<&OwnStep::openLevel>(left_out),
-        field<&OwnStep::olderText>(left_out));
+        field<&OwnStep::olderText>(left_out),
+        field<&OwnStep::locations>(or_default));
 }
 struct OwnSteps {
     std::vector<OwnStep> steps;
@@ -112,7 +124,9 @@ const OwnStep& find_own(const GuideStep& step) {
         std::unordered_map<std::string, OwnStep> known;
         for (const auto file : {"forever_guide.json", "forever_guide_30_60.json"}) {
             for (auto& own : read_json<OwnSteps>(bundled_guide_file(file)).steps) {
-                if (own.entry || own.openLevel || own.olderText) known.emplace(own.id, own);
+                std::erase_if(own.locations, [](const auto& it) { return !it.olderCoordinates; });
+                if (own.entry || own.openLevel || own.olderText || !own.locations.empty())
+                    known.emplace(own.id, own);
             }
         }
         return known;
@@ -165,6 +179,19 @@ bool is_entry(const GuideStep& step) { return find_own(step).entry; }
 std::optional<std::uint32_t> open_level(const GuideStep& step) { return find_own(step).openLevel; }
 
 std::optional<std::string> older_text(const GuideStep& step) { return find_own(step).olderText; }
+
+void move_to_maps_of(Game game, GuideStep& step) {
+    if (!step.locations) return;
+    const auto& known = find_own(step).locations;
+    for (auto& location : *step.locations) {
+        const auto& given = location.coordinates;
+        const auto own = std::ranges::find_if(known, [&](const OwnLocation& it) {
+            return it.zone == location.zone && (given == it.coordinates || given == it.olderCoordinates);
+        });
+        if (own == known.end()) continue;
+        location.coordinates = game == Game::forever ? own->coordinates : own->olderCoordinates;
+    }
+}
 
 bool has_official_text(const GuideStep& step) { return find_own(step).text == step.text; }
 

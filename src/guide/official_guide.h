@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "games.h"
 #include "guide_dataset.h"
 #include "http.h"
 
@@ -39,6 +40,11 @@ std::optional<std::uint32_t> open_level(const GuideStep& step);
 // The step's text for older games, which lack some of its quests. An empty text means that they lack all of
 // them.
 std::optional<std::string> older_text(const GuideStep& step);
+
+// WoW Forever drew some maps anew, so the same place has other coordinates there than in the older games.
+// Gives a step those of this game. A pack may have either: it is shared between games, and older programs
+// only knew the older maps. Places that a pack's author has changed stay.
+void move_to_maps_of(Game game, GuideStep& step);
 
 // Whether a step still has the text that the program carries for it: players change it in their own packs.
 bool has_official_text(const GuideStep& step);

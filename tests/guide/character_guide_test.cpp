@@ -140,6 +140,29 @@ TEST(ClientGuide, LeavesAPacksAuthorTheLastWord) {
     }
 }
 
+// The official guide of an older program, and packs made from it, have the places of the older maps.
+TEST(ClientGuide, LeadsToThePlacesOfTheGamesOwnMaps) {
+    const TemporaryFolder folder;
+    auto dataset = load_builtin_guide_dataset(folder.path()).dataset;
+    const auto place_in = [&](const char* step, const std::string& flavor, std::optional<Game> game) {
+        const auto steps = adapt_to_game({.flavor = flavor, .dataset = dataset}, game).dataset.steps;
+        return *std::ranges::find(steps, step, &GuideStep::id)->locations->at(0).coordinates;
+    };
+    using Place = std::vector<double>;
+    const Place inForever{46.7, 63.4}, inOlderGames{47.5, 60.2}, own{50, 50};
+    const auto baine = "s1-a746";
+    for (const auto& given : {inForever, inOlderGames}) {
+        std::ranges::find(dataset.steps, baine, &GuideStep::id)->locations->at(0).coordinates = given;
+        for (const std::string flavor : {"forever", "classic_era"}) {
+            EXPECT_EQ(place_in(baine, flavor, Game::forever), inForever) << flavor;
+            EXPECT_EQ(place_in(baine, flavor, Game::era), inOlderGames) << flavor;
+            EXPECT_EQ(place_in(baine, flavor, Game::burning_crusade), inOlderGames) << flavor;
+        }
+    }
+    std::ranges::find(dataset.steps, baine, &GuideStep::id)->locations->at(0).coordinates = own;
+    EXPECT_EQ(place_in(baine, "forever", Game::era), own) << "the author has moved it";
+}
+
 // Everything that only exists in WoW Forever is left out: its quests, its dungeon, its people and its towns.
 // No other step may mention them.
 TEST(ClientGuide, SpeaksOfNothingThatOnlyForeverHas) {

@@ -7,6 +7,7 @@ local files = require "files"
 local Game = require "game"
 local isOffered = require("quest_facts").isOffered
 local parted = require "parted_quests"
+local findRealPlace = require "real_places"
 
 local Player = {}
 Player.__index = Player
@@ -223,13 +224,27 @@ function Player:visit(step)
     end
 end
 
+-- Walks to a place of a step. Who stands elsewhere than the guide says is looked for, and found.
+function Player:walkTo(place)
+    local x, y, isElsewhere = place.x, place.y, false
+    if x and place.p ~= "Objective location" then
+        x, y, isElsewhere = findRealPlace(place.n, place.z, self.interface == 16001, x, y)
+    end
+    self:goTo(place.z, place.n, x, y)
+    if isElsewhere then self:miss(place, x, y) end
+end
+
+function Player.miss(_, place, x, y)
+    error(("%s is at %.1f, %.1f in %s, not at %.1f, %.1f"):format(place.n, x, y, place.z, place.x, place.y))
+end
+
 -- Does what a step says. Returns whether its quests allowed it.
 function Player:follow(step)
     local guide, settings = self.guide, self.settings
     if step.txt:find("^Fly to") then self.game:fire("TAXIMAP_OPENED") end
     local trainer = guide.getJourney(self.record):findTrainerHere(step, self.record)
     for _, place in ipairs(trainer and { trainer } or step.locs or {}) do
-        if guide.matchesAudience(place.aud, settings) then self:goTo(place.z, place.n, place.x, place.y) end
+        if guide.matchesAudience(place.aud, settings) then self:walkTo(place) end
     end
     local destination = step.cat == "travel" and guide.getTravelDestination(step)
     if destination then
@@ -237,7 +252,7 @@ function Player:follow(step)
         local dungeon = step.badge == "Form a group" and step.locs[1].n
         local town = not zone and self.towns[destination]
         if town then
-            self:goTo(town.z, town.n, town.x, town.y)
+            self:walkTo(town)
         else
             self:goTo(zone or dungeon or self.zone, destination)
         end

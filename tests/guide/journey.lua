@@ -115,6 +115,10 @@ function player:goTo(place, name, x, y)
     if x then world.x, world.y = x / 100, y / 100 end
 end
 
+function player.miss(_, place, x, y)
+    say("not there", place.n, place.z, place.x, place.y, ("%.1f"):format(x), ("%.1f"):format(y))
+end
+
 local function fight(goal)
     experience = math.max(experience, facts.levelStart[math.min(60, goal)])
     player:reachLevel(math.min(60, goal))

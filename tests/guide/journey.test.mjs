@@ -11,6 +11,7 @@ import {
   isNextTo,
   landmarks,
   maps,
+  placeOf,
   services,
   ships,
   straight,
@@ -19,12 +20,11 @@ import {
 } from "../../tools/guide/world.mjs";
 import { characters, fits, idsOf, none, routeOf, say, steps } from "./characters.mjs";
 
-const placeOf = (step, character) => {
-  const found = step.locations?.find(
-    (one) => one.coordinates && maps.has(one.zone) && fits(one.audience, character),
-  );
-  return found ? { zone: found.zone, x: found.coordinates[0], y: found.coordinates[1] } : null;
-};
+const placeFor = (step, character) =>
+  (step.locations ?? [])
+    .filter((one) => fits(one.audience, character))
+    .map(placeOf)
+    .find(Boolean) ?? null;
 
 // Checks the way of every character. `rule` gets the steps, each with its place and the character's position before it.
 function forEveryWay(rule) {
@@ -33,7 +33,7 @@ function forEveryWay(rule) {
     for (const withDungeons of [true, false]) {
       let here = null;
       const way = routeOf(character, withDungeons).map((step) => {
-        const place = placeOf(step, character),
+        const place = placeFor(step, character),
           before = here;
         const isHidden = !place && ["accept", "turn-in"].includes(step.category);
         here = landing(step) ?? place ?? (isHidden && here ? { ...here, isVague: true } : here);

@@ -7,7 +7,7 @@ import { promisify } from "node:util";
 
 import { killExperience, levelStart, questExperience } from "../../tools/guide/experience.mjs";
 import { fightEvery, killsExperience, quests } from "../../tools/guide/quests.mjs";
-import { cities, flightMasters, maps, roads, straight } from "../../tools/guide/world.mjs";
+import { cities, flightMasters, maps, placeOf, roads, straight } from "../../tools/guide/world.mjs";
 import { clientAt, startProgram } from "../drive/program.mjs";
 
 const metres = 0.9144; // in a yard
@@ -61,7 +61,7 @@ function measure(lines) {
       continue;
     }
     const [zone, x, y, level] = [cells[0], ...cells.slice(1).map(Number)];
-    const spot = { zone, x, y };
+    const spot = placeOf({ zone, coordinates: [x, y] }) ?? { zone, x, y };
     if (what === "flight") {
       const near = flightMasters.filter((one) => one.spot.zone === zone);
       const master = near.sort((a, b) => straight(a.spot, spot) - straight(b.spot, spot))[0];

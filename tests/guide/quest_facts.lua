@@ -1,26 +1,21 @@
 -- What the game requires before it offers a quest, and where the quest is, from the tables in tools/guide.
+local readTable = require "read_table"
+
+local function listOf(text)
+    local ids = {}
+    for id in text:gmatch "%d+" do ids[#ids + 1] = tonumber(id) end
+    return ids
+end
+
 local facts = {}
-do
-    local columns
-    local function listOf(text)
-        local ids = {}
-        for id in text:gmatch "%d+" do ids[#ids + 1] = tonumber(id) end
-        return ids
-    end
-    for line in io.lines "tools/guide/quests.tsv" do
-        local cells, row = {}, {}
-        for cell in (line .. "\t"):gmatch "([^\t]*)\t" do cells[#cells + 1] = cell end
-        columns = columns or cells
-        for index, name in ipairs(columns) do row[name] = cells[index] or "" end
-        facts[tonumber(row.id) or 0] = { id = tonumber(row.id), name = row.name,
-            at = tonumber(row.level) or 1, zone = row.gz ~= "" and row.gz or row.zone,
-            races = row.races:lower(), classes = row.classes:lower(), kind = row.kind,
-            level = tonumber(row.min) or 1,
-            any = listOf(row.after:match "any:([%d,]+)" or ""),
-            all = listOf(row.after:match "all:([%d,]+)" or ""),
-            hiddenBy = listOf(row.after:match "not:([%d,]+)" or ""),
-            closedBy = listOf(row.next .. "," .. row.excludes) }
-    end
+for _, row in ipairs(readTable "quests.tsv") do
+    facts[tonumber(row.id)] = { id = tonumber(row.id), name = row.name, at = tonumber(row.level) or 1,
+        zone = row.gz ~= "" and row.gz or row.zone, races = row.races:lower(),
+        classes = row.classes:lower(), kind = row.kind, level = tonumber(row.min) or 1,
+        any = listOf(row.after:match "any:([%d,]+)" or ""),
+        all = listOf(row.after:match "all:([%d,]+)" or ""),
+        hiddenBy = listOf(row.after:match "not:([%d,]+)" or ""),
+        closedBy = listOf(row.next .. "," .. row.excludes) }
 end
 
 -- The number of quests in a list for which this is true.

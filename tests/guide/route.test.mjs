@@ -10,7 +10,7 @@ import {
   questExperience,
 } from "../../tools/guide/experience.mjs";
 import { fightEvery, hasWork, killsExperience, quests } from "../../tools/guide/quests.mjs";
-import { cities, maps, services, straight } from "../../tools/guide/world.mjs";
+import { cities, coordinatesOf, maps, placeOf, services, straight } from "../../tools/guide/world.mjs";
 import { base, characters, fits, none, questsOf, read, rest, routeOf, say, steps } from "./characters.mjs";
 
 const plans = read("guide/forever_class_guides.json"),
@@ -56,8 +56,8 @@ class Follower {
 
   goTo(step) {
     const place = step.locations?.find((one) => fits(one.audience, this.character) && one.coordinates);
-    if (!place || !maps.has(place.zone)) return;
-    const spot = { zone: place.zone, x: place.coordinates[0], y: place.coordinates[1] };
+    const spot = place && placeOf(place);
+    if (!spot) return;
     const isNear = this.here?.zone === spot.zone;
     if (isNear && !cities.includes(spot.zone))
       this.experience += (straight(this.here, spot) / fightEvery) * killExperience(this.level, this.level);
@@ -231,7 +231,7 @@ test("people stand where the guide says", () => {
   const complaints = [],
     known = new Map(services.map((one) => [one.id, one]));
   for (const step of steps)
-    for (const { name, coordinates, purpose, entityId } of step.locations ?? []) {
+    for (const { name, coordinates, olderCoordinates, purpose, entityId } of step.locations ?? []) {
       if (!coordinates) continue;
       const truth = entityId
         ? known.get(entityId)?.spot
@@ -240,10 +240,27 @@ test("people stand where the guide says", () => {
           : purpose === "Turn in"
             ? questsOf(step)[0].to
             : null;
-      if (truth && (truth.x !== coordinates[0] || truth.y !== coordinates[1]))
-        complaints.push(`${step.id}: ${name} stands at ${truth.x}, ${truth.y}`);
+      const places = truth && Object.values(coordinatesOf(truth)).join("; ");
+      if (truth && places !== [coordinates, olderCoordinates].filter(Boolean).join("; "))
+        complaints.push(`${step.id}: ${name} stands at ${places}`);
     }
   none(complaints);
+});
+
+// Noted in WoW Forever, at the edges of its map of Mulgore.
+const seen = {
+  "Chief Hawkwind": [43.9, 76.7],
+  "Seer Graytongue": [42.6, 90.1],
+  "Muln Earthfury": [33.4, 22.6],
+  "Malah Longwind": [57.6, 63.2],
+};
+
+test("on the new maps, people stand where players saw them", () => {
+  for (const [name, place] of Object.entries(seen)) {
+    const shown = steps.flatMap(({ locations = [] }) => locations).filter((one) => one.name === name);
+    assert.ok(shown.length > 0, name);
+    for (const { coordinates } of shown) assert.deepEqual(coordinates, place, name);
+  }
 });
 
 test("whoever follows a class plan ends with the armory's build of that name", () => {

@@ -1,5 +1,5 @@
 import { audience, classesOf, pairs } from "./people.mjs";
-import { isSame } from "./world.mjs";
+import { coordinatesOf, isSame } from "./world.mjs";
 import { keyOf, sentence } from "./words.mjs";
 
 // A player who follows the guide, while the guide is written: where the player is, and what the player knows and owns
@@ -25,8 +25,7 @@ class Traveller {
 const newTown = "Skywatcher Plateau";
 function olderWords(text, older, category, locations) {
   if (category === "travel" && locations?.[0]?.name === newTown) return { olderText: "" };
-  const words = older.replace(`Close to ${newTown}`, "Northwest of Thunder Bluff");
-  return words === text ? {} : { olderText: words };
+  return older === text ? {} : { olderText: older };
 }
 
 // Collects the guide's steps and keeps track of where every player is.
@@ -114,7 +113,7 @@ export class Book {
   // A place on the map. Places inside a dungeon have no coordinates.
   spot(name, place, purpose, more = {}) {
     if (this.isInside(place)) return { name, zone: this.leg.name, purpose, ...more };
-    return { name, zone: place.zone, purpose, coordinates: [place.x, place.y], ...more };
+    return { name, zone: place.zone, purpose, ...coordinatesOf(place), ...more };
   }
 
   // A place of which only the zone or the dungeon is known.

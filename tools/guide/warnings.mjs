@@ -9,7 +9,7 @@ import {
 } from "./dangers.mjs";
 import { spotIn } from "./needs.mjs";
 import { direction, inText, isKind, list, pick } from "./words.mjs";
-import { maps, townAt, yards } from "./world.mjs";
+import { placeOf, townAt, yards } from "./world.mjs";
 
 // The distance in yards within which the guide warns of elites.
 const aroundWork = 80; // the player walks around there
@@ -79,9 +79,7 @@ export function warnOfErrand(place, level) {
 // to their town.
 export function markRivals(steps) {
   for (const step of steps) {
-    const spots = (step.locations ?? [])
-      .filter(({ zone, coordinates }) => coordinates && maps.has(zone))
-      .map(({ zone, coordinates: [x, y] }) => ({ zone, x, y }));
+    const spots = (step.locations ?? []).map(placeOf).filter(Boolean);
     const isNew = step.noteLabel === "Flight Path";
     const find = (spot) => (isNew && rivalIn(townAt(spot))) || rivalNear(spot, step.targetLevel);
     const place = spots.find(find);

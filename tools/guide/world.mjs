@@ -1,6 +1,6 @@
-// The places of the world, and how long the way between them takes. Places are percentages of a map; for distances,
-// they are converted to yards on their continent. The size of the maps is only roughly known. That is enough to compare
-// two ways, and no step shows a number that comes from here.
+// The places of the world, and how long the way between them takes. Places are percentages of the classic maps; for
+// distances, they are converted to yards on their continent. The size of the maps is only roughly known. That is enough
+// to compare two ways, and no step shows a number that comes from there.
 import { passes } from "./passes.mjs";
 import { readTable } from "./tables.mjs";
 
@@ -54,6 +54,29 @@ for (const [continent, zones] of Object.entries({ kalimdor, easternKingdoms, zep
   for (const [zone, [left, top, width, level]] of Object.entries(zones))
     maps.set(zone, { continent, left, top, width, level });
 
+// WoW Forever drew these maps anew, with more land around. The same spot has other percentages there: the first number
+// plus the second one times the classic percentage.
+const redrawn = {
+  Mulgore: { x: [7.01, 0.8348], y: [13.15, 0.8349] },
+  "Eastern Plaguelands": { x: [-1.64, 0.8997], y: [-3.78, 0.9005] },
+};
+const tenths = (percents) => percents.map((percent) => Math.round(percent * 10) / 10);
+
+// The coordinates of a place in WoW Forever and, where they are others, in the older games.
+export function coordinatesOf({ zone, x, y }) {
+  const map = redrawn[zone];
+  if (!map) return { coordinates: [x, y] };
+  const coordinates = tenths([map.x[0] + map.x[1] * x, map.y[0] + map.y[1] * y]);
+  return { coordinates, olderCoordinates: tenths([x, y]) };
+}
+
+// The place that has these coordinates in WoW Forever. Null if there is no map of it.
+export function placeOf({ zone, coordinates: [x, y] = [] }) {
+  if (x === undefined || !maps.has(zone)) return null;
+  const map = redrawn[zone];
+  return map ? { zone, x: (x - map.x[0]) / map.x[1], y: (y - map.y[0]) / map.y[1] } : { zone, x, y };
+}
+
 // The zone outside each city's gates.
 export const outside = { Orgrimmar: "Durotar", "Thunder Bluff": "Mulgore", Undercity: "Tirisfal Glades" };
 export const isNextTo = (a, b) => a === b || outside[a] === b || outside[b] === a;
@@ -96,7 +119,7 @@ export const ships = [
     by: "skycutter",
     ends: [
       ["Zephras Isle", 59, 79.5],
-      ["Mulgore", 33.4, 22.5],
+      ["Mulgore", 31.61, 11.2],
     ],
     places: ["Valanaar", "Skywatcher Plateau"],
     near: [null, "northwest of Thunder Bluff"],
@@ -122,7 +145,7 @@ export function straight(a, b) {
 export const towns = [
   ["Camp Narache", "Mulgore", 44.5, 76.5],
   ["Bloodhoof Village", "Mulgore", 47.5, 59.5],
-  ["Skywatcher Plateau", "Mulgore", 33, 22],
+  ["Skywatcher Plateau", "Mulgore", 31.1, 10.6],
   ["the Den", "Durotar", 42.5, 68.8],
   ["Sen'jin Village", "Durotar", 55.9, 74.4],
   ["Razor Hill", "Durotar", 52, 42.5],
