@@ -231,6 +231,21 @@ double activity_of(const PlayerSummary& player, const std::vector<PlayerSummary>
     return std::min(100.0, 100.0 * player.activeTimeMs / std::max<std::uint64_t>(busyMs, 1'000));
 }
 
+// How the player would lose fewer attacks. Empty if there is nothing to change.
+std::string help_against_misses(
+    const PlayerSummary& player, std::optional<Game> game, bool atLevel60, bool standsInFront) {
+    const bool isForever = game == Game::forever;  // nothing raises weapon skill far there
+    // In animal form, weapon skill does not help.
+    const bool gearHelps = atLevel60 && (isForever || player.className != "Druid");
+    if (!gearHelps) return standsInFront ? "Attacking from behind eliminates Boss Parries." : "";
+    const auto begin =
+        standsInFront ? "Attacking from behind eliminates Boss Parries (14%), and reaching " : "Reaching ";
+    const auto gear = isForever ? "about 9% Hit (90 points) drastically reduces misses."
+                                : "+305/+308 Weapon Skill + 6–9% Hit drastically reduces misses and "
+                                  "glancing penalties.";
+    return std::string(begin) + gear;
+}
+
 void suggest_throughput(std::vector<CoachTip>& tips, const PlayerSummary& player,
     const std::vector<PlayerSummary>& players, std::optional<Game> game, std::uint64_t durationMs,
     bool atLevel60) {
@@ -238,22 +253,15 @@ void suggest_throughput(std::vector<CoachTip>& tips, const PlayerSummary& player
     const std::string name(player.name);
     const auto attacks = count_attacks(player);
     const double lost = attacks.made == 0 ? 0 : static_cast<double>(attacks.lost) / attacks.made * 100;
-    // In animal form, weapon skill does not help.
-    const bool skillHelps = atLevel60 && player.className != "Druid";
     const bool standsInFront = 20 * attacks.parried >= attacks.made;
-    if (attacks.made >= 25 && lost >= 16 && (skillHelps || standsInFront)) {
+    const auto help = help_against_misses(player, game, atLevel60, standsInFront);
+    if (attacks.made >= 25 && lost >= 16 && !help.empty()) {
         tips.push_back({
             .severity = "medium",
             .category = "Throughput",
             .targetPlayer = player.name,
             .title = name + " lost " + in_decimals(lost, 1) + "% of attacks to Miss / Dodge / Parry",
-            .detail =
-                !skillHelps ? "Attacking from behind eliminates Boss Parries."
-                : standsInFront
-                    ? "Attacking from behind eliminates Boss Parries (14%), and reaching +305/+308 Weapon "
-                      "Skill + 6–9% Hit drastically reduces misses and glancing penalties."
-                    : "Reaching +305/+308 Weapon Skill + 6–9% Hit drastically reduces misses and glancing "
-                      "penalties.",
+            .detail = help,
         });
     }
     if (player.activePct >= leastActivity) return;

@@ -46,6 +46,8 @@ void name_zone_of_encounter(Pull& pull, std::optional<Game> game) {
         if (!pull.zone.empty()) return;
         if (const auto place = zone_for_boss(game, target.unit->npc_id, target.name)) pull.zone = place->zone;
     }
+    if (pull.zone.empty() && game == Game::forever)
+        pull.zone = zone_of_encounter(*game, pull.fight.summary.encounterId);
 }
 
 // Makes a fight against weak enemies a boss fight, if its main target is a known boss or a boss was fighting

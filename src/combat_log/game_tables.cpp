@@ -5,6 +5,7 @@
 #include <span>
 
 #include "consumables.h"
+#include "table_by_game.h"
 #include "text.h"
 
 namespace tallowick {
@@ -55,6 +56,7 @@ const Channel channels[] = {
     {6'000, {1510, 14294, 14295, 27022, 58431, 58434}},                   // Volley
     {15'000, {1949, 11683, 11684, 27213, 47823}},                         // Hellfire
     {15'000, {1120, 8288, 8289, 11675, 27217, 47855}},                    // Drain Soul
+    {6'000, {1316697}},                                                   // Wrack
     {5'000, {689, 699, 709, 7651, 11699, 11700, 27219, 27220, 47857}},    // Drain Life
 };
 
@@ -63,38 +65,25 @@ struct Boss {
     BossPlace place;
 };
 
-constexpr Boss bosses[] = {
-    {1853, {450, "Scholomance"}},
-    {9019, {228, "Blackrock Depths"}},
-    {10184, {1084, "Onyxia's Lair"}},
-    {10363, {284, "Blackrock Spire"}},
-    {10440, {456, "Stratholme"}},
-    {10813, {448, "Stratholme"}},
-    {11501, {368, "Dire Maul"}},
-    {11502, {672, "Molten Core"}},
-    {11583, {617, "Blackwing Lair"}},
-    {11982, {664, "Molten Core"}},
-    {12056, {668, "Molten Core"}},
-    {12435, {610, "Blackwing Lair"}},
-    {13020, {611, "Blackwing Lair"}},
-    {14834, {793, "Zul'Gurub"}},
-    {15339, {723, "Ruins of Ahn'Qiraj"}},
-    {15727, {717, "Temple of Ahn'Qiraj"}},
-    {15990, {1114, "Naxxramas"}},
-    {16011, {1115, "Naxxramas"}},
-    {16028, {1118, "Naxxramas"}},
-    {250657, {90001, "Ruins of Lordaeron"}},
-    // Bosses in the open world. The game does not write their names when a fight starts.
-    {6109, {101109, "Azshara"}},
-    {12397, {107397, "Blasted Lands"}},
-    {14887, {109887, ""}},
-    {14888, {109888, ""}},
-    {14889, {109889, ""}},
-    {14890, {109890, ""}},
-    {17711, {112711, "Shadowmoon Valley"}},
-    {18728, {113728, "Hellfire Peninsula"}},
-    {72057, {117057, "Timeless Isle"}},
-};
+// The game writes no encounter for some bosses, such as those in the open world. They get a number of their
+// own.
+Boss read_boss(const TableLine& line) {
+    const auto npc_id = parse_whole<std::uint32_t>(line["npc"]).value_or(0);
+    const auto written = parse_whole<std::uint32_t>(line["encounter"]);
+    return {npc_id, {written.value_or(95'000 + npc_id % 50'000), line["zone"]}};
+}
+
+// If the game is not known, the bosses of all games are searched.
+template <class Test>
+std::optional<BossPlace> find_boss(std::optional<Game> game, Test is_it) {
+    static const TableByGame<Boss> table("bosses.tsv", read_boss);
+    for (const auto one : allGames) {
+        if (game && *game != one) continue;
+        const auto bosses = table.of(one);
+        if (const auto boss = std::ranges::find_if(bosses, is_it); boss != bosses.end()) return boss->place;
+    }
+    return std::nullopt;
+}
 
 struct BossNames {
     std::initializer_list<Game> games;
@@ -105,11 +94,11 @@ struct BossNames {
 
 using enum Game;
 const BossNames bossNames[] = {
-    {{burning_crusade, era, forever},
+    {{burning_crusade, era},
         {"archimonde", "kaz'rogal", "azgalor", "anetheron", "rage winterchill"},
         {91000, "Hyjal Summit"},
         900},
-    {{forever}, {"barrow", "corrupted ancient", "shade of"}, {92000, "The Barrow Deeps"}, 900},
+    {{forever}, {"corrupted ancient"}, {92000, "The Barrow Deeps"}, 900},
     {{forever}, {"mugg"}, {93001, "Krol'dok Stronghold"}, 1},
     {{forever}, {"atrexis", "grave knight"}, {93002, "City of Dalaran"}, 1},
     {{forever}, {"questioner"}, {93003, "Alcaz Prison"}, 1},
@@ -145,9 +134,9 @@ std::int64_t length_of_channel(std::uint32_t spellId) {
 
 std::optional<BossPlace> zone_for_boss(
     std::optional<Game> game, std::uint32_t npc_id, std::string_view name) {
-    for (const auto& boss : bosses) {
-        if (boss.npc_id == npc_id) return boss.place;
-    }
+    const auto known =
+        find_boss(game, [&](const Boss& boss) { return npc_id != 0 && boss.npc_id == npc_id; });
+    if (known) return known;
     const auto lowerCaseName = ascii_lower(name);
     for (const auto& [games, keywords, place, ids] : bossNames) {
         if (game && std::ranges::find(games, *game) == games.end()) continue;
@@ -156,6 +145,12 @@ std::optional<BossPlace> zone_for_boss(
         }
     }
     return std::nullopt;
+}
+
+std::string_view zone_of_encounter(Game game, std::uint32_t encounterId) {
+    const auto place =
+        find_boss(game, [&](const Boss& boss) { return boss.place.encounterId == encounterId; });
+    return place ? place->zone : "";
 }
 
 }  // namespace tallowick

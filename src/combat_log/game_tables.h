@@ -33,4 +33,8 @@ struct BossPlace {
 // are used.
 std::optional<BossPlace> zone_for_boss(std::optional<Game> game, std::uint32_t npc_id, std::string_view name);
 
+// The place of a boss by the number with which the game announces the fight. In WoW Forever, some of these
+// fights are against creatures that are not in the table. Empty if the number is not known.
+std::string_view zone_of_encounter(Game game, std::uint32_t encounterId);
+
 }  // namespace tallowick

@@ -15,6 +15,7 @@ constexpr std::uint32_t feignDeath = 5384;
 constexpr std::uint32_t divineIntervention = 19752;  // the caster dies of this spell
 constexpr std::int64_t castAndDeathMs = 1'000;       // the events are at most so far apart, in either order
 constexpr std::int64_t usualGapMs = 4'000;
+constexpr std::int64_t reactionMs = 500;                 // from the end of a channel to the next spell
 constexpr std::int64_t longestFightMs = 24 * 3'600'000;  // every second of a fight is stored
 constexpr std::int64_t longestCastMs = 10'000;
 constexpr std::int64_t longestBuffMs = 2 * 3'600'000;  // for the consumables that raiders use before a fight
@@ -105,7 +106,7 @@ void note_deed(PlayerTotals& player, std::int64_t offset, const Spell& spell, bo
     note_presence(player, offset);
     note_sign(player, spell);
     auto allowedMs = usualGapMs;
-    if (player.begun) allowedMs = std::max(allowedMs, player.begun->channelMs);
+    if (player.begun) allowedMs = std::max(allowedMs, player.begun->channelMs + reactionMs);
     if (player.isCasting && player.begun == &spell) allowedMs = longestCastMs;
     const bool paused = !player.lastDeed || offset - *player.lastDeed > allowedMs;
     note_active(player, paused ? offset : std::min(*player.lastDeed, offset), offset);

@@ -218,6 +218,8 @@ TEST(Coach, NamesOnlyWhatHelps) {
         for (const std::uint32_t level : {0, 57, 63}) EXPECT_THAT(told(Game::era, level), HasSubstr(item));
         EXPECT_THAT(told(Game::era, 20), Not(HasSubstr(item)));
     }
+    EXPECT_THAT(told(Game::forever, 63), HasSubstr("Reaching about 9% Hit (90 points)"));
+    EXPECT_THAT(told(Game::forever, 63), Not(HasSubstr("Weapon Skill")));
     EXPECT_THAT(told(Game::burning_crusade, 73), HasSubstr("A flask"));
     EXPECT_THAT(told(Game::burning_crusade, 20), HasSubstr("An elixir"));
     EXPECT_THAT(told(Game::burning_crusade, 73), HasSubstr("Ironshield"));

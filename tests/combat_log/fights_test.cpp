@@ -328,6 +328,10 @@ TEST(Fights, NameTheLogByWhatIsKnown) {
     EXPECT_EQ(analyze(fight).title, "Azeroth Raid / Dungeon Combat Log");
     EXPECT_EQ(analyze(fight, {}, " Tuesday ").title, "Tuesday");
     EXPECT_EQ(analyze(start(0) + end(9'000)).zoneName, "Ragnaros");
+    // The creatures of some encounters have other names and numbers.
+    const auto encounter = at(0, "ENCOUNTER_START,3483,\"Well of Sorrow\",9,10,3052") + fight +
+                           at(9'000, "ENCOUNTER_END,3483,\"Well of Sorrow\",9,10,1");
+    EXPECT_EQ(analyze(encounter, Game::forever).title, "The Barrow Deeps (1 Boss Kills)");
 
     const std::string carl = "Player-1-0C,\"Carl\",0x511,0x0";
     const auto alone = swing(0, carl, boar, 10) + swing(5'000, carl, boar, 10);
@@ -602,6 +606,22 @@ TEST(Fights, CountNobodyAsIdleWhoWasNotThere) {
     EXPECT_EQ(active(fight_from(60)), 100.0);  // joined later, or was revived
     EXPECT_EQ(active(swing(0, ragnaros, anna, 10) + fight_from(60)), 40.0);
     EXPECT_EQ(active(fight_from(5)), 95.0);  // had to run to the boss
+}
+
+// Each channel lasts six seconds. Then it takes a moment until the next one begins.
+TEST(Fights, CountAChannelAsActivity) {
+    std::string wracks;
+    for (int ms = 0; ms < 100'000; ms += 6'200) {
+        wracks += spell(ms, "SPELL_CAST_SUCCESS", anna, ragnaros, "1316697,\"Wrack\",0x20");
+        for (int tick = 1; tick <= 6; ++tick)
+            wracks += spell(ms + 1'000 * tick,
+                "SPELL_PERIODIC_DAMAGE",
+                anna,
+                ragnaros,
+                "1316697,\"Wrack\",0x20,90,90,-1,32,0,0,0,nil,nil,nil");
+    }
+    const auto log = analyze(start(0) + wracks + end(100'000), Game::forever);
+    EXPECT_GT(player(log.fights.at(0), "Anna").activePct, 98);
 }
 
 TEST(Fights, TellWhoDiedBeforeAnythingWasKnown) {

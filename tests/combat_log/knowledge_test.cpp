@@ -77,19 +77,24 @@ TEST(GameTables, KnowWhatNobodyHasTwice) {
 
 TEST(GameTables, KnowBossesByIdThenByName) {
     struct {
+        std::optional<Game> game;
         std::uint32_t npc_id;
         std::string_view name;
         std::uint32_t encounter;
         std::string_view zone;
     } cases[] = {
-        {16028, "Mugg", 1118, "Naxxramas"},
-        {645, "Rage Winterchill", 91'645, "Hyjal Summit"},
-        {1567, "Corrupted Ancient", 92'667, "The Barrow Deeps"},
-        {1, "Shade of Archimonde", 91'001, "Hyjal Summit"},
-        {5, "Mugglesworth", 93'001, "Krol'dok Stronghold"},
+        {Game::forever, 16028, "Mugg", 1118, "Naxxramas"},
+        {Game::era, 645, "Rage Winterchill", 91'645, "Hyjal Summit"},
+        {{}, 645, "Rage Winterchill", 91'645, "Hyjal Summit"},
+        {Game::forever, 1567, "Corrupted Ancient", 92'667, "The Barrow Deeps"},
+        {Game::forever, 5, "Mugglesworth", 93'001, "Krol'dok Stronghold"},
+        {Game::forever, 259867, "Frostheuler", 3491, "The Barrow Deeps"},
+        {{}, 259867, "Chillhowl", 3491, "The Barrow Deeps"},
+        {Game::forever, 250078, "Nythus the Dreambound", 3348, "Hyjal Summit"},
+        {Game::forever, 246020, "Shade of the Archmage", 141'020, "City of Dalaran"},
     };
-    for (const auto& [npc_id, name, encounter, zone] : cases) {
-        const auto place = zone_for_boss(Game::forever, npc_id, name);
+    for (const auto& [game, npc_id, name, encounter, zone] : cases) {
+        const auto place = zone_for_boss(game, npc_id, name);
         ASSERT_TRUE(place) << name;
         EXPECT_EQ(place->encounterId, encounter);
         EXPECT_EQ(place->zone, zone);
@@ -97,9 +102,9 @@ TEST(GameTables, KnowBossesByIdThenByName) {
     EXPECT_FALSE(zone_for_boss(Game::era, 0, "Elder Boar"));
     EXPECT_EQ(zone_for_boss(Game::retail, 6109, "")->zone, "Azshara");
     EXPECT_TRUE(zone_for_boss(Game::mists, 72057, "Ordos"));
-    // Only one game has the Barrow Deeps. In other games, shades are bosses in Karazhan and the Sunken
-    // Temple.
-    EXPECT_FALSE(zone_for_boss(Game::era, 5709, "Shade of Eranikus"));
+    EXPECT_FALSE(zone_for_boss(Game::forever, 17968, "Archimonde")) << "others live on its Hyjal Summit";
+    for (const auto game : {Game::era, Game::forever})
+        EXPECT_FALSE(zone_for_boss(game, 5709, "Shade of Eranikus")) << "of the Sunken Temple";
     EXPECT_FALSE(zone_for_boss(Game::burning_crusade, 16524, "Shade of Aran"));
     EXPECT_TRUE(zone_for_boss(Game::burning_crusade, 17968, "Archimonde"));
     EXPECT_FALSE(zone_for_boss(Game::retail, 91331, "Archimonde"));

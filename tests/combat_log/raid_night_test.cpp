@@ -22,6 +22,7 @@ struct Client {
 constexpr Client clients[] = {
     {Game::era, 2, false, "17538,\"Elixir of the Mongoose\"", "17534,\"Healing Potion\""},
     {{}, 2, true, "17538,\"Elixier des Mungos\"", "17534,\"Heiltrank\""},
+    {Game::forever, 18, false, "17538,\"Elixir of the Mongoose\"", "17534,\"Healing Potion\""},
     {Game::retail,
         1,
         false,

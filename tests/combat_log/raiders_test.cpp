@@ -30,6 +30,15 @@ struct Game {
 
 constexpr bool isStruck = true;
 
+// How WoW Forever describes a player. Its numbers for talents do not tell the specialization.
+constexpr auto aMage = "1482,[(104976,129637,5)],(0,0,0,0)", aDruid = "1484,[(104976,129637,5)],(0,0,0,0)",
+               aHunter = "1485,[(104976,129637,5)],(0,0,0,0)",
+               aPaladin = "1486,[(104976,129637,5)],(0,0,0,0)",
+               aPriest = "1487,[(104976,129637,5)],(0,0,0,0)", aRogue = "1488,[(104976,129637,5)],(0,0,0,0)",
+               aShaman = "1489,[(104976,129637,5)],(0,0,0,0)",
+               aWarlock = "1490,[(104976,129637,5)],(0,0,0,0)",
+               aWarrior = "1491,[(104976,129637,5)],(0,0,0,0)";
+
 const Game games[] = {
     {"Era",
         2,
@@ -87,12 +96,37 @@ const Game games[] = {
     {"WoW Forever, which names the class",
         18,
         "720,",
-        {{"Warrior", "Fury", "dps", "b12970", "d23894 d1680", "1491,[(104976,129637,5)],(0,0,0,0)"},
-            {"Priest", "Shadow", "dps", "c10901", "d18807 d10947", "1487,[(104976,129637,5)],(0,0,0,0)"},
-            {"Hunter", "Hunter", "dps", "c14268", "d75 d14287", "1485,[(104976,129637,5)],(0,0,0,0)"},
-            {"Shaman", "Shaman", "dps", "h10623", "d15208 d10605", "1489,[(1,2,5)],(0,0,0,0)"},
-            {"Druid", "Feral (Tank)", "tank", "h25299", "d9881 d9908", "1484,[(1,2,5)],(0,0,0,0)", isStruck},
-            {"Shaman", "Restoration", "healer", "d10414", "h10623 h10396", "1489,[(1,2,5)],(0,0,0,0)"}}},
+        {{"Warrior", "Arms", "dps", "c25289", "d21553 d1310222", aWarrior},
+            {"Warrior", "Fury", "dps", "b12970", "d23894 d1680", aWarrior},
+            {"Warrior", "Protection", "tank", "c2687", "d23925 c11597", aWarrior, isStruck},
+            {"Paladin", "Holy", "healer", "c20271", "h25292 h19943 h1311595", aPaladin},
+            {"Paladin", "Protection", "tank", "h19943", "c20928 d10333", aPaladin, isStruck},
+            {"Paladin", "Retribution", "dps", "h19943", "d20424 d10333 d20920", aPaladin},
+            {"Hunter", "Beast Mastery", "dps", "c19574", "d75 d20904 c1293527", aHunter},
+            {"Hunter", "Marksmanship", "dps", "b1299348", "d75 d20904 d1310786", aHunter},
+            {"Hunter", "Survival", "dps", "c14268", "d75 d1317257", aHunter},
+            {"Rogue", "Assassination", "dps", "c1787", "d1241582 d11300", aRogue},
+            {"Rogue", "Combat", "dps", "c13750", "d11294 d11300 c13877", aRogue},
+            {"Rogue", "Subtlety", "dps", "c1787", "d16511 d1316709", aRogue},
+            {"Priest", "Discipline", "healer", "d10934", "h10917 h1316995", aPriest},
+            {"Priest", "Holy", "healer", "d10934", "h10917 h1240827", aPriest},
+            {"Priest", "Shadow", "dps", "c10901", "d18807 d10947", aPriest},
+            {"Shaman", "Elemental", "dps", "c16166", "d15208 d10605", aShaman},
+            {"Shaman", "Enhancement", "dps", "d10414", "d17364 d10414", aShaman},
+            {"Shaman", "Restoration", "healer", "d10414", "h10623 h1239243", aShaman},
+            {"Mage", "Arcane", "dps", "c12042", "d1239700 d1326082", aMage},
+            {"Mage", "Fire", "dps", "c11129", "d10207 d18809", aMage},
+            {"Mage", "Frost", "dps", "c13033", "d25304 d1240047", aMage},
+            {"Warlock", "Affliction", "dps", "c11722", "d1316697 d25311", aWarlock},
+            {"Warlock", "Demonology", "dps", "c18788", "d25307 d25311", aWarlock},
+            {"Warlock", "Destruction", "dps", "c11722", "d1293813 d1293818", aWarlock},
+            {"Druid", "Balance", "dps", "b24858", "d9876 d9835", aDruid},
+            {"Druid", "Feral", "dps", "h25299", "d9830 d1328618", aDruid},
+            {"Druid", "Feral (Tank)", "tank", "h25299", "d9881 d1238073", aDruid, isStruck},
+            {"Druid", "Restoration", "healer", "d9835", "h25299 h1238215", aDruid},
+            // Nothing tells their specializations.
+            {"Hunter", "Hunter", "dps", "c14268", "d75 d14287", aHunter},
+            {"Shaman", "Shaman", "dps", "h10623", "d15208 d10605", aShaman}}},
     {"Mists, which names neither class nor specialization",
         19,
         "14089,",
@@ -172,6 +206,8 @@ TEST(Raiders, AreWhatMostOfTheirNightSays) {
                 EXPECT_EQ(player.className, raider.className) << raider.deeds;
                 EXPECT_EQ(player.specName, raider.spec) << raider.deeds;
                 EXPECT_EQ(player.role, raider.role) << raider.className << " " << raider.deeds;
+                EXPECT_GT(player.damageDone + player.healingDone, 0u) << raider.deeds;
+                EXPECT_GT(player.activePct, 90) << raider.deeds;
             }
         }
     }
