@@ -29,7 +29,9 @@ public:
     Journey(GuideCharacterRecord& character, const GuideCompanionLive& live, const GuideDataset& dataset)
         : character_(character),
           live_(live),
-          route_(build_character_route(character.settings, dataset.steps)) {
+          route_(build_character_route(character.settings, dataset.steps)),
+          isForever_(std::ranges::any_of(
+              route_, [](const auto* step) { return is_of_forever(step->questId.value_or(0)); })) {
         if (!route_.empty()) plan_ = find_class_spec_plan(dataset.classGuides, *character.settings);
     }
 
@@ -76,6 +78,7 @@ private:
     GuideCharacterRecord& character_;
     const GuideCompanionLive& live_;
     const GuideRoute route_;
+    const bool isForever_;
     const GuideSpecPlan* plan_ = nullptr;
     std::vector<std::size_t> proved_;  // positions on the route, in ascending order
     std::size_t marked_ = 0;
@@ -218,9 +221,10 @@ bool Journey::is_on_offer(std::uint32_t quest, const std::set<std::uint32_t>& do
         closings != quest_closings().end() && std::ranges::any_of(closings->second, isTaken);
     if (isTaken(quest) || isClosed) return false;
     const auto isOpen = [&](std::uint32_t id) { return doable.contains(id) || is_completed(live_, id); };
+    const auto exists = [&](std::uint32_t id) { return isForever_ || !is_of_forever(id); };
     const auto chain = quest_chains().find(quest);
     return chain == quest_chains().end() || std::ranges::all_of(chain->second, [&](const auto& either) {
-        return std::ranges::any_of(either, isOpen);
+        return std::ranges::any_of(either, isOpen) || std::ranges::none_of(either, exists);
     });
 }
 

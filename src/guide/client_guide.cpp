@@ -9,15 +9,13 @@
 #include "leveling_packs.h"
 #include "official_guide.h"
 #include "pack_flavors.h"
+#include "quest_chains.h"
 
 namespace tallowick {
 namespace {
 
 // Cataclysm, which is expansion 4 in the tables, rebuilt the old world.
 bool has_old_world(Game game) { return facts_of(game).expansion < 4; }
-
-// The quests that only WoW Forever has: their ids begin far above those of the older games.
-bool is_of_forever(std::uint32_t quest) { return quest >= 70'000; }
 
 std::vector<std::uint32_t> quests_of(const GuideStep& step) {
     auto quests = each(step.questIds);

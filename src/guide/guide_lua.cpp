@@ -254,6 +254,15 @@ void write_by_quest(LuaWriter& lua, const std::vector<std::uint32_t>& quests, co
     lua.raw("}");
 }
 
+// What must be done before quests, as far as the guide's game has it.
+auto chains_among(const std::vector<std::uint32_t>& quests) {
+    auto chains = quest_chains();
+    if (std::ranges::any_of(quests, is_of_forever)) return chains;
+    for (auto& [quest, before] : chains)
+        std::erase_if(before, [](const auto& either) { return std::ranges::all_of(either, is_of_forever); });
+    return chains;
+}
+
 JsonValue read_bundled(std::string_view name) { return read_json<JsonValue>(bundled_guide_file(name)); }
 
 // A Lua function can only hold a limited number of constants, so the data are split into several functions.
@@ -338,7 +347,7 @@ std::string write_guide_data_lua(const ActiveGuide& guide) {
     const auto quests = all_quest_ids(dataset.steps);
     lua.line(",").raw("  allQuests = ");
     lua.value(quests).line(",").raw("  questsBefore = ");
-    write_by_quest(lua, quests, quest_chains());
+    write_by_quest(lua, quests, chains_among(quests));
     lua.line(",").raw("  questsClosing = ");
     write_by_quest(lua, quests, quest_closings());
     lua.line(",").raw("  questTwins = ");

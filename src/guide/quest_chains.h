@@ -6,7 +6,11 @@
 
 namespace tallowick {
 
-// For each quest, what must be done before it is offered: one quest of each list.
+// Whether only WoW Forever has a quest: their ids begin far above those of the older games.
+constexpr bool is_of_forever(std::uint32_t quest) { return quest >= 70'000; }
+
+// For each quest, what must be done before it is offered: one quest of each list. In older games, lists with
+// nothing but quests of WoW Forever do not count.
 const std::unordered_map<std::uint32_t, std::vector<std::vector<std::uint32_t>>>& quest_chains();
 
 // For each quest, the quests that exclude it: once the character takes one of them, the quest is no longer

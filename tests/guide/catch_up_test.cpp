@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "client_guide.h"
 #include "official_guide.h"
 #include "quest_log.h"
 #include "route.h"
@@ -218,6 +219,23 @@ TEST_F(CatchUp, LetsWhoeverComesLateBeginWithAQuestOfTheirLevel) {
             route, [&](const GuideStep* step) { return !character.progress.contains(step->id); });
         EXPECT_EQ((*first)->category, "accept") << level;
         EXPECT_NEAR((*first)->targetLevel.value(), level, 2);
+    }
+}
+
+// WoW Forever offers Dalaran Patrols (545) after two quests. In the older games, one of them (93680) does not
+// exist.
+TEST_F(CatchUp, AsksForNoQuestThatTheGameDoesNotHave) {
+    const TemporaryFolder folder;
+    const auto official = load_builtin_guide_dataset(folder.path()).dataset;
+    for (const auto game : {Game::era, Game::forever}) {
+        dataset = adapt_to_game({.flavor = "forever", .dataset = official}, game).dataset;
+        character.progress.clear();
+        character.settings = {"orc", "warrior", "durotar", "arms"};
+        live.level = 37;
+        live.zone = "Hillsbrad Foothills";
+        live.completedQuestIds = {544};
+        sync();
+        EXPECT_EQ(character.progress["s1-3-a545"], game == Game::era ? "" : "skipped");
     }
 }
 

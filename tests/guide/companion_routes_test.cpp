@@ -215,6 +215,9 @@ TEST(CompanionRoutes, LeadToTheSameStepAsThePage) {
     EXPECT_GT(passedOver, 10);  // steps that would be the next ones if the character had the level for them
 }
 
+// Below this level, the game skips easy steps earlier than the page.
+constexpr std::uint32_t levelOfBoth = 12;
+
 // A character that was played without the guide. It is not too low for the quests that it has done.
 void play_alone(const GuideRoute& route, std::mt19937& random, GuideCharacterRecord& character) {
     bring_to(choose_front(route, false, random), route, 3, random, character);
@@ -223,7 +226,7 @@ void play_alone(const GuideRoute& route, std::mt19937& random, GuideCharacterRec
         const bool isDone = status_in(character.progress, step->id) == "done";
         if (isDone) live.level = std::max(live.level, step->targetLevel.value_or(1));
     }
-    live.level = std::min<std::uint32_t>(60, live.level + random() % 6);
+    live.level = std::clamp<std::uint32_t>(live.level + random() % 6, levelOfBoth, 60);
     const auto& places = each(route[random() % route.size()]->locations);
     if (random() % 3 != 0 && !places.empty()) live.zone = places[0].zone;
     character.progress.clear();
@@ -257,7 +260,7 @@ TEST(CompanionRoutes, BeginWhereThePageBegins) {
         }
         here += "\n";
     };
-    std::uint32_t level = 12;  // below that, the game skips easy steps earlier than the page
+    std::uint32_t level = levelOfBoth;
     for (const auto& settings : standard_routes()) {
         const auto route = build_character_route(settings, dataset.steps);
         GuideCharacterRecord one{.settings = settings}, other = one;

@@ -112,7 +112,7 @@ export function handIn(book, group, who, { town, moved, starts }) {
 export function work(book, group, who, { from, starts }) {
   const { quests, place } = group;
   const needs = quests.map(tasksOf);
-  const isKnown = !book.leg.path && quests.some((quest) => quest.at);
+  const isKnown = !book.leg.path && quests.some((quest) => quest.at && quest.rough !== "at");
   if (!book.leg.path) book.clock += quests.reduce((sum, quest) => sum + 25 * kills(quest), 0);
   const [{ phrase, places }] = needs;
   const isTold = quests.length === 1 && phrase.length < 130;

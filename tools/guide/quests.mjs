@@ -43,7 +43,7 @@ function read(row) {
     ender: row.ender,
     from: place(row.gz, row.gx, row.gy),
     to,
-    rough: row.rough, // which place is known well enough to plan, but not to show: "from" or "to"
+    rough: row.rough, // which place is known well enough to plan, but not to show: "from", "at" or "to"
     needs,
     sites,
     at: sites[0]?.place ?? null, // the place of the task, or of its first part

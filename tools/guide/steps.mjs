@@ -151,6 +151,8 @@ function isOne(group, { quest, kind, place, crowd, grind }, isDungeon) {
   if (kind === "work")
     return (
       Boolean(first.at && quest.at) &&
+      first.rough !== "at" &&
+      quest.rough !== "at" &&
       (isDungeon || (group.place.zone === place.zone && straight(group.place, place) < 90))
     );
   return (
