@@ -61,6 +61,8 @@ function Player.new(who)
     return player
 end
 
+function Player:playsForever() return self.interface == 16001 end
+
 -- Logs in with the guide's present files or with another guide. The progress stays.
 function Player:enter(guideData)
     local game = self.game
@@ -161,7 +163,7 @@ local deeds = {}
 
 function deeds:accept(id, title)
     local world = self.game.world
-    if not isOffered(world, id) then return world.quests[id] ~= nil end
+    if not isOffered(world, id, not self:playsForever()) then return world.quests[id] ~= nil end
     if #world.questLog >= self.game.client.questLog then return false end
     world.quests[id] = { title = title or "Quest " .. id, objectives = self.work[id] }
     table.insert(world.questLog, id)
@@ -228,7 +230,7 @@ end
 function Player:walkTo(place)
     local x, y, isElsewhere = place.x, place.y, false
     if x and place.p ~= "Objective location" then
-        x, y, isElsewhere = findRealPlace(place.n, place.z, self.interface == 16001, x, y)
+        x, y, isElsewhere = findRealPlace(place.n, place.z, self:playsForever(), x, y)
     end
     self:goTo(place.z, place.n, x, y)
     if isElsewhere then self:miss(place, x, y) end

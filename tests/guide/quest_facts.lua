@@ -27,14 +27,16 @@ local function count(list, has)
     return found
 end
 
-local function isOffered(world, id)
+-- `isOlder` is true in games that do not have the quests of WoW Forever, whose ids begin at 70000.
+local function isOffered(world, id, isOlder)
     local quest = facts[id]
     local function isDone(one) return world.completedQuests[one] end
     local function isLogged(one) return world.quests[one] end
     local function isTaken(one) return isLogged(one) or isDone(one) end
+    local function isFulfilled(one) return isDone(one) or isOlder and one >= 70000 end
     return world.player.level >= quest.level and not isTaken(id)
         and count(quest.closedBy, isTaken) == 0 and count(quest.hiddenBy, isLogged) == 0
-        and count(quest.all, isDone) == #quest.all and (not quest.any[1] or count(quest.any, isDone) > 0)
+        and count(quest.all, isFulfilled) == #quest.all and (not quest.any[1] or count(quest.any, isDone) > 0)
 end
 
 return { quests = facts, isOffered = isOffered }
