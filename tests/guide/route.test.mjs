@@ -14,7 +14,7 @@ import { cities, maps, services, straight } from "../../tools/guide/world.mjs";
 import { base, characters, fits, none, questsOf, read, rest, routeOf, say, steps } from "./characters.mjs";
 
 const plans = read("guide/forever_class_guides.json"),
-  trees = read("talents.json");
+  trees = read("talents/era.json");
 
 // Follows the way of a character, with or without dungeons, and notes every fault.
 class Follower {
@@ -269,7 +269,7 @@ test("whoever follows a class plan ends with the armory's build of that name", (
       );
       assert.deepEqual(
         held,
-        presets[plan.class].find(({ label }) => label.startsWith(builds[spec.id])).trees,
+        presets.era[plan.class].find(({ label }) => label.startsWith(builds[spec.id])).trees,
         spec.name,
       );
     }

@@ -4,7 +4,7 @@ import { readFileSync } from "node:fs";
 import { specs } from "./specs.mjs";
 import { spells } from "./spells.mjs";
 
-const trees = JSON.parse(readFileSync(new URL("../../data/talents.json", import.meta.url), "utf8"));
+const trees = JSON.parse(readFileSync(new URL("../../data/talents/era.json", import.meta.url), "utf8"));
 
 function talentsOf(spec) {
   const held = new Map();

@@ -43,12 +43,12 @@ export function BuildPage() {
 /** Some builds only have talents and no gear. */
 function firstTab({ equipment, talents }: Sheet): SheetTab {
   if (equipment.length > 0) return "equipment";
-  if (spentIn(talents.trees) > 0) return "talents";
+  if (spentIn(talents.trees) > 0 || talents.cameFrom) return "talents";
   return spentIn(talents.legacyTrees) > 0 ? "legacy" : "equipment";
 }
 
 function talentsTold({ talents, level, flavor, className }: Sheet): string {
-  const ordered = wholeOrder(treesOf(className), talents.trees, talents.pointOrder).length;
+  const ordered = wholeOrder(treesOf(flavor, className), talents.trees, talents.pointOrder).length;
   if (ordered > 0) return `Includes Level 10–${firstTalentLevel - 1 + ordered} leveling talent order`;
   return `${spentIn(talents.trees)} / ${talentPointsFor(level, flavor)} talent points allocated`;
 }
