@@ -62,32 +62,74 @@ void drop_what_only_forever_has(ActiveGuide& active) {
     }
 }
 
-// The later games have other talents than WoW Forever.
+// The games after the first have other talents.
 void drop_talents(std::vector<GuideClassPlan>& plans) {
     for (auto& plan : plans) {
         for (auto& spec : plan.specs) spec.talents.clear();
     }
 }
 
-// Packs without class plans get those of the program.
-std::vector<GuideClassPlan> class_plans_in(std::optional<Game> game) {
-    if (game && !has_old_world(*game)) return {};
-    auto plans = load_bundled_class_guides();
-    if (game && facts_of(*game).expansion > 1) drop_talents(plans);
+// The program's own plans for a game.
+std::vector<GuideClassPlan> class_plans_in(Game game) {
+    if (!has_old_world(game)) return {};
+    auto plans = load_bundled_class_guides(game);
+    if (facts_of(game).expansion > 1) drop_talents(plans);
     return plans;
+}
+
+// A plan as a text, without the ranks of the spells. Older programs had some of these wrong.
+std::string text_of(const GuideSpecPlan& spec) {
+    constexpr int highestRank = 11;
+    auto text = write_json(spec);
+    for (int rank = 1; rank <= highestRank; ++rank)
+        text = replace_all(text, " (R" + std::to_string(rank) + ")", "");
+    return text;
+}
+
+// Whether a plan is the program's own one for any game. Packs that were made from the official guide have
+// copies.
+bool is_own_plan(const GuideSpecPlan& spec) {
+    static const auto known = [] {
+        std::set<std::string> texts;
+        for (const auto game : {Game::forever, Game::era}) {
+            for (const auto& plan : load_bundled_class_guides(game)) {
+                for (const auto& own : plan.specs) texts.insert(text_of(own));
+            }
+        }
+        return texts;
+    }();
+    return known.contains(text_of(spec));
+}
+
+// Puts the game's own plans in the place of the program's plans for other games. An author's plans stay.
+void use_plans_of(Game game, std::vector<GuideClassPlan>& plans) {
+    const auto ownPlans = class_plans_in(game);
+    if (plans.empty()) plans = ownPlans;
+    for (auto& plan : plans) {
+        for (auto& spec : plan.specs) {
+            const auto* own = find_class_spec_plan(ownPlans, {.class_ = plan.class_, .spec = spec.id});
+            if (own && own->id == spec.id && is_own_plan(spec)) spec = *own;
+        }
+    }
 }
 
 }  // namespace
 
 ActiveGuide adapt_to_game(ActiveGuide guide, std::optional<Game> game) {
-    if (game) guide.questLogSize = facts_of(*game).questLog;
-    if (guide.dataset.classGuides.empty()) guide.dataset.classGuides = class_plans_in(game);
+    auto& plans = guide.dataset.classGuides;
+    if (!game) {
+        if (plans.empty()) plans = class_plans_in(Game::forever);
+        return guide;
+    }
+    guide.questLogSize = facts_of(*game).questLog;
+    use_plans_of(*game, plans);
+    for (auto& step : guide.dataset.steps) use_words_of(*game, step);
     const auto madeFor = game_of_pack(guide.flavor);
-    if (!game || !madeFor || game == madeFor) return guide;
+    if (!madeFor || game == madeFor) return guide;
     if (!has_old_world(*madeFor) || !has_old_world(*game)) guide.madeFor = facts_of(*madeFor).name;
     if (madeFor != Game::forever || guide.madeFor) return guide;
     if (!guidance_of(guide).is_in_order()) drop_what_only_forever_has(guide);
-    if (facts_of(*game).expansion > 1) drop_talents(guide.dataset.classGuides);
+    if (facts_of(*game).expansion > 1) drop_talents(plans);
     return guide;
 }
 

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "games.h"
 #include "guide_dataset.h"
 #include "http.h"
 
@@ -40,6 +41,10 @@ std::optional<std::uint32_t> open_level(const GuideStep& step);
 // them.
 std::optional<std::string> older_text(const GuideStep& step);
 
+// Gives a lesson at a trainer the words for this game, which lists the game's own spells. Words that a pack's
+// author has changed stay.
+void use_words_of(Game game, GuideStep& step);
+
 // Whether a step still has the text that the program carries for it: players change it in their own packs.
 bool has_official_text(const GuideStep& step);
 
@@ -54,6 +59,7 @@ std::string guide_host();  // the server's name for messages
 // everything else that the rules need.
 GuideDataset merge_bundled_expansion(GuideDataset dataset);
 
-std::vector<GuideClassPlan> load_bundled_class_guides();
+// The program's own class plans. Games other than WoW Forever have Classic Era's.
+std::vector<GuideClassPlan> load_bundled_class_guides(Game game);
 
 }  // namespace tallowick
