@@ -637,6 +637,37 @@ describe("the planner", () => {
     } // prettier-ignore
   });
 
+  it("says of a shared build that its talents belong to another game, and keeps the rest", async () => {
+    const { core, build, route, planner } = await open();
+    const { BuildPage } = await import("../src/pages/armory/build");
+    const trees = [{ name: "Fury", ranks: { "2:3": 5, "3:2": 5 } }];
+    const record = {
+      code: "b1",
+      flavor: "forever",
+      title: "Fury",
+      className: "Warrior",
+      notes: "Hit first.",
+    };
+    core.answers.codex_fetch_json = () => ({ ...record, talents: { trees }, equipment: [worn(1, 5)] });
+    route.openBuild("b1", "forever");
+    const place = document.createElement("div");
+    place.className = "stage-content";
+    const click = async (text: string) => {
+      const buttons = [...place.querySelectorAll<HTMLElement>("button")];
+      buttons.find((button) => button.textContent!.includes(text))!.click();
+      await settled();
+    };
+    render(h(BuildPage, {}), place);
+    await vi.waitFor(() => expect(place.textContent).toContain("Hit first."));
+    await click("Class Talents");
+    expect(place.textContent).toContain("belong to the talents of Classic Era");
+    await click("Fork");
+    render(null, place);
+    expect(build.draft.value).toMatchObject({ notes: "Hit first.", equipment: [{ itemId: 5 }] });
+    planner.chooseFlavor("classic_era");
+    expect(planner.talents.value.summary).toBe("0 / 10 / 0");
+  });
+
   it("keeps points for the game to which they belong", async () => {
     const { planner, build } = await open({ className: "Warrior", flavor: "classic_era" });
     planner.equip(worn(1, 5));

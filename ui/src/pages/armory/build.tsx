@@ -79,6 +79,13 @@ function Build({ record, sheet }: Shown<ArmoryBuild>) {
 function Head(build: Shown<ArmoryBuild>) {
   const { record, sheet } = build;
   const { code, title, notes, authorName, views, isOwner } = record;
+  const fork = () =>
+    openPlanner({
+      ...seedFrom(sheet),
+      title: `${title} (Fork)`,
+      notes: notes ?? "",
+      talents: record.talents ?? undefined,
+    });
   const { className, level, race, talents, averageLevel, flavor } = sheet;
   return (
     <Banner
@@ -104,10 +111,7 @@ function Head(build: Shown<ArmoryBuild>) {
           ✎ Edit Build in Planner
         </button>
       ) : (
-        <button
-          class="primary"
-          onClick={() => openPlanner({ ...seedFrom(sheet), notes: notes ?? "", title: `${title} (Fork)` })}
-        >
+        <button class="primary" onClick={fork}>
           ⚒ Fork / Customize in Planner
         </button>
       )}
