@@ -48,7 +48,8 @@ function trainingOf(spec, spells) {
       });
     }
     const need = taught.filter((one) => spec.need.includes(one.name) && !one.late);
-    const nice = taught.filter((one) => spec.nice.includes(one.name) && !one.late);
+    const isNice = ({ name }) => spec.nice.includes(name) || level >= spec.from?.[name];
+    const nice = taught.filter((one) => isNice(one) && !one.late);
     const skip = taught.filter((one) => !need.includes(one) && !nice.includes(one)).map((one) => one.text);
     const priority = need.length ? "essential" : nice.length ? "recommended" : "skip-visit";
     const tip =

@@ -1,6 +1,6 @@
 // What each leveling spec learns, buys and does. `need` spells are worth a trip to the trainer, `nice` ones are learned
-// when the player is there anyway, and all others can wait. What is only true in one game stands under its name. A tip of
-// null removes the common one.
+// when the player is there anyway. All others can wait: for ever, or until the level in `from`. What is only true in one
+// game stands under its name and replaces what is said in common. A tip of null removes the common one.
 export const specs = [
   {
     class: "druid",
@@ -290,7 +290,14 @@ export const specs = [
         "Levels 1 to 9: Frostbolt from far, Fire Blast when it is close. From 10: Frostbolt until it reaches you, Frost Nova, step back, Frostbolt again. From 20 an Ice Lance hits a frozen enemy four times as hard. From 26 Frost Nova and Cone of Cold handle two or three at once.",
       tips: {
         20: "Ice Lance comes from your talents: keep it for frozen enemies. See the portal trainer, too: Teleport saves you hours.",
+        56: "Your talents bring free Arcane Missiles now: learn all their ranks today.",
       },
+      gold: [
+        "Fireball and Scorch cost a fortune in ranks that you never cast. So do Arcane Missiles until 56.",
+        "Conjure your food and water and give some away: groups remember you.",
+        "Sell portals and teleports once you have them: people pay well in the cities.",
+      ],
+      from: { "Arcane Missiles": 56 },
       talents: [
         "Frost: Improved Frostbolt 5 Half a second on every cast",
         "Frost: Precision 3 Never miss what is above you",
@@ -311,7 +318,7 @@ export const specs = [
         "Arcane: Arcane Resilience 3 Armor from your intellect",
         "Arcane: Arcane Concentration 5 One spell in ten is free",
         "Arcane: Arcane Subtlety 2 Fewer resists",
-        "Arcane: Missile Barrage 2 Free Arcane Missiles now and then",
+        "Arcane: Missile Barrage 2 Frostbolts bring free Arcane Missiles now and then",
         "Arcane: Improved Channeling 1 One point on the way down",
         "Arcane: Arcane Meditation 3 Mana while you cast",
       ],

@@ -77,6 +77,14 @@ describe("the talent data", () => {
         expect(ranks.map(talents.sumRanks).join(" / "), label).toBe(summary);
         expect(label).toContain(`(${summary})`);
         ranks.forEach((map, index) => expect(unreachable(trees[index]!, map), label).toEqual([]));
+        const allocations = trees.map((tree, index) => talents.allocate(tree, ranks[index]));
+        const spent: Ranks[] = trees.map(() => ({}));
+        for (const { treeIdx, key } of talents.defaultPointOrder(trees, allocations)) {
+          const [tree, held] = [trees[treeIdx]!, spent[treeIdx]!];
+          const node = nodeAt(tree, key)!;
+          expect(talents.canAddPoint(tree, held, node, 1), `${label}: ${node.name} at its level`).toBe(true);
+          held[key] = (held[key] ?? 0) + 1;
+        }
       }
     }
     const [, fury] = presetsOf("classic_era", "Warrior")[0]!.trees;
