@@ -103,8 +103,8 @@ bool is_own_plan(const GuideSpecPlan& spec) {
 
 // Puts the game's own plans in the place of the program's plans for other games. An author's plans stay.
 void use_plans_of(Game game, std::vector<GuideClassPlan>& plans) {
-    const auto ownPlans = class_plans_in(game);
-    if (plans.empty()) plans = ownPlans;
+    auto ownPlans = class_plans_in(game);
+    if (plans.empty()) return plans.swap(ownPlans);
     for (auto& plan : plans) {
         for (auto& spec : plan.specs) {
             const auto* own = find_class_spec_plan(ownPlans, {.class_ = plan.class_, .spec = spec.id});

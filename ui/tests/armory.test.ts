@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import eraTrees from "../../data/talents/era.json";
-import type { EquippedItem, Ranks } from "../src/bridge/armory";
+import type { EquippedItem, ForeignTalents, Ranks } from "../src/bridge/armory";
 import { averageItemLevel, classesFor, raceOptions, talentPointsFor } from "../src/state/armory/gear";
 import { estimateCharacterStats, weightedScore } from "../src/state/armory/stats";
 import { enchantSuggestions } from "../src/state/armory/enchants";
@@ -147,7 +147,7 @@ describe("talent points", () => {
   });
 
   it("are shown in the game to which they belong", () => {
-    const of = (ranks: Ranks, game?: "era" | "forever") => ({ game, trees: [{ name: "Fury", ranks }] });
+    const of = (ranks: Ranks, game?: string) => ({ game, trees: [{ name: "Fury", ranks }] });
     const fury = { "0:2": 5, "1:2": 5, "2:3": 5, "3:0": 5, "3:2": 5, "4:1": 1, "5:2": 5, "6:1": 1 };
     const cases: [string, ReturnType<typeof of>, string, string | undefined][] = [
       ["forever", of(fury), "0 / 0 / 0", "era"], // an older program's build
@@ -157,9 +157,11 @@ describe("talent points", () => {
       ["forever", of({ "1:1": 5 }), "0 / 5 / 0", undefined],
       ["forever", of({ "1:1": 5 }, "era"), "0 / 0 / 0", "era"], // it has the same place as another talent
       ["tbc", of({ "1:1": 5 }), "5", undefined],
+      ["forever", of({}, "mists"), "0 / 0 / 0", undefined], // nothing was spent there
+      ["forever", of({ "0:2": 5 }, "tomorrow"), "0 / 5 / 0", undefined],
     ];
     for (const [flavor, given, summary, cameFrom] of cases) {
-      const shown = talents.talentsOf(flavor, "Warrior", given);
+      const shown = talents.talentsOf(flavor, "Warrior", given as ForeignTalents);
       expect([shown.summary, shown.cameFrom], `${flavor}: ${JSON.stringify(given)}`).toEqual([
         summary,
         cameFrom,

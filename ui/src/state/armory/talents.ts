@@ -6,7 +6,7 @@ import type {
   TreeAllocation,
 } from "../../bridge/armory";
 import { flavorInfo } from "../../bridge/flavors";
-import type { Game } from "../../bridge/records";
+import { games, type Game } from "../../bridge/records";
 import {
   gamesWithTrees,
   hasPointsInTrees,
@@ -306,11 +306,13 @@ function hasTalents(game: Game, className: string, { trees, game: from }: Foreig
  */
 function gameOfTalents(flavor: string, className: string, talents: ForeignTalents): Game {
   const own = flavorInfo(flavor).game;
-  const { game } = talents;
-  if (game === own || !hasTrees(own)) return game ?? own;
-  if (game && !hasTrees(game)) return game;
+  const told = talents.game && games[talents.game] ? talents.game : undefined;
+  const isSpent = talents.trees?.some(({ points, ranks }) => isPoints(points) || sumRanks(ranks ?? {}) > 0);
+  if (told === own || !isSpent) return own;
+  if (!hasTrees(own)) return told ?? own;
+  if (told && !hasTrees(told)) return told;
   const isIn = (one: Game) => hasTalents(one, className, talents);
-  return isIn(own) ? own : (game ?? gamesWithTrees.find(isIn) ?? own);
+  return isIn(own) ? own : (told ?? gamesWithTrees.find(isIn) ?? own);
 }
 
 /** The talents of a character or a build of this flavor. Those of another game are left out. */
