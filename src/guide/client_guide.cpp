@@ -62,18 +62,18 @@ void drop_what_only_forever_has(ActiveGuide& active) {
     }
 }
 
-// The games after the first have other talents.
+// The later games have other talents than WoW Forever.
 void drop_talents(std::vector<GuideClassPlan>& plans) {
     for (auto& plan : plans) {
         for (auto& spec : plan.specs) spec.talents.clear();
     }
 }
 
-// The program's own plans for a game.
-std::vector<GuideClassPlan> class_plans_in(Game game) {
-    if (!has_old_world(game)) return {};
-    auto plans = load_bundled_class_guides(game);
-    if (facts_of(game).expansion > 1) drop_talents(plans);
+// Packs without class plans get those of the program.
+std::vector<GuideClassPlan> class_plans_in(std::optional<Game> game) {
+    if (game && !has_old_world(*game)) return {};
+    auto plans = load_bundled_class_guides(game.value_or(Game::forever));
+    if (game && facts_of(*game).expansion > 1) drop_talents(plans);
     return plans;
 }
 
@@ -101,35 +101,31 @@ bool is_own_plan(const GuideSpecPlan& spec) {
     return known.contains(text_of(spec));
 }
 
-// Puts the game's own plans in the place of the program's plans for other games. An author's plans stay.
-void use_plans_of(Game game, std::vector<GuideClassPlan>& plans) {
-    auto ownPlans = class_plans_in(game);
-    if (plans.empty()) return plans.swap(ownPlans);
-    for (auto& plan : plans) {
+// Replaces the program's class plans and lessons for other games by those for this game. What an author has
+// written stays.
+void use_plans_and_words_of(Game game, GuideDataset& dataset) {
+    const auto ownPlans = class_plans_in(game);
+    for (auto& plan : dataset.classGuides) {
         for (auto& spec : plan.specs) {
             const auto* own = find_class_spec_plan(ownPlans, {.class_ = plan.class_, .spec = spec.id});
             if (own && own->id == spec.id && is_own_plan(spec)) spec = *own;
         }
     }
+    for (auto& step : dataset.steps) use_words_of(game, step);
 }
 
 }  // namespace
 
 ActiveGuide adapt_to_game(ActiveGuide guide, std::optional<Game> game) {
-    auto& plans = guide.dataset.classGuides;
-    if (!game) {
-        if (plans.empty()) plans = class_plans_in(Game::forever);
-        return guide;
-    }
-    guide.questLogSize = facts_of(*game).questLog;
-    use_plans_of(*game, plans);
-    for (auto& step : guide.dataset.steps) use_words_of(*game, step);
+    if (game) use_plans_and_words_of(*game, guide.dataset);
+    if (game) guide.questLogSize = facts_of(*game).questLog;
+    if (guide.dataset.classGuides.empty()) guide.dataset.classGuides = class_plans_in(game);
     const auto madeFor = game_of_pack(guide.flavor);
-    if (!madeFor || game == madeFor) return guide;
+    if (!game || !madeFor || game == madeFor) return guide;
     if (!has_old_world(*madeFor) || !has_old_world(*game)) guide.madeFor = facts_of(*madeFor).name;
     if (madeFor != Game::forever || guide.madeFor) return guide;
     if (!guidance_of(guide).is_in_order()) drop_what_only_forever_has(guide);
-    if (facts_of(*game).expansion > 1) drop_talents(plans);
+    if (facts_of(*game).expansion > 1) drop_talents(guide.dataset.classGuides);
     return guide;
 }
 

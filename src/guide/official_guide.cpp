@@ -87,8 +87,7 @@ Loaded<Guide> load_first_levels(const fs::path& folder) {
     return {read_json<Guide>(bundled_guide_file("forever_guide.json"))};
 }
 
-// Fields that only the program's own steps have. They are not in GuideStep, because leveling packs are
-// written in that form.
+// The words of a step for some characters, and those for older games.
 struct OwnVariant {
     std::string text;
     std::optional<std::string> olderText;
@@ -97,20 +96,22 @@ constexpr auto describe(Type<OwnVariant>) {
     return record(field<&OwnVariant::text>, field<&OwnVariant::olderText>(left_out));
 }
 
+// Fields that only the program's own steps have. They are not in GuideStep, because leveling packs are
+// written in that form.
 struct OwnStep {
     std::string id, text;
+    std::vector<OwnVariant> textVariants;
     bool entry = false;
     std::optional<std::uint32_t> openLevel;
     std::optional<std::string> olderText;
-    std::vector<OwnVariant> textVariants;
 };
 constexpr auto describe(Type<OwnStep>) {
     return record(field<&OwnStep::id>,
         field<&OwnStep::text>,
+        field<&OwnStep::textVariants>(or_default),
         field<&OwnStep::entry>(or_default),
         field<&OwnStep::openLevel>(left_out),
-        field<&OwnStep::olderText>(left_out),
-        field<&OwnStep::textVariants>(or_default));
+        field<&OwnStep::olderText>(left_out));
 }
 struct OwnSteps {
     std::vector<OwnStep> steps;
@@ -178,6 +179,8 @@ std::optional<std::uint32_t> open_level(const GuideStep& step) { return find_own
 
 std::optional<std::string> older_text(const GuideStep& step) { return find_own(step).olderText; }
 
+bool has_official_text(const GuideStep& step) { return find_own(step).text == step.text; }
+
 void use_words_of(Game game, GuideStep& step) {
     if (!step.textVariants) return;
     const auto& known = find_own(step).textVariants;
@@ -187,8 +190,6 @@ void use_words_of(Game game, GuideStep& step) {
         if (own != known.end()) variant.text = game == Game::forever ? own->text : *own->olderText;
     }
 }
-
-bool has_official_text(const GuideStep& step) { return find_own(step).text == step.text; }
 
 OfficialGuide load_builtin_guide_dataset(const fs::path& folder) {
     auto loaded = load_first_levels<GuideDataset>(folder);

@@ -41,12 +41,12 @@ std::optional<std::uint32_t> open_level(const GuideStep& step);
 // them.
 std::optional<std::string> older_text(const GuideStep& step);
 
+// Whether a step still has the text that the program carries for it: players change it in their own packs.
+bool has_official_text(const GuideStep& step);
+
 // Gives a lesson at a trainer the words for this game, which lists the game's own spells. Words that a pack's
 // author has changed stay.
 void use_words_of(Game game, GuideStep& step);
-
-// Whether a step still has the text that the program carries for it: players change it in their own packs.
-bool has_official_text(const GuideStep& step);
 
 // Downloads today's guide for the first levels. Throws a Failure.
 GuideDataset download_official_guide(HttpClient& http);

@@ -9,9 +9,9 @@ import {
   levelStart,
   questExperience,
 } from "../../tools/guide/experience.mjs";
-import { fightEvery, hasWork, killsExperience, quests } from "../../tools/guide/quests.mjs";
 import { specs } from "../../tools/guide/specs.mjs";
 import { readTable } from "../../tools/guide/tables.mjs";
+import { fightEvery, hasWork, killsExperience, quests } from "../../tools/guide/quests.mjs";
 import { cities, maps, services, straight } from "../../tools/guide/world.mjs";
 import { base, characters, fits, none, questsOf, read, rest, routeOf, say, steps } from "./characters.mjs";
 
@@ -253,9 +253,9 @@ test("people stand where the guide says", () => {
   none(complaints);
 });
 
-test("whoever follows Era's class plan ends with the armory's build of that name", () => {
+test("whoever follows a class plan ends with the armory's build of that name", () => {
   const { presets } = read("armory.json");
-  const { plans, trees } = games.era;
+  const { plans, trees } = games.era; // WoW Forever has other builds for leveling and for raids
   const builds = {
     bm: "Beast Mastery",
     ret: "Retribution",
