@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "classic_talents.h"
 #include "clock.h"
 #include "content_hash.h"
 #include "english_words.h"
+#include "forever_talents.h"
 #include "lua_fields.h"
 #include "races_and_classes.h"
 #include "sort.h"
@@ -146,7 +146,7 @@ void take_snapshot(const LuaTable& armory, OutgoingArmoryCharacter& character) {
     take(talents, "specName", character.talents.specName);
     take(talents, "summary", character.talents.summary);
     character.talents.trees = read_list(talents.table("trees"), read_talent_tree);
-    place_in_classic_trees(talents.table("trees"), character.className.value_or(""), character.talents);
+    place_in_trees(talents.table("trees"), character.className.value_or(""), character.talents);
     character.stats = read_fields<OutgoingArmoryStats>(armory.table("stats"));
     character.professions = read_list(armory.table("professions"), read_named<OutgoingArmoryProfession>);
     character.reputations = read_list(armory.table("reputations"), read_reputation);

@@ -70,14 +70,52 @@ void drop_talents(std::vector<GuideClassPlan>& plans) {
 // Packs without class plans get those of the program.
 std::vector<GuideClassPlan> class_plans_in(std::optional<Game> game) {
     if (game && !has_old_world(*game)) return {};
-    auto plans = load_bundled_class_guides();
+    auto plans = load_bundled_class_guides(game.value_or(Game::forever));
     if (game && facts_of(*game).expansion > 1) drop_talents(plans);
     return plans;
+}
+
+// A plan as a text, without the ranks of the spells. Older programs had some of these wrong.
+std::string text_of(const GuideSpecPlan& spec) {
+    constexpr int highestRank = 11;
+    auto text = write_json(spec);
+    for (int rank = 1; rank <= highestRank; ++rank)
+        text = replace_all(text, " (R" + std::to_string(rank) + ")", "");
+    return text;
+}
+
+// Whether a plan is the program's own one for any game. Packs that were made from the official guide have
+// copies.
+bool is_own_plan(const GuideSpecPlan& spec) {
+    static const auto known = [] {
+        std::set<std::string> texts;
+        for (const auto game : {Game::forever, Game::era}) {
+            for (const auto& plan : load_bundled_class_guides(game)) {
+                for (const auto& own : plan.specs) texts.insert(text_of(own));
+            }
+        }
+        return texts;
+    }();
+    return known.contains(text_of(spec));
+}
+
+// Replaces the program's class plans and lessons for other games by those for this game. What an author has
+// written stays.
+void use_plans_and_words_of(Game game, GuideDataset& dataset) {
+    const auto ownPlans = class_plans_in(game);
+    for (auto& plan : dataset.classGuides) {
+        for (auto& spec : plan.specs) {
+            const auto* own = find_class_spec_plan(ownPlans, {.class_ = plan.class_, .spec = spec.id});
+            if (own && own->id == spec.id && is_own_plan(spec)) spec = *own;
+        }
+    }
+    for (auto& step : dataset.steps) use_words_of(game, step);
 }
 
 }  // namespace
 
 ActiveGuide adapt_to_game(ActiveGuide guide, std::optional<Game> game) {
+    if (game) use_plans_and_words_of(*game, guide.dataset);
     if (game) guide.questLogSize = facts_of(*game).questLog;
     if (guide.dataset.classGuides.empty()) guide.dataset.classGuides = class_plans_in(game);
     if (game && !guidance_of(guide).is_in_order()) {

@@ -87,6 +87,15 @@ Loaded<Guide> load_first_levels(const fs::path& folder) {
     return {read_json<Guide>(bundled_guide_file("forever_guide.json"))};
 }
 
+// The words of a step for some characters, and those for older games.
+struct OwnVariant {
+    std::string text;
+    std::optional<std::string> olderText;
+};
+constexpr auto describe(Type<OwnVariant>) {
+    return record(field<&OwnVariant::text>, field<&OwnVariant::olderText>(left_out));
+}
+
 // Fields that only the program's own steps have. They are not in GuideStep, because leveling packs are
 // written in that form.
 struct OwnLocation {
@@ -101,6 +110,7 @@ constexpr auto describe(Type<OwnLocation>) {
 
 struct OwnStep {
     std::string id, text;
+    std::vector<OwnVariant> textVariants;
     bool entry = false;
     std::optional<std::uint32_t> openLevel;
     std::optional<std::string> olderText;
@@ -109,6 +119,7 @@ struct OwnStep {
 constexpr auto describe(Type<OwnStep>) {
     return record(field<&OwnStep::id>,
         field<&OwnStep::text>,
+        field<&OwnStep::textVariants>(or_default),
         field<&OwnStep::entry>(or_default),
         field<&OwnStep::openLevel>(left_out),
         field<&OwnStep::olderText>(left_out),
@@ -125,7 +136,9 @@ const OwnStep& find_own(const GuideStep& step) {
         for (const auto file : {"forever_guide.json", "forever_guide_30_60.json"}) {
             for (auto& own : read_json<OwnSteps>(bundled_guide_file(file)).steps) {
                 std::erase_if(own.locations, [](const auto& it) { return !it.olderCoordinates; });
-                if (own.entry || own.openLevel || own.olderText || !own.locations.empty())
+                std::erase_if(own.textVariants, [](const auto& it) { return !it.olderText; });
+                if (own.entry || own.openLevel || own.olderText || !own.locations.empty() ||
+                    !own.textVariants.empty())
                     known.emplace(own.id, own);
             }
         }
@@ -195,6 +208,16 @@ void move_to_maps_of(Game game, GuideStep& step) {
 
 bool has_official_text(const GuideStep& step) { return find_own(step).text == step.text; }
 
+void use_words_of(Game game, GuideStep& step) {
+    if (!step.textVariants) return;
+    const auto& known = find_own(step).textVariants;
+    for (auto& variant : *step.textVariants) {
+        const auto own = std::ranges::find_if(known,
+            [&](const OwnVariant& it) { return variant.text == it.text || variant.text == it.olderText; });
+        if (own != known.end()) variant.text = game == Game::forever ? own->text : *own->olderText;
+    }
+}
+
 OfficialGuide load_builtin_guide_dataset(const fs::path& folder) {
     auto loaded = load_first_levels<GuideDataset>(folder);
     return {merge_bundled_expansion(std::move(loaded.guide)), loaded.isDownloaded ? "live-cache" : "bundled"};
@@ -208,7 +231,7 @@ GuideSize measure_builtin_guide(const fs::path& folder) {
 
 GuideDataset merge_bundled_expansion(GuideDataset dataset) {
     append_continuation<GuideDataset, BundledGuideExpansion>(dataset);
-    dataset.classGuides = load_bundled_class_guides();
+    dataset.classGuides = load_bundled_class_guides(Game::forever);
     const auto& title = dataset.title;
     if (contains(title, "1-30") || contains(title, "1–30") || !contains(title, "60"))
         dataset.title = "WoW Forever Horde 1–60 Leveling Guide";
@@ -222,8 +245,9 @@ void check_guide_size(const GuideDataset& dataset) {
 
 GuideDataset download_official_guide(HttpClient& http) { return read_official_guide(download_guide(http)); }
 
-std::vector<GuideClassPlan> load_bundled_class_guides() {
-    return read_json<std::vector<GuideClassPlan>>(bundled_guide_file("forever_class_guides.json"));
+std::vector<GuideClassPlan> load_bundled_class_guides(Game game) {
+    const auto file = game == Game::forever ? "forever_class_guides.json" : "era_class_guides.json";
+    return read_json<std::vector<GuideClassPlan>>(bundled_guide_file(file));
 }
 
 }  // namespace tallowick

@@ -49,6 +49,10 @@ void move_to_maps_of(Game game, GuideStep& step);
 // Whether a step still has the text that the program carries for it: players change it in their own packs.
 bool has_official_text(const GuideStep& step);
 
+// Gives a lesson at a trainer the words for this game, which lists the game's own spells. Words that a pack's
+// author has changed stay.
+void use_words_of(Game game, GuideStep& step);
+
 // Downloads today's guide for the first levels. Throws a Failure.
 GuideDataset download_official_guide(HttpClient& http);
 // Throws a Failure if a guide has lost half of its steps. Such a guide comes from a server with a fault, and
@@ -60,6 +64,7 @@ std::string guide_host();  // the server's name for messages
 // everything else that the rules need.
 GuideDataset merge_bundled_expansion(GuideDataset dataset);
 
-std::vector<GuideClassPlan> load_bundled_class_guides();
+// The program's own class plans. Games other than WoW Forever have Classic Era's.
+std::vector<GuideClassPlan> load_bundled_class_guides(Game game);
 
 }  // namespace tallowick

@@ -175,13 +175,14 @@ TEST(Armory, ReadsCharacters) {
     EXPECT_EQ(spanish->faction, std::nullopt);  // the race belongs to both
 }
 
-TEST(Armory, GivesTheTalentsOfWowForeverTheirPlacesInTheClassicTrees) {
+TEST(Armory, GivesTheTalentsOfWowForeverTheirPlacesInItsTrees) {
     const auto file = read(R"({ ["PvP - Alda Storm"] = { class = "DRUID", armory = { talents = {
         specName = "Tree 1", summary = "3", trees = { { name = "Tree 1", points = 3, ranks = { ["600:300"] = 2 },
-        spells = { ["16815"] = 2, ["16689"] = 1 } } } } } } })");
+        spells = { ["16815"] = 2, ["1223081"] = 3, ["1328617"] = 1 } } } } } } })");
     const auto talents = build_armory_character(*file->begin(), {})->talents;
-    EXPECT_EQ(talents.specName + " " + talents.summary, "Balance 3 / 0 / 0");
-    EXPECT_EQ(talents.trees[0].ranks, (Amounts{{"0:0", 2}, {"0:1", 1}}));
+    EXPECT_EQ(talents.specName + " " + talents.summary, "Balance 5 / 1 / 0");
+    EXPECT_EQ(talents.trees[0].ranks, (Amounts{{"0:1", 2}, {"0:2", 3}}));  // Improved Wrath and Genesis
+    EXPECT_EQ(talents.trees[1].ranks, (Amounts{{"3:1", 1}}));              // Lacerate, a new talent
 }
 
 // If settings are copied to another account, they contain old states of its characters.

@@ -8,6 +8,7 @@
 #include "game_facts.h"
 #include "leveling_packs.h"
 #include "official_guide.h"
+#include "route.h"
 #include "sample_steps.h"
 #include "text.h"
 #include "write_file.h"
@@ -124,6 +125,43 @@ TEST(ClientGuide, HoldsWhatThereIsInTheGame) {
         const auto plans = adapt_to_game({}, game).dataset.classGuides;
         EXPECT_EQ(plans.empty(), game == Game::retail || game == Game::mists) << "plans of another world";
         if (!plans.empty()) EXPECT_EQ(plans[0].specs[0].talents.empty(), facts_of(game).expansion > 1);
+    }
+}
+
+// Packs that were made from the official guide have copies of its plans, and those of older programs have
+// Classic Era's.
+TEST(ClientGuide, HasThePlansOfTheGame) {
+    const auto spells_at_6 = [](std::vector<GuideClassPlan> plans, Game game) {
+        const ActiveGuide pack{
+            .packId = "mine", .flavor = "forever", .dataset = {.classGuides = std::move(plans)}};
+        const auto adapted = adapt_to_game(pack, game).dataset.classGuides;
+        return find_class_spec_plan(adapted, {.class_ = "paladin"})->training[2].train;
+    };
+    const auto isNew = [](const std::vector<std::string>& spells) {
+        return std::ranges::count(spells, "Holy Strike (R1)") == 1;
+    };
+    for (const auto writtenFor : {Game::forever, Game::era}) {
+        auto plans = load_bundled_class_guides(writtenFor);
+        plans[3].specs[0].training[11].train.back() = "Redemption (R1)";  // as older programs had it
+        EXPECT_TRUE(isNew(spells_at_6(plans, Game::forever)));
+        EXPECT_FALSE(isNew(spells_at_6(plans, Game::era)));
+        plans[3].specs[0].training[2].train = {"Dancing"};
+        EXPECT_EQ(spells_at_6(plans, Game::forever), std::vector<std::string>{"Dancing"})
+            << "the author's plan";
+    }
+    const TemporaryFolder folder;
+    const auto official = load_builtin_guide_dataset(folder.path()).dataset;
+    for (const auto game : {Game::forever, Game::era}) {
+        std::set<std::string> words;
+        for (const auto& step :
+            adapt_to_game({.flavor = "forever", .dataset = official}, game).dataset.steps) {
+            for (const auto& variant : each(step.textVariants)) {
+                for (const auto spell : {"Bane of Agony", "Curse of Agony"}) {
+                    if (contains(variant.text, spell)) words.insert(spell);
+                }
+            }
+        }
+        EXPECT_EQ(words, std::set<std::string>{game == Game::forever ? "Bane of Agony" : "Curse of Agony"});
     }
 }
 

@@ -176,7 +176,7 @@ test("escorts begin where they are accepted, and what runs against the clock is 
 // The trainer visits in the class plans that are useful. The plan of the first spec is included, because the texts are
 // made for it.
 const plans = new Map(
-  classPlans().map(({ class: name, specs }) => [
+  classPlans("forever").map(({ class: name, specs }) => [
     name,
     specs.map(({ training }) => training.filter((row) => row.train.length)),
   ]),

@@ -9,12 +9,19 @@ import {
   levelStart,
   questExperience,
 } from "../../tools/guide/experience.mjs";
+import { specs } from "../../tools/guide/specs.mjs";
+import { readTable } from "../../tools/guide/tables.mjs";
 import { fightEvery, hasWork, killsExperience, quests } from "../../tools/guide/quests.mjs";
 import { cities, coordinatesOf, maps, placeOf, services, straight } from "../../tools/guide/world.mjs";
 import { base, characters, fits, none, questsOf, read, rest, routeOf, say, steps } from "./characters.mjs";
 
-const plans = read("guide/forever_class_guides.json"),
-  trees = read("talents.json");
+// Each game's class plans and talent trees.
+const games = Object.fromEntries(
+  ["forever", "era"].map((game) => [
+    game,
+    { plans: read(`guide/${game}_class_guides.json`), trees: read(`talents/${game}.json`) },
+  ]),
+);
 
 // Follows the way of a character, with or without dungeons, and notes every fault.
 class Follower {
@@ -265,6 +272,7 @@ test("on the new maps, people stand where players saw them", () => {
 
 test("whoever follows a class plan ends with the armory's build of that name", () => {
   const { presets } = read("armory.json");
+  const { plans, trees } = games.era; // WoW Forever has other builds for leveling and for raids
   const builds = {
     bm: "Beast Mastery",
     ret: "Retribution",
@@ -286,52 +294,101 @@ test("whoever follows a class plan ends with the armory's build of that name", (
       );
       assert.deepEqual(
         held,
-        presets[plan.class].find(({ label }) => label.startsWith(builds[spec.id])).trees,
+        presets.era[plan.class].find(({ label }) => label.startsWith(builds[spec.id])).trees,
         spec.name,
       );
     }
 });
 
-test("every class plan can be learned point by point, and visits the trainer every two levels", () => {
-  const complaints = [];
-  for (const plan of plans)
-    for (const spec of plan.specs) {
-      const complain = (text) => complaints.push(`${spec.name}: ${text}`),
-        ranks = new Map();
-      let next = 10;
-      for (const bracket of spec.talents) {
-        const tree = trees[plan.class].find((one) => one.name === bracket.tree),
-          node = tree?.nodes.find((one) => one.name === bracket.talent);
-        if (!node) {
-          complain(`no talent ${bracket.talent}`);
-          continue;
+for (const [game, { plans, trees }] of Object.entries(games))
+  test(`every class plan of ${game} can be learned point by point`, () => {
+    const complaints = [];
+    for (const plan of plans)
+      for (const spec of plan.specs) {
+        const complain = (text) => complaints.push(`${spec.name}: ${text}`),
+          ranks = new Map();
+        let next = 10;
+        for (const bracket of spec.talents) {
+          const tree = trees[plan.class].find((one) => one.name === bracket.tree),
+            node = tree?.nodes.find((one) => one.name === bracket.talent);
+          if (!node) {
+            complain(`no talent ${bracket.talent}`);
+            continue;
+          }
+          if (bracket.startLevel !== next) complain(`a gap before level ${bracket.startLevel}`);
+          for (; next <= bracket.endLevel; next++) {
+            const spent = tree.nodes.reduce((sum, one) => sum + (ranks.get(one) ?? 0), 0);
+            if (spent < node.tier * 5)
+              complain(`${node.name} at ${next} with ${spent} points in ${tree.name}`);
+            const before = tree.nodes.find((one) => `${one.tier}:${one.col}` === node.req);
+            if (before && ranks.get(before) !== before.maxRank)
+              complain(`${node.name} before ${before.name}`);
+            ranks.set(node, (ranks.get(node) ?? 0) + 1);
+          }
+          if (bracket.points !== `${ranks.get(node)}/${node.maxRank}` || ranks.get(node) > node.maxRank)
+            complain(`${node.name} has ${ranks.get(node)}, not ${bracket.points}`);
         }
-        if (bracket.startLevel !== next) complain(`a gap before level ${bracket.startLevel}`);
-        for (; next <= bracket.endLevel; next++) {
-          const spent = tree.nodes.reduce((sum, one) => sum + (ranks.get(one) ?? 0), 0);
-          if (spent < node.tier * 5) complain(`${node.name} at ${next} with ${spent} points in ${tree.name}`);
-          const before = tree.nodes.find((one) => `${one.tier}:${one.col}` === node.req);
-          if (before && ranks.get(before) !== before.maxRank) complain(`${node.name} before ${before.name}`);
-          ranks.set(node, (ranks.get(node) ?? 0) + 1);
-        }
-        if (bracket.points !== `${ranks.get(node)}/${node.maxRank}` || ranks.get(node) > node.maxRank)
-          complain(`${node.name} has ${ranks.get(node)}, not ${bracket.points}`);
+        if (next !== 61) complain(`ends at level ${next - 1}`);
       }
-      if (next !== 61) complain(`ends at level ${next - 1}`);
-      assert.deepEqual(
-        spec.training.map((row) => row.level),
-        Array.from({ length: 30 }, (_, i) => 2 * (i + 1)),
-      );
-      for (const row of spec.training)
-        if ((row.priority === "skip-visit") !== (row.train.length === 0))
-          complain(`level ${row.level} is ${row.priority}`);
-    }
-  none(complaints);
-  assert.deepEqual(
-    plans.map((plan) => plan.class),
-    ["druid", "hunter", "mage", "paladin", "priest", "rogue", "shaman", "warlock", "warrior"],
+    none(complaints);
+    assert.deepEqual(
+      plans.map((plan) => plan.class),
+      ["druid", "hunter", "mage", "paladin", "priest", "rogue", "shaman", "warlock", "warrior"],
+    );
+    assert.equal(plans.flatMap((plan) => plan.specs).length, 11);
+  });
+
+const taught = (game) =>
+  readTable("spells.tsv").filter((row) => row.games.includes({ forever: "F", era: "E" }[game]));
+
+for (const [game, { plans }] of Object.entries(games))
+  test(`trainers of ${game} teach what its class plans say`, () => {
+    const complaints = [];
+    for (const plan of plans)
+      for (const { name: spec, training } of plan.specs) {
+        assert.deepEqual(
+          training.map((row) => row.level),
+          Array.from({ length: 30 }, (_, i) => 2 * (i + 1)),
+        );
+        for (const { level, priority, train, skip } of training) {
+          const complain = (text) => complaints.push(`${spec}, level ${level}: ${text}`);
+          if ((priority === "skip-visit") !== (train.length === 0)) complain(`it is ${priority}`);
+          for (const lesson of [...train, ...skip]) {
+            const [, spell, rank = 1] = /^(.+?)(?: \(R(\d+)\))?$/.exec(lesson);
+            const row = taught(game).find((one) => one.class === plan.class && one.spell === spell);
+            const at = Number(row?.levels.split(" ")[rank - 1]);
+            if (at !== level && at !== level - 1) complain(`${lesson} is taught at ${at}`);
+            if (row?.first && Number(rank) === 1) complain(`${lesson} comes from a ${row.first}`);
+          }
+        }
+      }
+    none(complaints);
+  });
+
+test("the class plans of WoW Forever speak of no spell or talent that only Era has", () => {
+  const namesIn = (game) => [
+    ...taught(game).map((row) => row.spell),
+    ...Object.values(games[game].trees).flatMap((trees) =>
+      trees.flatMap(({ nodes }) => nodes.map((node) => node.name)),
+    ),
+  ];
+  // Their trainers do not teach these skills, but the words also mean what a player does.
+  const own = new Set([...namesIn("forever"), "Parry", "Dual Wield"]);
+  const foreign = namesIn("era").filter((name) => !own.has(name));
+  assert.ok(foreign.length > 100);
+  const told = games.forever.plans.flatMap(({ specs }) =>
+    specs.map((spec) => [spec.name, JSON.stringify(spec)]),
   );
-  assert.equal(plans.flatMap((plan) => plan.specs).length, 11);
+  none(
+    told.flatMap(([spec, text]) =>
+      foreign.filter((name) => text.includes(name)).map((name) => `${spec} speaks of ${name}`),
+    ),
+  );
+});
+
+test("each spell that a spec wants is taught in one of the games", () => {
+  const names = new Set(["forever", "era"].flatMap((game) => taught(game).map((row) => row.spell)));
+  none(specs.flatMap(({ need, nice }) => [...need, ...nice]).filter((name) => !names.has(name)));
 });
 
 test("of all the orders that keep what must come first, a tour has the shortest", () => {

@@ -10,7 +10,9 @@ import { Reply } from "./reply.mjs";
 const { presets, legacyPresets } = JSON.parse(
   readFileSync(new URL("../../data/armory.json", import.meta.url), "utf8"),
 );
-const trees = JSON.parse(readFileSync(new URL("../../data/talents.json", import.meta.url), "utf8"));
+const treesIn = (game) =>
+  JSON.parse(readFileSync(new URL(`../../data/talents/${game}.json`, import.meta.url), "utf8"));
+const trees = { forever: treesIn("forever"), era: treesIn("era") };
 const now = () => Math.floor(Date.now() / 1000);
 
 // --- What the characters wear and have learned ---
@@ -52,9 +54,9 @@ const allocated = (defs, preset) =>
     ranks: preset.trees[index],
     points: Object.values(preset.trees[index]).reduce((sum, rank) => sum + rank, 0),
   }));
-const talents = (className, number = 0) => {
-  const preset = presets[className.toLowerCase()][number];
-  return { summary: preset.summary, trees: allocated(trees[className.toLowerCase()], preset) };
+const talents = (className, number = 0, game = "forever") => {
+  const preset = presets[game][className.toLowerCase()][number];
+  return { summary: preset.summary, trees: allocated(trees[game][className.toLowerCase()], preset) };
 };
 
 const reputations = [
@@ -91,7 +93,7 @@ function characters(flavor) {
     syncedAt: now() - 5400,
     ...seed,
     equipment: equipment(),
-    talents: talents(seed.className, build),
+    talents: talents(seed.className, build, flavor === "forever" ? "forever" : "era"),
   }));
   const played = [...codex.characters]
     .filter(([key]) => key.startsWith(`${flavor}/`))
@@ -174,6 +176,15 @@ function knownBuilds() {
     authorName: "Elodwen#1190",
     equipment: gear("Mage", [], planned),
     talents: talents("Mage"),
+  });
+  publish({
+    code: "fury-beta",
+    title: "Fury from the beta",
+    className: "Warrior",
+    authorName: "Maerwyn#2210",
+    notes: "Older programs published such builds: they had the talents of Classic Era for WoW Forever.",
+    equipment: gear("Warrior", [], planned),
+    talents: talents("Warrior", 0, "era"),
   });
   return builds;
 }

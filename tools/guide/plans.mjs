@@ -1,12 +1,18 @@
-// Makes the class plans from the spells and specs: which talent to choose at each level, and what to learn at each
-// trainer visit.
+// Makes the class plans of a game from its spells and specs: which talent to choose at each level, and what to learn at
+// each trainer visit.
 import { readFileSync } from "node:fs";
 import { specs } from "./specs.mjs";
-import { spells } from "./spells.mjs";
+import { readTable } from "./tables.mjs";
 
-const trees = JSON.parse(readFileSync(new URL("../../data/talents.json", import.meta.url), "utf8"));
+const letters = { forever: "F", era: "E" };
+const talentTrees = (game) =>
+  JSON.parse(readFileSync(new URL(`../../data/talents/${game}.json`, import.meta.url), "utf8"));
+const taughtSpells = readTable("spells.tsv").map((row) => ({
+  ...row,
+  levels: row.levels.split(" ").map(Number),
+}));
 
-function talentsOf(spec) {
+function talentsOf(spec, trees) {
   const held = new Map();
   let level = 10;
   return spec.talents.map((line) => {
@@ -28,13 +34,13 @@ function talentsOf(spec) {
   });
 }
 
-function trainingOf(spec) {
+function trainingOf(spec, spells) {
   return Array.from({ length: 30 }, (_, i) => {
     const level = 2 * (i + 1);
     const taught = [];
-    for (const [name, levels] of Object.entries(spells[spec.class])) {
+    for (const { spell: name, levels, first } of spells) {
       const rank = levels.findIndex((one) => one === level || one === level - 1);
-      if (rank < 0 || levels[rank] === 1) continue;
+      if (rank < 0 || levels[rank] === 1 || (rank === 0 && first)) continue;
       taught.push({
         name,
         text: levels.length > 1 ? `${name} (R${rank + 1})` : name,
@@ -42,7 +48,8 @@ function trainingOf(spec) {
       });
     }
     const need = taught.filter((one) => spec.need.includes(one.name) && !one.late);
-    const nice = taught.filter((one) => spec.nice.includes(one.name) && !one.late);
+    const isNice = ({ name }) => spec.nice.includes(name) || level >= spec.from?.[name];
+    const nice = taught.filter((one) => isNice(one) && !one.late);
     const skip = taught.filter((one) => !need.includes(one) && !nice.includes(one)).map((one) => one.text);
     const priority = need.length ? "essential" : nice.length ? "recommended" : "skip-visit";
     const tip =
@@ -62,9 +69,14 @@ function trainingOf(spec) {
   });
 }
 
-export function classPlans() {
+export function classPlans(game) {
+  const trees = talentTrees(game);
   const plans = [];
-  for (const spec of specs) {
+  for (const { [game]: own, ...common } of specs) {
+    const spec = { ...common, ...own, tips: { ...common.tips, ...own.tips } };
+    const spells = taughtSpells.filter(
+      (row) => row.class === spec.class && row.games.includes(letters[game]),
+    );
     const { id, name, shortName, roleTag } = spec;
     let plan = plans.find((one) => one.class === spec.class);
     if (!plan) plans.push((plan = { class: spec.class, defaultSpec: id, specs: [] }));
@@ -77,8 +89,8 @@ export function classPlans() {
       weaponProgression: spec.weapons,
       rotationSummary: spec.rotation,
       goldRules: spec.gold,
-      talents: talentsOf(spec),
-      training: trainingOf(spec),
+      talents: talentsOf(spec, trees),
+      training: trainingOf(spec, spells),
     });
   }
   return plans;

@@ -3,7 +3,11 @@ import { classPlans } from "./plans.mjs";
 import { keyOf, list } from "./words.mjs";
 import { services } from "./world.mjs";
 
-const plans = classPlans();
+const plans = classPlans("forever");
+// Older games have the same lessons with other spells.
+const olderPlans = classPlans("era");
+const olderSpec = (name, id) =>
+  olderPlans.find((plan) => plan.class === name).specs.find((spec) => spec.id === id);
 
 // What a spec should learn between two levels. Spells that are not worth their price are left out.
 const newsOf = (spec, from, to) =>
@@ -85,11 +89,16 @@ function tell(book, town, { level, isOld, since, players }, who) {
     const teacher = findTrainer(name, town);
     const audience = { classes: [name] };
     locations.push(book.spot(teacher.name, teacher.spot, "Trainer", { ...npc(teacher), audience }));
-    for (const spec of specs)
+    for (const spec of specs) {
+      const textFor = (one) =>
+        lessonText(teacher.asTeacher ?? teacher.name, level, isOld, (end) => newsOf(one, since, end));
+      const [text, olderText] = [spec, olderSpec(name, spec.id)].map(textFor);
       textVariants.push({
         audience: specs.length > 1 ? { ...audience, specs: [spec.id] } : audience,
-        text: lessonText(teacher.asTeacher ?? teacher.name, level, isOld, (end) => newsOf(spec, since, end)),
+        text,
+        ...(olderText === text ? {} : { olderText }),
       });
+    }
   }
   const few = classes.length < 5 ? classes.map((one) => one.class) : [];
   const id = [`train-${level}`, keyOf(town), ...few].join("-");

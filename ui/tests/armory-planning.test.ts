@@ -17,8 +17,8 @@ const worn = (slot: number, itemId: number, enchantText = "") =>
   ({ slot, itemId, name: `Item ${itemId}`, enchantText, tooltipLines: [] }) as unknown as EquippedItem;
 
 describe("a player spends points", () => {
-  const defs = treesOf("Warrior");
-  const nobody = { trees: normalizeTalents("Warrior").trees, order: [] };
+  const defs = treesOf("classic_era", "Warrior");
+  const nobody = { trees: normalizeTalents("era", "Warrior").trees, order: [] };
   const budget = { defs, maxPoints: 51 };
   const deflection = nodeAt(defs[0], "0:1")!;
 
@@ -34,7 +34,7 @@ describe("a player spends points", () => {
   });
 
   it("in an order of all points, or in none", () => {
-    const preset = spending.loadPreset(budget, nobody, presetsOf("Warrior")[1]!);
+    const preset = spending.loadPreset(budget, nobody, presetsOf("classic_era", "Warrior")[1]!);
     const last = spending.lastLearned(budget, preset)!;
     const cloned = { ...preset, order: [] };
     const moved = spending.learn(spending.unlearn(cloned, last.treeIdx, last.node), last.treeIdx, last.node);
@@ -43,7 +43,7 @@ describe("a player spends points", () => {
   });
 
   it("and loads as much of a preset as there are points", () => {
-    const preset = presetsOf("Warrior")[1]!;
+    const preset = presetsOf("classic_era", "Warrior")[1]!;
     const whole = spending.loadPreset(budget, nobody, preset);
     expect(whole.trees.map(({ points }) => points)).toEqual([31, 20, 0]);
     expect(whole.order).toHaveLength(51);
@@ -635,6 +635,67 @@ describe("the planner", () => {
       planner.chooseLevel(text);
       expect(build.draft.value.level, text).toBe(level);
     } // prettier-ignore
+  });
+
+  it("says of a shared build that its talents belong to another game, and keeps the rest", async () => {
+    const { core, build, route, planner } = await open();
+    const { BuildPage } = await import("../src/pages/armory/build");
+    const trees = [{ name: "Fury", ranks: { "2:3": 5, "3:2": 5 } }];
+    const record = {
+      code: "b1",
+      flavor: "forever",
+      title: "Fury",
+      className: "Warrior",
+      notes: "Hit first.",
+    };
+    core.answers.codex_fetch_json = () => ({ ...record, talents: { trees }, equipment: [worn(1, 5)] });
+    route.openBuild("b1", "forever");
+    const place = document.createElement("div");
+    place.className = "stage-content";
+    const click = async (text: string) => {
+      const buttons = [...place.querySelectorAll<HTMLElement>("button")];
+      buttons.find((button) => button.textContent!.includes(text))!.click();
+      await settled();
+    };
+    render(h(BuildPage, {}), place);
+    await vi.waitFor(() => expect(place.textContent).toContain("Hit first."));
+    await click("Class Talents");
+    expect(place.textContent).toContain("belong to the talents of Classic Era");
+    await click("Fork");
+    render(null, place);
+    expect(build.draft.value).toMatchObject({ notes: "Hit first.", equipment: [{ itemId: 5 }] });
+    planner.chooseFlavor("classic_era");
+    expect(planner.talents.value.summary).toBe("0 / 10 / 0");
+  });
+
+  it("keeps points for the game to which they belong", async () => {
+    const { planner, build } = await open({ className: "Warrior", flavor: "classic_era" });
+    planner.equip(worn(1, 5));
+    const [, fury, protection] = planner.talents.value.trees;
+    const points = { "0:2": 5, "1:2": 5, "2:3": 5, "3:0": 5 };
+    planner.spendTalents([planner.talents.value.trees[0]!, { ...fury!, ranks: points }, protection!], []);
+    planner.chooseFlavor("forever");
+    expect(planner.talents.value).toMatchObject({ summary: "0 / 0 / 0", cameFrom: "era" });
+    planner.chooseFlavor("classic_era");
+    expect(planner.talents.value.summary).toBe("0 / 20 / 0");
+
+    // Older programs had these trees for WoW Forever, too, and did not tell the game.
+    const older = (value: string) =>
+      value.replaceAll('"game":"era",', "").replaceAll("classic_era", "forever");
+    localStorage.setItem("tw:draft planner", older(localStorage.getItem("tw:draft planner")!));
+    vi.resetModules();
+    const restarted = await import("../src/state/armory/planner");
+    const { draft, undo } = await import("../src/state/armory/draft");
+    (await import("../src/state/armory/route")).openPlanner();
+    expect(draft.value).toMatchObject({ flavor: "forever", equipment: [{ itemId: 5 }] });
+    expect(restarted.talents.value).toMatchObject({ summary: "0 / 0 / 0", cameFrom: "era" });
+    restarted.spendTalents([{ ...restarted.talents.value.trees[0]!, ranks: { "0:1": 1 } }], []);
+    expect(restarted.talents.value).toMatchObject({ summary: "1 / 0 / 0", game: "forever" });
+    expect(restarted.talents.value.cameFrom).toBeUndefined();
+    undo();
+    restarted.chooseFlavor("classic_era");
+    expect(restarted.talents.value.summary).toBe("0 / 20 / 0");
+    expect(build.isBegun.value).toBe(true);
   });
 
   it("makes nobody of whom another release knows nothing", async () => {

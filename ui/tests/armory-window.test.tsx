@@ -21,8 +21,8 @@ function draw(maxPoints = 51): void {
       frameTitle="Warrior Talents"
       frameSubtitle=""
       accentColor="#fff"
-      treeDefs={treesOf("Warrior")}
-      presets={presetsOf("Warrior")}
+      treeDefs={treesOf("classic_era", "Warrior")}
+      presets={presetsOf("classic_era", "Warrior")}
       firstPointLevel={10}
       maxPoints={maxPoints}
       allocations={trees}
@@ -44,7 +44,7 @@ const button = (text: string) =>
 
 beforeEach(() => {
   vi.stubGlobal("matchMedia", () => ({ matches: false }));
-  trees = normalizeTalents("Warrior").trees;
+  trees = normalizeTalents("era", "Warrior").trees;
   order = [];
   act(() => draw());
 });

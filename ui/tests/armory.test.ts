@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import classicTrees from "../../data/talents.json";
-import type { EquippedItem, Ranks } from "../src/bridge/armory";
+import eraTrees from "../../data/talents/era.json";
+import type { EquippedItem, ForeignTalents, Ranks } from "../src/bridge/armory";
 import { averageItemLevel, classesFor, raceOptions, talentPointsFor } from "../src/state/armory/gear";
 import { estimateCharacterStats, weightedScore } from "../src/state/armory/stats";
 import { enchantSuggestions } from "../src/state/armory/enchants";
@@ -40,45 +40,60 @@ function unreachable(tree: TalentTree, ranks: Ranks): string[] {
 }
 
 describe("the talent data", () => {
-  const classes = Object.keys(classicTrees);
+  const classes = ["forever", "classic_era"].flatMap((flavor) =>
+    Object.keys(eraTrees).map((className) => [className, flavor] as const),
+  );
 
-  it.each([...classes, "legacy perks"])("of the %s can be filled to the last point", (system) => {
-    for (const tree of system === "legacy perks" ? legacyPerkTrees : treesOf(system)) {
-      const places = tree.nodes.map(nodeKey);
-      expect(new Set(places).size, `${tree.name} has a talent for each place`).toBe(places.length);
-      for (const { tier, col, name, req, maxRank, desc } of tree.nodes) {
-        expect(tier >= 0 && tier <= 6 && col >= 0 && col <= 3, name).toBe(true);
-        expect(!req || nodeAt(tree, req) !== undefined, `${name} requires a talent`).toBe(true);
-        const tellsEachRank =
-          maxRank === 1 ||
-          system === "legacy perks" || // nobody knows their numbers
-          talents.rankDescription(desc, 1, maxRank) !== talents.rankDescription(desc, 2, maxRank);
-        expect(tellsEachRank, `${tree.name}: ${name}: ${desc}`).toBe(true);
-        expect(talents.rankDescription(desc, 1, maxRank)).not.toMatch(/\d\/\d/);
+  it.each([...classes, ["legacy perks", "forever"] as const])(
+    "of the %s of %s can be filled",
+    (system, flavor) => {
+      for (const tree of system === "legacy perks" ? legacyPerkTrees : treesOf(flavor, system)) {
+        const places = tree.nodes.map(nodeKey);
+        expect(new Set(places).size, `${tree.name} has a talent for each place`).toBe(places.length);
+        for (const { tier, col, name, req, maxRank, desc } of tree.nodes) {
+          expect(tier >= 0 && tier <= 6 && col >= 0 && col <= 3, name).toBe(true);
+          expect(!req || nodeAt(tree, req) !== undefined, `${name} requires a talent`).toBe(true);
+          const tellsEachRank =
+            maxRank === 1 ||
+            system === "legacy perks" || // nobody knows their numbers
+            desc.endsWith("Better with each rank.") ||
+            talents.rankDescription(desc, 1, maxRank) !== talents.rankDescription(desc, 2, maxRank);
+          expect(tellsEachRank, `${tree.name}: ${name}: ${desc}`).toBe(true);
+          expect(talents.rankDescription(desc, 1, maxRank)).not.toMatch(/\d\/\d/);
+        }
+        const known = tree.nodes.filter(({ unknown }) => !unknown);
+        expect(
+          unreachable(tree, Object.fromEntries(known.map((node) => [nodeKey(node), node.maxRank]))),
+        ).toEqual([]);
       }
-      const known = tree.nodes.filter(({ unknown }) => !unknown);
-      expect(
-        unreachable(tree, Object.fromEntries(known.map((node) => [nodeKey(node), node.maxRank]))),
-      ).toEqual([]);
-    }
-  });
+    },
+  );
 
   it("has presets that add up and can be reached point by point", () => {
-    const all = classes.map((name) => [treesOf(name), presetsOf(name)] as const);
+    const all = classes.map(([name, flavor]) => [treesOf(flavor, name), presetsOf(flavor, name)] as const);
+    for (const [, presets] of all) expect(presets.length).toBeGreaterThan(0);
     for (const [trees, presets] of [...all, [legacyPerkTrees, legacyPerkPresets] as const]) {
       for (const { label, summary, trees: ranks } of presets) {
         expect(ranks.map(talents.sumRanks).join(" / "), label).toBe(summary);
         expect(label).toContain(`(${summary})`);
         ranks.forEach((map, index) => expect(unreachable(trees[index]!, map), label).toEqual([]));
+        const allocations = trees.map((tree, index) => talents.allocate(tree, ranks[index]));
+        const spent: Ranks[] = trees.map(() => ({}));
+        for (const { treeIdx, key } of talents.defaultPointOrder(trees, allocations)) {
+          const [tree, held] = [trees[treeIdx]!, spent[treeIdx]!];
+          const node = nodeAt(tree, key)!;
+          expect(talents.canAddPoint(tree, held, node, 1), `${label}: ${node.name} at its level`).toBe(true);
+          held[key] = (held[key] ?? 0) + 1;
+        }
       }
     }
-    const [, fury] = presetsOf("Warrior")[0]!.trees;
+    const [, fury] = presetsOf("classic_era", "Warrior")[0]!.trees;
     expect(fury, "Death Wish, Flurry and Bloodthirst").toMatchObject({ "4:1": 1, "5:2": 5, "6:1": 1 });
   });
 });
 
 describe("talent points", () => {
-  const [arms] = treesOf("Warrior") as [TalentTree];
+  const [arms] = treesOf("classic_era", "Warrior") as [TalentTree];
 
   it.each([
     [9, "forever", 0],
@@ -114,7 +129,7 @@ describe("talent points", () => {
   });
 
   it("of builds from outside are brought into line with the trees", () => {
-    const build = talents.normalizeTalents("Warrior", {
+    const build = talents.normalizeTalents("era", "Warrior", {
       trees: [{ name: "arms", ranks: { Deflection: 9, Juggling: 3, "name:Improved Rend": 2, "1:0": 7 } }],
       pointOrder: ["0:1", "0:1", "9:9", "0:2", "0:2", "0:2"].map((key) => ({ treeIdx: 0, key })),
     });
@@ -122,7 +137,7 @@ describe("talent points", () => {
     expect(build.trees[0]!.ranks).toEqual({ "0:1": 5, "0:2": 2, "1:0": 7 });
     expect(build.pointOrder.map(({ key }) => key)).toEqual(["0:1", "0:1", "0:2", "0:2"]);
 
-    const totals = talents.normalizeTalents("Mage", {
+    const totals = talents.normalizeTalents("era", "Mage", {
       trees: [{ points: 3 }, { points: 20 }, { points: 8 }],
     });
     expect(totals, "trees without names count by their place").toMatchObject({
@@ -131,14 +146,40 @@ describe("talent points", () => {
     });
   });
 
+  it("are shown in the game to which they belong", () => {
+    const of = (ranks: Ranks, game?: string) => ({ game, trees: [{ name: "Fury", ranks }] });
+    const fury = { "0:2": 5, "1:2": 5, "2:3": 5, "3:0": 5, "3:2": 5, "4:1": 1, "5:2": 5, "6:1": 1 };
+    const cases: [string, ReturnType<typeof of>, string, string | undefined][] = [
+      ["forever", of(fury), "0 / 0 / 0", "era"], // an older program's build
+      ["classic_era", of(fury), "0 / 32 / 0", undefined],
+      ["classic_era", of({ "3:3": 2 }), "0 / 0 / 0", "forever"],
+      ["forever", of({ "0:2": 5 }, "era"), "0 / 5 / 0", undefined], // Cruelty is the same in both
+      ["forever", of({ "1:1": 5 }), "0 / 5 / 0", undefined],
+      ["forever", of({ "1:1": 5 }, "era"), "0 / 0 / 0", "era"], // it has the same place as another talent
+      ["tbc", of({ "1:1": 5 }), "5", undefined],
+      ["forever", of({}, "mists"), "0 / 0 / 0", undefined], // nothing was spent there
+      ["forever", of({ "0:2": 5 }, "tomorrow"), "0 / 5 / 0", undefined],
+    ];
+    for (const [flavor, given, summary, cameFrom] of cases) {
+      const shown = talents.talentsOf(flavor, "Warrior", given as ForeignTalents);
+      expect([shown.summary, shown.cameFrom], `${flavor}: ${JSON.stringify(given)}`).toEqual([
+        summary,
+        cameFrom,
+      ]);
+    }
+  });
+
   it("of which only totals are known are shown, and are free in the planner", () => {
     const played = { trees: [{ name: "Fury", points: 2, ranks: { "600:300": 2 } }] };
-    expect(talents.normalizeTalents("Warrior", played)).toMatchObject({
+    expect(talents.normalizeTalents("era", "Warrior", played)).toMatchObject({
       summary: "0 / 2 / 0",
       specName: "Fury",
     });
-    expect(talents.normalizeTalents("Warrior", played).trees[1]!.ranks).toEqual({});
-    expect(talents.onlyKnownTalents("Warrior", played)).toMatchObject({ summary: "0 / 0 / 0", specName: "" });
+    expect(talents.normalizeTalents("era", "Warrior", played).trees[1]!.ranks).toEqual({});
+    expect(talents.talentsToPlan("classic_era", "Warrior", played)).toMatchObject({
+      summary: "0 / 0 / 0",
+      specName: "",
+    });
   });
 
   it("of the legacy share one budget", () => {
@@ -213,7 +254,7 @@ describe("gear", () => {
       ["forever", "Equip: Increases your critical strike by 28.", { critPct: 2, spellCritPct: 2 }],
       ["forever", "Equip: Increases your haste by 10.", { hastePct: 1 }],
       ["forever", "Equip: Increases your dodge by 12.", { dodgePct: 1 }],
-      ["forever", "Equip: Increases your parry by 20.", { parryPct: 1 }],
+      ["forever", "Equip: Increases your parry by 15.", { parryPct: 1 }],
       ["forever", "Equip: Increases your shield block by 15.", { blockPct: 3 }],
       ["forever", "Equip: Increases defense skill by 7.", { defense: 7 }],
       ["forever", "Equip: Improves your chance to hit by 1.5%.", { hitPct: 1.5 }],

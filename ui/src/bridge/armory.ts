@@ -1,3 +1,5 @@
+import type { Game } from "./records";
+
 // The parts of characters and builds on the server's armory pages that the interface reads and writes.
 
 export interface EquippedItem {
@@ -36,6 +38,10 @@ export interface PointOrderEntry {
 }
 
 export interface TalentBuild {
+  /** The game whose talents these are. Older programs do not tell it. */
+  game?: Game;
+  /** Set if the talents that came do not exist in this game, but in another one. Then there are no points. */
+  cameFrom?: Game;
   specName: string;
   /** The points in the three talent trees, such as "31 / 20 / 0". */
   summary: string;

@@ -21,7 +21,7 @@ const ratings: ByGame<Record<string, [points: number, raises: Raises]>> = {
     haste: [10, ["hastePct"]],
     defense: [1, ["defense"]],
     dodge: [12, ["dodgePct"]],
-    parry: [20, ["parryPct"]],
+    parry: [15, ["parryPct"]],
     block: [5, ["blockPct"]],
   },
   burning_crusade: {

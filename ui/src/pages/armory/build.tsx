@@ -43,12 +43,12 @@ export function BuildPage() {
 /** Some builds only have talents and no gear. */
 function firstTab({ equipment, talents }: Sheet): SheetTab {
   if (equipment.length > 0) return "equipment";
-  if (spentIn(talents.trees) > 0) return "talents";
+  if (spentIn(talents.trees) > 0 || talents.cameFrom) return "talents";
   return spentIn(talents.legacyTrees) > 0 ? "legacy" : "equipment";
 }
 
 function talentsTold({ talents, level, flavor, className }: Sheet): string {
-  const ordered = wholeOrder(treesOf(className), talents.trees, talents.pointOrder).length;
+  const ordered = wholeOrder(treesOf(flavor, className), talents.trees, talents.pointOrder).length;
   if (ordered > 0) return `Includes Level 10–${firstTalentLevel - 1 + ordered} leveling talent order`;
   return `${spentIn(talents.trees)} / ${talentPointsFor(level, flavor)} talent points allocated`;
 }
@@ -79,6 +79,13 @@ function Build({ record, sheet }: Shown<ArmoryBuild>) {
 function Head(build: Shown<ArmoryBuild>) {
   const { record, sheet } = build;
   const { code, title, notes, authorName, views, isOwner } = record;
+  const fork = () =>
+    openPlanner({
+      ...seedFrom(sheet),
+      title: `${title} (Fork)`,
+      notes: notes ?? "",
+      talents: record.talents ?? undefined,
+    });
   const { className, level, race, talents, averageLevel, flavor } = sheet;
   return (
     <Banner
@@ -104,10 +111,7 @@ function Head(build: Shown<ArmoryBuild>) {
           ✎ Edit Build in Planner
         </button>
       ) : (
-        <button
-          class="primary"
-          onClick={() => openPlanner({ ...seedFrom(sheet), notes: notes ?? "", title: `${title} (Fork)` })}
-        >
+        <button class="primary" onClick={fork}>
           ⚒ Fork / Customize in Planner
         </button>
       )}

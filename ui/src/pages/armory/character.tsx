@@ -9,7 +9,7 @@ import {
   openHub,
   openPlanner,
 } from "../../state/armory/route";
-import { hasLegacy, readCharacter, syncedAgo, type Shown } from "../../state/armory/sheet";
+import { hasLegacy, readCharacter, syncedAgo, type Sheet, type Shown } from "../../state/armory/sheet";
 import { spentIn } from "../../state/armory/talents";
 import { openCharacter as openParses } from "../../state/logs/route";
 import { goTo } from "../../state/page";
@@ -60,9 +60,16 @@ export function CharacterPage() {
 
 const isFromCompanion = ({ source }: ArmoryCharacter): boolean => source !== "bnet";
 
+function talentsTold({ talents, className, level }: Sheet): string {
+  const spent = spentIn(talents.trees);
+  if (talents.cameFrom) return "They come anew once the character was played with Tallowick Companion";
+  return spent > 0
+    ? `${spent} talent points allocated at Level ${level}`
+    : `${className} specialization trees`;
+}
+
 function Character({ record, sheet }: Shown<ArmoryCharacter>) {
   const [tab, chooseTab] = useSheetTab("equipment", hasLegacy(sheet));
-  const spent = spentIn(sheet.talents.trees);
   return (
     <>
       <Head record={record} sheet={sheet} />
@@ -71,11 +78,7 @@ function Character({ record, sheet }: Shown<ArmoryCharacter>) {
         {tab === "talents" && (
           <ClassTalents
             sheet={sheet}
-            frameSubtitle={
-              spent > 0
-                ? `${spent} talent points allocated at Level ${sheet.level}`
-                : `${sheet.className} specialization trees`
-            }
+            frameSubtitle={talentsTold(sheet)}
             isFromCompanion={isFromCompanion(record)}
           />
         )}

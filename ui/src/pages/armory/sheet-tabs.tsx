@@ -1,5 +1,6 @@
 import type { ComponentChildren } from "preact";
 import { useMemo } from "preact/hooks";
+import { games } from "../../bridge/records";
 import { gearSlotsIn, talentPointsFor } from "../../state/armory/gear";
 import { keptHere } from "../../state/armory/route";
 import { hasLegacy, type Sheet } from "../../state/armory/sheet";
@@ -23,10 +24,12 @@ interface SheetTabsProps {
 function badges({ averageLevel, equipment, talents, level, flavor }: Sheet): Record<SheetTab, string> {
   const spent = spentIn(talents.trees);
   const perks = spentIn(talents.legacyTrees);
+  const isWithoutTrees = !hasTreesFor(flavor);
+  const told = spent > 0 || isWithoutTrees ? talents.summary : `0 / ${talentPointsFor(level, flavor)}`;
   return {
     equipment:
       averageLevel > 0 ? `iLvl ${averageLevel}` : `${equipment.length}/${gearSlotsIn(flavor).length}`,
-    talents: spent > 0 || !hasTreesFor(flavor) ? talents.summary : `0 / ${talentPointsFor(level, flavor)}`,
+    talents: talents.cameFrom && !isWithoutTrees ? games[talents.cameFrom].name : told,
     legacy: perks > 0 ? `${talents.legacySummary} (${perks}/${legacyCap})` : `0 / ${legacyCap} Cap`,
     upgrades: "BiS Diff",
   };

@@ -1,4 +1,5 @@
 import { flavorInfo } from "../../bridge/flavors";
+import { games } from "../../bridge/records";
 import { talentPointsFor } from "../../state/armory/gear";
 import type { Sheet } from "../../state/armory/sheet";
 import { firstTalentLevel, legacyCap, spentIn } from "../../state/armory/talents";
@@ -19,18 +20,29 @@ type Talented = Pick<Sheet, "className" | "level" | "flavor" | "talents">;
 
 export const ClassTalents = ({ sheet, ...told }: Told & { sheet: Talented }) =>
   hasTreesFor(sheet.flavor) ? (
-    <TalentWindow
-      system="class"
-      frameTitle={`${sheet.className} Talents`}
-      accentColor={classColor(sheet.className)}
-      treeDefs={treesOf(sheet.className)}
-      allocations={sheet.talents.trees}
-      order={sheet.talents.pointOrder}
-      maxPoints={talentPointsFor(sheet.level, sheet.flavor)}
-      firstPointLevel={firstTalentLevel}
-      presets={presetsOf(sheet.className)}
-      {...told}
-    />
+    <>
+      {sheet.talents.cameFrom && (
+        <p class="talent-note">
+          <span>
+            The points that were here belong to the talents of <b>{games[sheet.talents.cameFrom].name}</b>.{" "}
+            {flavorInfo(sheet.flavor).shortLabel} has other talents.
+          </span>
+        </p>
+      )}
+      <TalentWindow
+        key={sheet.flavor}
+        system="class"
+        frameTitle={`${sheet.className} Talents`}
+        accentColor={classColor(sheet.className)}
+        treeDefs={treesOf(sheet.flavor, sheet.className)}
+        allocations={sheet.talents.trees}
+        order={sheet.talents.pointOrder}
+        maxPoints={talentPointsFor(sheet.level, sheet.flavor)}
+        firstPointLevel={firstTalentLevel}
+        presets={presetsOf(sheet.flavor, sheet.className)}
+        {...told}
+      />
+    </>
   ) : (
     <TalentTotals sheet={sheet} />
   );

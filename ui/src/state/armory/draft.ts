@@ -6,8 +6,7 @@ import { keep, readKept } from "../drafts";
 import { newId } from "../keyed";
 import { classesFor, findClass, maxLevelFor, raceOptions } from "./gear";
 import { armoryRoute, type PlannerSeed } from "./route";
-import { onlyKnownTalents, talentsOf } from "./talents";
-import { hasTreesFor } from "./trees";
+import { gameOfOlder, talentsToPlan } from "./talents";
 
 // The build that a player is making, with all steps. Everything that was changed or replaced can be undone, also on the
 // next day.
@@ -15,6 +14,7 @@ import { hasTreesFor } from "./trees";
 export interface Build extends Omit<ArmoryBuildSave, "stats" | "code" | "talents"> {
   /** All steps of one build have the same id. */
   id: string;
+  /** They can belong to another game than the build. Then they wait until the player chooses that game again. */
   talents: TalentBuild;
   /**
    * The talents of a published build until the player changes them. The program may not know all of them, so they are
@@ -44,9 +44,7 @@ function buildOf(seed: PlannerSeed | undefined, flavor: string): Build {
     faction: seed?.faction || (races.find(({ name }) => name === race)?.faction ?? ""),
     level: seed?.level || maxLevelFor(of),
     equipment: seed?.equipment ?? [],
-    talents: hasTreesFor(of)
-      ? onlyKnownTalents(className, seed?.talents)
-      : talentsOf(of, className, seed?.talents),
+    talents: talentsToPlan(of, className, seed?.talents),
     publishedTalents: seed?.code ? seed.talents : undefined,
     isNew: !seed,
   };
@@ -71,7 +69,10 @@ function begin(): History {
   const fresh = buildOf(undefined, "forever");
   const { now, past = [], codes = {} } = (readKept(place) ?? {}) as Partial<History>;
   // Older programs stored fewer fields.
-  const whole = (build: Partial<Build>): Build => ({ ...fresh, isNew: false, ...build });
+  const whole = (stored: Partial<Build>): Build => {
+    const build = { ...fresh, isNew: false, ...stored };
+    return { ...build, talents: { game: gameOfOlder(build.flavor, build.talents), ...build.talents } };
+  };
   return { past: past.map(whole), now: now ? whole(now) : fresh, undone: [], codes };
 }
 

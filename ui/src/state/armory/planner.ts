@@ -3,7 +3,6 @@ import type {
   ArmoryBuild,
   ArmoryBuildSave,
   EquippedItem,
-  TalentBuild,
   TreeAllocation,
   PointOrderEntry,
 } from "../../bridge/armory";
@@ -28,25 +27,12 @@ import { changedElsewhere, noteSaved, noteSeen } from "./renewal";
 import { buildWebPath, copyLink, openPlanner, type PlannerSeed } from "./route";
 import type { Sheet, Shown } from "./sheet";
 import { estimateCharacterStats } from "./stats";
-import {
-  emptyTalentBuild,
-  normalizeLegacyPerks,
-  normalizeTalents,
-  onlyKnownTalents,
-  sumRanks,
-  talentsOf,
-} from "./talents";
-import { hasTreesFor } from "./trees";
+import { normalizeLegacyPerks, talentsOf } from "./talents";
 
-/**
- * The talents for the chosen game. If the game has no such trees, the points are kept until the player chooses the
- * former game again.
- */
+/** The talents for the chosen game. */
 export const talents = computed(() => {
   const { flavor, className, talents } = draft.value;
-  if (hasTreesFor(flavor)) return talents;
-  const isFromElsewhere = talents.trees.some(({ ranks }) => sumRanks(ranks) > 0);
-  return talentsOf(flavor, className, isFromElsewhere ? { ...talents, specName: "", trees: [] } : talents);
+  return talentsOf(flavor, className, talents);
 });
 export const averageLevel = computed(() => averageItemLevel(draft.value.equipment));
 export const stats = computed(() => {
@@ -78,9 +64,9 @@ export const chooseRace = (race: Race | undefined) =>
   race && changeDraft({ race: race.name, faction: race.faction });
 
 /** A new class means new talents. The legacy perks belong to the player and stay. */
-function talentsFor(className: string): TalentBuild {
-  const { legacySummary, legacyTrees, legacyOrder } = draft.value.talents;
-  return { ...emptyTalentBuild(className), legacySummary, legacyTrees, legacyOrder };
+function talentsFor(flavor: string, className: string) {
+  const { legacyTrees, legacyOrder } = draft.value.talents;
+  return talentsOf(flavor, className, { legacyTrees, legacyOrder });
 }
 
 /**
@@ -91,7 +77,6 @@ export function chooseFlavor(flavor: string): void {
   const { className: before, race, faction, talents } = draft.value;
   const classes = classesFor(flavor);
   const className = findClass(before, classes)?.name ?? classes[0]!.name;
-  const kept = className === before ? talents : talentsFor(className);
   const races = raceOptions(flavor);
   const isThere = races.some(({ name }) => name === race);
   const other = races.find((one) => one.faction === faction) ?? races[0];
@@ -99,7 +84,7 @@ export function chooseFlavor(flavor: string): void {
     flavor,
     className,
     level: maxLevelFor(flavor),
-    talents: hasTreesFor(flavor) ? onlyKnownTalents(className, kept) : kept,
+    talents: className === before ? talents : talentsFor(flavor, className),
     ...(!isThere && other && { race: other.name, faction: other.faction }),
     id: newBuildId(),
   });
@@ -113,19 +98,17 @@ export function chooseLevel(text: string): void {
 /** Changes the class. That starts another build. */
 export function chooseClass(className: string): void {
   if (className !== draft.value.className)
-    changeDraft({ className, talents: talentsFor(className), id: newBuildId() });
-}
-
-function changeTalents(news: Partial<TalentBuild>, hasPointBack?: boolean): void {
-  const { className, talents } = draft.value;
-  changeDraft({ talents: normalizeTalents(className, { ...talents, ...news }) }, hasPointBack);
+    changeDraft({ className, talents: talentsFor(draft.value.flavor, className), id: newBuildId() });
 }
 
 type Spend = (trees: TreeAllocation[], order: PointOrderEntry[], hasPointBack?: boolean) => void;
-export const spendTalents: Spend = (trees, pointOrder, hasPointBack) =>
-  changeTalents({ trees, pointOrder }, hasPointBack);
+export const spendTalents: Spend = (trees, pointOrder, hasPointBack) => {
+  const { flavor, className } = draft.value;
+  const spent = { ...talents.value, trees, pointOrder };
+  changeDraft({ talents: talentsOf(flavor, className, spent) }, hasPointBack);
+};
 export const spendLegacy: Spend = (trees, order, hasPointBack) =>
-  changeTalents(normalizeLegacyPerks(trees, order), hasPointBack);
+  changeDraft({ talents: { ...draft.value.talents, ...normalizeLegacyPerks(trees, order) } }, hasPointBack);
 
 // --- Gear ---
 
@@ -185,12 +168,13 @@ export const newer = computed(() => (isOfThis() ? changed.value : null));
 function buildToSave(): ArmoryBuildSave {
   const { id, isNew, hasPointBack, title, notes, publishedTalents, ...build } = draft.value;
   const { masteryPct, versatilityPct, ...told } = stats.value;
+  const { cameFrom, ...own } = talents.value;
   return {
     code: code.value,
     ...build,
     title: title.trim(),
     notes: notes.trim(),
-    talents: publishedTalents ?? talents.value,
+    talents: publishedTalents ?? own,
     stats: told,
   };
 }

@@ -5,14 +5,16 @@ import type {
   TalentBuild,
   TreeAllocation,
 } from "../../bridge/armory";
+import { flavorInfo } from "../../bridge/flavors";
+import { games, type Game } from "../../bridge/records";
 import {
+  gamesWithTrees,
   hasPointsInTrees,
-  hasTreesFor,
   inReadingOrder,
   legacyPerkTrees,
   nodeAt,
   nodeKey,
-  treesOf,
+  treesIn,
   type TalentNode,
   type TalentTree,
 } from "./trees";
@@ -223,15 +225,24 @@ function ranksByPlace({ nodes }: TalentTree, ranks: Record<string, unknown>): Ra
   return byPlace;
 }
 
+/** The given trees in the order of the class's own. */
+function matchTrees(defs: readonly TalentTree[], given: readonly Partial<TreeAllocation>[] = []) {
+  return defs.map((def, index) => {
+    const byName = given.find(({ name }) => isSameTree(plain(def.name), plain(name)));
+    return byName ?? (given.length === defs.length ? given[index] : undefined);
+  });
+}
+
+/** Talents of a game whose trees the program has, in the form of these trees. */
 export function normalizeTalents(
+  game: Game,
   className: string,
   talents: ForeignTalents | null | undefined = {},
 ): TalentBuild {
-  const defs = treesOf(className);
-  const given = talents?.trees ?? [];
+  const defs = treesIn(game, className);
+  const given = matchTrees(defs, talents?.trees);
   const trees = defs.map((def, index): TreeAllocation => {
-    const byName = given.find(({ name }) => isSameTree(plain(def.name), plain(name)));
-    const tree = byName ?? (given.length === defs.length ? given[index] : undefined);
+    const tree = given[index];
     const ranks = ranksByPlace(def, tree?.ranks ?? {});
     const points = Math.max(sumRanks(ranks), isPoints(tree?.points) ? tree.points : 0);
     return { name: def.name, icon: tree?.icon || def.icon, points, ranks };
@@ -239,6 +250,7 @@ export function normalizeTalents(
   const main = trees[mainTree(trees)]!;
   const legacy = normalizeLegacyPerks(talents?.legacyTrees, talents?.legacyOrder);
   return {
+    game,
     specName: main.points > 0 ? main.name : (talents?.specName ?? ""),
     summary: summaryOf(trees),
     trees,
@@ -247,40 +259,91 @@ export function normalizeTalents(
   };
 }
 
-/**
- * The talents of a character or a build of this flavor. If the program does not have the flavor's trees, they stay as
- * they came.
- */
-export function talentsOf(flavor: string, className: string, talents?: ForeignTalents | null): TalentBuild {
-  if (hasTreesFor(flavor)) return normalizeTalents(className, talents);
-  const trees = (talents?.trees ?? []).map(({ name = "", icon = "", points = 0, ranks = {} }) => ({
+/** Talents of a game whose trees the program does not have. They stay as they came. */
+function totalsOf(game: Game, talents: ForeignTalents): TalentBuild {
+  const trees = (talents.trees ?? []).map(({ name = "", icon = "", points = 0, ranks = {} }) => ({
     name,
     icon,
     points: Math.max(points, sumRanks(ranks)),
     ranks: {},
   }));
   const main = trees[mainTree(trees)];
-  const shown = hasPointsInTrees(flavor) ? trees : [];
+  const shown = hasPointsInTrees(game) ? trees : [];
   return {
-    specName: main?.points ? main.name : (talents?.specName ?? ""),
+    game,
+    specName: main?.points ? main.name : (talents.specName ?? ""),
     summary: summaryOf(shown),
     trees: shown,
     pointOrder: [],
-    ...normalizeLegacyPerks(talents?.legacyTrees, talents?.legacyOrder),
+    ...normalizeLegacyPerks(talents.legacyTrees, talents.legacyOrder),
   };
 }
 
-/** Removes points whose talents are not known. Otherwise the player could not spend these points again. */
-export function onlyKnownTalents(className: string, talents?: ForeignTalents): TalentBuild {
-  const build = normalizeTalents(className, talents);
-  return normalizeTalents(className, {
-    ...build,
-    specName: "",
-    trees: build.trees.map((tree) => allocate(tree, tree.ranks)),
-  });
+const hasTrees = (game: Game): boolean => gamesWithTrees.includes(game);
+const talentsIn = (game: Game, className: string, talents: ForeignTalents): TalentBuild =>
+  hasTrees(game) ? normalizeTalents(game, className, talents) : totalsOf(game, talents);
+
+/** The place of a talent in its tree. The coordinates at which WoW Forever draws it are larger numbers. */
+const place = /^\d:\d$/;
+
+/** Whether a game has these talents. Two games can have different talents at a place: the names tell them apart. */
+function hasTalents(game: Game, className: string, { trees, game: from }: ForeignTalents): boolean {
+  const defs = treesIn(game, className);
+  const named = from && treesIn(from, className);
+  return matchTrees(defs, trees).every((tree, index) =>
+    Object.entries(tree?.ranks ?? {}).every(([key, rank]) => {
+      if (!isPoints(rank) || !place.test(key)) return true;
+      const node = nodeAt(defs[index], key);
+      const isSame = !named || nodeAt(named[index], key)?.name === node?.name;
+      return node !== undefined && rank <= node.maxRank && isSame;
+    }),
+  );
 }
 
-export const emptyTalentBuild = (className: string): TalentBuild => normalizeTalents(className);
+/**
+ * The game to which these talents belong. Older programs had the trees of Classic Era for WoW Forever, too, and did not
+ * tell the game.
+ */
+function gameOfTalents(flavor: string, className: string, talents: ForeignTalents): Game {
+  const own = flavorInfo(flavor).game;
+  const told = talents.game && games[talents.game] ? talents.game : undefined;
+  const isSpent = talents.trees?.some(({ points, ranks }) => isPoints(points) || sumRanks(ranks ?? {}) > 0);
+  if (told === own || !isSpent) return own;
+  if (!hasTrees(own)) return told ?? own;
+  if (told && !hasTrees(told)) return told;
+  const isIn = (one: Game) => hasTalents(one, className, talents);
+  return isIn(own) ? own : (told ?? gamesWithTrees.find(isIn) ?? own);
+}
+
+/** The talents of a character or a build of this flavor. Those of another game are left out. */
+export function talentsOf(flavor: string, className: string, talents?: ForeignTalents | null): TalentBuild {
+  const own = flavorInfo(flavor).game;
+  const given = talents ?? {};
+  const game = gameOfTalents(flavor, className, given);
+  if (game === own) return talentsIn(own, className, given);
+  const { legacyTrees, legacyOrder } = given;
+  return { ...talentsIn(own, className, { legacyTrees, legacyOrder }), cameFrom: game };
+}
+
+/**
+ * Talents for the planner, which keeps those of another game until the player spends a point. Points whose talents are
+ * not known are removed. Otherwise the player could not spend them again.
+ */
+export function talentsToPlan(
+  flavor: string,
+  className: string,
+  talents?: ForeignTalents | null,
+): TalentBuild {
+  const game = gameOfTalents(flavor, className, talents ?? {});
+  const build = talentsIn(game, className, talents ?? {});
+  if (!hasTrees(game)) return build;
+  const trees = build.trees.map((tree) => allocate(tree, tree.ranks));
+  return normalizeTalents(game, className, { ...build, specName: "", trees });
+}
+
+/** The game of talents that an older program has stored. It only had the trees of Classic Era. */
+export const gameOfOlder = (flavor: string, { trees }: Pick<TalentBuild, "trees">): Game =>
+  trees.some(({ ranks }) => sumRanks(ranks) > 0) ? "era" : flavorInfo(flavor).game;
 
 /**
  * All three trees share the character's points. Points above that number are removed, and so are points in reserved

@@ -1,7 +1,9 @@
-import classicTrees from "../../../../data/talents.json";
 import { legacyPerks, legacyPresets, presets } from "../../../../data/armory.json";
+import eraTrees from "../../../../data/talents/era.json";
+import foreverTrees from "../../../../data/talents/forever.json";
 import type { Ranks } from "../../bridge/armory";
-import { expansionOf, isFirstGame } from "../../bridge/flavors";
+import { flavorInfo, type ByGame } from "../../bridge/flavors";
+import { games, type Game } from "../../bridge/records";
 
 export interface TalentNode {
   /** The row, starting with 0. Each further row needs five more points in the tree. */
@@ -32,20 +34,37 @@ export interface TalentPreset {
   trees: Ranks[];
 }
 
-const classTrees = classicTrees as unknown as Record<string, TalentTree[]>;
-const classPresets = presets as unknown as Record<string, TalentPreset[]>;
+/** What is known about a game's talents, by class. */
+interface GameTalents {
+  trees: Record<string, TalentTree[]>;
+  presets: Record<string, TalentPreset[]>;
+}
 
-/** Trees of the first game. Later games have other talents, which are not in these tables. */
-export const hasTreesFor = isFirstGame;
+const talentsByGame: ByGame<GameTalents | null> = {
+  retail: null,
+  mists: null,
+  burning_crusade: null,
+  forever: { trees: foreverTrees, presets: presets.forever as unknown as GameTalents["presets"] },
+  era: { trees: eraTrees, presets: presets.era as unknown as GameTalents["presets"] },
+};
+
+export const gamesWithTrees = (Object.keys(talentsByGame) as Game[]).filter((game) => talentsByGame[game]);
+export const hasTreesFor = (flavor: string): boolean => gamesWithTrees.includes(flavorInfo(flavor).game);
 
 /** Since Mists of Pandaria, characters choose a specialization and do not spend points in trees. */
-export const hasPointsInTrees = (flavor: string): boolean => expansionOf(flavor) < 5;
+export const hasPointsInTrees = (game: Game): boolean => games[game].expansion < 5;
 
 const keyOf = (className: string): string => className.trim().toLowerCase();
 
-export const treesOf = (className: string): TalentTree[] =>
-  classTrees[keyOf(className)] ?? classTrees["warrior"]!;
-export const presetsOf = (className: string): TalentPreset[] => classPresets[keyOf(className)] ?? [];
+/** The trees of a class in this game. Empty if the program does not have them. */
+export function treesIn(game: Game, className: string): TalentTree[] {
+  const trees = talentsByGame[game]?.trees;
+  return trees?.[keyOf(className)] ?? trees?.["warrior"] ?? [];
+}
+export const treesOf = (flavor: string, className: string): TalentTree[] =>
+  treesIn(flavorInfo(flavor).game, className);
+export const presetsOf = (flavor: string, className: string): TalentPreset[] =>
+  talentsByGame[flavorInfo(flavor).game]?.presets[keyOf(className)] ?? [];
 
 /** Perks of WoW Forever. Every class has the same ones. */
 export const legacyPerkTrees = legacyPerks as TalentTree[];

@@ -1,4 +1,4 @@
-#include "classic_talents.h"
+#include "forever_talents.h"
 
 #include "lua_fields.h"
 #include "talent_data.h"
@@ -9,7 +9,7 @@ namespace {
 
 struct TalentNode {
     std::int64_t tier = 0, col = 0;
-    std::vector<std::int64_t> spells;  // one spell for each rank
+    std::vector<std::int64_t> spells;  // those of all ranks, as far as they are known
 };
 
 constexpr auto describe(Type<TalentNode>) {
@@ -45,8 +45,7 @@ std::map<std::int64_t, std::int64_t> bought_spells(const LuaTable& trees) {
 
 }  // namespace
 
-void place_in_classic_trees(
-    const LuaTable& trees, std::string_view className, OutgoingArmoryTalents& talents) {
+void place_in_trees(const LuaTable& trees, std::string_view className, OutgoingArmoryTalents& talents) {
     const auto bought = bought_spells(trees);
     if (bought.empty()) return;
     std::vector<OutgoingArmoryTalentTree> placed;
@@ -67,7 +66,7 @@ void place_in_classic_trees(
     for (const auto& tree : placed) {
         if (tree.points > (main ? main->points : 0)) main = &tree;
     }
-    if (!main) return;  // none of these talents is in the classic trees
+    if (!main) return;  // none of these talents is known
     talents.specName = main->name;
     talents.summary = join(points, " / ");
     talents.trees = std::move(placed);
