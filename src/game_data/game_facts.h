@@ -17,6 +17,7 @@ struct GameFacts {
     std::uint32_t lastLevel = 0;
     std::uint32_t questLog = 0;  // how many quests a character can have
     std::uint32_t elixirs = 0;   // 2 means one for battle and one for protection, while a flask replaces both
+    std::uint32_t logsExpansion = 0;  // its number at Warcraft Logs; 0 if the game goes on to the next ones
 };
 
 constexpr auto describe(Type<GameFacts>) {
@@ -26,7 +27,8 @@ constexpr auto describe(Type<GameFacts>) {
         field<&GameFacts::logProject>,
         field<&GameFacts::lastLevel>,
         field<&GameFacts::questLog>,
-        field<&GameFacts::elixirs>);
+        field<&GameFacts::elixirs>,
+        field<&GameFacts::logsExpansion>);
 }
 
 // Throws std::out_of_range if the game has no row.

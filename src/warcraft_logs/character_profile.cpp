@@ -2,19 +2,16 @@
 
 #include <algorithm>
 #include <future>
-#include <ranges>
-#include <set>
+#include <map>
 
 #include "app_config.h"
 #include "classes.h"
 #include "failure.h"
 #include "fill.h"
 #include "profile_answers.h"
-#include "region.h"
+#include "ranked_zones.h"
 #include "remembered_logs.h"
-#include "sort.h"
 #include "spec_benchmarks.h"
-#include "wcl_links.h"
 #include "wcl_names.h"
 #include "wcl_status.h"
 
@@ -22,76 +19,8 @@ namespace tallowick {
 namespace {
 
 using profile_answers::Character;
-using profile_answers::Data;
 using profile_answers::Zone;
-
-constexpr std::size_t expansionsShown = 2, zonesShown = 16;
-constexpr std::uint32_t usualZone = 3003;
-
-constexpr std::string_view characterFields =
-    "{ id name classID level hidden server { name slug region { slug compactName } } "
-    "recentReports(limit: 10) { data { code title startTime endTime zone { id name } } } }";
-
-struct Lookup {
-    WclCharacterLink character;
-    std::optional<std::uint64_t> linkedId;  // the character's number in its stored link, if it has one
-};
-
-Lookup choose_lookup(const AppConfig& config, const WowClient& client, const WantedCharacter& wanted) {
-    const auto& [characterId, text, realm, region, zoneId] = wanted;
-    const auto link = parse_wcl_character_link(text.value_or(""));
-    if (link) return {*link, link->id ? std::nullopt : characterId};
-
-    const auto name = filled(text);
-    if (!name && characterId) return {{.id = characterId}, std::nullopt};
-    if (!name) throw Failure("Select a character or paste your Warcraft Logs character/report URL.");
-    const auto slug = wcl_slug(realm.value_or(""));
-    const auto* known = find_linked(
-        config.wclLinkedCharacters, client.flavor, *name, realm.value_or(""), filled(region).value_or(""));
-    return {{.region = ascii_lower(filled(region).value_or(region_of(config, client))),
-                .server = slug.empty() ? "pvp" : slug,
-                .name = *name},
-        known && !characterId ? known->id : characterId};
-}
-
-std::optional<Character> ask_for_character(const WclConnection& connection, const WclCharacterLink& whom) {
-    const auto ask = [&](std::string_view parameters, std::string_view by, const JsonValue::Object& values) {
-        const auto question =
-            fill("query({}) { characterData { character({}) {} } }", parameters, by, characterFields);
-        const auto data = read_loosely<Data>(wcl_graphql_request(connection, question, values)).characterData;
-        return data && data->character ? std::optional<Character>(*data->character) : std::nullopt;
-    };
-    if (whom.id) return ask("$id: Int!", "id: $id", {{"id", {*whom.id}}});
-    return ask("$name: String!, $server: String!, $region: String!",
-        "name: $name, serverSlug: $server, serverRegion: $region",
-        {{"name", {whom.name}}, {"server", {whom.server}}, {"region", {whom.region}}});
-}
-
-std::string words_for_nobody(Flavor flavor) {
-    if (flavor != Flavor::forever)
-        return "Character not found on Warcraft Logs. Check character name, realm, and region—or paste a "
-               "WCL report URL you appeared in.";
-    const auto site = wcl_site_base(flavor);
-    return fill(
-        "WoW Forever characters must be linked once via a Raid Report URL or your WCL Character URL "
-        "(e.g. {}/character/id/...). Paste any report you appeared in under 'Report Coach' and Tallowick "
-        "will link your character automatically!",
-        site.substr(site.find("//") + 2));
-}
-
-// Old links may have the wrong game. On that game's site, the number belongs to another character.
-Character fetch_character(
-    AppStore& store, const WclConnection& connection, const Lookup& lookup, Flavor flavor) {
-    const auto& [character, linkedId] = lookup;
-    if (linkedId) {
-        const auto linked = ask_for_character(connection, {.id = linkedId});
-        if (linked && is_same_character(linked->name.value_or(""), character.name)) return *linked;
-        forget_character(store, *linkedId, flavor);
-    }
-    const auto found = ask_for_character(connection, character);
-    if (!found) throw Failure(words_for_nobody(flavor));
-    return *found;
-}
+using profile_answers::ZoneRankings;
 
 std::string class_name(std::uint32_t id) {
     constexpr std::string_view names[] = {"Unknown",
@@ -111,48 +40,6 @@ std::string class_name(std::uint32_t id) {
     return std::string(names[id < std::size(names) ? id : 0]);
 }
 
-// Zones that have rankings. The entry for a whole raid is not a zone.
-std::vector<WclZone> rankable_zones(const std::vector<Zone>& zones) {
-    std::vector<WclZone> rankable;
-    for (const auto& zone : zones) {
-        const std::string name(trim(zone.name.value_or("")));
-        if (zone.id.value_or(0) != 0 && !zone.encounters.empty() && !contains(name, "Complete Raid"))
-            rankable.push_back({*zone.id, name, zone.encounters.size()});
-    }
-    return rankable;
-}
-
-// Raids come before single bosses, the newest first. Some zones have the same name.
-std::vector<WclZone> forever_zones(const WclConnection& connection) {
-    const auto json = wcl_graphql_details(
-        connection, "query { worldData { expansion(id: 3001) { zones { id name encounters { id } } } } }");
-    const auto world = read_loosely<Data>(json).worldData;
-    auto zones = rankable_zones(world && world->expansion ? world->expansion->zones : Entries<Zone>());
-    std::erase_if(zones, [](const WclZone& zone) { return equal_ignoring_case(zone.name, "Dungeons"); });
-    std::ranges::stable_sort(zones, {}, &WclZone::id);
-    std::set<std::string> taken;
-    for (auto& zone : zones) {
-        if (!taken.insert(lower(zone.name)).second) zone.name = fill("{} (#{})", zone.name, zone.id);
-    }
-    sort_by(zones, [](const WclZone& zone) { return std::pair(zone.encounterCount < 2, ~zone.id); });
-    return zones;
-}
-
-std::vector<WclZone> newest_zones(const WclConnection& connection) {
-    const auto json = wcl_graphql_details(
-        connection, "query { worldData { expansions { id zones { id name encounters { id } } } } }");
-    const auto world = read_loosely<Data>(json).worldData;
-    if (!world) return {};
-    std::vector<WclZone> zones;
-    for (const auto& expansion : world->expansions | std::views::take(expansionsShown)) {
-        for (auto& zone : rankable_zones(expansion.zones)) {
-            if (!contains(zone.name, "Dungeons")) zones.push_back(std::move(zone));
-        }
-    }
-    if (zones.size() > zonesShown) zones.resize(zonesShown);
-    return zones;
-}
-
 WclCharacterProfile describe_character(const Character& character, const std::string& siteBase) {
     const auto server = character.server.value_or(profile_answers::Server{});
     const auto region = server.region.value_or(profile_answers::Region{});
@@ -168,7 +55,7 @@ WclCharacterProfile describe_character(const Character& character, const std::st
     profile.webUrl = fill("{}/character/id/{}", siteBase, profile.id);
     profile.claimUrl = siteBase + "/profile";
     for (const auto& report : character.recentReports.value_or(profile_answers::Reports{}).data) {
-        const auto zone = report.zone.value_or(profile_answers::Named{});
+        const auto zone = report.zone.value_or(Zone{});
         const auto code = report.code.value_or("");
         profile.recentReports.push_back({.code = code,
             .title = report.title.value_or("Raid Report"),
@@ -181,28 +68,32 @@ WclCharacterProfile describe_character(const Character& character, const std::st
     return profile;
 }
 
-// The zone in which the character raided last, if it has rankings.
-std::uint32_t choose_zone(const WclCharacterProfile& profile) {
-    std::uint32_t raided = 0;
-    for (const auto& report : profile.recentReports) {
-        if (report.zoneId == 0 || equal_ignoring_case(report.zoneName, "Dungeons")) continue;
-        if (raided == 0) raided = report.zoneId;
-        if (std::ranges::find(profile.availableZones, report.zoneId, &WclZone::id) !=
-            profile.availableZones.end())
-            return report.zoneId;
+// The raids of the character's last reports, the newest first.
+std::vector<Zone> raided_zones(const Character& character) {
+    std::vector<Zone> zones;
+    for (const auto& report : character.recentReports.value_or(profile_answers::Reports{}).data) {
+        if (report.zone && report.zone->id.value_or(0) != 0 && is_raid_name(report.zone->name.value_or("")))
+            zones.push_back(*report.zone);
     }
-    if (raided != 0) return raided;
-    return profile.availableZones.empty() ? usualZone : profile.availableZones.front().id;
+    return zones;
 }
 
-std::string zone_name(const WclCharacterProfile& profile) {
-    for (const auto& zone : profile.availableZones) {
-        if (zone.id == profile.zoneId) return zone.name;
+// The wanted zone if the site has it, or else the one in which the character raided last. If possible, one
+// with rankings. Nothing if the site tells no zones.
+std::optional<Zone> choose_zone(
+    std::optional<std::uint32_t> wanted, const std::vector<Zone>& ranked, const std::vector<Zone>& raided) {
+    const auto find = [](const std::vector<Zone>& zones, std::optional<std::uint32_t> id) {
+        const auto found = std::ranges::find_if(zones, [&](const Zone& zone) { return zone.id == id; });
+        return found == zones.end() ? std::nullopt : std::optional(*found);
+    };
+    if (const auto zone = find(ranked, wanted)) return zone;
+    if (const auto zone = find(raided, wanted)) return zone;
+    if (wanted && ranked.empty()) return Zone{.id = *wanted, .name = fill("Zone #{}", *wanted)};
+    for (const auto& zone : raided) {
+        if (const auto known = find(ranked, zone.id)) return known;
     }
-    for (const auto& report : profile.recentReports) {
-        if (report.zoneId == profile.zoneId) return report.zoneName;
-    }
-    return fill("Zone #{}", profile.zoneId);
+    if (!raided.empty()) return raided.front();
+    return ranked.empty() ? std::nullopt : std::optional(ranked.front());
 }
 
 WclBossRanking describe_boss(const profile_answers::Ranking& ranking) {
@@ -236,24 +127,62 @@ void set_next_tier(WclBossRanking& boss) {
     }
 }
 
-profile_answers::ZoneRankings fetch_zone_rankings(
-    const WclCharacterProfile& profile, const WclConnection& connection, std::string_view metric) {
-    const auto json = wcl_graphql_request(connection,
-        fill("query($id: Int!, $zid: Int!) { characterData { character(id: $id) { "
-             "zoneRankings(zoneID: $zid, metric: {}) } } }",
-            metric),
-        {{"id", {profile.id}}, {"zid", {std::uint64_t(profile.zoneId)}}});
-    const auto data = read_loosely<Data>(json).characterData;
-    const auto character = data ? data->character : std::nullopt;
-    return character ? character->zoneRankings.value_or(profile_answers::ZoneRankings{})
-                     : profile_answers::ZoneRankings{};
+// Rankings in one kind of raid.
+struct KindRankings {
+    RaidKind kind;
+    ZoneRankings rankings;
+};
+
+std::uint32_t kills_in(const ZoneRankings& zone) {
+    std::uint32_t kills = 0;
+    for (const auto& ranking : zone.rankings) kills += ranking.totalKills.value_or(0);
+    return kills;
 }
 
-void add_rankings(WclCharacterProfile& profile, const WclConnection& connection, Game game) {
-    auto zone = fetch_zone_rankings(profile, connection, "dps");
-    profile.heals =
-        !zone.allStars.empty() && is_healer(game, profile.className, zone.allStars.front().spec.value_or(""));
-    if (profile.heals) zone = fetch_zone_rankings(profile, connection, "hps");
+// The first of these kinds in which the character has kills. Without any kills, the first kind that the
+// service ranks.
+KindRankings fetch_rankings(const WclCharacterProfile& profile, const WclConnection& connection,
+    const std::vector<RaidKind>& kinds, std::string_view metric) {
+    std::vector<std::string> fields;
+    for (const auto& kind : kinds) {
+        auto field = fill("k{}: zoneRankings(zoneID: $zid, metric: {}, partition: -1", fields.size(), metric);
+        if (kind.difficulty) field += fill(", difficulty: {}", *kind.difficulty);
+        if (kind.size) field += fill(", size: {}", *kind.size);
+        fields.push_back(field + ')');
+    }
+    const auto json = wcl_graphql_request(connection,
+        fill("query($id: Int!, $zid: Int!) { characterData { character(id: $id) { {} } } }",
+            join(fields, " ")),
+        {{"id", {profile.id}}, {"zid", {std::uint64_t(profile.zoneId)}}});
+    using Answers = std::map<std::string, Perhaps<ZoneRankings>>;
+    auto answers = profile_answers::read_characters<Answers>(json)["character"].value_or(Answers());
+
+    std::optional<KindRankings> best;
+    for (std::size_t i = 0; i != kinds.size(); ++i) {
+        const auto rankings = answers[fill("k{}", i)].value_or(ZoneRankings{});
+        const bool isBetter = !best || (best->rankings.error && !rankings.error) ||
+                              (kills_in(best->rankings) == 0 && kills_in(rankings) != 0);
+        if (isBetter) best = {kinds[i], rankings};
+    }
+    return *best;
+}
+
+// Healers also have ranks for their little damage, so the role comes from the specializations of the kills.
+bool has_healed(const ZoneRankings& zone, Game game, const std::string& className) {
+    std::uint32_t healed = 0;
+    for (const auto& ranking : zone.rankings) {
+        if (is_healer(game, className, ranking.spec.value_or(""))) healed += ranking.totalKills.value_or(0);
+    }
+    return 2 * healed > kills_in(zone);
+}
+
+void add_rankings(WclCharacterProfile& profile, const WclConnection& connection, const Zone& shown) {
+    const auto game = wcl_game(connection.flavor, connection.site);
+    auto [kind, zone] = fetch_rankings(profile, connection, kinds_of(shown), "dps");
+    profile.heals = has_healed(zone, game, profile.className);
+    if (profile.heals) zone = fetch_rankings(profile, connection, {kind}, "hps").rankings;
+    if (zone.error) profile.refusal = "Warcraft Logs does not rank this raid: " + *zone.error;
+    if (kills_in(zone) != 0) profile.difficulty = filled(kind.name);
     profile.bestAvg = zone.bestPerformanceAverage;
     profile.medianAvg = zone.medianPerformanceAverage;
     if (!zone.allStars.empty()) {
@@ -265,7 +194,8 @@ void add_rankings(WclCharacterProfile& profile, const WclConnection& connection,
             .specName = boss.spec.value_or(""),
             .ofHealing = profile.heals,
             .encounterId = boss.encounterId,
-            .difficulty = zone.difficulty};
+            .difficulty = kind.difficulty,
+            .size = kind.size};
     };
     std::vector<WclBenchmarkRequest> requests;
     for (const auto& ranking : zone.rankings) {
@@ -288,20 +218,26 @@ void add_rankings(WclCharacterProfile& profile, const WclConnection& connection,
 
 WclCharacterProfile fetch_wcl_character_profile(AppStore& store, HttpClient& http, WclSession& session,
     const WowClient& client, const WantedCharacter& wanted) {
-    const auto credentials = sign_in_to_wcl(store, http, session);
     const auto lookup = choose_lookup(store.read_config(), client, wanted);
     const auto& site = lookup.character.site;
+    const auto connection = sign_in_to_wcl(store, http, session, client.flavor, site);
     const auto flavor = wcl_flavor(client.flavor, site);
-    const WclConnection connection{http, session, credentials, wcl_api_endpoint(client.flavor, site)};
 
-    auto zones = std::async(std::launch::async,
-        [&] { return flavor == Flavor::forever ? forever_zones(connection) : newest_zones(connection); });
-    auto profile = describe_character(
-        fetch_character(store, connection, lookup, flavor), wcl_site_base(client.flavor, site));
-    profile.availableZones = zones.get();
-    profile.zoneId = wanted.zoneId ? *wanted.zoneId : choose_zone(profile);
-    profile.zoneName = zone_name(profile);
-    add_rankings(profile, connection, wcl_game(flavor));
+    auto ranked =
+        std::async(std::launch::async, [&] { return fetch_ranked_zones(connection, wcl_game(flavor)); });
+    const auto character = fetch_character(store, connection, lookup);
+    auto profile = describe_character(character, wcl_site_base(client.flavor, site));
+    const auto zones = ranked.get(), raided = raided_zones(character);
+    for (const auto& zone : zones)
+        profile.availableZones.push_back({*zone.id, *zone.name, zone.encounters.size()});
+
+    if (const auto zone = choose_zone(wanted.zoneId, zones, raided)) {
+        profile.zoneId = *zone->id;
+        profile.zoneName = zone->name.value_or("Raid");
+        add_rankings(profile, connection, *zone);
+    } else {
+        profile.refusal = "Warcraft Logs does not tell at the moment which raids it ranks. Try again later.";
+    }
 
     const WclLinkedCharacter linked{.id = profile.id,
         .name = profile.name,

@@ -5,9 +5,10 @@
 #include <string>
 #include <vector>
 
+#include "character_search.h"
 #include "clients.h"
 #include "store.h"
-#include "wcl_api.h"
+#include "wcl_session.h"
 
 namespace tallowick {
 
@@ -87,13 +88,15 @@ struct WclCharacterProfile {
     std::string claimUrl;
     std::uint32_t zoneId = 0;
     std::string zoneName;
+    std::optional<std::string> difficulty;  // and size of the raids in which the bosses died: "Heroic 25"
     std::vector<WclZone> availableZones;
     std::optional<double> bestAvg;
     std::optional<double> medianAvg;
     std::optional<std::uint32_t> allStarsRank;
     std::optional<double> allStarsPercent;
-    bool heals = false;           // if set, all values named "damage" are healing
-    bool rankingsHidden = false;  // hidden by the character's player
+    bool heals = false;                  // if set, all values named "damage" are healing
+    bool rankingsHidden = false;         // hidden by the character's player
+    std::optional<std::string> refusal;  // why the service does not tell the rankings
     std::vector<WclBossRanking> bosses;
     std::vector<WclReportRef> recentReports;
 };
@@ -110,6 +113,7 @@ constexpr auto describe(Type<WclCharacterProfile>) {
         field<&WclCharacterProfile::claimUrl>,
         field<&WclCharacterProfile::zoneId>,
         field<&WclCharacterProfile::zoneName>,
+        field<&WclCharacterProfile::difficulty>,
         field<&WclCharacterProfile::availableZones>,
         field<&WclCharacterProfile::bestAvg>,
         field<&WclCharacterProfile::medianAvg>,
@@ -117,23 +121,9 @@ constexpr auto describe(Type<WclCharacterProfile>) {
         field<&WclCharacterProfile::allStarsPercent>,
         field<&WclCharacterProfile::heals>,
         field<&WclCharacterProfile::rankingsHidden>,
+        field<&WclCharacterProfile::refusal>,
         field<&WclCharacterProfile::bosses>,
         field<&WclCharacterProfile::recentReports>);
-}
-
-// The character to search for: an id, a link in `name`, or name, realm and region.
-struct WantedCharacter {
-    std::optional<std::uint64_t> characterId;
-    std::optional<std::string> name, realm, region;
-    std::optional<std::uint32_t> zoneId;  // if missing, the zone in which the character raided last
-};
-
-constexpr auto describe(Type<WantedCharacter>) {
-    return record(field<&WantedCharacter::characterId>,
-        field<&WantedCharacter::name>,
-        field<&WantedCharacter::realm>,
-        field<&WantedCharacter::region>,
-        field<&WantedCharacter::zoneId>);
 }
 
 // The character's scorecard in one zone. A character that was found is remembered. Throws a Failure.

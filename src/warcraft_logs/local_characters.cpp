@@ -12,6 +12,7 @@
 #include "remembered_logs.h"
 #include "sort.h"
 #include "text.h"
+#include "wcl_api.h"
 #include "wcl_names.h"
 
 namespace tallowick {
@@ -59,18 +60,16 @@ std::vector<CharacterFolder> character_folders(const WowClient& client) {
     return found;
 }
 
-// If a character has no realm, the name alone identifies it.
-bool is_same(const CharacterFolder& folder, std::string_view realm, std::string_view name) {
-    return is_same_character(folder.name, name) &&
-           (folder.realm.empty() || equal_ignoring_case(folder.realm, realm));
-}
-
 }  // namespace
 
 std::vector<WtfCharacter> scan_wtf_characters(
     const WowClient& client, const std::vector<WclLinkedCharacter>& linked, std::string_view region) {
     const auto recorded = recorded_cooldowns(client);
     std::vector<WtfCharacter> characters;
+    const auto is_same = [&](const CharacterFolder& folder, std::string_view realm, std::string_view name) {
+        return is_same_character(folder.name, name) &&
+               may_be_same_realm(wcl_game(client.flavor), folder.realm, realm);
+    };
     const auto is_known = [&](const CharacterFolder& folder) {
         return std::ranges::any_of(
             characters, [&](const WtfCharacter& known) { return is_same(folder, known.realm, known.name); });
@@ -84,16 +83,15 @@ std::vector<WtfCharacter> scan_wtf_characters(
             character.classFile = seen.classFile;
             character.level = seen.level;
         }
-        if (const auto* link = find_linked(linked, client.flavor, folder.name, folder.realm, region)) {
+        if (const auto* link = find_linked(linked, client.flavor, folder.name, character.realm, region)) {
             character.wclCharacterId = link->id;
             if (character.classFile == "UNKNOWN") character.classFile = upper(link->className);
         }
         characters.push_back(std::move(character));
     }
     for (const auto& link : linked) {
-        const bool hasRealms = client.flavor != Flavor::forever;
         if (!have_same_site(link.flavor, client.flavor) || !may_be_same_region(region, link.region)) continue;
-        if (is_known({"", hasRealms ? link.serverName : "", link.name})) continue;
+        if (is_known({"", link.serverName, link.name})) continue;
         characters.push_back({link.name, link.serverName, upper(link.className), 0, onlyLinked, link.id});
     }
     sort_by(characters, [](const WtfCharacter& character) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <string>
 
 #include "loose_values.h"
@@ -14,6 +15,32 @@ struct Named {
     Perhaps<std::string> name;
 };
 constexpr auto describe(Type<Named>) { return record(field<&Named::id>, field<&Named::name>); }
+
+// A difficulty without a list of sizes allows raids of any size.
+struct Difficulty {
+    Perhaps<std::uint32_t> id;
+    Perhaps<std::string> name;
+    Entries<std::uint32_t> sizes;
+};
+constexpr auto describe(Type<Difficulty>) {
+    return record(field<&Difficulty::id>, field<&Difficulty::name>, field<&Difficulty::sizes>);
+}
+
+struct Zone {
+    Perhaps<std::uint32_t> id;
+    Perhaps<std::string> name;
+    Perhaps<bool> frozen;  // there are no new rankings
+    Entries<Difficulty> difficulties;
+    Entries<Named> partitions, encounters;
+};
+constexpr auto describe(Type<Zone>) {
+    return record(field<&Zone::id>,
+        field<&Zone::name>,
+        field<&Zone::frozen>,
+        field<&Zone::difficulties>,
+        field<&Zone::partitions>,
+        field<&Zone::encounters>);
+}
 
 struct Region {
     Perhaps<std::string> slug, compactName;
@@ -31,7 +58,7 @@ constexpr auto describe(Type<Server>) {
 struct Report {
     Perhaps<std::string> code, title;
     Perhaps<std::uint64_t> startTime, endTime;
-    Perhaps<Named> zone;
+    Perhaps<Zone> zone;
 };
 constexpr auto describe(Type<Report>) {
     return record(field<&Report::code>,
@@ -79,13 +106,13 @@ constexpr auto describe(Type<Ranking>) {
 }
 
 struct ZoneRankings {
-    Perhaps<std::uint32_t> difficulty;
+    Perhaps<std::string> error;  // the reason if the service refuses to tell the rankings
     Perhaps<double> bestPerformanceAverage, medianPerformanceAverage;
     Entries<AllStars> allStars;
     Entries<Ranking> rankings;
 };
 constexpr auto describe(Type<ZoneRankings>) {
-    return record(field<&ZoneRankings::difficulty>,
+    return record(field<&ZoneRankings::error>,
         field<&ZoneRankings::bestPerformanceAverage>,
         field<&ZoneRankings::medianPerformanceAverage>,
         field<&ZoneRankings::allStars>,
@@ -99,7 +126,6 @@ struct Character {
     Perhaps<bool> hidden;
     Perhaps<Server> server;
     Perhaps<Reports> recentReports;
-    Perhaps<ZoneRankings> zoneRankings;
 };
 constexpr auto describe(Type<Character>) {
     return record(field<&Character::id>,
@@ -108,22 +134,7 @@ constexpr auto describe(Type<Character>) {
         field<&Character::level>,
         field<&Character::hidden>,
         field<&Character::server>,
-        field<&Character::recentReports>,
-        field<&Character::zoneRankings>);
-}
-
-struct CharacterData {
-    Perhaps<Character> character;
-};
-constexpr auto describe(Type<CharacterData>) { return record(field<&CharacterData::character>); }
-
-struct Zone {
-    Perhaps<std::uint32_t> id;
-    Perhaps<std::string> name;
-    Entries<Named> encounters;
-};
-constexpr auto describe(Type<Zone>) {
-    return record(field<&Zone::id>, field<&Zone::name>, field<&Zone::encounters>);
+        field<&Character::recentReports>);
 }
 
 struct Expansion {
@@ -131,6 +142,7 @@ struct Expansion {
 };
 constexpr auto describe(Type<Expansion>) { return record(field<&Expansion::zones>); }
 
+// The query asks for one expansion or for all of the site's, the newest first.
 struct WorldData {
     Perhaps<Expansion> expansion;
     Entries<Expansion> expansions;
@@ -139,10 +151,27 @@ constexpr auto describe(Type<WorldData>) {
     return record(field<&WorldData::expansion>, field<&WorldData::expansions>);
 }
 
-struct Data {
-    Perhaps<CharacterData> characterData;
+struct WorldAnswer {
     Perhaps<WorldData> worldData;
 };
-constexpr auto describe(Type<Data>) { return record(field<&Data::characterData>, field<&Data::worldData>); }
+constexpr auto describe(Type<WorldAnswer>) { return record(field<&WorldAnswer::worldData>); }
+
+// What the query asks of characters, by the names that it gave them. Nobody is found if there is no value.
+template <class Content>
+using Characters = std::map<std::string, Perhaps<Content>>;
+
+template <class Content>
+struct CharacterAnswer {
+    Perhaps<Characters<Content>> characterData;
+};
+template <class Content>
+constexpr auto describe(Type<CharacterAnswer<Content>>) {
+    return record(field<&CharacterAnswer<Content>::characterData>);
+}
+
+template <class Content>
+Characters<Content> read_characters(std::string_view json) {
+    return read_loosely<CharacterAnswer<Content>>(json).characterData.value_or(Characters<Content>());
+}
 
 }  // namespace tallowick::profile_answers

@@ -9,6 +9,7 @@
 #include "letters.h"
 #include "report_answers.h"
 #include "sort.h"
+#include "wcl_api.h"
 #include "wcl_names.h"
 
 namespace tallowick {
@@ -77,8 +78,8 @@ std::vector<WclLinkedCharacter> own_characters(
     const std::vector<RankedRow>& rows, Flavor flavor, const std::vector<WtfCharacter>& localCharacters) {
     const auto is_own = [&](const std::string& name, const std::string& server) {
         return std::ranges::any_of(localCharacters, [&](const WtfCharacter& local) {
-            const bool isAtHome = flavor == Flavor::forever || may_be_same_realm(local.realm, server);
-            return is_same_character(local.name, name) && isAtHome;
+            return is_same_character(local.name, name) &&
+                   may_be_same_realm(wcl_game(flavor), local.realm, server);
         });
     };
     std::vector<WclLinkedCharacter> own;
@@ -99,14 +100,16 @@ std::vector<WclLinkedCharacter> own_characters(
     return own;
 }
 
-// Pulls that were stopped after a few seconds are left out, unless there are no others.
-void drop_stubs(std::vector<BossPull>& pulls) {
+// Pulls that were stopped after a few seconds are left out, unless there are no others or the player wants to
+// see this one.
+void drop_stubs(std::vector<BossPull>& pulls, std::optional<std::uint32_t> wanted) {
     const auto is_real = [](const BossPull& pull) {
         return pull.milliseconds() >= pullMilliseconds && pull.friendlyPlayers.size() >= 4;
     };
     if (pulls.size() < 2 || std::ranges::none_of(pulls, is_real)) return;
-    std::erase_if(pulls, [](const BossPull& pull) {
-        return pull.milliseconds() < stubMilliseconds || pull.friendlyPlayers.size() <= 2;
+    std::erase_if(pulls, [&](const BossPull& pull) {
+        return pull.id != wanted &&
+               (pull.milliseconds() < stubMilliseconds || pull.friendlyPlayers.size() <= 2);
     });
 }
 
@@ -120,7 +123,7 @@ bool has_fixed_size(const report_answers::Report& answer, const report_answers::
 }
 
 // Classic raids also have an entry for the whole night. It contains all other fights.
-std::vector<BossPull> boss_pulls(report_answers::Report& answer) {
+std::vector<BossPull> boss_pulls(report_answers::Report& answer, std::optional<std::uint32_t> wanted) {
     std::vector<BossPull> pulls;
     for (auto& fight : answer.fights) {
         if (fight.encounterID.value_or(0) == 0 || fight.completeRaid.value_or(false)) continue;
@@ -135,13 +138,19 @@ std::vector<BossPull> boss_pulls(report_answers::Report& answer) {
             .end = fight.endTime.value_or(0),
             .friendlyPlayers = std::move(fight.friendlyPlayers)});
     }
-    drop_stubs(pulls);
+    drop_stubs(pulls, wanted);
     return pulls;
 }
 
 bool ended_long_ago(const report_answers::Report& report) {
     constexpr std::uint64_t hourMs = 60 * 60 * 1000;
     return report.endTime.value_or(0) + hourMs < unix_time_secs() * 1000;
+}
+
+// Each site has the reports of all games.
+std::optional<Flavor> flavor_of(const report_answers::Report& answer) {
+    const auto expansion = answer.zone ? answer.zone->expansion : std::nullopt;
+    return expansion && expansion->id ? flavor_of_wcl_expansion(*expansion->id) : std::nullopt;
 }
 
 std::vector<WclReportPlayer> list_players(const report_answers::MasterData& masterData,
@@ -177,7 +186,7 @@ const std::string_view reportQuery = R"(
           title
           startTime
           endTime
-          zone { id name difficulties { id sizes } }
+          zone { id name expansion { id } difficulties { id sizes } }
           masterData {
             actors(type: "Player") { id name subType server }
             npcs: actors(type: "NPC") { id gameID name subType }
@@ -218,8 +227,8 @@ bool is_over(std::string_view json) {
     return report && ended_long_ago(*report);
 }
 
-RaidReport read_raid_report(
-    std::string_view json, Flavor flavor, const std::vector<WtfCharacter>& localCharacters) {
+RaidReport read_raid_report(std::string_view json, Flavor flavor,
+    const std::vector<WtfCharacter>& localCharacters, std::optional<std::uint32_t> wantedPull) {
     auto answer = report_answers::read_reports<report_answers::Report>(json)["report"];
     if (!answer)
         throw Failure(
@@ -229,6 +238,7 @@ RaidReport read_raid_report(
     const auto rows = ranked_rows(*answer, shared);
 
     RaidReport report;
+    report.flavor = flavor_of(*answer).value_or(flavor);
     report.title = answer->title.value_or("Raid Report");
     report.zoneName = answer->zone.value_or(report_answers::Zone()).name.value_or("Raid");
     report.startTime = answer->startTime.value_or(0);
@@ -240,8 +250,8 @@ RaidReport read_raid_report(
         report.rankings[{fightId, key}] = {character.rankPercent, character.spec, character.totalParses};
         if (isHealer) report.healers.emplace(character.class_.value_or(""), character.spec.value_or(""));
     }
-    report.ownCharacters = own_characters(rows, flavor, localCharacters);
-    report.pulls = boss_pulls(*answer);
+    report.ownCharacters = own_characters(rows, report.flavor, localCharacters);
+    report.pulls = boss_pulls(*answer, wantedPull);
     if (report.pulls.empty())
         throw Failure("This report doesn't contain any boss pulls (only trash or short stub fights).");
     for (const auto& pull : report.pulls)
@@ -258,18 +268,17 @@ WclReportPlayer choose_player(const std::vector<WclReportPlayer>& players, std::
     const auto is_called = [](const WtfCharacter& own, std::string_view told) {
         return is_same_character(own.name, told) || is_same_character(own.name + "-" + own.realm, told);
     };
-    const auto is_own = [&](const WclReportPlayer& player, bool isWanted) {
-        return std::ranges::any_of(localCharacters, [&](const WtfCharacter& own) {
-            return is_called(own, player.name) && (!isWanted || is_called(own, wanted));
-        });
-    };
-    const std::function<bool(const WclReportPlayer&)> rules[] = {
-        [&](const auto& player) { return character_key(player.name) == name; },
-        [&](const auto& player) { return is_own(player, true); },
-        [&](const auto& player) { return !name.empty() && contains(character_key(player.name), name); },
-        [&](const auto& player) { return is_own(player, false); },
-        [](const auto& player) { return player.spec.has_value(); },
-    };
+    std::vector<std::function<bool(const WclReportPlayer&)>> rules = {
+        [&](const auto& player) { return character_key(player.name) == name; }};
+    for (const bool isWanted : {true, false}) {
+        for (const auto& own : localCharacters) {
+            if (!isWanted || is_called(own, wanted))
+                rules.push_back([&](const auto& player) { return is_called(own, player.name); });
+        }
+    }
+    rules.push_back(
+        [&](const auto& player) { return !name.empty() && contains(character_key(player.name), name); });
+    rules.push_back([](const auto& player) { return player.spec.has_value(); });
     for (const auto& rule : rules) {
         const auto found = std::ranges::find_if(players, rule);
         if (found != players.end()) return *found;

@@ -46,6 +46,7 @@ struct FightRanking {
 
 // The parts of a report that the analysis needs.
 struct RaidReport {
+    Flavor flavor = Flavor::unknown;  // the client of the game in which it was written
     std::string title;
     std::string zoneName;
     std::uint64_t startTime = 0;
@@ -69,11 +70,13 @@ extern const std::string_view reportQuery;
 // Whether the answer would still be the same in half an hour.
 bool is_over(std::string_view json);
 
-// Reads the answer. Throws a Failure if there is nothing to analyse.
-RaidReport read_raid_report(
-    std::string_view json, Flavor flavor, const std::vector<WtfCharacter>& localCharacters);
+// Reads the answer. `flavor` is used if the report does not tell its game. Pulls of a few seconds are left
+// out, except for the wanted one. Throws a Failure if there is nothing to analyse.
+RaidReport read_raid_report(std::string_view json, Flavor flavor,
+    const std::vector<WtfCharacter>& localCharacters, std::optional<std::uint32_t> wantedPull = {});
 
-// The player with the wanted name. Without a name, the one who is most likely the player of this computer.
+// The player with the wanted name, or else the one who is most likely the player of this computer. A part of
+// a name is only used if none of the player's own characters was there.
 WclReportPlayer choose_player(const std::vector<WclReportPlayer>& players, std::string_view wanted,
     const std::vector<WtfCharacter>& localCharacters);
 

@@ -30,9 +30,8 @@ bool have_same_site(Flavor one, Flavor other) { return wcl_flavor(one) == wcl_fl
 const WclLinkedCharacter* find_linked(const std::vector<WclLinkedCharacter>& linked, Flavor flavor,
     std::string_view name, std::string_view realm, std::string_view region) {
     const auto fits = [&](const WclLinkedCharacter& link) {
-        const bool isAtHome = flavor == Flavor::forever || may_be_same_realm(realm, link.serverName) ||
-                              wcl_slug(realm) == link.serverSlug;
-        return have_same_site(link.flavor, flavor) && is_same_character(link.name, name) && isAtHome &&
+        return have_same_site(link.flavor, flavor) && is_same_character(link.name, name) &&
+               may_be_same_realm(wcl_game(flavor), realm, link.serverName) &&
                may_be_same_region(region, link.region);
     };
     const auto found = std::ranges::find_if(linked, fits);

@@ -10,7 +10,7 @@
 namespace tallowick {
 
 // The linked character that the player means in this game. Values that are not known, such as a realm, match
-// everything. WoW Forever has no realms.
+// everything.
 const WclLinkedCharacter* find_linked(const std::vector<WclLinkedCharacter>& linked, Flavor flavor,
     std::string_view name, std::string_view realm, std::string_view region);
 

@@ -133,25 +133,37 @@ WclReportAnalysis build_wcl_report_analysis(const Subject& subject, const std::s
     return analysis;
 }
 
+// Nothing if the player did not take part in this fight, or if it was not against a boss.
+std::optional<std::uint32_t> find_fight(
+    const std::vector<WclFightAnalysis>& pulls, std::optional<std::uint32_t> wanted) {
+    if (wanted == lastWclFight) return pulls.back().fightId;
+    const auto found = std::ranges::find(pulls, wanted, &WclFightAnalysis::fightId);
+    return found == pulls.end() ? std::nullopt : wanted;
+}
+
 }  // namespace
 
 WclReportAnalysis analyze_wcl_report(AppStore& store, HttpClient& http, WclSession& session,
     const WowClient& client, const std::string& reportInput, const std::optional<std::string>& playerName) {
-    const auto credentials = sign_in_to_wcl(store, http, session);
     const auto input = parse_wcl_report_input(reportInput);
-    const WclConnection connection{http, session, credentials, wcl_api_endpoint(client.flavor, input.site)};
+    const auto first = sign_in_to_wcl(store, http, session, client.flavor, input.site);
 
     auto answer = std::async(std::launch::async, [&] {
-        return wcl_lasting_answer(connection, std::string(reportQuery), {{"code", {input.code}}}, is_over);
+        return wcl_lasting_answer(first, std::string(reportQuery), {{"code", {input.code}}}, is_over);
     });
     const auto characters = discover_wtf_characters(store, client);
-    const auto report = read_raid_report(answer.get(), wcl_flavor(client.flavor, input.site), characters);
+    const auto flavor = wcl_flavor(client.flavor, input.site);
+    const auto report = read_raid_report(answer.get(), flavor, characters, input.fight);
+    // A code alone does not tell the game, which may be another one than the client's.
+    const WclConnection connection{
+        http, session, first.credentials, report.flavor, report.flavor == flavor ? input.site : std::nullopt};
     const Subject subject{connection,
         input.code,
         report,
         choose_player(report.players, playerName.value_or(""), characters),
-        wcl_game(client.flavor, input.site)};
-    auto analysis = build_wcl_report_analysis(subject, wcl_site_base(client.flavor, input.site));
+        wcl_game(report.flavor)};
+    auto analysis = build_wcl_report_analysis(subject, wcl_site_base(connection.flavor, connection.site));
+    analysis.linkedFightId = find_fight(analysis.pulls, input.fight);
 
     remember_logs(store,
         report.ownCharacters,

@@ -46,11 +46,19 @@ constexpr auto describe(Type<Difficulty>) {
     return record(field<&Difficulty::id>, field<&Difficulty::sizes>);
 }
 
+struct Expansion {
+    Perhaps<std::uint32_t> id;
+};
+constexpr auto describe(Type<Expansion>) { return record(field<&Expansion::id>); }
+
 struct Zone {
     Perhaps<std::string> name;
+    Perhaps<Expansion> expansion;
     Entries<Difficulty> difficulties;
 };
-constexpr auto describe(Type<Zone>) { return record(field<&Zone::name>, field<&Zone::difficulties>); }
+constexpr auto describe(Type<Zone>) {
+    return record(field<&Zone::name>, field<&Zone::expansion>, field<&Zone::difficulties>);
+}
 
 // Times are in milliseconds since the report began.
 struct Fight {

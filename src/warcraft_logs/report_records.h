@@ -194,6 +194,7 @@ struct WclReportAnalysis {
     bool compared = false;  // at least one pull was compared with a top player's log
     std::vector<WclFinding> findings;
     std::vector<WclFightAnalysis> pulls;
+    std::optional<std::uint32_t> linkedFightId;  // the pull to which the given link leads
 };
 
 constexpr auto describe(Type<WclReportAnalysis>) {
@@ -213,7 +214,8 @@ constexpr auto describe(Type<WclReportAnalysis>) {
         field<&WclReportAnalysis::missingEnchants>,
         field<&WclReportAnalysis::compared>,
         field<&WclReportAnalysis::findings>,
-        field<&WclReportAnalysis::pulls>);
+        field<&WclReportAnalysis::pulls>,
+        field<&WclReportAnalysis::linkedFightId>);
 }
 
 }  // namespace tallowick

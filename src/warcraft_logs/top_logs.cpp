@@ -114,7 +114,8 @@ void add_consumable(TopLog& log, Game game, const Aura& aura) {
 // The top player's id in the report, the gear, and the length of the fight.
 void read_report(TopLog& log, Choice& choice, Game game, const report_answers::TopReport& report) {
     for (const auto& actor : report.masterData.value_or(report_answers::MasterData()).actors) {
-        if (!choice.actor && actor.name == choice.player) choice.actor = actor.id;
+        if (!choice.actor && is_same_character(actor.name.value_or(""), choice.player))
+            choice.actor = actor.id;
     }
     for (const auto& fight : report.fights) {
         if (fight.id == choice.fight)
@@ -139,7 +140,7 @@ void fetch_reports(
             r{place}: report(code: "{code}") {
               masterData { actors(type: "Player") { id name } }
               fights(fightIDs: [{fight}]) { id startTime endTime }
-              ci: events(fightIDs: [{fight}], dataType: CombatantInfo, limit: 50) { data }
+              ci: events(fightIDs: [{fight}], dataType: CombatantInfo, limit: 100) { data }
             }
             )",
             i,

@@ -7,6 +7,7 @@
 #include "failure.h"
 #include "fill.h"
 #include "flavors.h"
+#include "game_facts.h"
 #include "loose_values.h"
 #include "service_answer.h"
 #include "services.h"
@@ -38,6 +39,21 @@ struct WclError {
 };
 constexpr auto describe(Type<WclError>) { return record(field<&WclError::message>); }
 
+struct RateLimit {
+    Perhaps<std::uint32_t> limitPerHour, pointsResetIn;
+    Perhaps<double> pointsSpentThisHour;
+};
+constexpr auto describe(Type<RateLimit>) {
+    return record(field<&RateLimit::limitPerHour>,
+        field<&RateLimit::pointsResetIn>,
+        field<&RateLimit::pointsSpentThisHour>);
+}
+
+struct RateLimitData {
+    Perhaps<RateLimit> rateLimitData;
+};
+constexpr auto describe(Type<RateLimitData>) { return record(field<&RateLimitData::rateLimitData>); }
+
 namespace {
 
 constexpr std::uint64_t lifetimeSecs = 86400;
@@ -50,6 +66,7 @@ struct Site {
     std::string_view keyword;
     std::string_view api;  // the site whose API has the data
     Flavor flavor;
+    std::string_view otherApi = {};  // asked if the site has no API
 };
 constexpr Site sites[] = {
     {"www", "www", Flavor::retail},
@@ -57,7 +74,7 @@ constexpr Site sites[] = {
     {"vanilla", "vanilla", Flavor::classic_era},
     {"fresh", "fresh", Flavor::classic_anniversary},
     {"sod", "vanilla", Flavor::classic_era},
-    {"forever", "fresh", Flavor::forever},
+    {"forever", "forever", Flavor::forever, "classic"},
 };
 
 const Site& find_site(std::string_view keyword) {
@@ -77,6 +94,22 @@ std::string address_of(std::string_view keyword) {
     const std::string scheme = "://", &domain = service_address(Service::warcraft_logs);
     const auto host = domain.find(scheme) + scheme.size();
     return domain.substr(0, host) + std::string(keyword) + '.' + domain.substr(host);
+}
+
+std::string endpoint_of(std::string_view api) { return address_of(api) + "/api/v2/client"; }
+
+// Every query also asks for the points, because the site does not tell them when it refuses a query.
+std::string write_question(std::string query, const JsonValue::Object& variables) {
+    query.insert(query.find('{') + 1, " rateLimitData { limitPerHour pointsSpentThisHour pointsResetIn }");
+    return write_json(WclQuestion{std::move(query), variables});
+}
+
+void learn_points(WclSession& session, std::string_view data) {
+    const auto limit = read_loosely<RateLimitData>(data).rateLimitData.value_or(RateLimit{});
+    if (!limit.limitPerHour || !limit.pointsResetIn) return;
+    session.learn({.points = *limit.limitPerHour,
+        .spent = limit.pointsSpentThisHour.value_or(0),
+        .end = unix_time_secs() + *limit.pointsResetIn});
 }
 
 // A GraphQL answer has data, errors or both. If it has both, a part of the data is missing.
@@ -111,45 +144,54 @@ Answer take_apart(std::string_view body) {
 
 HttpResponse send(const WclConnection& connection, const std::string& token, const std::string& question) {
     const std::string failed = "Warcraft Logs API request failed: {}";
-    return take_answer({.unreachable = failed, .invalid = failed}, [&] {
-        return connection.http.send({.method = "POST",
-            .url = connection.endpoint,
-            .headers = {{"Authorization", "Bearer " + token}, {"Content-Type", "application/json"}},
-            .body = question});
-    });
+    const auto send_to = [&](std::string_view api) {
+        return take_answer({.unreachable = failed, .invalid = failed}, [&] {
+            return connection.http.send({.method = "POST",
+                .url = endpoint_of(api),
+                .headers = {{"Authorization", "Bearer " + token}, {"Content-Type", "application/json"}},
+                .body = question});
+        });
+    };
+    const auto& site = choose_site(connection.flavor, connection.site);
+    auto response = send_to(site.api);
+    return response.status == 404 && !site.otherApi.empty() ? send_to(site.otherApi) : response;
 }
 
 HttpResponse send_signed_in(const WclConnection& connection, const std::string& question) {
-    const auto& credentials = connection.credentials;
-    auto& tokens = connection.session.tokens;
-    const auto sign_in = [&] {
-        return fetch_wcl_access_token(
-            connection.http, tokens, credentials.clientId, credentials.clientSecret);
-    };
-    const auto token = sign_in();
+    const auto token = fetch_wcl_access_token(connection);
     auto response = send(connection, token, question);
     if (response.status != 401) return response;
-    tokens.forget(token);
-    return send(connection, sign_in(), question);
+    connection.session.tokens.forget(token);
+    return send(connection, fetch_wcl_access_token(connection), question);
 }
 
-WclPointsSpent points_spent(const WclSession& session) {
+[[noreturn]] void throw_refusal(const WclSession& session) {
+    constexpr double mostForAQuery = 50;  // a query with so few points left may have been too expensive
     const auto now = unix_time_secs();
     const auto hour = session.hour(now);
     if (!hour)
-        return WclPointsSpent(
-            "Your Warcraft Logs points of this hour are spent. They return within an hour.");
-    return WclPointsSpent(fill("Your {} Warcraft Logs points of this hour are spent. They return in {} min.",
+        throw WclBusy(
+            "Warcraft Logs accepts no more queries at the moment. Perhaps your points of this hour are "
+            "spent. They return within an hour.");
+    const auto left = hour->points - hour->spent;
+    if (left > mostForAQuery)
+        throw WclBusy(
+            fill("Warcraft Logs accepts no more queries at the moment, although {} of your {} points are "
+                 "left. Try again in a minute.",
+                std::uint32_t(left),
+                hour->points));
+    throw WclPointsSpent(fill("Your {} Warcraft Logs points of this hour are spent. They return in {} min.",
         hour->points,
         (hour->end - now + 59) / 60));
 }
 
 Answer ask(const WclConnection& connection, const std::string& question) {
     const auto response = send_signed_in(connection, question);
-    if (response.status == 429) throw points_spent(connection.session);
+    if (response.status == 429) throw_refusal(connection.session);
     const auto status = status_text(response.status);
     try {
         auto answer = take_apart(response.body);
+        if (answer.data) learn_points(connection.session, *answer.data);
         if (answer.error.empty() && !response.ok())
             answer.error = "Warcraft Logs API returned HTTP " + status;
         if (answer.error.empty() && !answer.data)
@@ -167,7 +209,7 @@ std::string wcl_domain() {
 }
 
 std::string wcl_api_endpoint(Flavor flavor, const std::optional<std::string>& site) {
-    return address_of(choose_site(flavor, site).api) + "/api/v2/client";
+    return endpoint_of(choose_site(flavor, site).api);
 }
 
 std::string wcl_site_base(Flavor flavor, const std::optional<std::string>& site) {
@@ -182,22 +224,33 @@ Game wcl_game(Flavor flavor, const std::optional<std::string>& site) {
     return *traits_of(wcl_flavor(flavor, site)).game;
 }
 
-std::string fetch_wcl_access_token(
-    HttpClient& http, WclTokenCache& tokens, std::string_view clientId, std::string_view clientSecret) {
-    const std::string id(trim(clientId)), secret(trim(clientSecret));
+std::optional<Flavor> flavor_of_wcl_expansion(std::uint32_t expansion) {
+    constexpr std::uint32_t firstOfClassic = 1000;
+    const auto wanted = expansion < firstOfClassic ? 0 : expansion;
+    for (const auto& site : sites) {
+        if (facts_of(wcl_game(site.flavor)).logsExpansion == wanted) return site.flavor;
+    }
+    return std::nullopt;
+}
+
+std::string fetch_wcl_access_token(const WclConnection& connection) {
+    const std::string id(trim(connection.credentials.clientId)),
+        secret(trim(connection.credentials.clientSecret));
     if (id.empty() || secret.empty())
         throw Failure(
             "Warcraft Logs API credentials are not configured yet. Click (?) for the 30-second setup guide.");
     const auto now = unix_time_secs();
-    if (auto token = tokens.find(id, now)) return *std::move(token);
+    const auto site = choose_site(connection.flavor, connection.site).api;
+    auto& tokens = connection.session.tokens;
+    if (auto token = tokens.find(site, id, now)) return *std::move(token);
 
     const ServiceWording wording = {
         .unreachable = "Could not reach Warcraft Logs OAuth server: {}",
         .invalid = "Invalid OAuth response from Warcraft Logs: {}",
     };
     const auto response = take_answer(wording, [&] {
-        return http.send({.method = "POST",
-            .url = address_of("www") + "/oauth/token",
+        return connection.http.send({.method = "POST",
+            .url = address_of(site) + "/oauth/token",
             .headers = {{"Authorization", "Basic " + to_base64(id + ':' + secret)},
                 {"Content-Type", "application/x-www-form-urlencoded"}},
             .body = "grant_type=client_credentials"});
@@ -217,20 +270,21 @@ std::string fetch_wcl_access_token(
 
     const auto lifetime = answer.expires_in.value_or(lifetimeSecs);
     const auto longest = std::numeric_limits<std::uint64_t>::max() - now;
-    tokens.keep({id, *answer.access_token, now + std::min(lifetime, longest)});
+    tokens.keep({std::string(site), id, *answer.access_token, now + std::min(lifetime, longest)});
     return *answer.access_token;
 }
 
 std::string wcl_graphql_request(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables) {
-    auto answer = ask(connection, write_json(WclQuestion{query, variables}));
+    auto answer = ask(connection, write_question(query, variables));
     if (!answer.error.empty()) throw Failure(answer.error);
     return *std::move(answer.data);
 }
 
 std::string wcl_lasting_answer(const WclConnection& connection, const std::string& query,
     const JsonValue::Object& variables, bool (*lasts)(std::string_view json)) {
-    const auto question = connection.endpoint + write_json(WclQuestion{query, variables});
+    const auto question =
+        wcl_api_endpoint(connection.flavor, connection.site) + write_question(query, variables);
     if (auto known = connection.session.answer_to(question, unix_time_secs())) return *std::move(known);
     auto answer = wcl_graphql_request(connection, query, variables);
     if (lasts(answer)) connection.session.keep(question, answer, unix_time_secs(), answersLastSecs);
@@ -239,15 +293,15 @@ std::string wcl_lasting_answer(const WclConnection& connection, const std::strin
 
 std::string wcl_graphql_details(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables) {
-    const auto body = write_json(WclQuestion{query, variables});
-    const auto question = connection.endpoint + body;
+    const auto body = write_question(query, variables);
+    const auto question = wcl_api_endpoint(connection.flavor, connection.site) + body;
     if (auto known = connection.session.answer_to(question, unix_time_secs())) return *std::move(known);
     try {
         const auto [error, data] = ask(connection, body);
         const auto lasts = error.empty() ? answersLastSecs : partsLastSecs;
         if (data) connection.session.keep(question, *data, unix_time_secs(), lasts);
         return data.value_or("null");
-    } catch (const WclPointsSpent&) {
+    } catch (const WclBusy&) {
         throw;
     } catch (const Failure&) {
         return "null";

@@ -24,9 +24,18 @@ std::string wcl_site_base(Flavor flavor, const std::optional<std::string>& site 
 Flavor wcl_flavor(Flavor flavor, const std::optional<std::string>& site = {});
 Game wcl_game(Flavor flavor, const std::optional<std::string>& site = {});
 
-// Thrown when this hour's points are used up. Until the next hour, the site refuses every query.
-struct WclPointsSpent : Failure {
+// The flavor of the game to which the site's expansion with this number belongs, if it is one that players
+// have now.
+std::optional<Flavor> flavor_of_wcl_expansion(std::uint32_t expansion);
+
+// Thrown when the site accepts no queries at the moment. It also refuses players who have points left.
+struct WclBusy : Failure {
     using Failure::Failure;
+};
+
+// Thrown when this hour's points are used up. Until the next hour, the site refuses every query.
+struct WclPointsSpent : WclBusy {
+    using WclBusy::WclBusy;
 };
 
 // Thrown when the site refuses the player's credentials. Other failures may only be temporary.
@@ -34,19 +43,20 @@ struct WclRejection : Failure {
     using Failure::Failure;
 };
 
-// Signs in if there is no valid token. Throws a Failure.
-std::string fetch_wcl_access_token(
-    HttpClient& http, WclTokenCache& tokens, std::string_view clientId, std::string_view clientSecret);
-
+// Queries go to the site that the flavor and the name of a site tell, as above.
 struct WclConnection {
     HttpClient& http;
     WclSession& session;
     WclCredentials credentials;
-    std::string endpoint;
+    Flavor flavor;
+    std::optional<std::string> site = {};
 };
 
+// Signs in at the connection's site if there is no valid token. Throws a Failure.
+std::string fetch_wcl_access_token(const WclConnection& connection);
+
 // Sends a query and returns the answer's JSON text. Signs in if necessary, and once more if the site refuses
-// the token earlier than expected. Throws a Failure.
+// the token earlier than expected. The session learns how many points are spent. Throws a Failure.
 std::string wcl_graphql_request(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables = {});
 
@@ -56,8 +66,8 @@ std::string wcl_lasting_answer(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables = {},
     bool (*lasts)(std::string_view json) = [](std::string_view) { return true; });
 
-// Sends a query for additional details. Only throws if the points are used up. Private parts are missing in
-// the answer. After any other failure, the answer is "null".
+// Sends a query for additional details. Only throws if the site accepts no queries. Private parts are missing
+// in the answer. After any other failure, the answer is "null".
 std::string wcl_graphql_details(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables = {});
 

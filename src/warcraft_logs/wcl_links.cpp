@@ -38,6 +38,7 @@ std::optional<std::uint32_t> fight_among(const QueryPairs& pairs) {
     std::optional<std::uint32_t> fight;
     for (const auto& [name, value] : pairs) {
         if (!equal_ignoring_case(trim(name), "fight")) continue;
+        if (equal_ignoring_case(trim(value), "last")) fight = lastWclFight;
         if (const auto number = parse_whole<std::uint32_t>(trim(value))) fight = number;
     }
     return fight;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <limits>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -8,6 +9,9 @@
 // Reads what players paste: a report's code or address, or a character's number or page. An address also
 // contains the site from which it was copied.
 namespace tallowick {
+
+// The number that stands for a report's last fight.
+inline constexpr auto lastWclFight = std::numeric_limits<std::uint32_t>::max();
 
 struct WclReportInput {
     std::string code;

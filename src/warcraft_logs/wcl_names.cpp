@@ -2,20 +2,39 @@
 
 #include <algorithm>
 
+#include "game_scope.h"
 #include "letters.h"
+#include "table_by_game.h"
 #include "text.h"
 
 namespace tallowick {
+namespace {
 
-std::optional<std::string> filled(const std::optional<std::string>& name) {
-    const auto trimmed = trim(name ? std::string_view(*name) : "");
-    return trimmed.empty() ? std::nullopt : std::optional<std::string>(trimmed);
+// A server whose name in addresses is not made from the realm's name.
+struct NamedServer {
+    std::string realm;
+    std::string_view server;
+};
+
+std::string letters_of(std::string_view name) {
+    const auto plain = folded(name);
+    std::string letters;
+    for (const auto character : characters_of(plain)) {
+        if (is_letter_or_digit(character)) letters += character;
+    }
+    return letters;
 }
 
-std::string wcl_slug(std::string_view realm) {
+std::span<const NamedServer> named_servers(Game game) {
+    static const TableByGame<NamedServer> servers("log-servers.tsv",
+        [](const TableLine& line) { return NamedServer{letters_of(line["realm"]), line["server"]}; });
+    return servers.of(game);
+}
+
+std::string slug_of(std::string_view realm, bool keepsHyphens) {
     std::string slug;
-    for (const auto character : characters_of(realm)) {
-        const bool separates = trim(character).empty() || character == "-" || character == "_";
+    for (const auto character : characters_of(trim(realm))) {
+        const bool separates = trim(character).empty() || (keepsHyphens && character == "-");
         if (is_letter_or_digit(character)) slug += lower(character);
         if (separates && !slug.empty() && !slug.ends_with('-')) slug += '-';
     }
@@ -23,9 +42,37 @@ std::string wcl_slug(std::string_view realm) {
     return slug;
 }
 
-bool may_be_same_realm(std::string_view one, std::string_view other) {
-    return one.empty() || other.empty() || equal_ignoring_case(one, other) ||
-           wcl_slug(one) == wcl_slug(other);
+}  // namespace
+
+std::optional<std::string> filled(const std::optional<std::string>& name) {
+    const auto trimmed = trim(name ? std::string_view(*name) : "");
+    return trimmed.empty() ? std::nullopt : std::optional<std::string>(trimmed);
+}
+
+std::string wcl_slug(std::string_view realm) { return slug_of(realm, false); }
+
+std::vector<std::string> wcl_servers(Game game, std::string_view realm) {
+    const bool hasRulesets = game == Game::forever;
+    const auto letters = letters_of(hasRulesets ? normalize_ruleset("forever", realm, "unknown") : realm);
+    std::vector<std::string> all;
+    for (const auto& [name, server] : named_servers(game)) {
+        if (name == letters) return {std::string(server)};
+        all.emplace_back(server);
+    }
+    if (hasRulesets) return all;
+    // In addresses, hyphens stand for blanks. It is not certain that the service leaves out those of the
+    // name.
+    const auto slug = wcl_slug(realm), withHyphens = slug_of(realm, true);
+    if (slug.empty()) return {};
+    return slug == withHyphens ? std::vector{slug} : std::vector{slug, withHyphens};
+}
+
+bool may_be_same_realm(Game game, std::string_view one, std::string_view other) {
+    const auto servers = wcl_servers(game, one), others = wcl_servers(game, other);
+    const auto is_among_others = [&](const std::string& server) {
+        return std::ranges::find(others, letters_of(server), letters_of) != others.end();
+    };
+    return servers.empty() || others.empty() || std::ranges::any_of(servers, is_among_others);
 }
 
 bool may_be_same_region(std::string_view one, std::string_view other) {

@@ -1,5 +1,7 @@
 #include "wcl_session.h"
 
+#include <algorithm>
+
 #include "gzip.h"
 
 namespace tallowick {
@@ -9,25 +11,29 @@ constexpr std::uint64_t marginSecs = 120;
 
 }  // namespace
 
-std::optional<std::string> WclTokenCache::find(std::string_view clientId, std::uint64_t now) const {
+std::optional<std::string> WclTokenCache::find(
+    std::string_view site, std::string_view clientId, std::uint64_t now) const {
     const std::lock_guard guard(lock_);
-    if (!token_ || token_->clientId != clientId || token_->expiry <= now + marginSecs) return std::nullopt;
-    return token_->accessToken;
+    const auto token = std::ranges::find(tokens_, site, &WclCachedToken::site);
+    if (token == tokens_.end() || token->clientId != clientId || token->expiry <= now + marginSecs)
+        return std::nullopt;
+    return token->accessToken;
 }
 
 void WclTokenCache::keep(WclCachedToken token) {
     const std::lock_guard guard(lock_);
-    token_ = std::move(token);
+    std::erase_if(tokens_, [&](const WclCachedToken& other) { return other.site == token.site; });
+    tokens_.push_back(std::move(token));
 }
 
 void WclTokenCache::forget(std::string_view accessToken) {
     const std::lock_guard guard(lock_);
-    if (token_ && token_->accessToken == accessToken) token_.reset();
+    std::erase_if(tokens_, [&](const WclCachedToken& token) { return token.accessToken == accessToken; });
 }
 
 void WclTokenCache::clear() {
     const std::lock_guard guard(lock_);
-    token_.reset();
+    tokens_.clear();
 }
 
 void WclSession::learn(const WclHour& hour) {

@@ -6,32 +6,36 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace tallowick {
 
 struct WclCachedToken {
+    std::string site;
     std::string clientId;
     std::string accessToken;
     std::uint64_t expiry = 0;  // in seconds since 1970
 };
 
-// The token of the last sign-in.
+// The tokens of the last sign-ins, one for each site.
 class WclTokenCache {
 public:
     // Returns nothing if the token belongs to another API client or ends within two minutes.
-    std::optional<std::string> find(std::string_view clientId, std::uint64_t now) const;
+    std::optional<std::string> find(
+        std::string_view site, std::string_view clientId, std::uint64_t now) const;
     void keep(WclCachedToken token);
     void forget(std::string_view accessToken);
     void clear();
 
 private:
     mutable std::mutex lock_;
-    std::optional<WclCachedToken> token_;
+    std::vector<WclCachedToken> tokens_;
 };
 
 // The points that the player's API client can use in an hour.
 struct WclHour {
     std::uint32_t points = 0;
+    double spent = 0;
     std::uint64_t end = 0;  // when the points are reset, in seconds since 1970
 };
 

@@ -4,27 +4,20 @@
 #include "clock.h"
 #include "failure.h"
 #include "hidden_secret.h"
-#include "loose_values.h"
 #include "wcl_names.h"
 
 namespace tallowick {
 
-struct RateLimit {
-    Perhaps<std::uint32_t> limitPerHour, pointsResetIn;
-    Perhaps<double> pointsSpentThisHour;
-};
-constexpr auto describe(Type<RateLimit>) {
-    return record(field<&RateLimit::limitPerHour>,
-        field<&RateLimit::pointsResetIn>,
-        field<&RateLimit::pointsSpentThisHour>);
-}
-
-struct RateLimitData {
-    Perhaps<RateLimit> rateLimitData;
-};
-constexpr auto describe(Type<RateLimitData>) { return record(field<&RateLimitData::rateLimitData>); }
-
 namespace {
+
+void tell_points(WclAuthStatus& status, const WclSession& session) {
+    const auto now = unix_time_secs();
+    const auto hour = session.hour(now);
+    if (!hour) return;
+    status.limitPerHour = hour->points;
+    status.pointsSpentThisHour = hour->spent;
+    status.pointsResetInSec = static_cast<std::uint32_t>(hour->end - now);
+}
 
 WclAuthStatus fetch_wcl_rate_limit(HttpClient& http, WclSession& session,
     const std::optional<WclCredentials>& credentials, Flavor flavor, bool verify) {
@@ -35,24 +28,13 @@ WclAuthStatus fetch_wcl_rate_limit(HttpClient& http, WclSession& session,
     status.clientIdPreview = mask_credential(credentials->clientId);
     if (!verify) return status;
     try {
-        const WclConnection connection{http, session, *credentials, wcl_api_endpoint(flavor)};
-        const auto data = wcl_graphql_request(
-            connection, "query { rateLimitData { limitPerHour pointsSpentThisHour pointsResetIn } }");
-        const auto limit = read_loosely<RateLimitData>(data).rateLimitData.value_or(RateLimit{});
+        wcl_graphql_request({http, session, *credentials, flavor}, "query { }");  // only for the points
         status.verified = true;
-        status.limitPerHour = limit.limitPerHour;
-        status.pointsSpentThisHour = limit.pointsSpentThisHour;
-        status.pointsResetInSec = limit.pointsResetIn;
-        if (limit.limitPerHour && limit.pointsResetIn)
-            session.learn({*limit.limitPerHour, unix_time_secs() + *limit.pointsResetIn});
+        tell_points(status, session);
     } catch (const WclPointsSpent&) {
         status.verified = true;
-        const auto now = unix_time_secs();
-        if (const auto hour = session.hour(now)) {
-            status.limitPerHour = hour->points;
-            status.pointsSpentThisHour = hour->points;
-            status.pointsResetInSec = static_cast<std::uint32_t>(hour->end - now);
-        }
+        tell_points(status, session);
+        status.pointsSpentThisHour = status.limitPerHour;
     } catch (const WclRejection& rejection) {
         status.error = rejection.what();
         status.rejected = true;
@@ -91,13 +73,15 @@ WclAuthStatus save_wcl_credentials(AppStore& store, HttpClient& http, WclSession
     return get_wcl_auth_status(store, http, session, flavor, true);
 }
 
-WclCredentials sign_in_to_wcl(const AppStore& store, HttpClient& http, WclSession& session) {
+WclConnection sign_in_to_wcl(const AppStore& store, HttpClient& http, WclSession& session, Flavor flavor,
+    const std::optional<std::string>& site) {
     auto credentials = store.resolve_wcl_credentials();
     if (!credentials)
         throw Failure(
             "Connect your Warcraft Logs API client first (click (?) for the 30-second setup guide).");
-    fetch_wcl_access_token(http, session.tokens, credentials->clientId, credentials->clientSecret);
-    return *std::move(credentials);
+    WclConnection connection{http, session, *std::move(credentials), flavor, site};
+    fetch_wcl_access_token(connection);
+    return connection;
 }
 
 }  // namespace tallowick

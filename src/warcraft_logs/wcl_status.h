@@ -47,7 +47,9 @@ WclAuthStatus save_wcl_credentials(AppStore& store, HttpClient& http, WclSession
     const std::optional<std::string>& clientId, const std::optional<std::string>& clientSecret,
     Flavor flavor);
 
-// The player's credentials, which are needed for signing in. Throws a Failure if there are none.
-WclCredentials sign_in_to_wcl(const AppStore& store, HttpClient& http, WclSession& session);
+// Signs in with the player's credentials, at the site that the flavor and the name of a site tell. Throws a
+// Failure if there are none.
+WclConnection sign_in_to_wcl(const AppStore& store, HttpClient& http, WclSession& session, Flavor flavor,
+    const std::optional<std::string>& site);
 
 }  // namespace tallowick

@@ -70,6 +70,7 @@ test("connecting with correct, wrong and incomplete credentials", async () => {
 
   // If the service refuses a token early, the program gets a new one, but only once.
   const signIns = () => program.outside.requests.filter(({ path }) => path === "/oauth/token").length;
+  await status(); // Retail's site gives a token of its own
   const before = signIns();
   program.outside.misbehave({ service: "warcraft_logs", path: "/api", status: 401, times: 1 });
   assert.equal((await status()).error, null);
@@ -78,6 +79,22 @@ test("connecting with correct, wrong and incomplete credentials", async () => {
   assert.match((await status()).error, /^Warcraft Logs API returned HTTP 401 Unauthorized$/);
   assert.equal(signIns(), before + 2);
   program.outside.forgive();
+
+  program.outside.misbehave({ service: "warcraft_logs", path: "/api", status: 429 });
+  assert.match(
+    (await status()).error,
+    /no more queries at the moment, although 2399 of your 3600 points are left/,
+  );
+  program.outside.forgive();
+
+  // If WoW Forever's site has no API, another one is asked with the same token.
+  program.outside.requests.length = 0;
+  program.outside.misbehave({ service: "warcraft_logs", path: "/api", status: 404, times: 1 });
+  assert.ok((await program.call("get_wcl_auth_status", { flavor: "forever", verify: true })).verified);
+  assert.deepEqual(
+    program.outside.requests.map(({ path, headers }) => headers.host.split(".")[0] + path),
+    ["forever/oauth/token", "forever/api/v2/client", "classic/api/v2/client"],
+  );
 
   program.outside.misbehave({ service: "warcraft_logs", path: "/api", with: "nonsense" });
   assert.match((await status()).error, /^Invalid JSON from Warcraft Logs API \(HTTP 200 OK\): /);
@@ -94,7 +111,7 @@ test("a character's scorecard links the character", async () => {
   const profile = await load({ name: "zarek", realm: "Sylvanas", region: "EU" });
   assert.deepEqual(
     [profile.id, profile.className, profile.zoneName, profile.bestAvg, profile.allStarsRank],
-    [7001, "Warlock", "The Ember Vault", 61, 1834],
+    [7001, "Warlock", "Molten Core", 61, 1834],
   );
   const [first, , last] = profile.bosses;
   // The ranking has 6120 entries, so the 90th percentile is rank 612, which is the 13th on its page.
@@ -122,10 +139,28 @@ test("a character's scorecard links the character", async () => {
   assert.deepEqual([shy.rankingsHidden, shy.bosses], [true, []]);
 
   await assert.rejects(load({ name: "Nobody" }), /Character not found on Warcraft Logs/);
-  const forever = clientOf(program, "forever", "70/Zarek-Duskwood");
+  // What the service refuses does not mean that the character has no kills.
+  const retail = clientOf(program, "retail");
+  const refused = await load({ client: retail, name: "Zarek", realm: "Sylvanas", region: "EU", zoneId: 44 });
+  assert.deepEqual(
+    [refused.refusal, refused.bosses],
+    ["Warcraft Logs does not rank this raid: Unsupported zone specified.", []],
+  );
   await assert.rejects(
-    load({ client: forever, name: "Someone Else" }),
-    /WoW Forever characters must be linked once/,
+    load({ client: retail, name: "Nobody", realm: "아즈샤라", region: "kr" }),
+    /Paste the link to the character's page/,
+  );
+
+  const forever = clientOf(program, "forever", "70/Zarek-Duskwood");
+  await assert.rejects(load({ client: forever, name: "Someone Else" }), /not found .* Check both names/);
+  // If the ruleset is not known, one query asks for all of them.
+  assert.equal(
+    (await load({ client: forever, name: "Corin Ashmere", region: "eu" })).serverSlug,
+    "roleplay-pvp",
+  );
+  await assert.rejects(
+    load({ client: forever, name: "Zarek Duskwood", region: "eu" }),
+    /Several realms have a character of this name: Normal, Roleplay PvP\. /,
   );
   const report = await program.call("analyze_wcl_report", {
     client: forever,
@@ -135,6 +170,87 @@ test("a character's scorecard links the character", async () => {
   assert.equal((await load({ client: forever, name: "Zarek Duskwood" })).id, 8001);
   await program.end();
 });
+
+/** On each realm of a guild's night are a healer, a tank and a damage dealer. A realm has a name in addresses, too. */
+const classicRealms = { Sylvanas: "sylvanas", "Azjol-Nerub": "azjolnerub", "Рок-Делар": "рокделар" };
+const guilds = {
+  retail: {
+    night: "GuildNightRetail",
+    realms: { Sylvanas: "sylvanas", "Azjol-Nerub": "azjolnerub", Гордунни: "gordunni" },
+    difficulty: "Heroic",
+    raids: ["The Venomous Abyss", "VS / DR / MQD", "Sporefall", "The Last Spire"],
+  },
+  classic: {
+    night: "GuildNightMists1",
+    realms: classicRealms,
+    difficulty: "Normal 25",
+    raids: ["Siege of Orgrimmar", "Throne of Thunder", "HoF / ToES", "Mogu'shan Vaults"],
+  },
+  classic_anniversary: {
+    night: "GuildNightAnniv1",
+    realms: classicRealms,
+    difficulty: "Normal",
+    raids: ["BT / Hyjal", "SSC / TK", "Gruul / Magtheridon", "Karazhan"],
+  },
+  classic_era: {
+    night: "GuildNightHardco",
+    realms: classicRealms,
+    difficulty: "Normal",
+    raids: ["Naxxramas", "Temple of Ahn'Qiraj", "Ruins of Ahn'Qiraj", "Zul'Gurub", "Blackwing Lair"].concat(
+      ["Molten Core", "Onyxia", "Scarlet Enclave", "Naxxramas", "Temple of Ahn'Qiraj", "Ruins of Ahn'Qiraj"],
+      ["Zul'Gurub", "Blackwing Lair", "Molten Core", "Onyxia"],
+    ),
+  },
+  forever: {
+    night: "GuildNightForevr",
+    realms: { PvE: "normal", PvP: "pvp", RP: "roleplay", RPPvP: "roleplay-pvp" },
+    difficulty: "Normal",
+    raids: ["Hyjal Summit", "The Barrow Deeps", "Onyxia"],
+  },
+};
+const plain = (name) => name.toLowerCase().replace(/[ -]/g, "");
+
+for (const [flavor, { night, realms, difficulty, raids }] of Object.entries(guilds)) {
+  test(`${flavor}: every player is found by name, link and report, and sees the own kills`, async () => {
+    const program = await startProgram();
+    const client = clientOf(program, flavor, "Sylvanas/Nobody");
+    await connect(program);
+    const { players, webUrl } = await program.call("analyze_wcl_report", { client, reportInput: night });
+    const site = webUrl.replace(/reports.*/, "character");
+    for (const [realm, server] of Object.entries(realms)) {
+      const there = players.filter((player) => [realm, server].map(plain).includes(plain(player.server)));
+      assert.deepEqual(there.map(({ spec }) => spec).sort(), ["Frost", "Holy", "Protection"]);
+      for (const { name, spec, wclCharacterId: id } of there) {
+        const heals = spec === "Holy";
+        const page = `${site}/eu/${server}/${encodeURIComponent(name)}`;
+        for (const whom of [
+          { name: name.replace(" ", "-"), realm },
+          { name: page },
+          { name: `${site}/id/${id}` },
+        ]) {
+          program.outside.requests.length = 0;
+          const profile = await program.call("fetch_wcl_character_profile", {
+            client,
+            region: "eu",
+            ...whom,
+          });
+          const kills = profile.bosses.map(({ totalKills }) => totalKills).slice(0, 3);
+          assert.deepEqual(
+            [profile.id, profile.heals, profile.difficulty, kills, profile.bosses[0].bestDps > 200],
+            [id, heals, difficulty, [3, 2, 1], true],
+            JSON.stringify(whom),
+          );
+          assert.ok(asked(program, "").length <= (heals ? 5 : 4));
+          assert.deepEqual(
+            profile.availableZones.map((zone) => zone.name.replace(" (Season of Discovery)", "")),
+            raids,
+          );
+        }
+      }
+    }
+    await program.end();
+  });
+}
 
 test("characters with the same name in two games stay separate, also if an older link names the wrong game", async () => {
   const program = await startProgram();
@@ -200,7 +316,7 @@ test("a report becomes advice", async () => {
   // The third death was at the end of a wipe, when everybody died, so it does not count.
   assert.match(
     night.findings[3].detail,
-    /^Died 2 time\(s\): Emberlord Vask \(#1 at 61s to Inferno\), Queen Cindra \(#6 at 196s to Inferno\)\. Spent 5 casts/,
+    /^Died 2 time\(s\): Lucifron \(#1 at 61s to Inferno\), Gehennas \(#6 at 196s to Inferno\)\. Spent 5 casts/,
   );
   assert.ok(
     night.missingEnchants.includes("Head (unenchanted)") &&
@@ -224,7 +340,8 @@ test("a report becomes advice", async () => {
   // Of the seven requests, at most four have to wait for each other. One request is enough for all five pulls.
   assert.equal(asked(program, "_pbuffs").length, 1);
 
-  assert.equal((await analyse("EmberVaultNight1", "maer")).selectedPlayer.name, "Maerwyn");
+  // The page fills in the name of one of the player's characters, who may not have been there.
+  assert.equal((await analyse("EmberVaultNight1", "maer")).selectedPlayer.name, "Zarek");
   const wipes = await analyse("OnlyWipesTonight");
   assert.deepEqual(
     [wipes.killsCount, wipes.wipesCount, wipes.avgKillParse, wipes.selectedPlayer.spec],
@@ -242,7 +359,7 @@ test("a report becomes advice", async () => {
     wclRecentReports.map(({ code, playerName }) => [code, playerName]),
     [
       ["OnlyWipesTonight", "Zarek"],
-      ["EmberVaultNight1", "Maerwyn"],
+      ["EmberVaultNight1", "Zarek"],
     ],
   );
   assert.deepEqual(
@@ -322,7 +439,7 @@ test("an officer can look at each raider, and is told when the hourly limit is r
   await program.end();
 });
 
-test("a kill is compared with kills of the same difficulty, on its report's own site", async () => {
+test("a kill is compared with kills of the same difficulty, and a code alone tells the report's game", async () => {
   const program = await startProgram();
   const client = clientOf(program);
   await connect(program);
@@ -336,8 +453,20 @@ test("a kill is compared with kills of the same difficulty, on its report's own 
     pulls.map(({ top1Dps }) => top1Dps),
     [900_000, 1_880_400],
   );
-  assert.deepEqual((await analyse(webUrl)).pulls, pulls);
-  await assert.rejects(analyse("HeroicSpireNight"), /Report not found/);
+  for (const input of [webUrl, "HeroicSpireNight"])
+    assert.deepEqual((await analyse(input)).pulls, pulls, input);
+
+  // A link can lead to one pull, which may be a wipe or end after seconds.
+  const linked = async (input) => (await analyse(input)).linkedFightId;
+  assert.deepEqual(
+    [await linked(`${webUrl}#fight=2`), await linked(`${webUrl}?fight=1&source=5`), await linked(webUrl)],
+    [2, 1, null],
+  );
+  const night = program.outside.address("warcraft_logs", "/reports/EmberVaultNight1", "vanilla");
+  assert.deepEqual(
+    [await linked(`${night}#fight=3`), await linked(`${night}#fight=last`), await linked(`${night}#fight=7`)],
+    [3, 6, null],
+  );
   await program.end();
 });
 

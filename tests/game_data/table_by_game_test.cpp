@@ -37,8 +37,9 @@ TEST(GameFacts, TellTheGamesApart) {
 TEST(TableByGame, KnowsSomethingOfEachGame) {
     for (const auto& table : std::filesystem::directory_iterator("data/game")) {
         const auto file = table.path().filename().string();
-        // Some games have no list of well-known crafts. For these, all crafts are used.
-        if (file == "games.tsv" || file == "craft-profits.tsv") continue;
+        // Some games have no list of well-known crafts. For these, all crafts are used. Only in some games,
+        // servers have names of their own at Warcraft Logs.
+        if (file == "games.tsv" || file == "craft-profits.tsv" || file == "log-servers.tsv") continue;
         const TableByGame<int> rows(file, [](const TableLine&) { return 1; });
         for (const auto game : allGames) EXPECT_FALSE(rows.of(game).empty()) << file << ": " << text_of(game);
     }

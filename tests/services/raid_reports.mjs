@@ -1,33 +1,9 @@
 // Reports of Warcraft Logs: a raid night with kills, wipes and typical mistakes, and the logs of the best players for
 // comparison.
 
-const bosses = {
-  1663: "Emberlord Vask",
-  1664: "Gravemaw",
-  1672: "Queen Cindra",
-  2902: "The Umbral Warden",
-};
-const encounters = (...ids) => ids.map((id) => ({ id, name: bosses[id] }));
+import { chooseKind, hasRankings, zoneOf, zones } from "./log_zones.mjs";
 
-/** The most difficult level comes first. If a level has no list of sizes, the raid can have any size. */
-export const zones = [
-  {
-    id: 1031,
-    name: "The Ember Vault",
-    difficulties: [{ id: 3, name: "Normal", sizes: [40] }],
-    encounters: encounters(1663, 1664, 1672),
-  },
-  {
-    id: 1044,
-    name: "Starless Spire",
-    difficulties: [
-      { id: 5, name: "Mythic", sizes: [20] },
-      { id: 4, name: "Heroic", sizes: [] },
-    ],
-    encounters: encounters(2902),
-  },
-];
-const [emberVault] = zones;
+const moltenCore = zones.find(({ id }) => id === 2000);
 
 const spells = {
   Warlock: [
@@ -64,13 +40,14 @@ const abilityNames = {
   1291101: "Weakness Analyzer",
 };
 
-const isHealer = ({ className }) => className === "Priest";
+export const isHealer = ({ className }) => className === "Priest";
+const isTank = ({ spec }) => spec === "Protection";
 
 /** Nine bosses of an hour each. The last one has the most misses. */
 export const longNight = {
   fights: Array.from({ length: 9 }, (_, at) => ({
     id: at + 1,
-    boss: 1663,
+    boss: 1,
     seconds: 3600,
     left: at < 8 ? 50 : 0,
   })),
@@ -155,18 +132,18 @@ const champion = (name, className, spec) => ({
 });
 
 /**
- * The boss, the length in seconds, and how much of the boss was left. Classic raids also have an entry for the whole
- * night.
+ * The boss by its place in the raid, the length in seconds, and how much of the boss was left. Classic raids also have
+ * an entry for the whole night.
  */
 const night = [
-  { id: 1, boss: 1663, seconds: 96, left: 12.4 },
-  { id: 2, boss: 1663, seconds: 215, left: 0 },
-  { id: 3, boss: 1664, seconds: 6, left: 99 },
-  { id: 4, boss: 1664, seconds: 142, left: 0 },
-  { id: 5, boss: 1672, seconds: 184, left: 34.1 },
-  { id: 6, boss: 1672, seconds: 251, left: 0 },
+  { id: 1, boss: 1, seconds: 96, left: 12.4 },
+  { id: 2, boss: 1, seconds: 215, left: 0 },
+  { id: 3, boss: 2, seconds: 6, left: 99 },
+  { id: 4, boss: 2, seconds: 142, left: 0 },
+  { id: 5, boss: 3, seconds: 184, left: 34.1 },
+  { id: 6, boss: 3, seconds: 251, left: 0 },
   { id: 7, boss: 0, seconds: 40, left: 0 },
-  { id: 8, boss: 99031, isWholeRaid: true, left: 0 },
+  { id: 8, isWholeRaid: true, left: 0 },
 ];
 
 const table = (entries) => ({ data: { entries, totalTime: 1000 } });
@@ -179,9 +156,11 @@ export class RaidReport {
     players = raiders,
     fights = night,
     surnames = false,
+    realm = "Sylvanas",
     isRanked = true,
+    partition = 1,
     isGearTold = true,
-    zone = emberVault,
+    zone = moltenCore,
     difficulty = 3,
     size = 40,
     power = 1,
@@ -192,9 +171,11 @@ export class RaidReport {
     this.title = title;
     this.startTime = startTime;
     this.zone = zone;
+    this.kind = { difficulty, size, partition };
     this.isRanked = isRanked;
     this.isGearTold = isGearTold;
     this.players = players.map((player, at) => ({
+      realm,
       ...player,
       slip: slips ?? player.slip,
       dps: player.dps * power,
@@ -209,20 +190,21 @@ export class RaidReport {
       clock += 60_000;
       const startTime = clock;
       clock += fight.seconds * 1000;
-      return { difficulty, size, ...fight, startTime, endTime: clock };
+      const encounter = zone.encounters[fight.boss - 1];
+      return { difficulty, size, ...fight, encounter, startTime, endTime: clock };
     });
     this.endTime = startTime + clock;
     this.masterData = {
       actors: ({ type }) =>
         type === "Player"
-          ? this.players.map(({ id, name, className }) => ({
+          ? this.players.map(({ id, name, className, realm }) => ({
               id,
               gameID: 0,
               name,
               subType: className,
-              server: "Sylvanas",
+              server: realm.replace(/[ -]/g, ""),
             }))
-          : [{ id: 90, gameID: 12118, name: "Emberlord Vask", subType: "Boss", server: null }],
+          : [{ id: 90, gameID: 12118, name: zone.encounters[0].name, subType: "Boss", server: null }],
       abilities: Object.entries(abilityNames).map(([id, name]) => ({ gameID: Number(id), name, type: "32" })),
     };
   }
@@ -230,47 +212,44 @@ export class RaidReport {
   fights = ({ fightIDs }) =>
     this.pulls
       .filter(({ id }) => !fightIDs || fightIDs.includes(id))
-      .map(({ id, boss, left, startTime, endTime, difficulty, size, isWholeRaid = false }) => ({
+      .map(({ id, encounter, left, startTime, endTime, difficulty, size, isWholeRaid = false }) => ({
         id,
-        encounterID: boss,
-        name: bosses[boss] ?? (isWholeRaid ? this.zone.name : "Ember Hound"),
-        difficulty: boss ? difficulty : null,
-        size: boss ? size : null,
+        encounterID: isWholeRaid ? 99031 : (encounter?.id ?? 0),
+        name: encounter?.name ?? (isWholeRaid ? this.zone.name : "Core Hound"),
+        difficulty: encounter ? difficulty : null,
+        size: encounter ? size : null,
         completeRaid: isWholeRaid,
-        kill: boss ? left === 0 : null,
+        kill: encounter ? left === 0 : null,
         startTime,
         endTime,
-        bossPercentage: boss ? left || 0.01 : null,
-        fightPercentage: boss ? left || 0.01 : null,
+        bossPercentage: encounter ? left || 0.01 : null,
+        fightPercentage: encounter ? left || 0.01 : null,
         friendlyPlayers: this.players.map((player) => player.id),
       }));
 
   get rankings() {
-    const isRanked = ({ boss, left, isWholeRaid }) => boss && left === 0 && !isWholeRaid;
-    const kills = this.isRanked ? this.pulls.filter(isRanked) : [];
-    const characters = (heals) =>
-      this.players
-        .filter((player) => isHealer(player) === heals)
-        .map(({ characterId, name, className, spec, parse, dps }) => ({
-          id: characterId,
-          name,
-          server: { id: 5821, name: "Sylvanas", region: "EU" },
-          class: className,
-          spec,
-          amount: dps,
-          rankPercent: parse,
-          totalParses: 1234,
-        }));
+    const kills = this.isRanked ? this.pulls.filter(({ encounter, left }) => encounter && left === 0) : [];
+    const characters = (isWanted) =>
+      this.players.filter(isWanted).map(({ characterId, name, className, spec, parse, dps, realm }) => ({
+        id: characterId,
+        name,
+        server: { id: 5821, name: realm, region: "EU" },
+        class: className,
+        spec,
+        amount: dps,
+        rankPercent: parse,
+        totalParses: 1234,
+      }));
     return {
-      data: kills.map(({ id, boss, difficulty, size }) => ({
+      data: kills.map(({ id, encounter, difficulty, size }) => ({
         fightID: id,
         difficulty,
         size,
-        encounter: { id: boss, name: bosses[boss] },
+        encounter,
         roles: {
-          tanks: { name: "Tanks", characters: [] },
-          healers: { name: "Healers", characters: characters(true) },
-          dps: { name: "DPS", characters: characters(false) },
+          tanks: { name: "Tanks", characters: characters(isTank) },
+          healers: { name: "Healers", characters: characters(isHealer) },
+          dps: { name: "DPS", characters: characters((player) => !isTank(player) && !isHealer(player)) },
         },
       })),
     };
@@ -278,14 +257,14 @@ export class RaidReport {
 
   /** One page of events. Each page has the start time of the next one. */
   events = ({ fightIDs, dataType, sourceID, targetID, startTime = 0, limit = 300 }) => {
+    if (limit < 100 || limit > 10_000) throw new Error("The limit must be between 100 and 10000.");
     const players = this.players.filter(({ id }) => [undefined, id].includes(sourceID ?? targetID));
     const fights = this.pulls.filter(({ id, isWholeRaid }) => fightIDs.includes(id) && !isWholeRaid);
     if (dataType === "CombatantInfo" && !this.isGearTold) return { data: [], nextPageTimestamp: null };
     const data = fights.flatMap((fight) => players.flatMap((player) => events[dataType](player, fight)));
     data.sort((one, other) => one.timestamp - other.timestamp);
     const rest = data.filter(({ timestamp }) => timestamp >= startTime);
-    const page = Math.min(limit, 10_000);
-    return { data: rest.slice(0, page), nextPageTimestamp: rest[page]?.timestamp ?? null };
+    return { data: rest.slice(0, limit), nextPageTimestamp: rest[limit]?.timestamp ?? null };
   };
 
   table = ({ fightIDs, dataType, sourceID }) => {
@@ -331,7 +310,11 @@ const output = (player, fight) =>
           critHitCount: Math.round(hits.hitCount * 0.22),
           critTickCount: 0,
           targets: [
-            { name: isHealer(player) ? "Torgrimm" : bosses[fight.boss], total: total - aside, type: "Boss" },
+            {
+              name: isHealer(player) ? "Torgrimm" : fight.encounter.name,
+              total: total - aside,
+              type: "Boss",
+            },
             ...(aside ? [{ name: "Ember Spawn", total: aside, type: "NPC" }] : []),
           ],
         };
@@ -378,8 +361,8 @@ const events = {
     auras: auras.map((aura) => ({ source: id, stacks: 1, icon: "spell.jpg", ...aura })),
   }),
   /** At the end of a wipe, everybody dies. */
-  Deaths: ({ id, slip }, { id: fight, startTime, seconds, boss, left }) => {
-    const time = slip[fight]?.dies ?? (boss && left > 0 ? seconds - 2 : undefined);
+  Deaths: ({ id, slip }, { id: fight, startTime, seconds, encounter, left }) => {
+    const time = slip[fight]?.dies ?? (encounter && left > 0 ? seconds - 2 : undefined);
     if (time === undefined) return [];
     return [
       {
@@ -440,17 +423,18 @@ const events = {
 };
 
 /** For each difficulty: the damage per second of the first place, and how much less each further place does. */
-const levels = { 3: [1240, 0.9], 4: [900_000, 700], 5: [1_880_400, 1400] };
+const levels = { 1: [400_000, 500], 3: [1240, 0.9], 4: [900_000, 700], 5: [1_880_400, 1400] };
 
 /**
- * The rankings of a boss, the best first. Without a chosen difficulty, the highest one is used. Healers are hardly ever
- * ranked by damage. Each log is named after boss, class and place. The first one may be private.
+ * The rankings of a boss, the best first. Healers are hardly ever ranked by damage. Each log is named after boss, class
+ * and place. The first one may be private.
  */
 export function rankingsOf(boss, { className, specName, metric, page, difficulty, size }) {
-  const { difficulties } = zones.find(({ encounters }) => encounters.some(({ id }) => id === boss));
-  const { id, sizes } = difficulties.find(({ id }) => id === difficulty) ?? difficulties[0];
-  if (size && !sizes.includes(size)) return { error: "Invalid size specified." };
-  const [best, step] = isHealer({ className }) === (metric === "hps") ? levels[id] : [38, 0.03];
+  const zone = zoneOf(boss);
+  if (!hasRankings(zone)) return { error: "Invalid raid zone specified." };
+  const kind = chooseKind(zone, difficulty, size);
+  if (!kind) return { error: "Invalid difficulty setting or size specified." };
+  const [best, step] = isHealer({ className }) === (metric === "hps") ? levels[kind.difficulty] : [38, 0.03];
   const first = (page - 1) * 100;
   return {
     page,
@@ -474,12 +458,14 @@ export function rankingsOf(boss, { className, specName, metric, page, difficulty
 
 /** The log that belongs to a place in the ranking. */
 export function topReport(code) {
-  const [, className, boss] = /^Top([A-Z][a-z]+)(\d+)x+$/.exec(code) ?? [];
+  const [, className, boss] = /^Top([A-Z][a-z]+)(\d+)x*$/.exec(code) ?? [];
   if (!className) return;
   const specs = { Warlock: "Affliction", Mage: "Frost", Warrior: "Fury", Priest: "Holy" };
   const players = Array.from({ length: 3 }, (_, at) =>
     champion(championName(boss, at + 1), className, specs[className]),
   );
-  const fights = [1, 2, 3].map((id) => ({ id, boss: Number(boss), seconds: id === 1 ? 62 : 158, left: 0 }));
-  return new RaidReport({ code, title: "Speed run", startTime: 1_780_000_000_000, players, fights });
+  const zone = zoneOf(Number(boss));
+  const place = zone.encounters.findIndex(({ id }) => id === Number(boss)) + 1;
+  const fights = [1, 2, 3].map((id) => ({ id, boss: place, seconds: id === 1 ? 62 : 158, left: 0 }));
+  return new RaidReport({ code, title: "Speed run", startTime: 1_780_000_000_000, players, fights, zone });
 }

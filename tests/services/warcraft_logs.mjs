@@ -1,34 +1,95 @@
-// Warcraft Logs. It signs in every API client, except for one with a wrong secret, and answers GraphQL queries.
+// Warcraft Logs. It signs in every API client, except for one with a wrong secret, and answers GraphQL queries. Each
+// version of the game has a site with servers and expansions of its own.
 
 import { randomUUID } from "node:crypto";
 
 import { answerGraphQl } from "./graphql.mjs";
-import { longNight, RaidReport, rankingsOf, topReport, zones } from "./raid_reports.mjs";
+import { chooseKind, expansionsOf, hasRankings, zoneOf, zones } from "./log_zones.mjs";
+import { isHealer, longNight, RaidReport, rankingsOf, topReport } from "./raid_reports.mjs";
 import { Reply } from "./reply.mjs";
 
 const json = { "Content-Type": "application/json" };
-const accounts = new Map(); // by token
+const accounts = new Map(); // by the id of the API client
+const tokens = new Map(); // to the account and the site that gave the token
 /** The hourly limit of a free account. Each table, each page of events and each page of rankings counts as one. */
 const limitPerHour = 3600;
 const priceOf = (question) =>
   question.match(/\b(table|events|characterRankings|rankings)\b(?=\s*[(}\n])/g)?.length ?? 0;
 const lastNight = new Date().setHours(20, 0, 0, 0) - 86_400_000;
-const [emberVault, spire] = zones;
 
-/**
- * Only the site for a report's version of the game has the report. Reports without a site are on all sites, so that
- * tests can use them with every client.
- */
+/** The servers of each site, with their names in addresses. WoW Forever has rulesets in their place. */
+const classicServers = { Sylvanas: "sylvanas", "Azjol-Nerub": "azjolnerub", "Рок-Делар": "рокделар" };
+const servers = {
+  www: { Sylvanas: "sylvanas", "Azjol-Nerub": "azjolnerub", Гордунни: "gordunni" },
+  classic: classicServers,
+  fresh: classicServers,
+  vanilla: classicServers,
+  forever: { Normal: "normal", PvP: "pvp", Roleplay: "roleplay", "Roleplay PvP": "roleplay-pvp" },
+};
+
+/** A healer, a tank and a damage dealer on each server. */
+const roles = [
+  { className: "Priest", spec: "Holy", parse: 71, dps: 610, names: ["Elodwen", "Sorrel", "Ива", "Tamsin"] },
+  {
+    className: "Warrior",
+    spec: "Protection",
+    parse: "-",
+    dps: 260,
+    names: ["Brannoc", "Hestia", "Борис", "Oswin"],
+  },
+  { className: "Mage", spec: "Frost", parse: 64, dps: 790, names: ["Isolde", "Quill", "Жанна", "Corin"] },
+];
+const guildOf = (site) =>
+  Object.keys(servers[site]).flatMap((realm, at) =>
+    roles.map(({ names, ...role }) => ({
+      ...role,
+      name: names[at],
+      surname: at === 2 ? "Буря" : "Ashmere",
+      realm,
+      active: 0.95,
+      auras: [],
+      slip: {},
+    })),
+  );
+
+/** One night of a guild on each site, in raids that the service does not choose by itself. */
+const guildNights = [
+  { code: "GuildNightRetail", site: "www", zone: 53, difficulty: 4, size: 23 },
+  { code: "GuildNightMists1", site: "classic", zone: 1046, difficulty: 3, size: 25, partition: 3 },
+  { code: "GuildNightAnniv1", site: "fresh", zone: 1048, difficulty: 3, size: 25, partition: 3 },
+  { code: "GuildNightHardco", site: "vanilla", zone: 2006, difficulty: 3, size: 40, partition: 7 },
+  { code: "GuildNightForevr", site: "forever", zone: 3003, difficulty: 3, size: 20, surnames: true },
+].map((night, at) => ({
+  ...night,
+  title: "Guild night",
+  players: guildOf(night.site),
+  firstCharacter: 20_000 + at * 100,
+}));
+
+/** The number of a report finds it on every site. */
 const reports = Object.fromEntries(
   [
     { code: "EmberVaultNight1", title: "Emberwatch, Thursday" },
-    { code: "ForeverVault0001", title: "Emberwatch, Thursday", surnames: true },
-    { code: "MistsVaultNight1", title: "Emberwatch, Friday", site: "classic", firstCharacter: 7000 },
+    {
+      code: "ForeverVault0001",
+      title: "Emberwatch, Thursday",
+      site: "forever",
+      zone: 3003,
+      realm: "Normal",
+      surnames: true,
+    },
+    {
+      code: "MistsVaultNight1",
+      title: "Emberwatch, Friday",
+      site: "classic",
+      zone: 1054,
+      firstCharacter: 7000,
+    },
     {
       code: "OnlyWipesTonight",
       title: "Progress",
       isRanked: false,
-      fights: [{ id: 1, boss: 1672, seconds: 190, left: 41 }],
+      fights: [{ id: 1, boss: 3, seconds: 190, left: 41 }],
     },
     { code: "TrashOnlyReport1", title: "Farming", fights: [{ id: 1, boss: 0, seconds: 50, left: 0 }] },
     { code: "NothingTold00001", title: "Without gear and auras", isGearTold: false },
@@ -37,102 +98,152 @@ const reports = Object.fromEntries(
       code: "HeroicSpireNight",
       title: "Heroic",
       site: "www",
-      zone: spire,
+      zone: 53,
       difficulty: 4,
       size: 23,
       power: 1300,
       fights: [
-        { id: 1, boss: 2902, seconds: 240, left: 0 },
-        { id: 2, boss: 2902, difficulty: 5, size: 20, seconds: 190, left: 61.2 },
+        { id: 1, boss: 1, seconds: 240, left: 0 },
+        { id: 2, boss: 1, difficulty: 5, size: 20, seconds: 190, left: 61.2 },
       ],
     },
-  ].map(({ site, ...report }) => [
-    report.code,
-    Object.assign(new RaidReport({ startTime: lastNight, ...report }), { site }),
-  ]),
+    ...guildNights,
+  ].map(({ site = "vanilla", zone = 2000, ...report }) => {
+    const raid = zones.find((listed) => listed.site === site && listed.id === zone);
+    return [
+      report.code,
+      Object.assign(new RaidReport({ startTime: lastNight, zone: raid, ...report }), { site }),
+    ];
+  }),
 );
 
 /** The best warlocks' log at the last boss is private. */
-const isPrivate = (code) => code === "SecretRaidNight1" || code.startsWith("TopWarlock1672");
+const isPrivate = (code) => code === "SecretRaidNight1" || code.startsWith("TopWarlock50665");
 
-const findReport =
-  (site) =>
-  ({ code }) => {
-    if (isPrivate(code)) throw new Error("You do not have permission to view this report.");
-    if (reports[code]?.site) return reports[code].site === site ? reports[code] : null;
-    return reports[code] ?? topReport(code) ?? null;
-  };
+function findReport({ code }) {
+  if (isPrivate(code)) throw new Error("You do not have permission to view this report.");
+  return reports[code] ?? topReport(code) ?? null;
+}
 
 const classIds = { Warlock: 10, Mage: 4, Warrior: 11, Priest: 7 };
 
-function characterOf(report, { characterId, name, className, spec, parse, dps, hidden = false }) {
+/**
+ * A character's kills. Whoever raids in one difficulty has killed the bosses of the easier ones, too. If nobody is
+ * ranked by the metric, for example healers by damage, there are no All-Stars.
+ */
+function rankingsOfCharacter({ zone: ownZone, kind: own }, player, question) {
+  const { zoneID, metric, difficulty, size, partition } = question;
+  const zone = zones.find(({ id }) => id === zoneID);
+  if (!zone || !hasRankings(zone)) return { error: "Unsupported zone specified." };
+  const kind = chooseKind(zone, difficulty, size);
+  if (!kind) return { error: "Invalid difficulty/size specified." };
+
+  const { parse, dps, spec, className, hidden } = player;
+  const isOwnMetric = isHealer(player) === (metric === "hps");
+  const chosen = partition ?? zone.partitions.find((one) => one.default)?.id ?? 1;
+  const wasThere =
+    zoneID === ownZone.id &&
+    kind.difficulty <= own.difficulty &&
+    kind.difficulty >= 3 &&
+    [undefined, own.size].includes(kind.size) &&
+    [-1, own.partition].includes(chosen);
+  const percent = isOwnMetric ? parse : 62.9;
   const allStars = { rank: 1834, rankPercent: 71.4, total: className === "Mage" ? 100_000 : 6120 };
   return {
-    id: characterId,
-    name,
-    classID: classIds[className],
-    level: 60,
-    hidden,
-    server: { name: "Sylvanas", slug: "sylvanas", region: { slug: "eu", compactName: "EU" } },
-    recentReports: () => ({ data: [report] }),
-    zoneRankings: ({ zoneID, metric }) => ({
-      zone: zoneID,
-      difficulty: 3,
-      metric,
-      partition: -1,
-      bestPerformanceAverage: parse,
-      medianPerformanceAverage: parse - 11.3,
-      allStars: [{ partition: 1, spec, ...allStars }],
-      rankings: (hidden ? [] : emberVault.encounters).map((encounter, at) => ({
+    zone: zoneID,
+    ...kind,
+    metric,
+    partition: chosen,
+    bestPerformanceAverage: wasThere ? percent : null,
+    medianPerformanceAverage: wasThere ? percent : null,
+    allStars: wasThere && isOwnMetric ? [{ partition: own.partition, spec, ...allStars }] : [],
+    rankings: (hidden ? [] : zone.encounters).map((encounter, at) => {
+      const totalKills = wasThere ? Math.max(0, 3 - at) : 0;
+      if (totalKills === 0)
+        return { encounter, rankPercent: null, medianPercent: null, totalKills, spec: null, bestAmount: 0 };
+      return {
         encounter,
-        rankPercent: at === 2 ? 99.6 : parse,
-        medianPercent: parse - 9.5,
-        bestAmount: className === "Priest" && metric === "dps" ? 12 : dps + at * 20,
-        totalKills: 3 - at,
+        rankPercent: at === 2 ? 99.6 : percent,
+        medianPercent: at === 2 ? "-" : percent,
+        bestAmount: isOwnMetric ? dps + at * 20 : 0.43,
+        totalKills,
         fastestKill: 142_000 + at * 30_000,
         spec,
         bestSpec: spec,
-        allStars,
-      })),
+        allStars: isOwnMetric ? allStars : null,
+      };
     }),
   };
 }
 
-/** A character whose rankings are all hidden can still be found. */
-const shy = { characterId: 7099, name: "Vesna", className: "Mage", spec: "Frost", parse: null, hidden: true };
+const characterOf = (report, player) => ({
+  id: player.characterId,
+  name: player.name,
+  classID: classIds[player.className],
+  level: 60,
+  hidden: player.hidden ?? false,
+  server: {
+    name: player.realm,
+    slug: servers[report.site][player.realm],
+    region: { slug: "eu", compactName: "EU" },
+  },
+  recentReports: () => ({ data: [report] }),
+  zoneRankings: (question) => rankingsOfCharacter(report, player, question),
+});
 
-/** Each site has its own character numbers, so the same number is another character on another site. */
+const mage = { className: "Mage", spec: "Frost", parse: 50, dps: 500 };
+const loners = [
+  /** A character whose rankings are all hidden can still be found. */
+  { ...mage, characterId: 7099, name: "Vesna", realm: "Sylvanas", hidden: true, code: "EmberVaultNight1" },
+  /** Another player's character with the same name, on a server with another ruleset. */
+  { ...mage, characterId: 8099, name: "Zarek Duskwood", realm: "Roleplay PvP", code: "ForeverVault0001" },
+];
+const characters = Object.values(reports)
+  .filter(({ isRanked }) => isRanked)
+  .flatMap((report) => [
+    ...report.players.map((player) => [report, player]),
+    ...loners.filter(({ code }) => code === report.code).map((player) => [report, player]),
+  ]);
+
+/**
+ * Each site looks for names on its own servers. Numbers are found on every site. If two sites have the same number, the
+ * site's own character is taken.
+ */
 const findCharacter =
   (site) =>
-  ({ id, name, serverSlug }) => {
-    const nights = site === "classic" ? ["MistsVaultNight1"] : ["EmberVaultNight1", "ForeverVault0001"];
-    for (const code of nights) {
-      for (const player of [...reports[code].players, shy]) {
-        const isNamed = serverSlug === "sylvanas" && player.name.toLowerCase() === name?.toLowerCase();
-        if (player.characterId === id || isNamed) return characterOf(reports[code], player);
-      }
-    }
-    return null;
+  ({ id, name, serverSlug, serverRegion }) => {
+    const isOwn = ([report]) => report.site === site;
+    const isMeant = ([report, player]) =>
+      id === undefined
+        ? isOwn([report]) &&
+          player.name.toLowerCase() === name.toLowerCase() &&
+          servers[site][player.realm] === serverSlug &&
+          serverRegion.toLowerCase() === "eu"
+        : player.characterId === id;
+    const found = characters.filter(isMeant);
+    const chosen = found.find(isOwn) ?? found[0];
+    return chosen ? characterOf(...chosen) : null;
   };
-
-const older = { id: 1005, name: "Blackfrost Keep", encounters: [{ id: 1201, name: "The Warden" }] };
-const expansions = [
-  { id: 3001, zones: [emberVault, older, { id: 1020, name: "Dungeons", encounters: [{ id: 5 }] }] },
-];
 
 const worldOf = (site, account) => ({
   rateLimitData: { limitPerHour, pointsSpentThisHour: account.spent, pointsResetIn: 1900 },
-  reportData: { report: findReport(site) },
+  reportData: { report: findReport },
   characterData: { character: findCharacter(site) },
   worldData: {
-    expansions,
-    expansion: ({ id }) => expansions.find((expansion) => expansion.id === id) ?? null,
+    expansions: expansionsOf(site),
+    expansion: ({ id }) => expansionsOf(site).find((expansion) => expansion.id === id) ?? null,
     encounter: ({ id }) => ({
-      zone: zones.find(({ encounters }) => encounters.some((encounter) => encounter.id === id)),
+      zone: zoneOf(id),
       characterRankings: (wanted) => rankingsOf(id, wanted),
     }),
   },
 });
+
+const siteOf = ({ host }) => host.split(".")[0];
+
+/** Whether a site accepts another site's token. For WoW Forever's site, that is not known. */
+const accepts = (site, other) =>
+  site === other || (other === "www" && site !== "forever") || (other === "forever" && site === "classic");
 
 export default {
   "POST /oauth/token": ({ headers, body }) => {
@@ -148,17 +259,20 @@ export default {
     const token = randomUUID();
     if (!accounts.has(id))
       accounts.set(id, { spent: id.startsWith("spendthrift") ? limitPerHour - 20 : 1200.5 });
-    accounts.set(token, accounts.get(id));
+    tokens.set(token, { account: accounts.get(id), site: siteOf(headers) });
     return { token_type: "Bearer", expires_in: 31_104_000, access_token: token };
   },
 
   "POST /api/v2/client": ({ headers, body }) => {
-    const account = accounts.get(headers.authorization?.replace("Bearer ", ""));
-    if (!account) return new Reply(401, { error: "Unauthenticated." }, json);
+    const site = siteOf(headers);
+    if (!(site in servers)) return;
+    const token = tokens.get(headers.authorization?.replace("Bearer ", ""));
+    if (!token || !accepts(site, token.site)) return new Reply(401, { error: "Unauthenticated." }, json);
+    const { account } = token;
     const question = JSON.parse(body);
     if (account.spent >= limitPerHour) return new Reply(429, { error: "Too Many Requests" }, json);
     account.spent += priceOf(question.query);
-    return answerGraphQl(question, worldOf(headers.host.split(".")[0], account));
+    return answerGraphQl(question, worldOf(site, account));
   },
 
   "GET /:page*": ({ params }) => `<!doctype html><title>Warcraft Logs</title><h1>${params.page}</h1>`,

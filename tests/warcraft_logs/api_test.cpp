@@ -13,7 +13,7 @@ TEST(WclApi, EachVersionOfTheGameHasItsSite) {
     } cases[] = {
         {Flavor::retail, {}, "www", "www"},
         {Flavor::classic_ptr, {}, "classic", "classic"},
-        {Flavor::forever, {}, "fresh", "forever"},
+        {Flavor::forever, {}, "forever", "forever"},
         {Flavor::retail, "SoD", "vanilla", "sod"},
         {Flavor::classic_era, " classic ", "vanilla", "vanilla"},
         {Flavor::classic_anniversary, "evil.example/", "fresh", "fresh"},
@@ -24,19 +24,31 @@ TEST(WclApi, EachVersionOfTheGameHasItsSite) {
     }
 }
 
-TEST(WclApi, ATokenServesItsOwnClientUntilTwoMinutesBeforeItsEnd) {
+TEST(WclApi, AnExpansionTellsTheGame) {
+    const std::pair<std::uint32_t, std::optional<Flavor>> cases[] = {
+        {6, Flavor::retail},
+        {1001, Flavor::classic_anniversary},
+        {1003, std::nullopt},  // Cataclysm Classic, which nobody can play now
+        {1004, Flavor::classic},
+        {2000, Flavor::classic_era},
+        {3001, Flavor::forever},
+    };
+    for (const auto& [expansion, flavor] : cases) EXPECT_EQ(flavor_of_wcl_expansion(expansion), flavor);
+}
+
+TEST(WclApi, ATokenServesItsOwnSiteAndClientUntilTwoMinutesBeforeItsEnd) {
     WclTokenCache tokens;
-    tokens.keep({"mine", "token", 1121});
-    EXPECT_EQ(tokens.find("mine", 1000), "token");
-    EXPECT_EQ(tokens.find("mine", 1001), std::nullopt);
-    EXPECT_EQ(tokens.find("other", 1000), std::nullopt);
-    tokens.forget("another token");
-    EXPECT_EQ(tokens.find("mine", 1000), "token");
+    tokens.keep({"www", "mine", "token", 1121});
+    tokens.keep({"forever", "mine", "another token", 1121});
+    EXPECT_EQ(tokens.find("www", "mine", 1000), "token");
+    EXPECT_EQ(tokens.find("www", "mine", 1001), std::nullopt);
+    EXPECT_EQ(tokens.find("www", "other", 1000), std::nullopt);
+    EXPECT_EQ(tokens.find("fresh", "mine", 1000), std::nullopt);
     tokens.forget("token");
-    EXPECT_EQ(tokens.find("mine", 1000), std::nullopt);
-    tokens.keep({"mine", "token", 1121});
+    EXPECT_EQ(tokens.find("www", "mine", 1000), std::nullopt);
+    EXPECT_EQ(tokens.find("forever", "mine", 1000), "another token");
     tokens.clear();
-    EXPECT_EQ(tokens.find("mine", 1000), std::nullopt);
+    EXPECT_EQ(tokens.find("forever", "mine", 1000), std::nullopt);
 }
 
 }  // namespace

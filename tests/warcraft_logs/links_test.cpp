@@ -15,7 +15,8 @@ const std::string noReport = "That URL isn't a Warcraft Logs report link (expect
 const std::string noCode = "Enter a full Warcraft Logs report URL or a valid 16-character report code.";
 
 std::string shown(const WclReportInput& input) {
-    return input.code + " " + input.site.value_or("-") + " " + std::to_string(input.fight.value_or(0));
+    return input.code + " " + input.site.value_or("-") + " " +
+           (input.fight == lastWclFight ? "last" : std::to_string(input.fight.value_or(0)));
 }
 
 TEST(WclLinks, ReadsWhateverPlayersPasteForAReport) {
@@ -25,7 +26,7 @@ TEST(WclLinks, ReadsWhateverPlayersPasteForAReport) {
         {"classic.warcraftlogs.com/reports/" + code + "?fight=7", code + " classic 7"},
         {"https://www.warcraftlogs.com/reports/" + code + "#fight=12&type=damage-done", code + " www 12"},
         {"https://www.warcraftlogs.com/reports/" + code + "?fight=3#fight=12", code + " www 3"},
-        {"https://fresh.warcraftlogs.com/reports/a:" + code + "/?fight=last", "a:" + code + " fresh 0"},
+        {"https://fresh.warcraftlogs.com/reports/a:" + code + "/?fight=last", "a:" + code + " fresh last"},
         {"https://ru.classic.warcraftlogs.com/reports/" + code, code + " classic 0"},
         {"https://de.warcraftlogs.com/reports/" + code, code + " www 0"},
         {"https://warcraftlogs.com/REPORTS/" + code + "?fight=-2", code + " - 0"},
@@ -68,13 +69,39 @@ TEST(WclLinks, ReadsCharacters) {
 TEST(WclText, WritesRealmsLikeTheService) {
     const std::pair<const char*, const char*> cases[] = {
         {"Kel'Thuzad", "kelthuzad"},
-        {"Azjol-Nerub", "azjol-nerub"},
+        {"Azjol-Nerub", "azjolnerub"},
         {"  Argent   Dawn ", "argent-dawn"},
         {"Zul’jin (EU)", "zuljin-eu"},
-        {"Гордунни", "гордунни"},
+        {"Рок-Делар", "рокделар"},
         {"---", ""},
     };
     for (const auto& [realm, slug] : cases) EXPECT_EQ(wcl_slug(realm), slug);
+}
+
+TEST(WclText, KnowsTheServersThatARealmCanBe) {
+    struct {
+        Game game;
+        const char* realm;
+        std::vector<std::string> servers;
+    } cases[] = {
+        {Game::mists, "Sylvanas", {"sylvanas"}},
+        {Game::mists, "Azjol-Nerub", {"azjolnerub", "azjol-nerub"}},
+        {Game::mists, "Гордунни", {"гордунни"}},
+        {Game::retail, "Гордунни", {"gordunni"}},
+        {Game::retail, "Чёрный Шрам", {"blackscar"}},
+        {Game::retail, "ревущий-фьорд", {"howling-fjord"}},  // in the address of a page
+        {Game::retail, "", {}},
+        {Game::forever, "Normal", {"normal"}},
+        {Game::forever, "RPPvP", {"roleplay-pvp"}},
+        {Game::forever, "Roleplay PvP", {"roleplay-pvp"}},
+        {Game::forever, "", {"normal", "pvp", "roleplay", "roleplay-pvp"}},
+    };
+    for (const auto& [game, realm, servers] : cases) EXPECT_EQ(wcl_servers(game, realm), servers) << realm;
+
+    EXPECT_TRUE(may_be_same_realm(Game::retail, "Area 52", "Area52"));
+    EXPECT_TRUE(may_be_same_realm(Game::forever, "PvE", "Normal"));
+    EXPECT_TRUE(may_be_same_realm(Game::forever, "", "Normal"));
+    EXPECT_FALSE(may_be_same_realm(Game::forever, "PvP", "Normal"));
 }
 
 TEST(WclText, KnowsACharacterHoweverItIsWritten) {

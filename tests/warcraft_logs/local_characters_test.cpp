@@ -66,13 +66,14 @@ TEST_F(LocalCharacters, ComeFromFoldersTheCompanionAndLinks) {
             "Dora/Lakeshire/DRUID/0/WCL/12"));
 }
 
-TEST_F(LocalCharacters, OfWowForeverHaveTwoNamesAndNoRealm) {
+TEST_F(LocalCharacters, OfWowForeverHaveTwoNamesAndARulesetInPlaceOfARealm) {
     add_character("ONE", "70", "Alda-Storm");
     record(
         R"(["PvP - Alda Storm"] = {["name"] = "Alda Storm", ["realm"] = "PvP", ["class"] = "ROGUE", ["level"] = 9},)");
-    EXPECT_THAT(
-        scan(Flavor::forever, {{21, "Alda Storm", "Normal", "normal", "EU", "Rogue", Flavor::forever}}),
-        ElementsAre("Alda Storm/PvP/ROGUE/9/ONE/21"));
+    EXPECT_THAT(scan(Flavor::forever,
+                    {{20, "Alda Storm", "Normal", "normal", "EU", "Mage", Flavor::forever},
+                        {21, "Alda Storm", "PvP", "pvp", "EU", "Rogue", Flavor::forever}}),
+        ElementsAre("Alda Storm/PvP/ROGUE/9/ONE/21", "Alda Storm/Normal/MAGE/0/WCL/20"));
 }
 
 TEST(RememberedLogs, KeepEachOnceAndTheNewestReports) {

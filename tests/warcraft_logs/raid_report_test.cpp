@@ -89,6 +89,8 @@ TEST(RaidReport, KnowsThePlayersAndWhoIsMeant) {
     EXPECT_EQ(choose(" ZOE ", {}), "zoe");
     EXPECT_EQ(choose("n", {}), "Anna");
     EXPECT_EQ(choose("Nobody", {{.name = "Zoe"}}), "zoe");
+    EXPECT_EQ(choose("n", {{.name = "Zoe"}}), "zoe");  // a part of a name is used last
+    EXPECT_EQ(choose("", {{.name = "Zoe"}, {.name = "Anna"}}), "zoe");
     EXPECT_EQ(choose("", {}), "Bert");  // the only one in the rankings
 }
 

@@ -842,7 +842,7 @@ test("a player connects Warcraft Logs and gets advice", async () => {
   await program.type("input[aria-label=Report]", "EmberVaultNight1");
   await program.click("button", "Analyze Raid");
   await program.find("h2", "Action Plan to 90%+ for Maerwyn");
-  await program.click(".wcl-pull-line", "Queen Cindra");
+  await program.click(".wcl-pull-line", "Gehennas");
   await program.find("td", "Frostbolt");
   await program.click("button", "Character Scorecard →");
   await program.find("h2", "Boss Scorecard & 90%+ Targets");

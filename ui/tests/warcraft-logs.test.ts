@@ -94,6 +94,12 @@ test("a report is analysed for whom it found, and its pulls are filtered", async
   coach.pullFilter.value = "wipes";
   expect(coach.shownPulls.value.map(({ fightId }) => fightId)).toEqual([1]);
 
+  // The filter must not hide the pull to which a link leads.
+  const linked = { code: "abc", selectedPlayer: { name: "Elodwen" }, pulls, linkedFightId: 3 };
+  core.answers.analyze_wcl_report = () => linked as unknown as WclReportAnalysis;
+  await coach.analyzeReport("https://www.warcraftlogs.com/reports/abc#fight=3");
+  expect([coach.expandedPull.value, coach.shownPulls.value.length]).toEqual([3, 3]);
+
   core.answers.analyze_wcl_report = () => {
     throw "Error: Report not found";
   };

@@ -463,6 +463,7 @@ export interface GameFacts {
   lastLevel: number;
   questLog: number;
   elixirs: number;
+  logsExpansion: number;
 }
 
 export interface GithubAppUpdate {
@@ -1193,6 +1194,7 @@ export interface WclCharacterProfile {
   claimUrl: string;
   zoneId: number;
   zoneName: string;
+  difficulty: string | null;
   availableZones: WclZone[];
   bestAvg: number | null;
   medianAvg: number | null;
@@ -1200,6 +1202,7 @@ export interface WclCharacterProfile {
   allStarsPercent: number | null;
   heals: boolean;
   rankingsHidden: boolean;
+  refusal: string | null;
   bosses: WclBossRanking[];
   recentReports: WclReportRef[];
 }
@@ -1280,6 +1283,7 @@ export interface WclReportAnalysis {
   compared: boolean;
   findings: WclFinding[];
   pulls: WclFightAnalysis[];
+  linkedFightId: number | null;
 }
 
 export interface WclReportPlayer {
@@ -1340,11 +1344,11 @@ export type FailureKind = "other" | "offline" | "missing" | "called_off" | "no_c
 
 /** What data/game/games.tsv tells of each game. */
 export const games: Readonly<Record<Game, GameFacts>> = {
-  retail: {"name":"Retail","letter":"R","expansion":12,"logProject":1,"lastLevel":90,"questLog":35,"elixirs":1},
-  mists: {"name":"Mists of Pandaria","letter":"M","expansion":5,"logProject":19,"lastLevel":90,"questLog":25,"elixirs":2},
-  burning_crusade: {"name":"Burning Crusade","letter":"B","expansion":2,"logProject":5,"lastLevel":70,"questLog":25,"elixirs":2},
-  era: {"name":"Classic Era","letter":"E","expansion":1,"logProject":2,"lastLevel":60,"questLog":20,"elixirs":1},
-  forever: {"name":"WoW Forever","letter":"F","expansion":1,"logProject":18,"lastLevel":60,"questLog":40,"elixirs":1},
+  retail: {"name":"Retail","letter":"R","expansion":12,"logProject":1,"lastLevel":90,"questLog":35,"elixirs":1,"logsExpansion":0},
+  mists: {"name":"Mists of Pandaria","letter":"M","expansion":5,"logProject":19,"lastLevel":90,"questLog":25,"elixirs":2,"logsExpansion":1004},
+  burning_crusade: {"name":"Burning Crusade","letter":"B","expansion":2,"logProject":5,"lastLevel":70,"questLog":25,"elixirs":2,"logsExpansion":1001},
+  era: {"name":"Classic Era","letter":"E","expansion":1,"logProject":2,"lastLevel":60,"questLog":20,"elixirs":1,"logsExpansion":2000},
+  forever: {"name":"WoW Forever","letter":"F","expansion":1,"logProject":18,"lastLevel":60,"questLog":40,"elixirs":1,"logsExpansion":3001},
 };
 
 /** What the interface needs to know of each client. Its game is the one that it has now. */

@@ -100,7 +100,8 @@ function LookupForm() {
 
 function Profile(profile: WclCharacterProfile) {
   const { id, name, className, level, serverName, region, zoneName, bosses, recentReports } = profile;
-  const { rankingsHidden } = profile;
+  const { difficulty } = profile;
+  const missing = profile.rankingsHidden ? "This character's rankings are hidden." : profile.refusal;
   const unit = profile.heals ? "HPS" : "DPS";
   return (
     <>
@@ -108,7 +109,9 @@ function Profile(profile: WclCharacterProfile) {
         title={
           <>
             <span style={{ color: classColor(className) }}>{name}</span>{" "}
-            <span class="pill">{`${serverName} (${region})`}</span> <span class="pill">{zoneName}</span>{" "}
+            <span class="pill">{`${serverName} (${region})`}</span>{" "}
+            {zoneName && <span class="pill">{zoneName}</span>}{" "}
+            {difficulty && <span class="pill">{difficulty}</span>}{" "}
             <small>{`Level ${level} ${spaced(className)} • WCL ID #${id}`}</small>
           </>
         }
@@ -124,13 +127,9 @@ function Profile(profile: WclCharacterProfile) {
           </div>
         }
       >
-        {rankingsHidden ? (
-          <p class="logs-note">This character's rankings are hidden.</p>
-        ) : (
-          <Averages {...profile} />
-        )}
+        {missing ? <p class="logs-note">{missing}</p> : <Averages {...profile} />}
       </Section>
-      {!rankingsHidden && (
+      {!missing && (
         <Section
           title={`${zoneName} — Boss Scorecard & 90%+ Targets`}
           aside={<small>Exact {unit} gap to your next percentile tier</small>}

@@ -33,11 +33,12 @@ export async function analyzeReport(given = input.value, player: string | null =
   });
   if (report) void checkConnection(); // the analysis has used some of the hourly points
   if (!isAnswered) return;
-  const { selectedPlayer, pulls } = analysis.value!;
+  const { selectedPlayer, pulls, linkedFightId } = analysis.value!;
   // If the player has typed something new since, it is for the next report and stays.
   if (input.value === typed[0]) input.value = report;
   if (playerName.value === typed[1]) playerName.value = selectedPlayer.name;
-  expandedPull.value = (pulls.find(({ kill }) => kill) ?? pulls[0])?.fightId ?? null;
+  expandedPull.value = linkedFightId ?? (pulls.find(({ kill }) => kill) ?? pulls[0])?.fightId ?? null;
+  if (linkedFightId) pullFilter.value = "all"; // otherwise the pull of the link may be hidden
   await reloadConfig(); // the core has stored the report and the character that it recognised
   await findCharacters(client);
 }

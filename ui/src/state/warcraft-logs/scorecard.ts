@@ -76,7 +76,7 @@ export async function loadProfile(change: Partial<Lookup> = {}): Promise<void> {
       name: found.name,
       realm: found.serverName,
       region: regions.includes(home) ? home : texts.region,
-      zoneId: found.zoneId,
+      zoneId: found.zoneId || null,
     };
   }
   await reloadConfig(); // the core has linked the character

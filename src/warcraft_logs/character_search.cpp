@@ -1,0 +1,123 @@
+#include "character_search.h"
+
+#include <set>
+
+#include "app_config.h"
+#include "failure.h"
+#include "fill.h"
+#include "region.h"
+#include "remembered_logs.h"
+#include "wcl_names.h"
+
+namespace tallowick {
+namespace {
+
+using profile_answers::Character;
+
+constexpr std::string_view characterFields =
+    "{ id name classID level hidden server { name slug region { slug compactName } } recentReports(limit: "
+    "10) "
+    "{ data { code title startTime endTime zone { id name difficulties { id name sizes } } } } }";
+
+// The characters that the query found, each once.
+std::vector<Character> ask(const WclConnection& connection, const std::string& parameters,
+    const std::vector<std::string>& fields, const JsonValue::Object& values) {
+    const auto json = wcl_graphql_request(
+        connection, fill("query({}) { characterData { {} } }", parameters, join(fields, " ")), values);
+    std::vector<Character> found;
+    std::set<std::uint64_t> numbers;
+    for (const auto& [name, character] : profile_answers::read_characters<Character>(json)) {
+        if (character && numbers.insert(character->id.value_or(0)).second) found.push_back(*character);
+    }
+    return found;
+}
+
+std::vector<Character> ask_by_number(const WclConnection& connection, std::uint64_t id) {
+    return ask(connection, "$id: Int!", {fill("character(id: $id) {}", characterFields)}, {{"id", {id}}});
+}
+
+// Characters of WoW Forever have two names. Its site writes a blank between them, and the game a hyphen.
+std::vector<std::string> spellings_of(const std::string& name, Game game) {
+    if (game != Game::forever) return {name};
+    return {replace_all(name, "-", " "), replace_all(name, " ", "-")};
+}
+
+std::vector<Character> ask_by_name(const WclConnection& connection, const WclCharacterLink& whom) {
+    const auto game = wcl_game(connection.flavor, connection.site);
+    std::string parameters = "$region: String!";
+    std::vector<std::string> fields;
+    JsonValue::Object values{{"region", {whom.region}}};
+    for (const auto& server : wcl_servers(game, whom.server)) {
+        for (const auto& name : spellings_of(whom.name, game)) {
+            const auto number = fields.size();
+            parameters += fill(", $name{number}: String!, $server{number}: String!", number);
+            values[fill("name{}", number)] = {name};
+            values[fill("server{}", number)] = {server};
+            fields.push_back(
+                fill("c{number}: character(name: $name{number}, serverSlug: $server{number}, "
+                     "serverRegion: $region) {fields}",
+                    number,
+                    characterFields));
+        }
+    }
+    return fields.empty() ? std::vector<Character>() : ask(connection, parameters, fields, values);
+}
+
+std::string words_for_nobody(Game game, std::string_view region) {
+    if (game == Game::retail && (region == "kr" || region == "tw"))
+        return "Character not found on Warcraft Logs, which has English names for the realms of Korea and "
+               "Taiwan. "
+               "Paste the link to the character's page there.";
+    if (game == Game::forever)
+        return "Character not found on Warcraft Logs. Check both names, the realm (PvE, PvP, RP or RPPvP) "
+               "and the "
+               "region—or paste a WCL report URL you appeared in.";
+    return "Character not found on Warcraft Logs. Check character name, realm, and region—or paste a "
+           "WCL report URL you appeared in.";
+}
+
+std::string words_for_several(const std::vector<Character>& found) {
+    std::vector<std::string> servers;
+    for (const auto& character : found)
+        servers.push_back(character.server.value_or(profile_answers::Server{}).name.value_or("Unknown"));
+    return fill(
+        "Several realms have a character of this name: {}. Enter the realm, too.", join(servers, ", "));
+}
+
+}  // namespace
+
+CharacterLookup choose_lookup(
+    const AppConfig& config, const WowClient& client, const WantedCharacter& wanted) {
+    const auto& [characterId, text, realm, region, zoneId] = wanted;
+    const auto link = parse_wcl_character_link(text.value_or(""));
+    if (link) return {*link, link->id ? std::nullopt : characterId};
+
+    const auto name = filled(text);
+    if (!name && characterId) return {{.id = characterId}, std::nullopt};
+    if (!name) throw Failure("Select a character or paste your Warcraft Logs character/report URL.");
+    const auto* known = find_linked(
+        config.wclLinkedCharacters, client.flavor, *name, realm.value_or(""), filled(region).value_or(""));
+    return {{.region = ascii_lower(filled(region).value_or(region_of(config, client))),
+                .server = realm.value_or(""),
+                .name = *name},
+        known && !characterId ? known->id : characterId};
+}
+
+// Old links may have the wrong game. On that game's site, the number belongs to another character.
+Character fetch_character(AppStore& store, const WclConnection& connection, const CharacterLookup& lookup) {
+    const auto& [character, linkedId] = lookup;
+    if (linkedId) {
+        const auto linked = ask_by_number(connection, *linkedId);
+        if (!linked.empty() && is_same_character(linked.front().name.value_or(""), character.name))
+            return linked.front();
+        forget_character(store, *linkedId, wcl_flavor(connection.flavor, connection.site));
+    }
+    const auto found =
+        character.id ? ask_by_number(connection, *character.id) : ask_by_name(connection, character);
+    if (found.empty())
+        throw Failure(words_for_nobody(wcl_game(connection.flavor, connection.site), character.region));
+    if (found.size() > 1) throw Failure(words_for_several(found));
+    return found.front();
+}
+
+}  // namespace tallowick
