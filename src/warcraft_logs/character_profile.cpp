@@ -167,7 +167,7 @@ KindRankings fetch_rankings(const WclCharacterProfile& profile, const WclConnect
     return *best;
 }
 
-// Healers also have ranks for their little damage, so the role comes from the specializations of the kills.
+// Whether most of the kills were as a healer.
 bool has_healed(const ZoneRankings& zone, Game game, const std::string& className) {
     std::uint32_t healed = 0;
     for (const auto& ranking : zone.rankings) {
@@ -178,9 +178,16 @@ bool has_healed(const ZoneRankings& zone, Game game, const std::string& classNam
 
 void add_rankings(WclCharacterProfile& profile, const WclConnection& connection, const Zone& shown) {
     const auto game = wcl_game(connection.flavor, connection.site);
-    auto [kind, zone] = fetch_rankings(profile, connection, kinds_of(shown), "dps");
-    profile.heals = has_healed(zone, game, profile.className);
-    if (profile.heals) zone = fetch_rankings(profile, connection, {kind}, "hps").rankings;
+    const auto kinds = kinds_of(shown);
+    auto best = fetch_rankings(profile, connection, kinds, "dps");
+    // Healers are also ranked by their little damage. It is not certain that those without any damage are.
+    const bool isRanked = kills_in(best.rankings) != 0;
+    if (!isRanked || has_healed(best.rankings, game, profile.className)) {
+        auto healing = fetch_rankings(profile, connection, isRanked ? std::vector{best.kind} : kinds, "hps");
+        profile.heals = has_healed(healing.rankings, game, profile.className);
+        if (profile.heals) best = std::move(healing);
+    }
+    const auto& [kind, zone] = best;
     if (zone.error) profile.refusal = "Warcraft Logs does not rank this raid: " + *zone.error;
     if (kills_in(zone) != 0) profile.difficulty = filled(kind.name);
     profile.bestAvg = zone.bestPerformanceAverage;
@@ -235,6 +242,10 @@ WclCharacterProfile fetch_wcl_character_profile(AppStore& store, HttpClient& htt
         profile.zoneId = *zone->id;
         profile.zoneName = zone->name.value_or("Raid");
         add_rankings(profile, connection, *zone);
+        // It may be an older raid, which is only listed for those who were there.
+        if (std::ranges::find(profile.availableZones, profile.zoneId, &WclZone::id) ==
+            profile.availableZones.end())
+            profile.availableZones.push_back({profile.zoneId, profile.zoneName, profile.bosses.size()});
     } else {
         profile.refusal = "Warcraft Logs does not tell at the moment which raids it ranks. Try again later.";
     }

@@ -16,8 +16,7 @@ namespace tallowick {
 // The raids of the game, the newest first. Empty if the query fails.
 std::vector<profile_answers::Zone> fetch_ranked_zones(const WclConnection& connection, Game game);
 
-// Whether a zone of this name is a raid of the game that players have now. The site has other zones, too,
-// such as dungeons.
+// Whether a zone of this name is a raid. The site has other zones, too, such as dungeons.
 bool is_raid_name(std::string_view zone);
 
 // A kind of raid, such as "Heroic 25". Each has rankings of its own.

@@ -155,7 +155,7 @@ test("a character's scorecard links the character", async () => {
   await assert.rejects(load({ client: forever, name: "Someone Else" }), /not found .* Check both names/);
   // If the ruleset is not known, one query asks for all of them.
   assert.equal(
-    (await load({ client: forever, name: "Corin Ashmere", region: "eu" })).serverSlug,
+    (await load({ client: forever, name: "Corin Birchwell", region: "eu" })).serverSlug,
     "roleplay-pvp",
   );
   await assert.rejects(

@@ -24,7 +24,7 @@ const servers = {
   classic: classicServers,
   fresh: classicServers,
   vanilla: classicServers,
-  forever: { Normal: "normal", PvP: "pvp", Roleplay: "roleplay", "Roleplay PvP": "roleplay-pvp" },
+  forever: { PvP: "pvp", Normal: "normal", Roleplay: "roleplay", "Roleplay PvP": "roleplay-pvp" },
 };
 
 /** A healer, a tank and a damage dealer on each server. */
@@ -44,11 +44,12 @@ const guildOf = (site) =>
     roles.map(({ names, ...role }) => ({
       ...role,
       name: names[at],
-      surname: at === 2 ? "Буря" : "Ashmere",
+      surname: at === 2 ? "Буря" : "Birchwell",
       realm,
       active: 0.95,
       auras: [],
       slip: {},
+      isGentle: at === 1,
     })),
   );
 
@@ -128,8 +129,8 @@ function findReport({ code }) {
 const classIds = { Warlock: 10, Mage: 4, Warrior: 11, Priest: 7 };
 
 /**
- * A character's kills. Whoever raids in one difficulty has killed the bosses of the easier ones, too. If nobody is
- * ranked by the metric, for example healers by damage, there are no All-Stars.
+ * A character's kills. Whoever raids in one difficulty has killed the bosses of the easier ones, too. Healers are hardly
+ * ranked by damage, so they have no All-Stars there, and the gentle ones have no kills.
  */
 function rankingsOfCharacter({ zone: ownZone, kind: own }, player, question) {
   const { zoneID, metric, difficulty, size, partition } = question;
@@ -145,6 +146,7 @@ function rankingsOfCharacter({ zone: ownZone, kind: own }, player, question) {
     zoneID === ownZone.id &&
     kind.difficulty <= own.difficulty &&
     kind.difficulty >= 3 &&
+    (isOwnMetric || !player.isGentle) &&
     [undefined, own.size].includes(kind.size) &&
     [-1, own.partition].includes(chosen);
   const percent = isOwnMetric ? parse : 62.9;
