@@ -188,7 +188,8 @@ void add_rankings(WclCharacterProfile& profile, const WclConnection& connection,
         if (profile.heals) best = std::move(healing);
     }
     const auto& [kind, zone] = best;
-    if (zone.error) profile.refusal = "Warcraft Logs does not rank this raid: " + *zone.error;
+    if (zone.error)
+        profile.refusal = "Warcraft Logs refuses to show the rankings of this raid: " + *zone.error;
     if (kills_in(zone) != 0) profile.difficulty = filled(kind.name);
     profile.bestAvg = zone.bestPerformanceAverage;
     profile.medianAvg = zone.medianPerformanceAverage;
@@ -241,7 +242,7 @@ WclCharacterProfile fetch_wcl_character_profile(AppStore& store, HttpClient& htt
     if (const auto zone = choose_zone(wanted.zoneId, zones, raided)) {
         profile.zoneId = *zone->id;
         profile.zoneName = zone->name.value_or("Raid");
-        add_rankings(profile, connection, *zone);
+        if (!profile.rankingsHidden) add_rankings(profile, connection, *zone);
         // It may be an older raid, which is only listed for those who were there.
         if (std::ranges::find(profile.availableZones, profile.zoneId, &WclZone::id) ==
             profile.availableZones.end())

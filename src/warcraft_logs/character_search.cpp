@@ -15,9 +15,9 @@ namespace {
 using profile_answers::Character;
 
 constexpr std::string_view characterFields =
-    "{ id name classID level hidden server { name slug region { slug compactName } } recentReports(limit: "
-    "10) "
-    "{ data { code title startTime endTime zone { id name difficulties { id name sizes } } } } }";
+    "{ id name classID level hidden server { name slug region { slug compactName } } "
+    "recentReports(limit: 10) { data { code title startTime endTime "
+    "zone { id name difficulties { id name sizes } } } } }";
 
 // The characters that the query found, each once.
 std::vector<Character> ask(const WclConnection& connection, const std::string& parameters,
@@ -65,13 +65,11 @@ std::vector<Character> ask_by_name(const WclConnection& connection, const WclCha
 
 std::string words_for_nobody(Game game, std::string_view region) {
     if (game == Game::retail && (region == "kr" || region == "tw"))
-        return "Character not found on Warcraft Logs, which has English names for the realms of Korea and "
-               "Taiwan. "
-               "Paste the link to the character's page there.";
+        return "Character not found on Warcraft Logs. It has English names for the realms of Korea and "
+               "Taiwan, so paste the link to the character's page there.";
     if (game == Game::forever)
-        return "Character not found on Warcraft Logs. Check both names, the realm (PvE, PvP, RP or RPPvP) "
-               "and the "
-               "region—or paste a WCL report URL you appeared in.";
+        return "Character not found on Warcraft Logs. Check both names, the realm (PvE, PvP, RP or RPPvP), "
+               "and region—or paste a WCL report URL you appeared in.";
     return "Character not found on Warcraft Logs. Check character name, realm, and region—or paste a "
            "WCL report URL you appeared in.";
 }

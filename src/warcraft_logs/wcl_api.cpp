@@ -54,6 +54,11 @@ struct RateLimitData {
 };
 constexpr auto describe(Type<RateLimitData>) { return record(field<&RateLimitData::rateLimitData>); }
 
+struct RateLimitAnswer {
+    Perhaps<RateLimitData> data;
+};
+constexpr auto describe(Type<RateLimitAnswer>) { return record(field<&RateLimitAnswer::data>); }
+
 namespace {
 
 constexpr std::uint64_t lifetimeSecs = 86400;
@@ -104,8 +109,9 @@ std::string write_question(std::string query, const JsonValue::Object& variables
     return write_json(WclQuestion{std::move(query), variables});
 }
 
-void learn_points(WclSession& session, std::string_view data) {
-    const auto limit = read_loosely<RateLimitData>(data).rateLimitData.value_or(RateLimit{});
+void learn_points(WclSession& session, std::string_view answer) {
+    const auto data = read_loosely<RateLimitAnswer>(answer).data.value_or(RateLimitData{});
+    const auto limit = data.rateLimitData.value_or(RateLimit{});
     if (!limit.limitPerHour || !limit.pointsResetIn) return;
     session.learn({.points = *limit.limitPerHour,
         .spent = limit.pointsSpentThisHour.value_or(0),
@@ -165,33 +171,38 @@ HttpResponse send_signed_in(const WclConnection& connection, const std::string& 
     return send(connection, fetch_wcl_access_token(connection), question);
 }
 
-[[noreturn]] void throw_refusal(const WclSession& session) {
-    constexpr double mostForAQuery = 50;  // a query with so few points left may have been too expensive
+// Warcraft Logs also refuses queries when points are left. So it is asked once more, only for the points.
+// While they are spent, it refuses that, too.
+[[noreturn]] void throw_refusal(const WclConnection& connection) {
+    constexpr double mostForAQuery = 50;  // if so few points are left, the query may have been too expensive
+    const auto answer = send_signed_in(connection, write_question("query { }", {}));
+    learn_points(connection.session, answer.body);
     const auto now = unix_time_secs();
-    const auto hour = session.hour(now);
-    if (!hour)
+    const auto hour = connection.session.hour(now);
+    const auto left = hour ? hour->points - hour->spent : 0;
+    if (hour && left <= mostForAQuery)
+        throw WclPointsSpent(
+            fill("Your {} Warcraft Logs points of this hour are spent. They return in {} min.",
+                hour->points,
+                (hour->end - now + 59) / 60));
+    if (hour && answer.ok())
         throw WclBusy(
-            "Warcraft Logs accepts no more queries at the moment. Perhaps your points of this hour are "
-            "spent. They return within an hour.");
-    const auto left = hour->points - hour->spent;
-    if (left > mostForAQuery)
-        throw WclBusy(
-            fill("Warcraft Logs accepts no more queries at the moment, although {} of your {} points are "
-                 "left. Try again in a minute.",
+            fill("Warcraft Logs accepts no more requests at the moment, although {} of your {} points "
+                 "are left. Try again in a minute.",
                 std::uint32_t(left),
                 hour->points));
-    throw WclPointsSpent(fill("Your {} Warcraft Logs points of this hour are spent. They return in {} min.",
-        hour->points,
-        (hour->end - now + 59) / 60));
+    throw WclBusy(
+        "Warcraft Logs accepts no more requests at the moment. Perhaps your points of this hour are "
+        "spent. They return within an hour.");
 }
 
 Answer ask(const WclConnection& connection, const std::string& question) {
     const auto response = send_signed_in(connection, question);
-    if (response.status == 429) throw_refusal(connection.session);
+    if (response.status == 429) throw_refusal(connection);
+    learn_points(connection.session, response.body);
     const auto status = status_text(response.status);
     try {
         auto answer = take_apart(response.body);
-        if (answer.data) learn_points(connection.session, *answer.data);
         if (answer.error.empty() && !response.ok())
             answer.error = "Warcraft Logs API returned HTTP " + status;
         if (answer.error.empty() && !answer.data)

@@ -80,11 +80,12 @@ test("connecting with correct, wrong and incomplete credentials", async () => {
   assert.equal(signIns(), before + 2);
   program.outside.forgive();
 
-  program.outside.misbehave({ service: "warcraft_logs", path: "/api", status: 429 });
-  assert.match(
-    (await status()).error,
-    /no more queries at the moment, although 2399 of your 3600 points are left/,
-  );
+  // The service also refuses queries when points are left. Another computer may have spent them since.
+  const tooMany = { service: "warcraft_logs", path: "/api", status: 429 };
+  program.outside.misbehave({ ...tooMany, times: 1 });
+  assert.match((await status()).error, /at the moment, although 2399 of your 3600 points are left/);
+  program.outside.misbehave(tooMany);
+  assert.match((await status()).error, /at the moment\. Perhaps your points of this hour are spent/);
   program.outside.forgive();
 
   // If WoW Forever's site has no API, another one is asked with the same token.
@@ -144,11 +145,11 @@ test("a character's scorecard links the character", async () => {
   const refused = await load({ client: retail, name: "Zarek", realm: "Sylvanas", region: "EU", zoneId: 44 });
   assert.deepEqual(
     [refused.refusal, refused.bosses],
-    ["Warcraft Logs does not rank this raid: Unsupported zone specified.", []],
+    ["Warcraft Logs refuses to show the rankings of this raid: Unsupported zone specified.", []],
   );
   await assert.rejects(
     load({ client: retail, name: "Nobody", realm: "아즈샤라", region: "kr" }),
-    /Paste the link to the character's page/,
+    /paste the link to the character's page there/,
   );
 
   const forever = clientOf(program, "forever", "70/Zarek-Duskwood");
