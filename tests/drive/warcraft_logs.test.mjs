@@ -174,6 +174,15 @@ test("a character's scorecard links the character", async () => {
 
 /** On each realm of a guild's night are a healer, a tank and a damage dealer. A realm has a name in addresses, too. */
 const classicRealms = { Sylvanas: "sylvanas", "Azjol-Nerub": "azjolnerub", "Рок-Делар": "рокделар" };
+const eraRaids = [
+  "Naxxramas",
+  "Temple of Ahn'Qiraj",
+  "Ruins of Ahn'Qiraj",
+  "Zul'Gurub",
+  "Blackwing Lair",
+  "Molten Core",
+  "Onyxia",
+];
 const guilds = {
   retail: {
     night: "GuildNightRetail",
@@ -197,10 +206,7 @@ const guilds = {
     night: "GuildNightHardco",
     realms: classicRealms,
     difficulty: "Normal",
-    raids: ["Naxxramas", "Temple of Ahn'Qiraj", "Ruins of Ahn'Qiraj", "Zul'Gurub", "Blackwing Lair"].concat(
-      ["Molten Core", "Onyxia", "Scarlet Enclave", "Naxxramas", "Temple of Ahn'Qiraj", "Ruins of Ahn'Qiraj"],
-      ["Zul'Gurub", "Blackwing Lair", "Molten Core", "Onyxia"],
-    ),
+    raids: [...eraRaids, "Scarlet Enclave", ...eraRaids], // those at the end are of Season of Discovery
   },
   forever: {
     night: "GuildNightForevr",
@@ -212,7 +218,7 @@ const guilds = {
 const plain = (name) => name.toLowerCase().replace(/[ -]/g, "");
 
 for (const [flavor, { night, realms, difficulty, raids }] of Object.entries(guilds)) {
-  test(`${flavor}: every player is found by name, link and report, and sees the own kills`, async () => {
+  test(`${flavor}: every player is found by name, link and report, with all kills`, async () => {
     const program = await startProgram();
     const client = clientOf(program, flavor, "Sylvanas/Nobody");
     await connect(program);
