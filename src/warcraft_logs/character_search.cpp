@@ -36,7 +36,8 @@ std::vector<Character> ask_by_number(const WclConnection& connection, std::uint6
     return ask(connection, "$id: Int!", {fill("character(id: $id) {}", characterFields)}, {{"id", {id}}});
 }
 
-// Characters of WoW Forever have two names. Its site writes a blank between them, and the game a hyphen.
+// Characters of WoW Forever have two names. The site's pages write a blank between them, and the game a
+// hyphen.
 std::vector<std::string> spellings_of(const std::string& name, Game game) {
     if (game != Game::forever) return {name};
     return {replace_all(name, "-", " "), replace_all(name, " ", "-")};

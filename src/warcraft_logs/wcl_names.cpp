@@ -60,8 +60,7 @@ std::vector<std::string> wcl_servers(Game game, std::string_view realm) {
         all.emplace_back(server);
     }
     if (hasRulesets) return all;
-    // In addresses, hyphens stand for blanks. It is not certain that the service leaves out those of the
-    // name.
+    // In addresses, hyphens stand for blanks. The service probably leaves out those of the name.
     const auto slug = wcl_slug(realm), withHyphens = slug_of(realm, true);
     if (slug.empty()) return {};
     return slug == withHyphens ? std::vector{slug} : std::vector{slug, withHyphens};
