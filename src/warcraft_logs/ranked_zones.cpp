@@ -68,11 +68,11 @@ std::vector<Zone> fetch_ranked_zones(const WclConnection& connection, Game game)
 std::vector<RaidKind> kinds_of(const Zone& zone) {
     std::vector<RaidKind> kinds;
     for (const auto& [id, name, sizes] : zone.difficulties) {
-        if (sizes.empty()) kinds.push_back({name.value_or(""), id, {}});
-        for (const auto size : sizes) {
-            const auto players = sizes.size() > 1 ? fill(" {}", size) : "";
-            kinds.push_back({name.value_or("") + players, id, size});
+        if (sizes.size() < 2) {
+            kinds.push_back({name.value_or(""), id, {}});
+            continue;
         }
+        for (const auto size : sizes) kinds.push_back({fill("{} {}", name.value_or(""), size), id, size});
     }
     if (kinds.empty()) kinds.emplace_back();
     sort_by(kinds,
