@@ -184,7 +184,7 @@ void add_rankings(WclCharacterProfile& profile, const WclConnection& connection,
     const bool isRanked = kills_in(best.rankings) != 0;
     if (!isRanked || has_healed(best.rankings, game, profile.className)) {
         auto healing = fetch_rankings(profile, connection, isRanked ? std::vector{best.kind} : kinds, "hps");
-        profile.heals = has_healed(healing.rankings, game, profile.className);
+        profile.heals = isRanked || has_healed(healing.rankings, game, profile.className);
         if (profile.heals) best = std::move(healing);
     }
     const auto& [kind, zone] = best;
