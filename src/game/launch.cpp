@@ -38,6 +38,12 @@ std::string_view start_code(std::string_view product) {
     return {};
 }
 
+// What Battle.net is asked for.
+std::string launch_wish(const std::string& product) {
+    const std::string code(start_code(product));
+    return code.empty() ? "launch_uid " + product : "launch " + code;
+}
+
 // A program that can start the game, with the arguments for it.
 struct Target : WindowsProgram {
     bool isBattlenet = false;
@@ -46,11 +52,8 @@ struct Target : WindowsProgram {
 // Prefers Battle.net. Otherwise takes the game's own launcher, which can find Battle.net in another folder.
 std::optional<Target> target_in(const fs::path& prefix, const WowClient& client) {
     const auto product = product_code(client);
-    if (const auto battlenet = find_battlenet(prefix, SilentDisks())) {
-        const std::string code(start_code(product));
-        const auto wish = code.empty() ? "launch_uid " + product : "launch " + code;
-        return Target{{*battlenet, "--exec=" + wish}, true};
-    }
+    if (const auto battlenet = find_battlenet(prefix, SilentDisks()))
+        return Target{{*battlenet, "--exec=" + launch_wish(product)}, true};
     const auto launcher = child_ignoring_case(fs::path(client.path).parent_path(), ownLauncher);
     if (!launcher) return std::nullopt;
     return Target{{*launcher, "--productcode=" + ascii_lower(product)}};
@@ -63,12 +66,37 @@ std::vector<LauncherEntry> entries_of_prefix(const fs::path& prefix) {
     return entries;
 }
 
-// Some launchers can start any program: these start the target. The others can only start what is in their
-// list, so that entry is started if it leads to the game.
+// The programs that lead to the game. After an installation by hand, launchers may still name the installer:
+// it opens the installed Battle.net.
+constexpr std::string_view battlenetPrograms[] = {
+    "battle.net.exe", "battle.net launcher.exe", "battle.net-setup.exe", "world of warcraft launcher.exe"};
+
+// Launchers have entries for single games, which all start Battle.net and tell it the game. Returns 0 for an
+// entry that starts Battle.net alone, 1 for one that also starts this game, and nothing for all others.
+std::optional<int> detour_of(const LauncherEntry& entry, const std::string& wish) {
+    if (entry.startsAny) return 0;
+    const auto command = replace_all(ascii_lower(entry.command), "\"", "");
+    const auto isIn = [&](std::string_view program) { return contains(command, program); };
+    if (std::ranges::none_of(battlenetPrograms, isIn)) return std::nullopt;
+    constexpr std::string_view option = "--exec=";
+    const auto at = command.find(option);
+    if (at == command.npos) return 0;
+    const auto told = command.substr(at + option.size()) + " ";
+    return told.starts_with(ascii_lower(wish) + " ") ? std::optional(1) : std::nullopt;
+}
+
+// The launchers' entries that lead to the game, the best one first.
+std::vector<LauncherEntry> ways_to(const WowClient& client, std::vector<LauncherEntry> entries) {
+    const auto wish = launch_wish(product_code(client));
+    const auto detour = [&](const LauncherEntry& entry) { return detour_of(entry, wish); };
+    std::erase_if(entries, [&](const auto& entry) { return !detour(entry); });
+    std::ranges::stable_sort(entries, {}, detour);
+    return entries;
+}
+
+// Some launchers can start any program: these start the target. The others start their entry.
 bool start_target(const LauncherEntry& entry, const std::optional<Target>& target) {
-    constexpr std::string_view leadToTheGame[] = {"Battle.net.exe", "Battle.net Launcher.exe", ownLauncher};
-    if (entry.startsAny) return target && start(entry, *target);
-    return has_ignoring_case(leadToTheGame, entry.program.filename().native()) && start(entry, {});
+    return entry.startsAny ? target && start(entry, *target) : start(entry, {});
 }
 
 bool start_target(const WineCommand& wine, const Target& target) {
@@ -93,9 +121,10 @@ std::string answer_of(const Target& target, const std::string& name, bool isRunn
 
 // Starts the game with the version of Wine that its prefix was made with.
 std::string launch_in(const fs::path& prefix, const std::vector<LauncherEntry>& entries,
-    const std::optional<Target>& target, const std::string& name) {
+    const std::optional<Target>& target, const WowClient& client) {
+    const auto& name = client.name;
     const bool isRunning = battlenet_runs_in(prefix);
-    for (const auto& entry : entries) {
+    for (const auto& entry : ways_to(client, entries)) {
         if ((isRunning && !entry.startsAny) || !start_target(entry, target)) continue;
         return entry.startsAny ? answer_of(*target, name, isRunning)
                                : "Battle.net is starting. Choose " + name + " there and press Play.";
@@ -125,7 +154,7 @@ std::string launch_wow_client(const WowClient& client) {
     if (const auto prefix = prefix_of(client.path)) {
         const auto target = target_in(*prefix, client);
         const auto entries = entries_of_prefix(*prefix);
-        if (target || !entries.empty()) return launch_in(*prefix, entries, target, client.name);
+        if (target || !entries.empty()) return launch_in(*prefix, entries, target, client);
     }
     try {
         const auto product = product_code(client);

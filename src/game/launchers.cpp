@@ -74,6 +74,10 @@ bool start(const LauncherEntry& entry, const WindowsProgram& program) {
             start_flatpak(launcher, std::move(arguments));
         } else if (find_program(launcher.program)) {
             start_program(launcher.program, arguments);
+        } else if (!launcher.flatpak.empty() && has_flatpak(launcher.flatpak)) {
+            // The player went on to the Flatpak. It has records of its own, and the same number can mean
+            // another game there.
+            return false;
         } else {
             // The launcher may be installed anywhere, but the desktop knows which program opens its
             // addresses.

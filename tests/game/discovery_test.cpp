@@ -161,6 +161,9 @@ TEST_F(Discovery, FindsPrefixesThatNoLauncherListsAnyMore) {
         "Games/Heroic/Prefixes/default/proton/pfx",
         "Games/umu/umu-wow",
         "lutris/battlenet",
+        "PortProton/data/prefixes/BATTLE_NET",
+        ".cxoffice/Battle.net",
+        ".local/share/wineprefixes/battlenet",
         "snap/steam/common/.local/share/Steam/steamapps/compatdata/17/pfx"};
     for (const auto& place : places) fs::create_directories(home.path() / place / "dosdevices");
     const auto prefixes = wine_prefixes(SilentDisks());

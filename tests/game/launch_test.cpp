@@ -86,12 +86,20 @@ void write_lutris_database(const fs::path& file) {
     sqlite3_close(database);
 }
 
-// Steam's list of programs that the player added. It has one program.
-std::string steam_shortcuts(const std::string& program, const std::string& options) {
+// Steam's list of programs that the player added. The first one has the number 4149988629.
+std::string steam_shortcuts(const std::vector<std::pair<std::string, std::string>>& programs) {
     using namespace std::string_literals;
-    return "\0shortcuts\0\0"
-           "0\0\2appid\0\x15\xCD\x5B\xF7\1AppName\0Battle.net\0\1Exe\0\""s +
-           program + "\"\0\1LaunchOptions\0"s + options + "\0\0tags\0\x08\x08\x08\x08"s;
+    auto list = "\0shortcuts\0"s;
+    for (std::size_t i = 0; i != programs.size(); ++i) {
+        const auto& [program, options] = programs[i];
+        list += "\0"s + std::to_string(i) + "\0\2appid\0"s + static_cast<char>(0x15 + i) +
+                "\xCD\x5B\xF7\1AppName\0Battle.net\0\1Exe\0"s + program + "\0\1LaunchOptions\0"s + options +
+                "\0\0tags\0\x08\x08"s;
+    }
+    return list + "\x08\x08";
+}
+std::string steam_shortcuts(const std::string& program, const std::string& options) {
+    return steam_shortcuts({{"\"" + program + "\"", options}});
 }
 
 }  // namespace
@@ -155,6 +163,23 @@ TEST_F(Launch, LetsEachLauncherStartItsOwnPrefix) {
                         "steamapps/compatdata/NonSteamLaunchers/\" %command%")}},
             {"flatpak"},
             "flatpak [run] [com.valvesoftware.Steam] [steam://rungameid/17824065440360431616]"},
+        {"Steam with the prefix in its library on another disk",
+            "disk/Steam Library/steamapps/compatdata/4149988630/pfx",
+            {{steam + "userdata/18/config/shortcuts.vdf",
+                 steam_shortcuts({{"Hearthstone.exe", ""}, {program("any"), ""}})},
+                {steam + "steamapps/libraryfolders.vdf",
+                    "\"libraryfolders\"\n{\n\t\"0\"\n\t{\n\t\t\"path\"\t\t\"" + here + "/" + steam +
+                        "\"\n\t}\n\t\"1\"\n\t{\n\t\t\"path\"\t\t\"" + here +
+                        "/disk/Steam Library\"\n\t\t\"label\"\t\t\"\"\n\t}\n}\n"}},
+            {"steam"},
+            "steam [steam://rungameid/17824065444655398912]"},
+        {"Bottles without a bottle",
+            ".local/share/bottles/umu/prefixes/battle-net",
+            {{".local/share/bottles/umu/games/battle-net/game.yml",
+                "name: Battle.net\nexecutable: " + program("any") +
+                    "\nprefix:\n  path: prefixes/battle-net\n"}},
+            {"bottles-cli"},
+            "bottles-cli [umu] [run] [--game] [battle-net]"},
         {"Heroic",
             "Games/Heroic/Prefixes/shared/pfx",
             {{".config/heroic/sideload_apps/library.json", heroic + program("any") + "\"}}]}"},
@@ -170,6 +195,13 @@ TEST_F(Launch, LetsEachLauncherStartItsOwnPrefix) {
                     R"(", "prefix": ")" + here + R"(/Faugus/battlenet", "runner": "GE-Proton"}])"}},
             {"faugus-launcher"},
             "faugus-launcher [--game] [battlenet]"},
+        {"Faugus before version 2",
+            "Faugus/older",
+            {{".config/faugus-launcher/games.json",
+                R"([{"gameid": "older", "path": ")" + program("any") + R"(", "prefix": ")" + here +
+                    R"(/Faugus/older"}])"}},
+            {"faugus-launcher"},
+            "faugus-launcher [--game] [older]"},
         {"PlayOnLinux",
             ".PlayOnLinux/wineprefix/BattleNet",
             {{".PlayOnLinux/shortcuts/Battle.net",
@@ -216,6 +248,69 @@ TEST_F(Launch, LetsEachLauncherStartItsOwnPrefix) {
         EXPECT_EQ(call(), layout.call);
     }
     EXPECT_EQ(discover_wow_installs({}).size(), std::size(layouts));  // without duplicates
+}
+
+TEST_F(Launch, StartsWhatThePlayerWouldClick) {
+    const auto steam = home.path() / ".local/share/Steam";
+    const auto prefix = steam / "steamapps/compatdata/NonSteamLaunchers/pfx";
+    make_prefix(prefix);
+    const auto client = make_retail(prefix / "drive_c/World of Warcraft");
+    const auto program = (prefix / battlenet).native();
+    const auto folder = steam.native() + "/steamapps/compatdata/NonSteamLaunchers";
+    const auto inPrefix = "STEAM_COMPAT_DATA_PATH=\"" + folder + "\" %command% ";
+    install("steam");
+
+    struct Case {
+        std::vector<std::pair<std::string, std::string>> entries;
+        std::optional<std::size_t> started;  // nothing: the player is sent to Steam
+    };
+    const std::string quoted = "\"" + program + "\"", inHome = "/.local/share/Steam/steamapps/compatdata/";
+    const Case cases[] = {
+        {{{quoted, inPrefix}}, 0},
+        {{{quoted + " --some=\"argument\"", inPrefix}}, 0},
+        {{{"\"/usr/bin/umu-run\" " + quoted, inPrefix}}, 0},
+        {{{"\"/home/someone/Downloads/Battle.net-Setup.exe\"", inPrefix}}, 0},
+        {{{quoted, "STEAM_COMPAT_DATA_PATH=~" + inHome + "NonSteamLaunchers %command%"}}, 0},
+        {{{quoted, "STEAM_COMPAT_DATA_PATH='" + folder + "' %command%"}}, 0},
+        {{{quoted, "STEAM_COMPAT_DATA_PATH=\"$HOME\"" + inHome + "'NonSteamLaunchers' %command%"}}, 0},
+        {{{quoted, inPrefix + "--exec=\"launch WTCG\""}, {quoted, inPrefix}}, 1},
+        {{{quoted, inPrefix + "--exec=\"launch WoWC\""}, {quoted, inPrefix + "--exec=\"launch WoW\""}}, 1},
+        {{{quoted, inPrefix + "--exec=\"launch WoW\""}, {quoted, inPrefix}}, 1},
+        {{{quoted, inPrefix + "--exec=\"launch WTCG\""}}, std::nullopt},
+        {{{"\"C:/Games/Hearthstone.exe\"", inPrefix}}, std::nullopt},
+    };
+    for (const auto& [entries, started] : cases) {
+        SCOPED_TRACE(entries[0].first + " " + entries[0].second);
+        write_file(steam / "userdata/17/config/shortcuts.vdf", steam_shortcuts(entries));
+        if (!started) {
+            EXPECT_EQ(failure_of([&] { launch_wow_client(client); }),
+                "Open Steam and start Retail: Midnight there.");
+            continue;
+        }
+        EXPECT_EQ(failure_of([&] { launch_wow_client(client); }), "no failure");
+        const std::uint64_t number = 4149988629 + *started;
+        EXPECT_EQ(call(), "steam [steam://rungameid/" + std::to_string(number << 32 | 0x02000000) + "]");
+    }
+}
+
+// The desktop would open the package's addresses with the Flatpak, which has other numbers for its games.
+TEST_F(Launch, FollowsThePlayerFromThePackageToTheFlatpak) {
+    const auto data = home.path() / ".var/app/net.lutris.Lutris/data/lutris";
+    const auto record = "game:\n  exe: " + (prefix / battlenet).native() + "\n";
+    write_file(home.path() / ".local/share/lutris/games/battlenet-2.yml", record);
+    write_lutris_database(home.path() / ".local/share/lutris/pga.db");
+    write_file(data / "games/battlenet-1.yml", record);
+    write_lutris_database(data / "pga.db");
+    fs::create_directories(home.path() / ".local/share/flatpak/app/net.lutris.Lutris");
+    write_file(home.path() / ".local/share/applications/lutris.desktop",
+        "[Desktop Entry]\nType=Application\nName=Lutris\nExec=" + (programs / "lutris-by-address").native() +
+            " %u\nMimeType=x-scheme-handler/lutris;\n");
+    write_file(home.path() / ".config/mimeapps.list",
+        "[Default Applications]\nx-scheme-handler/lutris=lutris.desktop\n");
+    install("lutris-by-address");
+    install("flatpak");
+    launch_wow_client(make_retail(prefix / "drive_c/World of Warcraft"));
+    EXPECT_EQ(call(), "flatpak [run] [net.lutris.Lutris] [lutris:rungameid/3]");
 }
 
 TEST_F(Launch, TellsBattleNetWhichGameWhereItListens) {

@@ -4,6 +4,19 @@
 namespace tallowick {
 namespace {
 
+// Games that Bottles runs without a bottle. Each has a prefix of its own.
+void add_umu_games(std::vector<LauncherEntry>& entries, const LauncherFolders& folders) {
+    const auto umu = folders.data / "bottles/umu";
+    for (const auto& game : folders.list(umu / "games")) {
+        const auto about = read_file(game.path() / "game.yml").value_or("");
+        const auto prefix = yaml_text(about, {"prefix", "path"});
+        if (!prefix) continue;
+        entries.push_back({.prefix = umu / folder_named(*prefix),
+            .command = yaml_text(about, {"executable"}).value_or(""),
+            .key = game.path().filename()});
+    }
+}
+
 std::vector<LauncherEntry> entries(const LauncherFolders& folders) {
     const auto data = folders.data / "bottles";
     std::vector<fs::path> parents = {data / "bottles"};
@@ -21,11 +34,13 @@ std::vector<LauncherEntry> entries(const LauncherFolders& folders) {
             if (name) entries.push_back({.prefix = bottle, .key = *name, .startsAny = true});
         }
     }
+    add_umu_games(entries, folders);
     return entries;
 }
 
 std::vector<std::string> arguments(
     const LauncherFolders&, const LauncherEntry& entry, const WindowsProgram& program) {
+    if (!entry.startsAny) return {"umu", "run", "--game", entry.key};
     return {"run", "-b", entry.key, "-e", program.path, "--", program.argument};
 }
 

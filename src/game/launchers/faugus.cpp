@@ -14,10 +14,13 @@ constexpr auto describe(Type<FaugusGame>) {
 }
 
 std::vector<LauncherEntry> entries(const LauncherFolders& folders) {
-    const auto list = read_file(folders.data / "faugus-launcher/games.json").value_or("[]");
     std::vector<LauncherEntry> entries;
-    for (const auto& game : try_read_json<std::vector<FaugusGame>>(list).value_or(std::vector<FaugusGame>()))
-        entries.push_back({.prefix = game.prefix, .program = game.path, .key = game.gameid});
+    for (const auto& settings : {folders.data, folders.config}) {  // versions before 2.0 used the latter
+        const auto list = read_file(settings / "faugus-launcher/games.json").value_or("");
+        for (const auto& game :
+            try_read_json<std::vector<FaugusGame>>(list).value_or(std::vector<FaugusGame>()))
+            entries.push_back({.prefix = game.prefix, .command = game.path, .key = game.gameid});
+    }
     return entries;
 }
 

@@ -25,12 +25,9 @@ struct HeroicLibrary {
 };
 constexpr auto describe(Type<HeroicLibrary>) { return record(field<&HeroicLibrary::games>(mayBeNull)); }
 
-// The file of a program's settings has them under the program's name, beside other data.
-std::string prefix_in(const fs::path& settings, const std::string& name) {
-    const auto all = try_read_json<JsonValue>(read_file(settings).value_or("")).value_or(JsonValue());
-    const auto* own = all.find(name);
-    const auto* prefix = own ? own->find("winePrefix") : nullptr;
-    return prefix && prefix->text() ? *prefix->text() : std::string();
+std::string text_in(const JsonValue* settings, const char* key) {
+    const auto* value = settings ? settings->find(key) : nullptr;
+    return value && value->text() ? *value->text() : std::string();
 }
 
 std::vector<LauncherEntry> entries(const LauncherFolders& folders) {
@@ -40,8 +37,12 @@ std::vector<LauncherEntry> entries(const LauncherFolders& folders) {
     for (const auto& [name, install] :
         try_read_json<HeroicLibrary>(library).value_or(HeroicLibrary()).games) {
         if (!is_plain_name(name)) continue;
-        entries.push_back({.prefix = prefix_in(heroic / "GamesConfig" / (name + ".json"), name),
-            .program = install.executable,
+        // The file of a program's settings has them under the program's name, beside other data.
+        const auto file = read_file(heroic / "GamesConfig" / (name + ".json")).value_or("");
+        const auto all = try_read_json<JsonValue>(file).value_or(JsonValue());
+        const auto chosen = text_in(all.find(name), "targetExe");
+        entries.push_back({.prefix = text_in(all.find(name), "winePrefix"),
+            .command = chosen.empty() ? install.executable : chosen,
             .key = name});
     }
     return entries;

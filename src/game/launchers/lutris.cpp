@@ -26,7 +26,7 @@ std::vector<LauncherEntry> entries(const LauncherFolders& folders) {
         const auto prefix = folder_named(yaml_text(game, {"game", "prefix"}).value_or(""));
         const auto program = prefix / folder_named(yaml_text(game, {"game", "exe"}).value_or(""));
         entries.push_back({.prefix = prefix.empty() ? prefix_around(program) : prefix,
-            .program = program,
+            .command = program.native() + " " + yaml_text(game, {"game", "args"}).value_or(""),
             .key = file.path().stem()});
     }
     return entries;

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "launcher.h"
+#include "system.h"
 #include "text.h"
 
 namespace tallowick {
@@ -50,30 +51,67 @@ private:
 };
 
 // The prefix that the player set in a program's launch options. It replaces the one that Steam would choose.
-fs::path chosen_folder(std::string_view launchOptions) {
+// A shell reads the options.
+std::string chosen_folder(std::string_view launchOptions) {
     constexpr std::string_view variable = "STEAM_COMPAT_DATA_PATH=";
     const auto at = launchOptions.find(variable);
     if (at == launchOptions.npos) return {};
-    auto value = launchOptions.substr(at + variable.size());
-    const bool isQuoted = value.starts_with('"');
-    if (isQuoted) value.remove_prefix(1);
-    return value.substr(0, value.find(isQuoted ? '"' : ' '));
+    std::string folder;
+    char quote = 0;
+    for (const char letter : launchOptions.substr(at + variable.size())) {
+        if (!quote && letter == ' ') break;
+        if (letter == quote) {
+            quote = 0;
+        } else if (!quote && (letter == '"' || letter == '\'')) {
+            quote = letter;
+        } else {
+            folder += letter;
+        }
+    }
+    for (const auto* home : {"${HOME}", "$HOME"}) folder = replace_all(folder, home, "~");
+    return folder;
 }
 
-// The programs that a Steam user added to Steam.
-void add_programs(std::vector<LauncherEntry>& entries, const fs::path& prefixes, std::string_view shortcuts) {
+// The folders in which Steam installs games and makes their prefixes. They can be on several disks.
+std::vector<fs::path> libraries_of(const fs::path& steam) {
+    std::vector<fs::path> libraries = {steam};
+    const auto list = read_file(steam / "steamapps/libraryfolders.vdf").value_or("");
+    for (const auto line : split(list, '\n')) {  // "path"		"/run/media/mmcblk0p1"
+        const auto parts = split(line, '"');
+        if (parts.size() > 3 && parts[1] == "path") libraries.emplace_back(parts[3]);
+    }
+    return libraries;
+}
+
+// Where the prefix of an added program can be. Inside a Flatpak, the home folder holds the Flatpak's own
+// files.
+std::vector<fs::path> places_of(const LauncherFolders& folders, const std::vector<fs::path>& libraries,
+    const std::string& program, const fs::path& chosen) {
+    if (!chosen.empty()) return {chosen, folders.home / chosen.lexically_relative(home_folder())};
+    std::vector<fs::path> places;
+    for (const auto& library : libraries) places.push_back(library / "steamapps/compatdata" / program);
+    return places;
+}
+
+// The programs that a Steam user added to Steam, each once for every place where its prefix can be.
+void add_programs(std::vector<LauncherEntry>& entries, const LauncherFolders& folders,
+    const std::vector<fs::path>& libraries, std::string_view shortcuts) {
     SteamTable table(shortcuts);
-    LauncherEntry entry;
+    std::string number, program, options;
     while (table.next()) {
         if (table.is("appid")) {
-            entry.key = std::to_string(table.whole);
-            entry.prefix = prefixes / entry.key;
+            number = std::to_string(table.whole);
         } else if (table.is("exe")) {
-            entry.program = replace_all(table.value, "\"", "");
+            program = table.value;
         } else if (table.is("LaunchOptions")) {
-            if (auto folder = chosen_folder(table.value); !folder.empty()) entry.prefix = std::move(folder);
-        } else if (table.kind == SteamTable::end && !entry.key.empty()) {
-            entries.push_back(std::exchange(entry, {}));
+            options = table.value;
+        } else if (table.kind == SteamTable::end && !number.empty()) {
+            const auto chosen = folder_named(chosen_folder(options));
+            for (auto& prefix : places_of(folders, libraries, number, chosen))
+                entries.push_back(
+                    {.prefix = std::move(prefix), .command = program + " " + options, .key = number});
+            number.clear();
+            options.clear();
         }
     }
 }
@@ -84,12 +122,13 @@ std::vector<LauncherEntry> entries(const LauncherFolders& folders) {
              folders.data / "Steam",
              folders.home / ".local/share/Steam",
              folders.home / "snap/steam/common/.local/share/Steam"}) {
-        const auto prefixes = steam / "steamapps/compatdata";
+        const auto libraries = libraries_of(steam);
         for (const auto& user : folders.list(steam / "userdata")) {
             const auto shortcuts = read_file(user.path() / "config/shortcuts.vdf");
-            add_programs(entries, prefixes, shortcuts.value_or(""));
+            add_programs(entries, folders, libraries, shortcuts.value_or(""));
         }
-        add_prefixes_in(entries, folders, prefixes);
+        for (const auto& library : libraries)
+            add_prefixes_in(entries, folders, library / "steamapps/compatdata");
     }
     return entries;
 }
