@@ -661,6 +661,13 @@ test("the log of last night's raid is analysed, followed while it grows, shared 
   assert.ok(inSight);
   await program.click(".logs-death-row button", "Panic Roar");
   await program.find(".logs-death-row td", "-DMG");
+  const top = () => program.evaluate(() => document.querySelector(".logs-fight").getBoundingClientRect().top);
+  const before = await top();
+  await program.evaluate(() => document.querySelector("[aria-label='Next pull']").click());
+  await program.find(".logs-tab", "Deaths (0)");
+  assert.equal(await top(), before);
+  await program.evaluate(() => document.querySelector("[aria-label='Previous pull']").click());
+  await program.find(".logs-tab", "Deaths (18)");
   await tab("Compare Pulls");
   await program.find("td", "Corin Ashmere");
   await tab("Replay & Map");

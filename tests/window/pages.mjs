@@ -30,6 +30,7 @@ export const everyPage = {
   "market-raid": [close, tab("Raid")],
   "market-cooldowns": [tab("Cooldown")],
   guide: [nav("Leveling Guide")],
+  "guide-done": [click(".guide-finished button", "All")],
   "guide-packs": [button("Leveling Packs")],
   "guide-help": [close, click("[aria-label='In-Game HUD & Leveling Guide Setup']")],
   "logs-report": [close, nav("Parses")],

@@ -86,13 +86,14 @@ function showBelow(tabs: HTMLElement) {
 }
 
 /**
- * Tabs in the middle of a page. They stay in sight while the player scrolls. After a click, the page scrolls so that
- * the opened part below them is visible.
+ * Tabs in the middle of a page. They stay in sight while the player scrolls, with what stands beside them. After a click,
+ * the page scrolls so that the opened part below them is visible.
  */
 export function PageTabs<Id extends string>({
   style,
+  children,
   ...props
-}: TabsProps<Id> & { look: string; style?: CSSProperties }) {
+}: TabsProps<Id> & { look: string; style?: CSSProperties; children?: ComponentChildren }) {
   const { active, onChoose } = props;
   const tabs = useRef<HTMLDivElement>(null);
   const shown = useRef(active);
@@ -104,6 +105,7 @@ export function PageTabs<Id extends string>({
   return (
     <div ref={tabs} class="page-tabs" style={style}>
       <Tabs {...props} onChoose={choose} />
+      {children}
     </div>
   );
 }

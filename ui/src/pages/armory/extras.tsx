@@ -61,8 +61,8 @@ const duration = (ms: number): string => (ms > 0 ? formatDurationMs(ms) : "—")
 const parseColors: [from: number, color: string][] = [
   [99, "#e268a8"],
   [95, "#ff8000"],
-  [75, "#a335ee"],
-  [50, "#0070dd"],
+  [75, "#c266ff"],
+  [50, "#3b9eff"],
   [25, "#1eff00"],
 ];
 const parseColor = (parse: number): string => parseColors.find(([from]) => parse >= from)?.[1] ?? "#9d9d9d";

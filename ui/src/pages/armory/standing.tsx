@@ -8,7 +8,7 @@ import { finder } from "../../words";
 // The character's reputation with the game's factions and with other players.
 
 const standings: Record<number, [label: string, color: string]> = {
-  1: ["Hated", "#dc2626"],
+  1: ["Hated", "#f05252"],
   2: ["Hostile", "#ea580c"],
   3: ["Unfriendly", "#f59e0b"],
   4: ["Neutral", "#eab308"],

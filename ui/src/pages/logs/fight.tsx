@@ -13,6 +13,7 @@ import { Deaths } from "./deaths";
 import { RawEvents } from "./events";
 import { Meter } from "./meter";
 import { CoachCard, Figure, PlayerName } from "./parts";
+import { PullChooser } from "./pulls";
 import { EncounterReplay } from "./replay";
 import { TimelineChart } from "./timeline";
 
@@ -121,7 +122,9 @@ export function FightBreakdown(props: FightProps) {
         tabs={tabs.map(({ id, label }) => ({ id, label: label(props.fight) }))}
         active={tab.value}
         onChoose={(id) => (tab.value = id)}
-      />
+      >
+        <PullChooser fights={props.report.fights} />
+      </PageTabs>
       <div class="logs-fight">
         <shown.draw {...props} />
       </div>

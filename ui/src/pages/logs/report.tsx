@@ -1,17 +1,15 @@
 import { useSignal } from "@preact/signals";
-import { Fragment } from "preact";
 import { useEffect } from "preact/hooks";
-import type { FightDetail, FightSummary } from "../../bridge/records";
-import { eveningsOf, type SharedReport, type Sharing, type Visibility } from "../../bridge/reports";
-import { countLabel, formatDurationMs, formatFileSize, formatRaidDay, formatRaidTime } from "../../format";
+import { type SharedReport, type Sharing, type Visibility } from "../../bridge/reports";
+import { countLabel, formatDurationMs, formatFileSize, formatRaidTime } from "../../format";
 import { loggedIn } from "../../state/account";
 import * as report from "../../state/logs/report";
 import { openReportList, route } from "../../state/logs/route";
 import { guilds, publishPreview, uploading } from "../../state/logs/sharing";
 import { Boundary } from "../../widgets/boundary";
-import { CheckRow } from "../../widgets/field";
 import { FightBreakdown } from "./fight";
 import { Missing } from "./parts";
+import { Pulls } from "./pulls";
 
 /** The page of a report: where it is stored, who can see it, and its pulls. */
 export function ReportPage() {
@@ -105,14 +103,12 @@ function OwnerActions({ shown }: { shown: SharedReport }) {
   );
 }
 
-/**
- * The last fight stays on the screen for so long. Usually the next one is loaded by then, and the page does not jump.
- */
+/** The last fight can be seen for so long. Usually the next one is loaded by then. */
 const patienceMs = 150;
 
-/** The chosen fight. Undefined if the page must first wait for it. */
-function useFight(): FightDetail | null {
-  const { value: fight, loading, problem } = report.fight;
+/** Whether the page has waited for the chosen fight for a while. */
+function useLateness(): boolean {
+  const { loading } = report.fight;
   const isLate = useSignal(false);
   useEffect(() => {
     isLate.value = false;
@@ -120,11 +116,12 @@ function useFight(): FightDetail | null {
     const timer = setTimeout(() => (isLate.value = true), patienceMs);
     return () => clearTimeout(timer);
   }, [loading.value]);
-  return problem.value || (loading.value && isLate.value) ? null : fight;
+  return loading.value && isLate.value;
 }
 
 function Body({ shown }: { shown: SharedReport }) {
-  const fight = useFight();
+  const fight = report.fight.problem.value ? null : report.fight.value;
+  const isLate = useLateness();
   const { title, zoneName, realm, startedAt, bossKills, wipes, participants, durationMs } = shown;
   return (
     <>
@@ -142,7 +139,11 @@ function Body({ shown }: { shown: SharedReport }) {
       </section>
       {fight ? (
         <Boundary>
-          <FightBreakdown report={shown} fight={fight} />
+          {isLate && <p class="logs-late">Loading fight breakdown...</p>}
+          {/* The last fight keeps its room, so that the page stays where the player has scrolled it. */}
+          <div class="logs-breakdown" inert={isLate}>
+            <FightBreakdown report={shown} fight={fight} />
+          </div>
         </Boundary>
       ) : (
         <Missing
@@ -151,62 +152,5 @@ function Body({ shown }: { shown: SharedReport }) {
         />
       )}
     </>
-  );
-}
-
-const looksOfPulls = {
-  trash: ["•", ""],
-  unfinished: ["…", ""],
-  kill: ["✓", "logs-good"],
-  wipe: ["✕", "logs-bad"],
-} as const;
-
-const lookOf = ({ isBoss, kill, unfinished }: FightSummary) =>
-  looksOfPulls[!isBoss ? "trash" : unfinished ? "unfinished" : kill ? "kill" : "wipe"];
-
-function Pulls({ report: { fights, startedAt } }: { report: SharedReport }) {
-  const showsTrash = useSignal(false);
-  const evenings = eveningsOf(fights);
-  const bosses = fights.filter(({ isBoss }) => isBoss);
-  const hasBoth = bosses.length > 0 && bosses.length < fights.length;
-  const isShown = ({ isBoss }: FightSummary) => isBoss || showsTrash.value || bosses.length === 0;
-  return (
-    <>
-      {hasBoth && (
-        <CheckRow checked={showsTrash.value} onChange={(on) => (showsTrash.value = on)}>
-          Show Trash Pulls
-        </CheckRow>
-      )}
-      <div class="tw-kind-pills" role="group" aria-label="Pulls">
-        {evenings.map((evening) => (
-          <Fragment key={evening[0]!.fightId}>
-            {evenings.length > 1 && evening.some(isShown) && (
-              <span class="logs-day">{formatRaidDay(startedAt + evening[0]!.startOffsetMs / 1000)}</span>
-            )}
-            {evening.filter(isShown).map((fight) => (
-              <Pull key={fight.fightId} fight={fight} />
-            ))}
-          </Fragment>
-        ))}
-      </div>
-    </>
-  );
-}
-
-function Pull({ fight }: { fight: FightSummary }) {
-  const isChosen = fight.fightId === route.value.fightId;
-  const [mark, look] = lookOf(fight);
-  return (
-    <button
-      class={`tw-kind-pill ${isChosen ? "active" : ""}`}
-      aria-pressed={isChosen}
-      onClick={() => report.openFight(fight.fightId)}
-    >
-      <span class={look}>{mark}</span> {fight.name}{" "}
-      <small>
-        {formatDurationMs(fight.durationMs)}
-        {fight.unfinished && " · unfinished"}
-      </small>
-    </button>
   );
 }

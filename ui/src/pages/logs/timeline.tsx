@@ -25,7 +25,7 @@ export function TimelineChart({ fight }: { fight: FightDetail }) {
         <span class="logs-hps">Raid HPS (Peak {peak(hps)}/s)</span>
         {deaths.length > 0 && <span class="logs-bad">☠ {countLabel(deaths.length, "Death")}</span>}
       </p>
-      <svg viewBox={`0 0 ${chart.width} ${chart.height}`}>
+      <svg viewBox={`0 0 ${chart.width} ${chart.height}`} preserveAspectRatio="none">
         <linearGradient id="logs-dps-fill" x1="0" y1="0" x2="0" y2="1">
           <stop offset="0" stop-color="#f59e0b" stop-opacity="0.32" />
           <stop offset="1" stop-color="#f59e0b" stop-opacity="0.01" />
@@ -39,7 +39,7 @@ export function TimelineChart({ fight }: { fight: FightDetail }) {
             <g key={index} class="logs-death-pin" onClick={() => openDeath(index)}>
               <title>{deathLabel(death, index)} — Click for 12s recap</title>
               <line x1={x} x2={x} y1={8} y2={chart.bottom} stroke-dasharray="3 2" />
-              <circle cx={x} cy={10} r={3.6} />
+              <path d={`M${x} 10h0`} />
             </g>
           );
         })}

@@ -1,4 +1,5 @@
-// Colours and words that players know from the game.
+// Colours and words that players know from the game. Its dark colours are lighter here, because everybody must be able
+// to read them on a dark page.
 
 const plain = "#e8ecf4";
 const qualities = ["#9d9d9d", plain, "#1eff00", "#3b9eff", "#c266ff", "#ff8000", "#e6cc80"];
@@ -10,13 +11,13 @@ const classes: Record<string, string> = {
   HUNTER: "#AAD372",
   ROGUE: "#FFF468",
   PRIEST: "#FFFFFF",
-  DEATHKNIGHT: "#C41E3A",
-  SHAMAN: "#0070DD",
+  DEATHKNIGHT: "#F0536E",
+  SHAMAN: "#2A8FF4",
   MAGE: "#3FC7EB",
   WARLOCK: "#8788EE",
   MONK: "#00FF98",
   DRUID: "#FF7C0A",
-  DEMONHUNTER: "#A330C9",
+  DEMONHUNTER: "#C45EE6",
   EVOKER: "#33937F",
 };
 const classKey = (name: string): string => name.replace(/\s/g, "").toUpperCase();
@@ -28,8 +29,8 @@ const parses: [from: number, color: string][] = [
   [100, "#e5cc80"],
   [99, "#e268a8"],
   [95, "#ff8000"],
-  [75, "#a335ee"],
-  [50, "#0070ff"],
+  [75, "#c266ff"],
+  [50, "#3b9eff"],
   [25, "#1eff00"],
 ];
 export const parseColor = (percentile: number): string =>
