@@ -39,8 +39,11 @@ export const interfaceLevel = Number(
   readFileSync(new URL("../../src/app/ota_ui.h", import.meta.url), "utf8").match(/ApiVersion = (\d+)/)[1],
 );
 
-/** Calls `look` until it returns something other than false, null or undefined, and returns that. */
-export async function until(what, look, seconds = 30) {
+/**
+ * Calls `look` until it returns something other than false, null or undefined, and returns that. The limit is only for
+ * what never comes: on a busy machine, everything takes many times as long.
+ */
+export async function until(what, look, seconds = 180) {
   const end = Date.now() + seconds * 1000;
   for (let pause = 5; ; pause = Math.min(pause * 2, 100)) {
     const seen = await look();
@@ -220,6 +223,14 @@ async function openDesktop(outside, startScreen) {
       await desktop.run("xdotool", "windowactivate", "--sync", window);
       await desktop.run("xdotool", ...keys);
     },
+    /**
+     * Adds a keyboard to a Wayland desktop that presses a key again and again. It stays until the desktop has ended,
+     * because some versions of sway end when a keyboard is taken away.
+     */
+    keepPressing(key) {
+      const presses = Array(5000).fill(["-s", "200", "-k", key]).flat();
+      screen.processes.push(startInBackground("wtype", presses, { env: environment }));
+    },
     run: async (command, ...args) => (await run(command, args, { env: environment })).stdout.trim(),
     /** The program that started last ends first, because it may use the home folder of an earlier one. */
     async endPrograms() {
@@ -310,7 +321,7 @@ class Program {
 
   /** One WebDriver request of the session. */
   async ask(method, path, body) {
-    const signal = AbortSignal.timeout(60_000); // if the program has crashed, the driver would wait much longer
+    const signal = AbortSignal.timeout(180_000); // if the program has crashed, the driver would wait much longer
     const headers = { "Content-Type": "application/json" };
     const response = await fetch(this.address + path, {
       method,

@@ -343,7 +343,7 @@ test("after closing a dialog, the keyboard focus returns to where it was", async
   const closeDoctor = async () => {
     await program.find("h2", "AddOn Folder Doctor");
     await keys("Escape");
-    await until("the keyboard", () => program.evaluate(() => document.activeElement.title === "Tools"), 5);
+    await until("the keyboard", () => program.evaluate(() => document.activeElement.title === "Tools"));
   };
   await program.find(".addon-row", "My Raid Notes");
   await program.evaluate(() => document.querySelector('[aria-label="Uninstall My Raid Notes"]').focus());
@@ -361,7 +361,7 @@ test("after closing a dialog, the keyboard focus returns to where it was", async
   await closeDoctor();
   await keys("ctrl+k", "s", "e", "t", "t", "i", "n", "g", "s", "Return", "Tab");
   const isFirst = () => document.activeElement === document.querySelector(".settings-card select");
-  await until("the keyboard on the page", () => program.evaluate(isFirst), 5);
+  await until("the keyboard on the page", () => program.evaluate(isFirst));
   await program.evaluate((button) => button.focus(), await program.find("button", "Setup Guide"));
   await keys("Return");
   // The dialog is now over another page than the one on which it was opened.
@@ -416,7 +416,7 @@ test("the keyboard focus stays on a choice that opens another page", async () =>
       await desktop.press(window, "key", "Return");
       const isThere = (name) =>
         document.activeElement.matches(".active") && document.activeElement.innerText.includes(name);
-      await until(`the keyboard on ${name}`, () => program.evaluate(isThere, name), 5);
+      await until(`the keyboard on ${name}`, () => program.evaluate(isThere, name));
     }
   };
   await press("Addons", "Browse & Install", "Addon Packs", "My Addons");

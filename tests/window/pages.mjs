@@ -64,10 +64,15 @@ export const everyPage = {
   account: [click(".account-nav-item")],
 };
 
-/** Waits until the page has shown the same for a while. */
+/** Waits until everything is loaded and the page has shown the same for a while. */
 export async function settled(program) {
   let before;
-  const look = () => program.evaluate(() => document.body.innerText.length + "," + document.images.length);
+  const look = () =>
+    program.evaluate(() =>
+      /\bLoading\b/.test(document.body.innerText)
+        ? Math.random()
+        : document.body.innerText.length + "," + document.images.length,
+    );
   await until("a page that rests", async () => {
     const now = await look();
     await new Promise((resolve) => setTimeout(resolve, 200));

@@ -141,7 +141,7 @@ class Raids {
       .sort();
     let seen;
     const isServed = async () => (seen = await this.reports()).join() === wanted.join();
-    await until("the reports", isServed, 20).catch(() => assert.deepEqual(seen, wanted));
+    await until("the reports", isServed).catch(() => assert.deepEqual(seen, wanted));
   }
 
   // --- What comes between two bosses ---

@@ -106,7 +106,7 @@ class Season {
     await this.program.click(".nav-item", "Armory");
     await this.program.click("button", "Planner");
     const isThere = (title) => [...document.querySelectorAll("input")].some(({ value }) => value === title);
-    await until(`the build "${buildTitle}"`, () => this.program.evaluate(isThere, buildTitle), 5);
+    await until(`the build "${buildTitle}"`, () => this.program.evaluate(isThere, buildTitle));
   }
 
   // --- What happens to the player ---

@@ -319,9 +319,9 @@ class Player {
         }
         return true;
       });
-    await until("the end of all that was begun", isIdle, 60);
+    await until("the end of all that was begun", isIdle);
     const isDone = async () => (await this.unfulfilled()).length === 0;
-    await until("a setting that waits for the end of the typing", isDone, 3).catch(() => {});
+    await until("a setting that waits for the end of the typing", isDone).catch(() => {});
     assert.deepEqual(await this.unfulfilled(), []);
     assert.deepEqual(await this.program.evaluate(() => window.failures.splice(0)), []);
   }

@@ -42,15 +42,13 @@ test("a link lets the browser come forward, and the browser's link the program",
   const program = await startProgram(desktop);
   await program.evaluate(() => {
     const way = { href: "https://addons.example/", target: "_blank", textContent: "Way out" };
-    document.body.append(Object.assign(document.createElement("a"), way));
-    document.body.lastElementChild.focus();
+    const link = Object.assign(document.createElement("a"), way);
+    link.onclick = () => setTimeout(() => link.remove()); // it is opened once, however often the key is pressed
+    document.body.append(link);
+    link.focus();
   });
-  await until("the browser", async () => {
-    // The keyboard only exists as long as this program runs. It may take ours a moment to notice it, and another one to
-    // ask the desktop for a token, which it only gives to whom a key was pressed for.
-    await desktop.run("wtype", "-s", "50", "-k", "Return", "-s", "300");
-    return existsSync(join(program.home, "opened"));
-  });
+  desktop.keepPressing("Return"); // the program may need a while to notice the new keyboard
+  await until("the browser", () => existsSync(join(program.home, "opened")));
   const token = readFileSync(join(program.home, "token"), "utf8");
   assert.notEqual(token, "");
 

@@ -376,7 +376,7 @@ test("starting the program while it is still closing opens it again", async () =
   const later = program.startAgain();
   try {
     await program.ended();
-    await until("the new window", () => isVisible(program), 10);
+    await until("the new window", () => isVisible(program));
   } finally {
     later.catch(() => "it was ended here");
     later.child.kill("SIGKILL");

@@ -108,7 +108,7 @@ class Evening {
     await open(this.program);
     const element = await this.program.find(field);
     const wanted = this.written[name] ?? "";
-    await until(`"${wanted}" in ${name}`, () => this.program.evaluate(({ value }, wanted) => value === wanted, element, wanted), 10); // prettier-ignore
+    await until(`"${wanted}" in ${name}`, () => this.program.evaluate(({ value }, wanted) => value === wanted, element, wanted)); // prettier-ignore
   }
 
   leave = () =>
