@@ -51,12 +51,11 @@ async function playWeek(catalogue, curseforgeKey, flavor) {
   const install = ({ provider, externalId, latestFileId: fileId }) =>
     call("install_addon", { provider, externalId, fileId, progressKey: null, isChoice: false });
 
-  const hits = await call("search_addons", {
-    query: "",
-    provider: "all",
-    sortField: 2,
-    categoryIds: [],
-  });
+  // On a busy machine, a catalogue may need longer than the search waits for it.
+  const isOpen = catalogue !== "curse_forge" || curseforgeKey !== null;
+  let hits;
+  do hits = await call("search_addons", { query: "", provider: "all", sortField: 2, categoryIds: [] });
+  while (isOpen && hits.length === 0);
   for (const hit of hits.slice(0, 9)) await install(hit);
   let rows;
   for (const evening of [2, 7]) {

@@ -411,10 +411,17 @@ class Program {
     await this.evaluate(fill, await this.find(selector), text);
   }
 
-  /** Waits until this text is anywhere on the page. */
+  /**
+   * Waits until this text is anywhere on the page, or was in a message since the last call: on a busy machine, the
+   * message may be gone before anybody looks.
+   */
   sees(text) {
     return until(`the text "${text}"`, () =>
-      this.look((text) => document.body.innerText.includes(text), text),
+      this.look((text) => {
+        const at = window.told?.indexOf(text) ?? -1;
+        if (at >= 0) window.told = window.told.slice(at + text.length);
+        return at >= 0 || document.body.innerText.includes(text);
+      }, text),
     );
   }
 
@@ -505,6 +512,17 @@ class Program {
   }
 }
 
+/** Notes in the page what its messages say, because they go after a few seconds. */
+function rememberMessages() {
+  window.told = "";
+  let last = "";
+  new MutationObserver(() => {
+    const now = [...document.querySelectorAll(".toast")].map((message) => message.innerText).join("\n");
+    if (now !== last) window.told += `\n${now}`;
+    last = now;
+  }).observe(document, { subtree: true, childList: true, characterData: true });
+}
+
 /** Makes the home folder of a player. */
 export function makeHome({ config, state } = {}) {
   const home = mkdtempSync(join(tmpdir(), "tallowick-home-"));
@@ -586,5 +604,6 @@ export async function startProgram(
     capabilities: { alwaysMatch: { "webkitgtk:browserOptions": browser } },
   });
   program.address = `${address}/session/${sessionId}`;
+  await program.look(rememberMessages);
   return program;
 }
