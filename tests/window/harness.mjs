@@ -422,7 +422,9 @@ class Program {
         if (at >= 0) window.told = window.told.slice(at + text.length);
         return at >= 0 || document.body.innerText.includes(text);
       }, text),
-    );
+    ).catch(async (error) => {
+      throw new Error(`${error.message}. There is:\n${await this.evaluate(() => document.body.innerText)}`);
+    });
   }
 
   async screenshot(path) {

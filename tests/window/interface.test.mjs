@@ -90,6 +90,12 @@ test("on the first evening the page helps to get a key for CurseForge, and says 
   await program.click("li button", "Add API Key");
   await program.paste("[role=dialog] .key-notice input", "the whole key");
   await program.sees("Connected to CurseForge!");
+  await until("an answer in time", () =>
+    program.evaluate(() => {
+      document.querySelector(".silent-catalogues button")?.click();
+      return document.querySelector("[aria-label='Install Lantern Clock']") !== null;
+    }),
+  );
   await press(program, "Install Lantern Clock");
   await program.sees("Installed Lantern Clock");
   await program.click(".stage-tab", "My Addons");
