@@ -510,7 +510,7 @@ class Program {
   async end() {
     await endGroup(this.driver);
     await until("the end of its processes", async () => (await this.processes()).length === 0);
-    rmSync(this.home, { recursive: true, force: true, maxRetries: 5 });
+    rmSync(this.home, { recursive: true, force: true, maxRetries: 30 }); // the web view may still write
   }
 }
 

@@ -1087,7 +1087,8 @@ test("the pull before stays for a moment, and gives way when the next one takes 
   expect(place.textContent).toContain("Zero player deaths");
   await pause(100);
   expect(place.textContent).toContain("Loading fight breakdown...");
-  expect(place.textContent).not.toContain("Zero player deaths");
+  const hidden = place.querySelector<HTMLElement>(".logs-breakdown[inert]");
+  expect(hidden?.textContent).toContain("Zero player deaths");
   vi.useRealTimers();
   second.answer(read(1));
   await act(settled);
