@@ -82,6 +82,8 @@ test("pictures are looked for where they may be, the best place first", () => {
   expect(maps("Westfall Coast")).toEqual(both(40).reverse());
   expect(maps("Mount Hyjal")).toEqual(both(616));
   expect(maps("Nowhere at All")).toEqual([]);
+  const inForever = (zone: string) => zoneMapImageUrls(zone, undefined, undefined, "forever");
+  expect([inForever("Mulgore").length, inForever("Durotar").length]).toEqual([1, 3]);
   expect(zoneMapImageUrls(" Un'Goro & more ", 2)[0]).toMatch(/zone-map\?zone=Un'Goro%20%26%20more&floor=2$/);
 });
 

@@ -1,4 +1,5 @@
 import { apiBase } from "./http";
+import type { Game } from "./records";
 import { withQuery } from "./web";
 
 // The addresses of pictures, the best one first. The page tries them one after another.
@@ -135,14 +136,19 @@ function zoneMapId(zone: string): number | undefined {
 
 const hyjal = 616;
 const firstOutland = 3400;
+/**
+ * WoW Forever drew these maps anew: the Redridge Mountains, the Eastern Plaguelands, Mulgore and Stormwind. The public
+ * pictures show the older maps, on which its places are elsewhere.
+ */
+const redrawnInForever = [44, 139, 215, 1519];
 
 /** Give a floor only if the zone has several. */
-export function zoneMapImageUrls(zoneName: string, floor?: number, uiMapId?: number): string[] {
+export function zoneMapImageUrls(zoneName: string, floor?: number, uiMapId?: number, game?: Game): string[] {
   const zone = zoneName.trim();
   if (!zone && !uiMapId) return [];
   const own = apiBase() + withQuery("/api/v1/db/zone-map", { zone, floor, ui_map_id: uiMapId });
   const id = zone && zoneMapId(zone);
-  if (!id) return [own];
+  if (!id || (game === "forever" && redrawnInForever.includes(id))) return [own];
   const current = `${imageHost}/images/wow/maps/enus/normal/${id}.jpg`;
   const classic = `${imageHost}/images/wow/classic/maps/enus/normal/${id}.jpg`;
   return id === hyjal || id >= firstOutland ? [own, current, classic] : [own, classic, current];

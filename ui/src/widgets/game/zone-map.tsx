@@ -1,8 +1,10 @@
 import { useSignal, type Signal } from "@preact/signals";
 import { useMemo } from "preact/hooks";
 import type { MapFloor } from "../../bridge/codex";
+import { gameOf } from "../../bridge/flavors";
 import { zoneMapImageUrls } from "../../bridge/pictures";
 import { countLabel } from "../../format";
+import { serviceFlavor } from "../../state/clients";
 import { copyText } from "../../state/clipboard";
 import { loadMapFloors } from "../../state/codex/zone-maps";
 import { showError } from "../../state/toast";
@@ -153,7 +155,8 @@ const Coordinates = ({
 );
 
 function Art({ zone, floor }: { zone: string; floor?: number }) {
-  const [address, next] = useFirstOf(zoneMapImageUrls(zone, floor));
+  const game = gameOf(serviceFlavor.value);
+  const [address, next] = useFirstOf(zoneMapImageUrls(zone, floor, undefined, game));
   const loaded = useSignal("");
   if (!address) return <Placeholder zone={zone} />;
   const isLoaded = loaded.value === address;
