@@ -45,11 +45,12 @@ bool has_addon(const ReleaseSource& source, const std::vector<std::string>& fold
     });
 }
 
-Release curseforge_release(CfMod mod, const CfFile& file, ReleaseChannel channel, Archive archive) {
+Release curseforge_release(
+    CfMod mod, const CfFile& file, ReleaseChannel channel, Flavor flavor, Archive archive) {
     constexpr std::uint32_t required = 3;
     const auto found = curseforge_addon(mod, nullptr);
     Release release{.addon = record_of(found), .archive = std::move(archive), .summary = found.summary};
-    if (!file.gameVersions.empty()) release.gameVersion = file.gameVersions.front();
+    if (!file.gameVersions.empty()) release.gameVersion = versions_to_show(file.gameVersions, flavor).front();
     for (const auto& [project, relation] : file.dependencies) {
         auto& needed = release.needed;
         const bool isNamedTwice = std::find(needed.begin(), needed.end(), project) != needed.end();
@@ -187,15 +188,13 @@ std::optional<Archive> download_from_github(
 std::optional<Archive> download_from_wowinterface(
     const ReleaseSource& source, const CfMod& mod, const CfFile& file) {
     const auto key = strip_flavor_suffix(mod.name);
-    const auto flavor = source.client.flavor;
-    const auto fits = [&](const std::string& version) { return flavor_accepts_version(flavor, version); };
     auto& http = source.catalogues.http;
     auto& wowinterface = source.catalogues.wowinterface;
     try {
         const auto entries = fetch_wowinterface_catalog(http, wowinterface);
         const auto found = std::ranges::find_if(*entries, [&](const WowiEntry& entry) {
             return !key.empty() && strip_flavor_suffix(entry.title) == key &&
-                   (flavor == Flavor::unknown || std::ranges::any_of(entry.gameVersions, fits));
+                   is_made_for(entry, source.client.flavor);
         });
         if (found == entries->end()) return std::nullopt;
         const auto details = fetch_wowinterface_file_details(http, wowinterface, std::to_string(found->id));
@@ -237,7 +236,7 @@ Release fetch_from_curseforge(
         channel = own;
     auto archive = file.downloadUrl ? download_file(source, file, &source.reporter)
                                     : download_elsewhere(source, mod, file, !wanted.isUnasked);
-    auto release = curseforge_release(mod, file, channel, std::move(archive));
+    auto release = curseforge_release(mod, file, channel, source.client.flavor, std::move(archive));
     // In the browser, the player may have downloaded another version than the requested one.
     const bool isCertain =
         file.downloadUrl || file.modules.empty() || holds_modules(release.archive, file.modules);
@@ -293,7 +292,7 @@ std::optional<Release> fetch_needed(ReleaseSource& source, std::uint32_t project
     auto archive = download_file(source, file, nullptr);
     const auto found = look_into_archive(archive);  // some files do not list their folders
     if (found && has_addon(source, found->folders)) return std::nullopt;
-    return curseforge_release(mod, file, channel, std::move(archive));
+    return curseforge_release(mod, file, channel, source.client.flavor, std::move(archive));
 }
 
 }  // namespace tallowick

@@ -16,7 +16,7 @@ namespace tallowick {
 // A downloaded interface only runs on a program of its own level. Raise the level by one if the page uses
 // something that the last release does not have, or if a command now answers differently. One raise between
 // two releases is enough for all such changes.
-inline constexpr std::uint32_t backendApiVersion = 33;
+inline constexpr std::uint32_t backendApiVersion = 34;
 
 struct OtaUiManifest {
     std::string uiVersion;

@@ -210,6 +210,50 @@ std::string replace_all(std::string_view text, std::string_view part, std::strin
     }
 }
 
+namespace {
+
+// The character that stands in HTML between "&" and ";".
+std::optional<char32_t> character_called(std::string_view name) {
+    struct {
+        std::string_view name;
+        char32_t character;
+    } constexpr named[] = {
+        {"amp", '&'}, {"lt", '<'}, {"gt", '>'}, {"quot", '"'}, {"apos", '\''}, {"nbsp", ' '}};
+    for (const auto& row : named) {
+        if (row.name == name) return row.character;
+    }
+    if (!name.starts_with('#')) return std::nullopt;
+    const int base = name.substr(1).starts_with('x') ? 16 : 10;
+    const auto digits = name.substr(base == 16 ? 2 : 1);
+    std::uint32_t number = 0;
+    const auto* end = digits.data() + digits.size();
+    const auto read = std::from_chars(digits.data(), end, number, base);
+    const bool isCharacter = number >= ' ' && number < 0x110000 && (number < 0xd800 || number > 0xdfff);
+    return read.ec == std::errc() && read.ptr == end && isCharacter ? std::optional<char32_t>(number)
+                                                                    : std::nullopt;
+}
+
+}  // namespace
+
+std::string unescape_html(std::string_view text) {
+    constexpr std::size_t longest = 10;
+    std::string plain;
+    for (;;) {
+        const auto mark = text.find('&');
+        plain += text.substr(0, mark);
+        if (mark == text.npos) return plain;
+        text.remove_prefix(mark + 1);
+        const auto end = text.substr(0, longest).find(';');
+        const auto character = end == text.npos ? std::nullopt : character_called(text.substr(0, end));
+        if (character) {
+            append_utf8(plain, *character);
+            text.remove_prefix(end + 1);
+        } else {
+            plain += '&';
+        }
+    }
+}
+
 std::string escape_html(std::string_view text) {
     std::string escaped;
     for (const char character : text) {

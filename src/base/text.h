@@ -62,5 +62,7 @@ std::string replace_all(std::string_view text, std::string_view part, std::strin
 
 // For text between tags and inside double quotes.
 std::string escape_html(std::string_view text);
+// Turns "&amp;" into "&" and "&#1052;" into "М". Anything that stands for no character stays as it is.
+std::string unescape_html(std::string_view text);
 
 }  // namespace tallowick

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "flavors.h"
+#include "version.h"
 
 namespace tallowick {
 
@@ -14,10 +15,11 @@ std::string no_build(std::string_view addon, Flavor flavor) {
 }
 
 std::vector<std::string> versions_to_show(std::vector<std::string> versions, Flavor flavor) {
-    constexpr std::size_t most = 4;
-    const auto isOwn = [&](const std::string& version) { return flavor_accepts_version(flavor, version); };
-    std::ranges::stable_partition(versions, isOwn);
-    if (versions.size() > most) versions.resize(most);
+    const auto rank = [&](const std::string& version) {
+        return std::pair(flavor_accepts_version(flavor, version), parse_version(version));
+    };
+    std::ranges::stable_sort(versions, std::greater(), rank);
+    if (versions.size() > versionsShown) versions.resize(versionsShown);
     return versions;
 }
 

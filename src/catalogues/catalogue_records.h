@@ -60,7 +60,9 @@ std::string no_build_notice(Flavor flavor);
 // The message if the player wants to install such an add-on.
 std::string no_build(std::string_view addon, Flavor flavor);
 
-// Sorts the versions of the player's game first, and keeps only as many as fit on a card.
+// Sorts the versions of the player's game first, and the highest before the others, since the catalogues have
+// no order. Keeps only as many as fit on a card.
+inline constexpr std::size_t versionsShown = 4;
 std::vector<std::string> versions_to_show(std::vector<std::string> versions, Flavor flavor);
 
 // The fields that search results and details have in common.
@@ -95,6 +97,7 @@ constexpr auto describe(Type<BuildForGame>) { return choices<BuildForGame>("yes"
 struct AddonSearchResult : CatalogueAddon {
     bool installed = false;  // set by the search, which knows the installed add-ons
     BuildForGame hasBuild = BuildForGame::yes;
+    std::vector<std::string> folders;  // empty if the catalogue does not tell them
 };
 
 constexpr auto describe(Type<AddonSearchResult>) {
@@ -116,7 +119,8 @@ constexpr auto describe(Type<AddonSearchResult>) {
         field<&AddonSearchResult::gameVersions>,
         field<&AddonSearchResult::lastUpdated>,
         field<&AddonSearchResult::screenshots>,
-        field<&AddonSearchResult::hasBuild>);
+        field<&AddonSearchResult::hasBuild>,
+        field<&AddonSearchResult::folders>);
 }
 
 struct AddonDetails : CatalogueAddon {

@@ -1,11 +1,11 @@
 #include <algorithm>
 #include <future>
-#include <set>
 
 #include "app_config.h"
 #include "catalogue.h"
 #include "curseforge_search.h"
 #include "failure.h"
+#include "version.h"
 
 namespace tallowick {
 namespace {
@@ -18,11 +18,14 @@ std::vector<AddonSearchResult> curseforge_hits(Catalogues& catalogues, const Add
 std::vector<AddonFileEntry> curseforge_details_files(
     const std::vector<CfFileIndex>& indexes, std::uint32_t versionType) {
     std::vector<AddonFileEntry> files;
-    std::set<std::uint32_t> seen;
     const auto add = [&](const CfFileIndex& index) {
-        if (!seen.insert(index.fileId).second) return;
-        files.push_back(
-            {std::to_string(index.fileId), index.filename, index.gameVersion, channel_of(index.releaseType)});
+        const auto id = std::to_string(index.fileId);
+        const auto known = std::ranges::find(files, id, &AddonFileEntry::fileId);
+        if (known == files.end()) {
+            files.push_back({id, index.filename, index.gameVersion, channel_of(index.releaseType)});
+        } else if (is_newer_version(known->gameVersion, index.gameVersion)) {
+            known->gameVersion = index.gameVersion;
+        }
     };
     for (const auto& index : indexes) {
         if (index.gameVersionTypeId == versionType) add(index);

@@ -9,8 +9,7 @@
 #include "record.h"
 
 // The parts of the CurseForge API's answers that the program uses. The full file records inside a project are
-// most of an answer and are skipped. For a project, the service may send null in place of lists and texts,
-// but never for a file.
+// most of an answer and are skipped. The service may send null in place of a list.
 namespace tallowick {
 
 template <class Data>
@@ -69,9 +68,9 @@ constexpr auto describe(Type<CfFile>) {
         field<&CfFile::releaseType>,
         field<&CfFile::downloadUrl>,
         field<&CfFile::fileDate>,
-        field<&CfFile::gameVersions>(or_default),
-        field<&CfFile::modules>(or_default),
-        field<&CfFile::dependencies>(or_default));
+        field<&CfFile::gameVersions>(mayBeNull),
+        field<&CfFile::modules>(mayBeNull),
+        field<&CfFile::dependencies>(mayBeNull));
 }
 
 // The newest file of a project for one game version.
@@ -170,7 +169,7 @@ struct CfFingerprintResult {
 };
 
 constexpr auto describe(Type<CfFingerprintResult>) {
-    return record(field<&CfFingerprintResult::exactMatches>(or_default));
+    return record(field<&CfFingerprintResult::exactMatches>(mayBeNull));
 }
 
 struct CfVersionType {

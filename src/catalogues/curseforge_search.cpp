@@ -1,6 +1,7 @@
 #include "curseforge_search.h"
 
 #include <algorithm>
+#include <functional>
 #include <future>
 #include <limits>
 #include <set>
@@ -10,13 +11,13 @@
 #include "failure.h"
 #include "flavors.h"
 #include "text.h"
+#include "version.h"
 
 namespace tallowick {
 namespace {
 
 constexpr std::uint32_t pageSize = 50;
 constexpr std::uint32_t featuredPageSize = 25;
-constexpr std::size_t mostCategories = 10;  // CurseForge refuses searches with more categories
 constexpr std::chrono::milliseconds mirrorTimeLimit{2500};
 constexpr std::size_t categoriesShown = 3;
 
@@ -32,7 +33,7 @@ std::optional<AddonSearchResult> curseforge_search_result(
     if (file == nullptr) return std::nullopt;
     AddonSearchResult hit{curseforge_addon(mod, file)};
     if (hit.categories.size() > categoriesShown) hit.categories.resize(categoriesShown);
-    hit.gameVersions = versions_to_show(versions_of(mod.latestFilesIndexes, versionType, flavor), flavor);
+    hit.gameVersions = versions_of(mod.latestFilesIndexes, versionType, flavor, versionsShown);
     return hit;
 }
 
@@ -58,7 +59,7 @@ AddonSearchResult mirror_search_result(CfCompatMod mod, Flavor flavor) {
         files.push_back(
             {.gameVersion = std::move(file.gameVersion), .gameVersionTypeId = file.gameVersionTypeId});
     const auto versionType = traits_of(flavor).curseforge.builtInTypeId;
-    hit.gameVersions = versions_to_show(versions_of(std::move(files), versionType, flavor), flavor);
+    hit.gameVersions = versions_of(std::move(files), versionType, flavor, versionsShown);
     // No file is chosen yet: the mirror has no release channels, so the installation chooses the file.
     return hit;
 }
@@ -98,10 +99,8 @@ QueryPairs build_curseforge_search_query(
         {"pageSize", std::to_string(pageSize)},
         {"index", std::to_string(search.page * pageSize)},
     };
-    auto ids = search.categoryIds;
-    if (ids.size() > mostCategories) ids.resize(mostCategories);
-    if (ids.size() == 1) query.emplace_back("categoryId", std::to_string(ids.front()));
-    if (ids.size() > 1) query.emplace_back("categoryIds", write_json(ids));
+    if (!search.categoryIds.empty())
+        query.emplace_back("categoryId", std::to_string(search.categoryIds.front()));
     return query;
 }
 
@@ -142,6 +141,38 @@ std::vector<CfMod> search_first_page(
     return mods;
 }
 
+std::vector<CfMod> search_one_category(
+    const CurseForgeAccess& access, const AddonSearch& search, std::uint32_t versionType) {
+    const bool isFirstOfText = search.page == 0 && !trim(search.query).empty();
+    if (isFirstOfText) return search_first_page(access, search, versionType);
+    return curseforge_get(access, build_curseforge_search_query(search, versionType, pageSize));
+}
+
+// If a search names several categories, CurseForge only returns the add-ons that are in all of them. But the
+// player wants those of any category, so there is a search for each.
+std::vector<CfMod> search_categories(
+    const CurseForgeAccess& access, const AddonSearch& search, std::uint32_t versionType) {
+    if (search.categoryIds.size() < 2) return search_one_category(access, search, versionType);
+    std::vector<std::future<std::vector<CfMod>>> requests;
+    for (const auto category : search.categoryIds) {
+        auto own = search;
+        own.categoryIds = {category};
+        requests.push_back(
+            std::async(std::launch::async, search_one_category, std::cref(access), own, versionType));
+    }
+    std::vector<CfMod> mods;
+    for (auto& request : requests) {
+        auto found = request.get();
+        std::move(found.begin(), found.end(), std::back_inserter(mods));
+    }
+    if (search.sortField == recently_updated) {
+        std::ranges::stable_sort(mods, std::greater(), &CfMod::dateModified);
+    } else {
+        std::ranges::stable_sort(mods, std::greater(), &CfMod::downloadCount);
+    }
+    return mods;
+}
+
 }  // namespace
 
 const CfFileIndex* pick_file_index_for_flavor(
@@ -151,25 +182,31 @@ const CfFileIndex* pick_file_index_for_flavor(
     // its own.
     const auto isOwn = [&](const CfFileIndex& file) { return file.gameVersionTypeId == versionType; };
     const bool hasOwn = std::ranges::any_of(files, isOwn);
-    const CfFileIndex* other = nullptr;
+    const CfFileIndex *found = nullptr, *other = nullptr;
     for (const auto& file : files) {
         const bool isForAnother = hasOwn && file.gameVersionTypeId && !isOwn(file);
         if (isForAnother || !suits(file, versionType, flavor)) continue;
-        if (file.releaseType <= most) return &file;
-        if (other == nullptr) other = &file;
+        auto& newest = file.releaseType <= most ? found : other;
+        // The same file is there once for each of its game versions, in no order.
+        if (newest == nullptr ||
+            (file.fileId == newest->fileId && is_newer_version(newest->gameVersion, file.gameVersion)))
+            newest = &file;
     }
-    return other;
+    return found != nullptr ? found : other;
 }
 
 std::vector<std::string> versions_of(
-    std::vector<CfFileIndex> files, std::uint32_t versionType, Flavor flavor) {
-    std::ranges::stable_partition(
-        files, [&](const CfFileIndex& file) { return suits(file, versionType, flavor); });
+    std::vector<CfFileIndex> files, std::uint32_t versionType, Flavor flavor, std::size_t most) {
+    const auto rank = [&](const CfFileIndex& file) {
+        return std::pair(suits(file, versionType, flavor), parse_version(file.gameVersion));
+    };
+    std::ranges::stable_sort(files, std::greater(), rank);
     std::vector<std::string> versions;
     for (auto& file : files) {
         if (!file.gameVersion.empty() && std::ranges::find(versions, file.gameVersion) == versions.end())
             versions.push_back(std::move(file.gameVersion));
     }
+    if (versions.size() > most) versions.resize(most);
     return versions;
 }
 
@@ -228,9 +265,8 @@ std::vector<AddonSearchResult> search_curseforge(const CurseForgeAccess& access,
     }
 
     const auto find = [&](std::uint32_t versionType) {
-        if (pastedSlug) return curseforge_get(access, slug_query(*pastedSlug));
-        if (anyText && search.page == 0) return search_first_page(access, search, versionType);
-        return curseforge_get(access, build_curseforge_search_query(search, versionType, pageSize));
+        return pastedSlug ? curseforge_get(access, slug_query(*pastedSlug))
+                          : search_categories(access, search, versionType);
     };
     // The number of a flavor hardly ever changes. So the search starts with the known one, while the number
     // is being checked.

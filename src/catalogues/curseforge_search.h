@@ -7,15 +7,17 @@
 // flavor.
 namespace tallowick {
 
-// The newest file for the flavor in this release channel. If there is none, the newest one in any channel.
-// Returns nothing if no file is for the flavor. `versionType` comes from curseforge_version_type_id.
+// The newest file for the flavor in this release channel, with the highest game version that it has. If there
+// is none, the newest one in any channel. Returns nothing if no file is for the flavor. `versionType` comes
+// from curseforge_version_type_id.
 const CfFileIndex* pick_file_index_for_flavor(
     const std::vector<CfFileIndex>& files, std::uint32_t versionType, Flavor flavor, ReleaseChannel channel);
 
-// The game versions for which the files are made, without duplicates. Those of the flavor come first. If its
-// versions are old, only the files' `versionType` shows that they belong to it.
-std::vector<std::string> versions_of(
-    std::vector<CfFileIndex> files, std::uint32_t versionType, Flavor flavor);
+// The game versions for which the files are made, without duplicates. Those of the flavor come first, and the
+// highest before the others. If the flavor's versions are old, only the files' `versionType` shows that they
+// belong to it.
+std::vector<std::string> versions_of(std::vector<CfFileIndex> files, std::uint32_t versionType, Flavor flavor,
+    std::size_t most = std::string::npos);
 
 ReleaseChannel channel_of(std::uint32_t releaseType);
 

@@ -56,6 +56,7 @@ void merge_duplicate_result(AddonSearchResult& winner, AddonSearchResult loser) 
     take(winner.sourceUrl, loser.sourceUrl);
     take(winner.lastUpdated, loser.lastUpdated);
     take(winner.categories, loser.categories);
+    take(winner.folders, loser.folders);
     if (winner.screenshots.empty()) winner.screenshots = std::move(loser.screenshots);
     if (is_placeholder(winner.summary) && !is_placeholder(loser.summary)) winner.summary = loser.summary;
 }

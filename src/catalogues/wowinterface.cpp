@@ -34,11 +34,19 @@ std::string_view wowinterface_category_name(std::uint32_t id) {
         {22, "Buffs & Debuffs"},
         {24, "Map & Minimap"},
         {25, "Combat"},
-        {26, "Boss Encounters"},
+        {26, "Data"},  // for other add-ons, such as boss mods
         {27, "UI"},
         {40, "Professions"},
+        {45, "Boss Encounters"},
+        {55, "Chat"},
+        {94, "Auction & Economy"},
+        {96, "PvP"},
+        {98, "Tooltips"},
         {112, "Casting Bars"},
+        {146, "Mounts & Pets"},
         {160, "Classic"},
+        {161, "Burning Crusade"},
+        {162, "Wrath"},
     };
     for (const auto& category : categories) {
         if (category.id == id) return category.name;
@@ -54,12 +62,18 @@ struct WowiQuery {
     const std::vector<std::uint32_t>& categoryIds;
 };
 
+bool loads_retail_addons(Flavor flavor) {
+    const auto newest = traits_of(Flavor::retail).interfaces.last;
+    return flavor_accepts_interface(flavor, std::to_string(newest));
+}
+
+bool has_version_for(const WowiEntry& entry, Flavor flavor) {
+    return std::ranges::any_of(entry.gameVersions,
+        [&](const std::string& version) { return flavor_accepts_version(flavor, version); });
+}
+
 bool passes_filters(const WowiEntry& entry, const WowiQuery& query) {
-    const auto fits = [&](const std::string& version) {
-        return flavor_accepts_version(query.flavor, version);
-    };
-    const auto& versions = entry.gameVersions;
-    if (query.flavor != Flavor::unknown && std::ranges::none_of(versions, fits)) return false;
+    if (!is_made_for(entry, query.flavor)) return false;
     const auto& ids = query.categoryIds;
     return ids.empty() || std::ranges::find(ids, entry.categoryId) != ids.end();
 }
@@ -90,12 +104,7 @@ std::optional<int> rank_wowinterface_entry(const WowiEntry& entry, const WowiQue
 // If an add-on has a file for each game, only the main one can be downloaded. Usually that is the one for
 // Retail.
 BuildForGame has_build(const WowiEntry& entry, Flavor flavor) {
-    const auto isRetail = [](const std::string& version) {
-        return flavor_accepts_version(Flavor::retail, version);
-    };
-    const auto retail = std::to_string(traits_of(Flavor::retail).interfaces.last);
-    const bool isCertain =
-        flavor_accepts_interface(flavor, retail) || std::ranges::none_of(entry.gameVersions, isRetail);
+    const bool isCertain = loads_retail_addons(flavor) || !has_version_for(entry, Flavor::retail);
     return isCertain ? BuildForGame::yes : BuildForGame::perhaps;
 }
 
@@ -107,7 +116,18 @@ AddonSearchResult wowinterface_search_result(const WowiEntry& entry, Flavor flav
     if (!category.empty()) hit.categories.emplace_back(category);
     hit.gameVersions = versions_to_show(entry.gameVersions, flavor);
     hit.hasBuild = has_build(entry, flavor);
+    for (const auto& folder : entry.addons) hit.folders.push_back(folder.path);
     return hit;
+}
+
+// Names are sent as they would be written in HTML.
+template <class Addon>
+std::vector<Addon> with_plain_names(std::vector<Addon> addons) {
+    for (auto& addon : addons) {
+        addon.title = unescape_html(addon.title);
+        addon.author = unescape_html(addon.author);
+    }
+    return addons;
 }
 
 // An add-on's own page may already have a newer version than the stored list. Without this, the add-on would
@@ -140,8 +160,8 @@ WowiEntries fetch_wowinterface_catalog(HttpClient& http, WowInterfaceCatalogue& 
     };
     const auto read = [&] {
         try {
-            std::vector<WowiEntry> entries = read_answer<LooseList<WowiEntry>>(
-                sentences, [&] { return http.send(wowinterface_request("filelist.json")); });
+            auto entries = with_plain_names<WowiEntry>(read_answer<LooseList<WowiEntry>>(
+                sentences, [&] { return http.send(wowinterface_request("filelist.json")); }));
             // If an add-on is not in the list, it counts as given up. So a list that has lost half of its
             // add-ons is not accepted.
             if (entries.size() <= (before ? before->size() / 2 : 0)) throw Failure(sentences.refused);
@@ -167,11 +187,17 @@ WowiFileDetail fetch_wowinterface_file_details(
         .refused = "Could not load addon details from WoWInterface.",
         .invalid = "Received invalid addon details from WoWInterface.",
     };
-    auto details = read_answer<LooseList<WowiFileDetail>>(
-        sentences, [&] { return http.send(wowinterface_request("filedetails/" + *path + ".json")); });
+    auto details = with_plain_names<WowiFileDetail>(read_answer<LooseList<WowiFileDetail>>(
+        sentences, [&] { return http.send(wowinterface_request("filedetails/" + *path + ".json")); }));
     if (details.empty()) throw Failure(notFound);
     correct_version(catalogue, details.back());
     return std::move(details.back());
+}
+
+// Hardly any entry names WoW Forever, because the authors' tools do not know it.
+bool is_made_for(const WowiEntry& entry, Flavor flavor) {
+    return flavor == Flavor::unknown || has_version_for(entry, flavor) ||
+           (loads_retail_addons(flavor) && has_version_for(entry, Flavor::retail));
 }
 
 void prepare_wowinterface_search(std::vector<WowiEntry>& catalogue) {

@@ -27,11 +27,19 @@ struct WowiAddon {
     std::optional<std::uint64_t> lastUpdate;  // milliseconds since 1970
 };
 
+// One of the folders in an add-on's file.
+struct WowiFolder {
+    std::string path;
+};
+
+constexpr auto describe(Type<WowiFolder>) { return record(field<&WowiFolder::path>(mayBeNull)); }
+
 struct WowiEntry : WowiAddon {
     std::uint32_t categoryId = 0;
     std::string fileInfoUri;
     std::uint64_t downloads = 0;
     std::vector<std::string> gameVersions;
+    std::vector<WowiFolder> addons;
 
     // These fields are not in the service's answer. They are made once when the list is read, and used by
     // searches.
@@ -49,7 +57,8 @@ constexpr auto describe(Type<WowiEntry>) {
         field<&WowiEntry::lastUpdate>,
         field<&WowiEntry::fileInfoUri>(mayBeNull),
         field<&WowiEntry::downloads>(mayBeNull),
-        field<&WowiEntry::gameVersions>(mayBeNull));
+        field<&WowiEntry::gameVersions>(mayBeNull),
+        field<&WowiEntry::addons>(mayBeNull));
 }
 
 struct WowiImage {
@@ -100,6 +109,9 @@ struct WowInterfaceCatalogue {
 WowiEntries fetch_wowinterface_catalog(HttpClient& http, WowInterfaceCatalogue& catalogue);
 WowiFileDetail fetch_wowinterface_file_details(
     HttpClient& http, WowInterfaceCatalogue& catalogue, std::string_view id);
+
+// Whether the add-on's file may be for the flavor.
+bool is_made_for(const WowiEntry& entry, Flavor flavor);
 
 // Makes the fields that searches use.
 void prepare_wowinterface_search(std::vector<WowiEntry>& catalogue);

@@ -10,7 +10,6 @@
 #include "recordings.h"
 #include "service_answer.h"
 #include "services.h"
-#include "session.h"
 #include "text.h"
 
 namespace tallowick {
@@ -19,35 +18,53 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr std::size_t mostIds = 30, fetchedAtOnce = 8;
+constexpr std::string_view shownNames = "cache", otherNames = "other";  // in the names of the files
 
 struct ItemPage {
     std::string name;
 };
 constexpr auto describe(Type<ItemPage>) { return record(field<&ItemPage::name>(mayBeNull)); }
 
-// Empty if the answer contains no name.
-std::string name_in(const HttpResponse& answer) {
+// Empty if the answer contains no name. Some items of WoW Forever are only called "Item 279962".
+std::string name_in(const HttpResponse& answer, std::uint32_t item) {
     const auto page = answer.ok() ? try_read_json<ItemPage>(answer.body) : std::nullopt;
-    return page ? std::string(trim(page->name)) : "";
+    const auto name = page ? trim(page->name) : "";
+    return name == "Item " + std::to_string(item) ? "" : std::string(name);
 }
 
-MarketListItem listed(const CatalogueItem& item) {
-    return {item.itemId, std::string(item.name), std::string(item.category)};
+// Wowhead has the items of every game. Test realms use the names of their game.
+HttpRequest name_request(Flavor flavor, std::uint32_t item) {
+    constexpr ByGame<int> databases{.retail = 1, .mists = 15, .burning_crusade = 5, .era = 4, .forever = 16};
+    const auto database = databases[traits_of(flavor).game.value_or(Game::retail)];
+    return {.url = service_address(Service::item_tooltips) + "/tooltip/item/" + std::to_string(item) +
+                   "?dataEnv=" + std::to_string(database) + "&locale=0",
+        .headers = {{"User-Agent", "Tallowick/1.0"}},
+        .timeLimit = 10s};
+}
+
+// The item as the page lists it.
+MarketListItem listed(Flavor flavor, std::uint32_t item, const ItemNames::Names& names) {
+    const auto* known = find_catalogue_item(flavor, item);
+    const auto name = names.find(item);
+    return {item,
+        name != names.end() ? name->second : std::string(known ? known->name : ""),
+        std::string(known ? known->category : "Custom")};
 }
 
 // Finds the item with this name, in English or in the player's language. If there is none, the catalogue's
 // first item whose name contains the text.
 std::optional<MarketListItem> find_by_name(
     Flavor flavor, const std::string& text, const ItemNames::Names& names) {
-    if (const auto id = find_catalogue_name(flavor, text)) return listed(*find_catalogue_item(flavor, *id));
+    if (const auto id = find_catalogue_name(flavor, text)) return listed(flavor, *id, names);
     const auto wanted = folded(text);
-    for (const auto& [id, name] : names) {
-        if (folded(name) != wanted) continue;
-        const auto* known = find_catalogue_item(flavor, id);
-        return MarketListItem{id, name, std::string(known ? known->category : "Custom")};
+    const std::unordered_map<std::uint32_t, std::string>* const tables[] = {&names, &names.others};
+    for (const auto* table : tables) {
+        for (const auto& [id, name] : *table) {
+            if (folded(name) == wanted) return listed(flavor, id, names);
+        }
     }
     for (const auto& item : market_catalogue(flavor)) {
-        if (contains(ascii_lower(item.name), ascii_lower(text))) return listed(item);
+        if (contains(ascii_lower(item.name), ascii_lower(text))) return listed(flavor, item.itemId, names);
     }
     return std::nullopt;
 }
@@ -66,11 +83,10 @@ std::optional<std::uint32_t> parse_item_url_id(std::string_view text) {
     return id && *id != 0 ? id : std::nullopt;
 }
 
-// Test realms use the item names of their game.
-ItemNames::File ItemNames::file_of(Flavor flavor) const {
+ItemNames::File ItemNames::file_of(Flavor flavor, std::string_view kind) const {
     const auto game = traits_of(flavor).scope;
     const auto ending = flavor == Flavor::classic_era ? "" : "-" + std::string(game);
-    return File(store_.app_data_dir() / ("item-names-cache" + ending + ".json"));
+    return File(store_.app_data_dir() / ("item-names-" + std::string(kind) + ending + ".json"));
 }
 
 std::shared_ptr<const ItemNames::Names> ItemNames::load_item_names_cache(Flavor flavor) {
@@ -78,51 +94,54 @@ std::shared_ptr<const ItemNames::Names> ItemNames::load_item_names_cache(Flavor 
     auto& kept = names_[traits_of(flavor).scope];
     if (kept) return kept;
     Names names;
-    for (auto& [id, name] : file_of(flavor).read()) {
-        if (const auto number = parse_whole<std::uint32_t>(id)) names.emplace(*number, std::move(name));
-    }
+    const auto load = [&](std::string_view kind, auto& table) {
+        for (auto& [id, name] : file_of(flavor, kind).read()) {
+            if (const auto number = parse_whole<std::uint32_t>(id)) table.emplace(*number, std::move(name));
+        }
+    };
+    load(shownNames, names);
+    load(otherNames, names.others);
     return kept = std::make_shared<const Names>(std::move(names));
 }
 
 void ItemNames::save_item_names_cache(Flavor flavor, const Names& found) {
-    if (found.empty()) return;
     const auto known = load_item_names_cache(flavor);
     // Two commands may have looked up different items at the same time. So the names in the file are added to
     // the ones in memory.
-    file_of(flavor).change([&](std::map<std::string, std::string>& names) {
-        for (const auto& [id, name] : *known) names.emplace(std::to_string(id), name);
-        for (const auto& [id, name] : found) names.insert_or_assign(std::to_string(id), name);
-    });
+    const auto save = [&](std::string_view kind, const auto& known, const auto& found) {
+        if (found.empty()) return;
+        file_of(flavor, kind).change([&](std::map<std::string, std::string>& names) {
+            for (const auto& [id, name] : known) names.emplace(std::to_string(id), name);
+            for (const auto& [id, name] : found) names.insert_or_assign(std::to_string(id), name);
+        });
+    };
+    save(shownNames, *known, found);
+    save(otherNames, known->others, found.others);
     const std::lock_guard guard(lock_);
     auto& kept = names_[traits_of(flavor).scope];
     auto merged = *kept;
     for (const auto& [id, name] : found) merged.insert_or_assign(id, name);
+    for (const auto& [id, name] : found.others) merged.others.insert_or_assign(id, name);
     kept = std::make_shared<const Names>(std::move(merged));
 }
 
-// The public item pages only have the names of Classic Era. For other games, the codex has the names that
-// players have seen.
-HttpRequest ItemNames::name_request(Flavor flavor, std::uint32_t item) const {
-    const auto game = traits_of(flavor).game;
-    const auto id = std::to_string(item);
-    return {.url = game == Game::era ? service_address(Service::item_tooltips) + "/tooltip/item/" + id +
-                                           "?dataEnv=4&locale=0"
-                                     : server_base_url(store_) + "/api/v1/db/item/" + id +
-                                           "?flavor=" + std::string(traits_of(flavor).scope),
-        .headers = {{"User-Agent", "Tallowick/1.0"}},
-        .timeLimit = 10s};
-}
-
 ItemNames::Names ItemNames::fetch(Flavor flavor, const std::vector<std::uint32_t>& items) {
+    constexpr int unknownThere = 404;
     Names found;
     for (std::size_t first = 0; first < items.size(); first += fetchedAtOnce) {
         std::vector<std::pair<std::uint32_t, std::future<HttpResponse>>> answers;
         for (std::size_t i = first; i != std::min(items.size(), first + fetchedAtOnce); ++i) {
             answers.emplace_back(items[i], http_.start(name_request(flavor, items[i])));
         }
-        for (auto& [id, answer] : answers) {
+        for (auto& [id, future] : answers) {
             try {
-                if (auto name = name_in(answer.get()); !name.empty()) found.emplace(id, std::move(name));
+                const auto answer = future.get();
+                if (auto name = name_in(answer, id); !name.empty()) {
+                    found.emplace(id, std::move(name));
+                } else if (answer.ok() || answer.status == unknownThere) {
+                    const std::lock_guard guard(lock_);
+                    nameless_.emplace(traits_of(flavor).scope, id);
+                }
             } catch (const HttpFailure&) {  // if no name is found, the item's number is shown
             }
         }
@@ -134,6 +153,10 @@ std::map<std::string, std::string> ItemNames::resolve_market_item_names(
     const std::vector<std::uint32_t>& itemIds, std::optional<Flavor> wanted) {
     const auto flavor = wanted.value_or(Flavor::classic_era);
     const auto known = load_item_names_cache(flavor);
+    const auto isNameless = [&](std::uint32_t id) {
+        const std::lock_guard guard(lock_);
+        return nameless_.contains({traits_of(flavor).scope, id});
+    };
     std::map<std::string, std::string> names;
     std::vector<std::uint32_t> missing;
     for (std::size_t i = 0; i != std::min(itemIds.size(), mostIds); ++i) {
@@ -142,16 +165,12 @@ std::map<std::string, std::string> ItemNames::resolve_market_item_names(
             names[std::to_string(id)] = name->second;
         } else if (const auto* item = find_catalogue_item(flavor, id)) {
             names[std::to_string(id)] = item->name;
-        } else if (std::ranges::find(missing, id) == missing.end()) {
+        } else if (std::ranges::find(missing, id) == missing.end() && !isNameless(id)) {
             missing.push_back(id);
         }
     }
 
-    auto found = fetch(flavor, missing);
-    if (flavor == Flavor::forever) {  // WoW Forever also has the items of Classic Era
-        std::erase_if(missing, [&](std::uint32_t id) { return found.contains(id); });
-        found.merge(fetch(Flavor::classic_era, missing));
-    }
+    const auto found = fetch(flavor, missing);
     for (const auto& [id, name] : found) names[std::to_string(id)] = name;
     save_item_names_cache(flavor, found);
     return names;
@@ -162,16 +181,33 @@ bool ItemNames::learn_market_item_names(
     const auto known = load_item_names_cache(client.flavor);
     Names found;
     const auto name_of = [&](std::uint32_t id) -> std::string_view {
-        if (const auto name = known->find(id); name != known->end()) return name->second;
+        const Names* const tables[] = {&found, known.get()};
+        for (const auto* table : tables) {
+            if (const auto name = table->find(id); name != table->end()) return name->second;
+        }
         const auto* item = find_catalogue_item(client.flavor, id);
         return item ? item->name : "";
     };
-    for (const auto& [id, name] : names) {
+    // The second name of an item that the game itself calls otherwise.
+    const auto add_other = [&](std::uint32_t id, const std::string& name) {
+        if (!find_catalogue_item(client.flavor, id) && !known->others.contains(id))
+            found.others.emplace(id, name);
+    };
+    for (const auto& [id, text] : names) {
         const auto number = parse_whole<std::uint32_t>(id).value_or(0);
-        if (name_of(number).empty() && !trim(name).empty()) found.emplace(number, trim(name));
+        const std::string name(trim(text));
+        if (number == 0 || name.empty()) continue;
+        if (name_of(number).empty()) {
+            found.emplace(number, name);
+        } else if (name_of(number) != name) {
+            add_other(number, name);
+        }
     }
     const auto learn = [&](std::uint32_t id, const std::string& name) {
-        if (name_of(id) != name) found.insert_or_assign(id, name);
+        const std::string before(name_of(id));
+        if (before == name || id == 0) return;
+        if (!before.empty()) add_other(id, before);
+        found.insert_or_assign(id, name);
     };
     for (const auto& recording : find_companion_saved_variables(client)) {
         recorded_.get(recording.file, [&] {
@@ -180,9 +216,8 @@ bool ItemNames::learn_market_item_names(
             return true;
         });
     }
-    found.erase(0);
     save_item_names_cache(client.flavor, found);
-    return !found.empty();
+    return !found.empty() || !found.others.empty();
 }
 
 MarketListItem ItemNames::resolve_market_item(const std::string& input, Flavor flavor) {
@@ -195,7 +230,7 @@ MarketListItem ItemNames::resolve_market_item(const std::string& input, Flavor f
                       "\" wasn't in the quick catalog — enter its numeric Item ID or paste a Wowhead link to "
                       "track any item.");
     }
-    if (const auto* item = find_catalogue_item(flavor, *id)) return listed(*item);
+    if (find_catalogue_item(flavor, *id)) return listed(flavor, *id, *load_item_names_cache(flavor));
     const auto names = resolve_market_item_names({*id}, flavor);
     if (!names.empty()) return {*id, names.begin()->second, "Custom"};
 
@@ -206,10 +241,10 @@ MarketListItem ItemNames::resolve_market_item(const std::string& input, Flavor f
     const auto answer = take_answer(wording, [&] { return http_.send(name_request(flavor, *id)); });
     if (!answer.ok()) throw Failure(thisItem + " not found (HTTP " + status_text(answer.status) + ")");
     read_answer<JsonValue>(wording, answer);
-    const auto name = name_in(answer);
+    const auto name = name_in(answer, *id);
     if (name.empty())
         throw Failure(thisItem + " not found in " + std::string(traits_of(flavor).label) + " database");
-    save_item_names_cache(flavor, {{*id, name}});
+    save_item_names_cache(flavor, {{{*id, name}}});
     return {*id, name, "Custom"};
 }
 

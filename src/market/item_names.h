@@ -5,6 +5,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -20,11 +21,15 @@ namespace tallowick {
 
 struct MarketListItem;
 
-// The names of items in each game. A name that was seen in the game is preferred to the catalogue's. Other
-// names are downloaded once and stored.
+// The names of items in each game. A name that was seen in the game is in the player's language and is shown.
+// The other items have their English names, which are downloaded once and stored.
 class ItemNames {
 public:
-    using Names = std::unordered_map<std::uint32_t, std::string>;
+    // The shown names, by item. If the game has another name than the English one, players may search for
+    // either of them.
+    struct Names : std::unordered_map<std::uint32_t, std::string> {
+        std::unordered_map<std::uint32_t, std::string> others;
+    };
 
     ItemNames(const AppStore& store, HttpClient& http) : store_(store), http_(http) {}
 
@@ -45,15 +50,15 @@ public:
 private:
     using File = JsonFile<std::map<std::string, std::string>>;
 
-    File file_of(Flavor flavor) const;
-    HttpRequest name_request(Flavor flavor, std::uint32_t item) const;
+    File file_of(Flavor flavor, std::string_view kind) const;
     Names fetch(Flavor flavor, const std::vector<std::uint32_t>& items);
 
     const AppStore& store_;
     HttpClient& http_;
     MadeOfFiles<bool> recorded_;  // the state of the companion's files from which names were already read
-    std::mutex lock_;             // guards the pointers to the names, which are always replaced as a whole
+    std::mutex lock_;             // guards what follows; the names are always replaced as a whole
     std::map<std::string_view, std::shared_ptr<const Names>> names_;  // one table for each game
+    std::set<std::pair<std::string_view, std::uint32_t>> nameless_;   // not asked for again in this session
 };
 
 std::optional<std::uint32_t> parse_item_url_id(std::string_view text);

@@ -22,8 +22,9 @@ public:
 
     // Returns nothing if the item has no known name.
     std::optional<bool> matches_name(std::uint32_t item) const {
-        const auto name = names_.find(item);
+        const auto name = names_.find(item), other = names_.others.find(item);
         if (name != names_.end() && contains(folded(name->second), needle_)) return true;
+        if (other != names_.others.end() && contains(folded(other->second), needle_)) return true;
         if (const auto* known = find_catalogue_item(flavor_, item))
             return contains(folded(known->name), needle_);
         return name == names_.end() ? std::nullopt : std::optional(false);
@@ -81,8 +82,11 @@ MarketSearchResult search_market(
     Flavor flavor, const MarketItems& items, const ItemNames::Names& names, const MarketSearch& search) {
     NameFilter filter(flavor, search.query, names);
     std::vector<const CachedMarketItem*> found;
+    const auto isWanted = [&](std::uint32_t item) {
+        return search.item ? item == *search.item : filter.matches(item);
+    };
     for (const auto& item : items) {
-        if ((search.signal == "all" || search.signal == item.signal) && filter.matches(item.id))
+        if ((search.signal == "all" || search.signal == item.signal) && isWanted(item.id))
             found.push_back(&item);
     }
     const auto before = order_of(search.order);
@@ -102,7 +106,8 @@ MarketSearchResult search_market(
 
 MarketSearchResult search_all_market_items(Market& market, const WowClient& client,
     const std::optional<std::string>& realm, std::optional<bool> atOnce, const MarketSearch& search) {
-    const auto number = parse_whole<std::uint32_t>(trim(search.query)).value_or(0);
+    const auto typed = parse_whole<std::uint32_t>(trim(search.query)).value_or(0);
+    const auto number = search.item.value_or(typed);
     const auto extra = number ? std::vector{number} : std::vector<std::uint32_t>();
     const auto view = build_market_view(market, client, realm, extra, atOnce.value_or(false));
     const auto names = market.names.load_item_names_cache(client.flavor);

@@ -28,13 +28,15 @@ struct MarketSearch {
     std::string signal = "all";
     std::string order = "dip";  // or "spike", "price", "qty"
     std::uint64_t limit = 80;
+    std::optional<std::uint32_t> item;  // only this one, whatever its name is
 };
 
 constexpr auto describe(Type<MarketSearch>) {
     return record(field<&MarketSearch::query>,
         field<&MarketSearch::signal>("signalFilter", mayBeNull),
         field<&MarketSearch::order>("sortBy", mayBeNull),
-        field<&MarketSearch::limit>(mayBeNull));
+        field<&MarketSearch::limit>(mayBeNull),
+        field<&MarketSearch::item>("itemId"));
 }
 
 // Searches everything at the realm's auction house, by name and number.

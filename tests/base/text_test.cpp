@@ -54,4 +54,16 @@ TEST(Letters, FoldAsPeopleSearchAndSort) {
     for (const auto& [text, result] : cases) EXPECT_EQ(folded(text), result) << text;
 }
 
+TEST(Text, ReadsCharactersThatAreWrittenAsInHtml) {
+    struct {
+        std::string_view html, text;
+    } cases[] = {
+        {"Bags &amp; Bars", "Bags & Bars"},
+        {"&#1052;&#x438;&#1088;", "Мир"},
+        {"&amp;lt; &lt;b&gt; &quot;&#39;", "&lt; <b> \"'"},
+        {"R&D; &; &#; &#0; &#xd800; &#9999999; &amp", "R&D; &; &#; &#0; &#xd800; &#9999999; &amp"},
+    };
+    for (const auto& [html, text] : cases) EXPECT_EQ(unescape_html(html), text);
+}
+
 }  // namespace tallowick

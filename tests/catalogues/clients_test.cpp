@@ -40,12 +40,12 @@ const std::string cut_off = "HTTP/1.1 200 OK\r\nContent-Length: 999\r\n\r\n{\"da
 
 const std::string key_answer = ok(R"({"token": " borrowed "})");
 const std::string mod =
-    R"({"id": 7, "name": "WeakAuras", "slug": "weakauras", "summary": null, "authors": null,
+    R"({"id": 7, "name": "Bartender4", "slug": "bartender4", "summary": null, "authors": null,
     "downloadCount": 1.5e7, "allowModDistribution": false, "latestFilesIndexes": [
     {"gameVersion": "1.15.7", "fileId": 70, "filename": "Old.zip", "releaseType": 1, "gameVersionTypeId": 67408},
     {"gameVersion": "11.2.0", "fileId": 71, "filename": "Beta.zip", "releaseType": 2, "gameVersionTypeId": 517},
     {"gameVersion": "11.2.0", "fileId": 72, "filename": "New.zip", "releaseType": 1, "gameVersionTypeId": null}]})";
-const std::string wowi_list = R"([{"id": 7, "title": "WeakAuras Options", "version": "1", "downloads": null,
+const std::string wowi_list = R"([{"id": 7, "title": "Bartender4 Options", "version": "1", "downloads": null,
     "gameVersions": ["11.2.0"], "lastUpdate": 1500000000000}])";
 const std::string wowi_page =
     R"([{"id": 1, "downloadUri": "x"}, {"id": 7, "downloadUri": "y", "version": "2"}])";
@@ -87,7 +87,7 @@ TEST_F(Clients, BorrowOneKeyForAllRequests) {
         requests.push_back(std::async(std::launch::async,
             [&] { return fetch_curseforge_mod(configured_curseforge_key(catalogues), 7); }));
     }
-    for (auto& request : requests) EXPECT_EQ(request.get().name, "WeakAuras");
+    for (auto& request : requests) EXPECT_EQ(request.get().name, "Bartender4");
     EXPECT_THAT(services.requests("GET /curseforge_keys"), SizeIs(1));
     EXPECT_EQ(keys_sent(), std::vector<std::string>(10, "borrowed"));
 }
@@ -217,7 +217,7 @@ TEST_F(Clients, SearchOnWhenACatalogueIsDown) {
         {"GET /curseforge/v1/mods/search", ok("{\"data\":[" + mod + "]}")},
         {"GET /wowinterface/v4/game/WOW/filelist.json", ok(wowi_list)},
     };
-    const auto found = [&](const PlayedServices::Answers& answers, const std::string& query = "weakauras") {
+    const auto found = [&](const PlayedServices::Answers& answers, const std::string& query = "bartender4") {
         services.play(answers);
         Catalogues fresh{store, http};
         std::string last;
@@ -230,22 +230,22 @@ TEST_F(Clients, SearchOnWhenACatalogueIsDown) {
         return names;
     };
     // Add-on 7 on WoWInterface is another one than add-on 7 on CurseForge, which the client has.
-    EXPECT_THAT(found(up), ElementsAre("WeakAuras*", "WeakAuras Options"));
+    EXPECT_THAT(found(up), ElementsAre("Bartender4*", "Bartender4 Options"));
     for (const auto& broken : {std::string(), status(500), cut_off, ok("[")}) {
         auto answers = up;
         answers["GET /curseforge/v1/mods/search"] = broken;
         EXPECT_THAT(
             // The GitHub add-on in the program's own list.
             found(answers),
-            ElementsAre("WeakAuras", "WeakAuras Options", R"(["curse_forge"]})"));
+            ElementsAre("Bartender4", "Bartender4 Options", R"(["curse_forge"]})"));
         answers["GET /wowinterface/v4/game/WOW/filelist.json"] = broken;
-        EXPECT_THAT(found(answers), ElementsAre("WeakAuras", R"(["curse_forge","wow_interface"]})"));
+        EXPECT_THAT(found(answers), ElementsAre("Bartender4", R"(["curse_forge","wow_interface"]})"));
     }
     // GitHub is only asked for add-ons that are not in the program's own list.
     for (const auto& refusal : {status(403), cut_off}) {
         auto answers = up;
         answers["GET /github_api/search/repositories"] = refusal;
-        EXPECT_THAT(found(answers, "my frames"), ElementsAre("WeakAuras*"));
+        EXPECT_THAT(found(answers, "my frames"), ElementsAre("Bartender4*"));
         answers["GET /curseforge/v1/mods/search"] = ok("{\"data\":[]}");
         EXPECT_THAT(found(answers, "my frames"), ElementsAre(R"(["git_hub"]})"));
     }
@@ -263,7 +263,7 @@ TEST_F(Clients, ReadWhatCurseForgeSends) {
     EXPECT_EQ(details.externalId, "7");
     EXPECT_EQ(details.downloadCount, 15'000'000u);
     EXPECT_EQ(details.latestVersion, "New.zip");
-    EXPECT_EQ(details.manualDownloadUrl, "https://www.curseforge.com/wow/addons/weakauras/download/72");
+    EXPECT_EQ(details.manualDownloadUrl, "https://www.curseforge.com/wow/addons/bartender4/download/72");
     EXPECT_THAT(details.gameVersions, ElementsAre("11.2.0", "1.15.7"));
     EXPECT_THAT(details.files, SizeIs(3));  // none has the type 5
     EXPECT_EQ(details.description, "");     // the request was refused, so the summary is used
@@ -424,6 +424,9 @@ TEST(WowInterface, RanksAndPagesItsCatalogue) {
     };
     EXPECT_THAT(found(" BOSS mods ", Flavor::classic_era, 0), ElementsAre("5", "6", "8", "7", "9", "4"));
     EXPECT_THAT(found("boss", Flavor::retail, 0), ElementsAre());
+    EXPECT_THAT(found("boss", Flavor::forever, 0), ElementsAre());
+    entries[2].gameVersions.push_back("12.0.7");  // WoW Forever loads add-ons for Retail
+    EXPECT_THAT(found("boss", Flavor::forever, 0), ElementsAre("7"));
 
     while (entries.size() != 30) add(1, "Filler");
     EXPECT_THAT(found("", Flavor::unknown, 0), SizeIs(24));
@@ -584,6 +587,15 @@ TEST(CurseForgeFiles, SuitFlavorAndChannel) {
         {"10.2.7", 1, "", 1, 517},
         {"1.15.7", 0, "", 1, 67408}};
     EXPECT_THAT(versions_of(old, 517, Flavor::retail), ElementsAre("10.2.7", "5.5.0", "1.15.7"));
+
+    const std::vector<CfFileIndex> unsorted = {{"4.4.2", 9, "", 1, 77522},
+        {"12.0.7", 9, "", 1, 517},
+        {"12.1.5", 9, "", 1, 517},
+        {"11.2.7", 9, "", 1, 517},
+        {"12.1.7", 8, "", 1, 517}};
+    const auto* newest = pick_file_index_for_flavor(unsorted, 517, Flavor::retail, ReleaseChannel::release);
+    EXPECT_EQ(std::pair(newest->fileId, newest->gameVersion), std::pair(9u, std::string("12.1.5")));
+    EXPECT_THAT(versions_of(unsorted, 517, Flavor::retail, 3), ElementsAre("12.1.7", "12.1.5", "12.0.7"));
 
     std::vector<CfFileIndex> classic = {{"4.4.2", 6, "cata", 1, 77522}, {"5.5.4", 5, "mists", 1, 79434}};
     const auto pickClassic = [&] {

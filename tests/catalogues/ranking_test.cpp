@@ -151,18 +151,18 @@ TEST(CuratedAddons, FitFlavorCategoryAndText) {
         std::vector<std::uint32_t> categories;
         std::size_t count;
     } cases[] = {
-        {" ", Flavor::retail, {}, 22},
-        {"", Flavor::unknown, {}, 22},
-        {"", Flavor::classic_era, {}, 19},
-        {"", Flavor::forever, {}, 18},
+        {" ", Flavor::retail, {}, 26},
+        {"", Flavor::unknown, {}, 26},
+        {"", Flavor::classic_era, {}, 21},
+        {"", Flavor::forever, {}, 16},
         {"bug sack", Flavor::retail, {}, 1},
         {"Bugsack!!", Flavor::retail, {}, 1},
         {"lua minimap", Flavor::retail, {}, 1},
-        {"dbm", Flavor::retail, {}, 1},
+        {"dbm", Flavor::retail, {}, 4},
         {"mdt", Flavor::retail, {}, 0},
-        {"boss", Flavor::retail, {}, 3},
-        {"boss", Flavor::classic, {}, 2},
-        {"", Flavor::retail, {26}, 4},
+        {"dungeon", Flavor::classic_era, {}, 3},
+        {"", Flavor::retail, {45}, 10},
+        {"", Flavor::classic_anniversary, {45}, 8},
         {"", Flavor::retail, {1001}, 2},
         {"", Flavor::retail, {9999}, 0},
     };

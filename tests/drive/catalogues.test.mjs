@@ -48,7 +48,9 @@ test("every catalogue can search, describe add-ons and list their changes", asyn
 });
 
 test("one search asks all catalogues and shows each add-on once", async () => {
-  assert.deepEqual(await search("all", "dbm"), ["curse_forge Deadly Boss Mods (DBM)"]);
+  const [dbm, ...modules] = await search("all", "dbm");
+  assert.equal(dbm, "curse_forge Deadly Boss Mods (DBM)");
+  assert.deepEqual(modules.at(1), "git_hub DBM Dungeons");
   for (const query of ["elvui", "Elv UI", "my elvui setup"])
     assert.deepEqual(await search("all", query), ["tuk_ui ElvUI"], query);
   assert.deepEqual(await search("all", "quest herald"), ["wow_interface Quest Herald"]);
@@ -76,7 +78,7 @@ test("without a key an add-on comes from a catalogue that needs none, if there i
   };
   assert.deepEqual(await search("all", "bagnon", { sortField: 2 }), ["curse_forge Bagnon"]);
   assert.deepEqual(await find("bagnon"), ["wow_interface Bagnon"]);
-  assert.deepEqual(await find("dbm"), ["wow_interface Deadly Boss Mods (DBM)"]);
+  assert.equal((await find("dbm"))[0], "wow_interface Deadly Boss Mods (DBM)");
   assert.deepEqual(await find("lantern clock"), ["curse_forge Lantern Clock"]);
 
   // The same, after the add-ons were unpacked by hand. Their files name CurseForge.
@@ -89,8 +91,40 @@ test("without a key an add-on comes from a catalogue that needs none, if there i
   }
   await newcomer.call("scan_installed_addons", { client: own, checkRemote: false });
   assert.deepEqual(await find("bagnon"), ["wow_interface Bagnon"]);
-  assert.deepEqual(await find("dbm"), ["wow_interface Deadly Boss Mods (DBM)"]);
+  assert.equal((await find("dbm"))[0], "wow_interface Deadly Boss Mods (DBM)");
   assert.deepEqual(await find("lantern clock"), ["curse_forge Lantern Clock"]);
+});
+
+test("in every game, a player without a key finds bags, a boss mod and an auction add-on", async (t) => {
+  const newcomer = await startProgram({ outside: program.outside, curseforgeKey: null });
+  t.after(newcomer.end);
+  for (const flavor of ["retail", "classic", "classic_era", "classic_anniversary", "forever"]) {
+    const own = clientAt(join(newcomer.home, flavor), flavor);
+    mkdirSync(own.addonsPath, { recursive: true });
+    const find = async (query, categoryIds) =>
+      newcomer.call("search_addons", { client: own, query, provider: "all", sortField: 2, categoryIds });
+    const install = ({ provider, externalId }) =>
+      newcomer.call("install_addon", { client: own, provider, externalId, fileId: null });
+    const [bags] = await find("bagnon", []);
+    const mods = await find("", [1014, 45]);
+    const [auctions] = await find("", [1002, 94]);
+    assert.ok(!mods.some(({ name }) => name === "Boss Timer Data"), flavor);
+    assert.deepEqual([auctions.name, auctions.author], ["Лавка & Lantern", "Фонарщик"], flavor);
+    for (const found of [bags, mods[0], auctions]) await install(found);
+  }
+});
+
+test("a search in several categories finds the add-ons of each, in the chosen order", async () => {
+  const find = (sortField) => search("curseforge", "", { sortField, categoryIds: [1009, 1014] });
+  const popular = await find(2);
+  assert.deepEqual(popular.slice(0, 3), [
+    "curse_forge Deadly Boss Mods (DBM)",
+    "curse_forge BigWigs Bossmods",
+    "curse_forge Bagnon",
+  ]);
+  const recent = await find(3);
+  assert.notDeepEqual(recent, popular);
+  assert.deepEqual([...recent].sort(), [...popular].sort());
 });
 
 test("on Classic Era without a key, an add-on for another game is never offered without a warning", async (t) => {

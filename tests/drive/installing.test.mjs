@@ -682,7 +682,7 @@ test("21 add-ons from GitHub are installed, checked, updated and checked after a
   const player = await startProgram({ outside: program.outside });
   const client = newClient("retail", player);
   const repositories = addons
-    .filter(({ github, flavors }) => github && flavors.includes("retail"))
+    .filter(({ github, flavors, atGithub = flavors }) => github && atGithub.includes("retail"))
     .slice(0, 21);
   assert.equal(repositories.length, 21);
   const installAll = async () => {

@@ -29,19 +29,6 @@ test("the market joins the scans of both auction add-ons with the server's price
   assert.ok(dips.items.every(({ signal }) => signal === "buy"));
   const chart = await program.call("get_item_candles", { client, itemId: 13468, days: 14 });
   assert.deepEqual([chart.source, chart.candles.length], ["community", 14]);
-  assert.deepEqual(await program.call("resolve_market_item_names", { itemIds: [19019, 1] }), {
-    19019: "Thunderfury, Blessed Blade of the Windseeker",
-  });
-  await assert.rejects(
-    program.call("resolve_market_item", { input: "1" }),
-    /Item #1 not found \(HTTP 404 Not Found\)/,
-  );
-
-  // If the codex of WoW Forever does not know an item, the item has its name from Classic Era.
-  program.outside.misbehave({ service: "server", path: "/api/v1/db/item/19019", status: 404 });
-  const forever = clientAt(join(program.home, "_forever_"), "forever");
-  const sword = await program.call("resolve_market_item", { input: "19019", client: forever });
-  assert.equal(sword.name, "Thunderfury, Blessed Blade of the Windseeker");
 
   await signIn(program);
   const sent = () => program.outside.requests.filter((request) => request.path === "/api/v1/upload").length;
@@ -50,5 +37,38 @@ test("the market joins the scans of both auction add-ons with the server's price
   assert.deepEqual(program.events.at(-1), { event: "market-auto-uploaded", payload: first });
   const second = await program.call("check_market_auto_sync", { client });
   assert.deepEqual([second.uploaded, sent()], [false, 1]);
+  await program.end();
+});
+
+test("each game has its own names of items, and an item without a name is only asked for once", async () => {
+  const program = await startProgram();
+  const asked = () => program.outside.requests.filter(({ service }) => service === "item_tooltips").length;
+  const namesIn = (flavor, ...itemIds) => program.call("resolve_market_item_names", { itemIds, flavor });
+  const [copper, elixir, unnamed] = [2770, 9206, 279962];
+  const elixirs = {
+    retail: "Elixir of Giants",
+    classic: "Elixir of Giants",
+    classic_anniversary: "Elixir of Giants",
+    classic_era: "Elixir of Giants",
+    forever: "Elixir of Greater Strength",
+  };
+  for (const [flavor, name] of Object.entries(elixirs)) {
+    const names = { [copper]: "Copper Ore", [elixir]: name };
+    assert.deepEqual(await namesIn(flavor, copper, elixir, unnamed), names, flavor);
+    const before = asked();
+    assert.deepEqual(await namesIn(flavor, copper, elixir, unnamed), names, flavor);
+    assert.equal(asked(), before);
+  }
+  const client = clientAt(join(program.home, "_forever_"), "forever");
+  const resolve = (input) => program.call("resolve_market_item", { input, client });
+  assert.equal((await resolve("https://www.wowhead.com/forever/item=2771")).name, "Tin Ore");
+  await assert.rejects(resolve("1"), /Item #1 not found \(HTTP 404 Not Found\)/);
+  await assert.rejects(resolve("279963"), /Item #279963 not found in WoW Forever database/);
+
+  // Without a connection, nothing is known about an item, so it is asked for again.
+  program.outside.misbehave({ service: "item_tooltips", with: "refuse" });
+  assert.deepEqual(await namesIn("retail", 765), {});
+  program.outside.forgive();
+  assert.deepEqual(await namesIn("retail", 765), { 765: "Silverleaf" });
   await program.end();
 });

@@ -407,7 +407,7 @@ TEST(MarketSearch, FindsByNameAndNumberInTheChosenOrder) {
         };
     const MarketItems items = {
         item(77, -5, 100, 5), item(78, 1, 900, {}), item(12360, -5, 300, 5), item(50000, 3, 900, 1)};
-    const ItemNames::Names names = {{50000, "Arcane Dust"}};
+    const ItemNames::Names names = {{{50000, "Arkaner Staub"}}, {{50000, "Arcane Dust"}}};
     const auto find = [&](const MarketSearch& search) {
         std::string ids;
         for (const auto& found : search_market(Flavor::classic_era, items, names, search).items)
@@ -419,6 +419,8 @@ TEST(MarketSearch, FindsByNameAndNumberInTheChosenOrder) {
     EXPECT_EQ(find({"", "all", "price"}), "78 50000 12360 77 ");
     EXPECT_EQ(find({"", "all", "qty"}), "12360 77 50000 78 ");
     EXPECT_EQ(find({" ARCAN "}), "12360 50000 ");
+    EXPECT_EQ(find({"staub"}), "50000 ");
+    EXPECT_EQ(find({.query = "Arcane Dust", .item = 77}), "77 ");
     EXPECT_EQ(find({"item #7"}), "77 78 ");
     EXPECT_EQ(find({"000"}), "50000 ");
     EXPECT_EQ(find({"", "all", "dip", 0}), "12360 ");
@@ -675,34 +677,34 @@ TEST_F(MarketTest, UnderstandsWhichItemAPlayerMeans) {
     EXPECT_EQ(parse_item_url_id("item=4294967296"), std::nullopt);
 }
 
-// What Classic Era's item pages do not know can still be followed: by the codex, and by what is for sale.
-TEST_F(MarketTest, ItemsHaveTheNamesOfTheirGame) {
-    answers["GET /api/v1/db/item/236949?flavor=retail"] = R"({"id":236949,"name":"Mote of Codex"})";
-    answers["GET /api/v1/db/item/999001?flavor=retail"] = R"({"id":999001,"name":"New Thing"})";
-    scan({{"Sylvanas", {{999002, 5}}}});
-    client.flavor = Flavor::retail;
+TEST_F(MarketTest, ItemsAreShownAsTheGameNamesThemAndFoundInEnglishToo) {
     const auto name_of = [&](const std::string& input) {
         return resolve_market_item(market, input, client).name;
     };
-    EXPECT_EQ(name_of("236949"), "Mote of Light");
-    EXPECT_EQ(name_of("https://x.example/item=999001/new-thing"), "New Thing");
-    EXPECT_EQ(name_of("999002"), "");
-    EXPECT_EQ(failure_of([&] { name_of("999003"); }), "Item #999003 not found (HTTP 404 Not Found)");
-
-    // What the game itself says wins, and the old name still finds it.
     client.flavor = Flavor::forever;
     EXPECT_EQ(name_of("9206"), "Elixir of Greater Strength");
+    market.names.save_item_names_cache(client.flavor, {{{2771, "Tin Ore"}}});
     write_file(folder.path() / "game/WTF/Account/ONE/SavedVariables/TallowickCompanion.lua",
-        R"(TallowickCompanionDB = {codex = {items = {[9206] = {name = "Elixier der Stärke"}}}})");
+        R"(TallowickCompanionDB = {codex = {items = {[9206] = {name = "Elixier der Stärke"},
+            [2770] = {name = "Kupfererz"}, [2771] = {name = "Zinnerz"}}}})");
     EXPECT_TRUE(market.names.learn_market_item_names(client, {}));
     EXPECT_FALSE(market.names.learn_market_item_names(client, {{"9206", "Guess"}}));
-    scan({{"PvP Horde", {{9206, 5}}}});
-    for (const auto* query : {"stärke", "greater strength"}) {
-        const auto found = search_all_market_items(market, client, {}, false, {query}).items;
-        ASSERT_THAT(found, SizeIs(1)) << query;
-        EXPECT_EQ(found[0].name, "Elixier der Stärke");
+    EXPECT_TRUE(market.names.learn_market_item_names(client, {{"2770", "Copper Ore"}}));
+    EXPECT_FALSE(market.names.learn_market_item_names(client, {{"2770", "Copper Ore"}}));
+    scan({{"PvP Horde", {{9206, 5}, {2770, 6}, {2771, 7}}}});
+    struct {
+        const char *own, *english;
+    } const items[] = {
+        {"Elixier der Stärke", "greater strength"}, {"Kupfererz", "copper ore"}, {"Zinnerz", "tin ore"}};
+    for (const auto& [own, english] : items) {
+        Market later(store, http);  // the names are stored
+        for (const auto* query : {own, english}) {
+            const auto found = search_all_market_items(later, client, {}, false, {query}).items;
+            ASSERT_THAT(found, SizeIs(1)) << query;
+            EXPECT_EQ(found[0].name, own);
+            EXPECT_EQ(resolve_market_item(later, query, client).name, own);
+        }
     }
-    EXPECT_EQ(name_of("elixier der STÄRKE"), "Elixier der Stärke");
     EXPECT_EQ(market.names.load_item_names_cache(Flavor::classic_era)->count(9206), 0u);
 }
 
@@ -773,8 +775,8 @@ TEST(CooldownProfits, AreThoseOfTheGamesCrafts) {
 TEST_F(MarketTest, KeepsNamesOfBothWhoSaveAtOnce) {
     ItemNames other(store, http);
     other.load_item_names_cache(client.flavor);
-    market.names.save_item_names_cache(client.flavor, {{1, "One"}});
-    other.save_item_names_cache(client.flavor, {{2, "Two"}});
+    market.names.save_item_names_cache(client.flavor, {{{1, "One"}}});
+    other.save_item_names_cache(client.flavor, {{{2, "Two"}}});
     const auto names = ItemNames(store, http).load_item_names_cache(client.flavor);
     EXPECT_EQ(names->at(1), "One");
     EXPECT_EQ(names->at(2), "Two");

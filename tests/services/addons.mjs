@@ -5,25 +5,51 @@ import { readFileSync } from "node:fs";
 
 import { zip } from "./zip.mjs";
 
-/** The flavors' names in the game and in each catalogue. */
+/**
+ * The flavors' names in the game and in each catalogue. `before` is the last patch, for which most files are made as
+ * well.
+ */
 export const flavors = {
-  retail: { version: "12.1.5", interface: 120105, type: 517, slug: "wow_retail", packager: "mainline" },
+  retail: {
+    version: "12.1.5",
+    before: "12.0.7",
+    interface: 120105,
+    type: 517,
+    slug: "wow_retail",
+    packager: "mainline",
+  },
   classic: {
     version: "5.5.4",
+    before: "5.5.3",
     interface: 50504,
     type: 79434,
     slug: "wow_mists",
     packager: "mists",
   },
-  classic_era: { version: "1.15.9", interface: 11509, type: 67408, slug: "wow_classic", packager: "classic" },
+  classic_era: {
+    version: "1.15.9",
+    before: "1.15.8",
+    interface: 11509,
+    type: 67408,
+    slug: "wow_classic",
+    packager: "classic",
+  },
   classic_anniversary: {
     version: "2.5.6",
+    before: "2.5.5",
     interface: 20506,
     type: 73246,
     slug: "wow_bcc",
     packager: "bcc",
   },
-  forever: { version: "1.60.1", interface: 16001, type: 88568, slug: "wow_forever", packager: "forever" },
+  forever: {
+    version: "1.60.1",
+    before: "1.60.0",
+    interface: 16001,
+    type: 88568,
+    slug: "wow_forever",
+    packager: "forever",
+  },
 };
 
 const defaults = {

@@ -18,7 +18,9 @@ export const isKey = (text) => /key/.test(text ?? "");
 const projects = () => addons.filter((addon) => addon.curseforge);
 
 const categories = [
-  [1001, "Chat & Communication"],
+  [1001, "Chat"],
+  [1002, "Auction & Economy"],
+  [1004, "PvP"],
   [1009, "Bags & Inventory"],
   [1011, "Map & Minimap"],
   [1013, "Quests"],
@@ -28,6 +30,18 @@ const categories = [
   [1018, "Action Bars"],
   [1019, "Combat"],
 ];
+
+/** Most projects are in several categories. */
+const categoriesOf = ({ category, alsoIn = [] }) =>
+  categories.filter(([, name]) => [category, ...alsoIn].includes(name));
+
+/** The service gives the game versions of a file in no order. */
+const gameVersionsOf = (addon) =>
+  [...addon.flavors]
+    .reverse()
+    .flatMap((flavor) =>
+      [flavors[flavor].before, flavors[flavor].version].map((version) => ({ version, flavor })),
+    );
 
 // The newest version of a project has the highest file id.
 const fileId = (addon, version) =>
@@ -55,23 +69,27 @@ function fileOf(addon, version, address) {
     downloadUrl: addon.distribution
       ? address("curseforge_files", `/files/${id}/${encodeURIComponent(fileName)}`, "edge")
       : null,
-    gameVersions: addon.flavors.map((flavor) => flavors[flavor].version),
-    // The real answers often contain the same game version twice.
-    dependencies: (addon.needs ?? []).flatMap((modId) => [
-      { modId, relationType: 3 },
-      { modId, relationType: 3 },
-    ]),
-    modules: foldersIn(addon, version).map((folder) => ({
-      name: folder,
-      fingerprint: fingerprintOf(madeBy(addon), version, folder),
-    })),
+    gameVersions: gameVersionsOf(addon).map(({ version }) => version),
+    // The real answers often contain the same dependency twice.
+    dependencies: addon.hasNoLists
+      ? null
+      : (addon.needs ?? []).flatMap((modId) => [
+          { modId, relationType: 3 },
+          { modId, relationType: 3 },
+        ]),
+    modules: addon.hasNoLists
+      ? null
+      : foldersIn(addon, version).map((folder) => ({
+          name: folder,
+          fingerprint: fingerprintOf(madeBy(addon), version, folder),
+        })),
   };
 }
 
 const indexesOf = (addon) =>
   addon.versions.flatMap((version) =>
-    addon.flavors.map((flavor) => ({
-      gameVersion: flavors[flavor].version,
+    gameVersionsOf(addon).map(({ version: gameVersion, flavor }) => ({
+      gameVersion,
       fileId: fileId(addon, version),
       filename: nameOfArchive(addon, version),
       releaseType: releaseType(addon, version),
@@ -95,9 +113,7 @@ function modOf(addon, address) {
     summary: addon.summary,
     status: 4,
     downloadCount: addon.downloads,
-    categories: categories
-      .filter(([, name]) => name === addon.category)
-      .map(([id, name]) => ({ id, gameId: 1, name })),
+    categories: categoriesOf(addon).map(([id, name]) => ({ id, gameId: 1, name })),
     authors: [{ id: addon.curseforge + 7, name: addon.author }],
     logo: { id: 1, title: "", thumbnailUrl: logoOf(addon), url: logoOf(addon) },
     screenshots:
@@ -122,6 +138,7 @@ const byDownloads = (one, other) => other.downloads - one.downloads;
 function search({ query, address }) {
   const words = (query.get("searchFilter") ?? "").toLowerCase().split(/\s+/).filter(Boolean);
   const type = Number(query.get("gameVersionTypeId") ?? 0);
+  // An add-on must be in all of these categories.
   const wanted = [query.get("categoryId"), ...(query.get("categoryIds") ?? "").split(/[[\],]/)]
     .filter(Boolean)
     .map(Number);
@@ -131,10 +148,7 @@ function search({ query, address }) {
       words.every((word) => `${addon.name} ${addon.summary} ${addon.author}`.toLowerCase().includes(word)),
     )
     .filter((addon) => !type || addon.flavors.some((flavor) => flavors[flavor].type === type))
-    .filter(
-      (addon) =>
-        !wanted.length || categories.some(([id, name]) => name === addon.category && wanted.includes(id)),
-    )
+    .filter((addon) => wanted.every((id) => categoriesOf(addon).some(([own]) => own === id)))
     .sort(order[query.get("sortField")] ?? byDownloads);
   const index = Number(query.get("index") ?? 0);
   const pageSize = Number(query.get("pageSize") ?? 50);
@@ -151,7 +165,7 @@ function matches({ body, address }) {
   const exactMatches = projects().flatMap((addon) =>
     addon.versions
       .map((version) => fileOf(addon, version, address))
-      .filter((file) => file.modules.some(({ fingerprint }) => asked.has(fingerprint)))
+      .filter((file) => file.modules?.some(({ fingerprint }) => asked.has(fingerprint)))
       .map((file) => ({
         id: addon.curseforge,
         file,

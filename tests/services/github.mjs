@@ -3,13 +3,14 @@ import { redirect } from "./reply.mjs";
 
 /**
  * The files of a release. Like many real ones, it has an archive for Classic Era first, and then one for all other
- * games.
+ * games. Some authors have stopped publishing for a game for which CurseForge still has an old file; `atGithub` has the
+ * other games.
  */
 export function archivesOf(addon, version) {
   const archive = (suffix, games, nolib = false) => ({
     filename: nameOfArchive(addon, version + suffix),
     nolib,
-    flavors: addon.flavors.filter((name) => games.includes(name)),
+    flavors: (addon.atGithub ?? addon.flavors).filter((name) => games.includes(name)),
   });
   if (addon.oneFile) return [archive("", Object.keys(flavors))];
   const others = Object.keys(flavors).filter((name) => name !== "classic_era");

@@ -17,8 +17,11 @@ const categories = {
   "Unit Frames": 21,
   "Map & Minimap": 24,
   Combat: 25,
-  "Boss Encounters": 26,
+  Data: 26, // what other add-ons need, such as boss mods
   "UI & Misc": 27,
+  "Boss Encounters": 45,
+  Chat: 55,
+  "Auction & Economy": 94,
 };
 
 /**
@@ -30,23 +33,31 @@ const gamesOfMainFile = ({ flavors, oneFile }) =>
 
 /**
  * The list has every game version for which there ever was a file, even if it can no longer be downloaded. Retail's
- * versions come first.
+ * versions come first. Authors' tools only name versions that they know: Mists of Pandaria is called by Cataclysm's last
+ * version, and WoW Forever is left out.
  */
 const versionsOf = ({ flavors: games }) => [
-  ...(games.includes("retail") ? ["12.1.0", "12.0.5", "12.0.1", "11.2.7"] : []),
-  ...games.map((flavor) => flavors[flavor].version),
+  ...(games.includes("retail") ? ["11.2.7", "12.0.1", "12.0.7", "12.1.5"] : []),
+  ...(games.includes("classic") ? ["4.4.2"] : []),
+  ...["classic_anniversary", "classic_era"]
+    .filter((flavor) => games.includes(flavor))
+    .map((flavor) => flavors[flavor].version),
 ];
+
+/** Names are sent as they would stand in the site's HTML. */
+const inHtml = (text) =>
+  text.replaceAll("&", "&amp;").replace(/[^\x20-\x7e]/gu, (letter) => `&#${letter.codePointAt(0)};`);
 
 const published = (addon) => ({
   id: addon.wowinterface,
   categoryId: categories[addon.category],
   version: newestElsewhere(addon),
   lastUpdate: dateOf(addon, newestElsewhere(addon)).getTime(),
-  title: addon.name,
-  author: addon.author,
+  title: inHtml(addon.name),
+  author: inHtml(addon.author),
 });
 
-// The real list has such old entries, from a time when the site stored less about add-ons.
+// Nearly half of the real list are such old entries, from a time when the site stored less about add-ons.
 const forgotten = {
   id: 4,
   categoryId: null,
@@ -55,9 +66,10 @@ const forgotten = {
   title: "Old Minimap Button",
   author: "",
   downloads: null,
+  gameVersions: null,
+  addons: null,
 };
 const broken = { id: 5, title: "Odd Little Bag", version: {} };
-
 const fileList = () => [
   ...addons
     .filter((addon) => addon.wowinterface)
@@ -69,6 +81,7 @@ const fileList = () => [
       favorites: 12,
       gameVersions: versionsOf(addon),
       checksum: null,
+      addons: addon.folders.map((path) => ({ path })),
     })),
   forgotten,
   broken,

@@ -892,6 +892,7 @@ export interface MarketSearch {
   signalFilter?: string | null;
   sortBy?: string | null;
   limit?: number | null;
+  itemId?: number | null;
 }
 
 export interface MarketSearchResult {

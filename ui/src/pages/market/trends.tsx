@@ -6,6 +6,7 @@ import { config } from "../../state/config";
 import { openCandles } from "../../state/market/candles";
 import * as everything from "../../state/market/everything";
 import * as lists from "../../state/market/lists";
+import { isUnnamed, nameShown } from "../../state/market/names";
 import { isForeign, watch, watched } from "../../state/market/prices";
 import { lastSeen, type MarketRow } from "../../state/market/rows";
 import { openInCodex } from "../../state/page";
@@ -22,6 +23,7 @@ export function Trends({ market }: { market: MarketSnapshot }) {
   useEffect(everything.searchSoon, [everything.question.value]);
   const isEverything = lists.shownList.value === "all_ah";
   const rows = isEverything ? everything.foundRows.value : lists.rows.value;
+  useEffect(() => void nameShown(rows), [rows]);
   return (
     <>
       <Toolbar market={market} />
@@ -258,7 +260,7 @@ function Item({ row: { itemId, name, category, trend } }: { row: MarketRow }) {
       seed={{ name, marketCopper: trend?.currentCopper }}
       showIcon
       iconSize={34}
-      onResolved={(item) => name.startsWith("Item #") && everything.learnName(itemId, item.name)}
+      label={isUnnamed(name) ? undefined : name}
       below={
         <small>
           {category}

@@ -5,34 +5,22 @@ import { ownFirst } from "../answer";
 import { perClient, selected, selectedId } from "../clients";
 import { marketItem } from "../page";
 import { filter, rows, shownList, tab } from "./lists";
-import { askCodex, learned, learnNames } from "./names";
+import { askCodex, learned, learnNames, withName } from "./names";
 import { isForeign, realm, snapshot } from "./prices";
-import type { MarketRow } from "./rows";
+import { rowOfTrend, type MarketRow } from "./rows";
 
 const typingPauseMs = 100;
 const mostResults = 80;
-const mostNames = 30;
-const isUnnamed = (name: string) => name.startsWith("Item #");
 
 export const signalFilter = signal("all");
 export const sort = signal("dip");
 /** The result of a search in the whole auction house, with the words that were searched for. */
 export const found = perClient<(MarketSearchResult & { words: string }) | null>(null);
 
-/** Names of items that were searched for, by item id. */
-const names = signal<Record<string, string>>({});
-export const learnName = (itemId: number, name: string) =>
-  void (names.value = { ...names.value, [itemId]: name });
-
 export const foundRows = computed<MarketRow[]>(() =>
-  (found.value?.activeRealm === snapshot.value?.activeRealm ? (found.value?.items ?? []) : []).map(
-    (trend) => ({
-      itemId: trend.itemId,
-      name: names.value[trend.itemId] ?? trend.name,
-      category: trend.category,
-      trend,
-    }),
-  ),
+  (found.value?.activeRealm === snapshot.value?.activeRealm ? (found.value?.items ?? []) : [])
+    .map(rowOfTrend)
+    .map(withName),
 );
 
 const isShown = computed(() => shownList.value === "all_ah");
@@ -51,10 +39,15 @@ export function showEverywhere(): void {
   shownList.value = "all_ah";
 }
 
+/** The item that another page named. Its name there may be in another language than here, so its number is searched. */
+const meant = signal<{ name: string; id?: number } | null>(null);
+const wantedId = computed(() => (meant.value?.name === filter.value ? (meant.value.id ?? null) : null));
+
 /** If another page named an item, searches for it. */
 export function openPage(): void {
   if (!marketItem.value) return;
   const { name, id } = marketItem.value;
+  meant.value = marketItem.value;
   marketItem.value = null;
   tab.value = "trends";
   showEverywhere();
@@ -69,6 +62,7 @@ export const question = computed(() =>
         selectedId.value,
         realm.value,
         filter.value,
+        wantedId.value,
         wantedSignal.value,
         sort.value,
         snapshot.value?.lastScannedAt,
@@ -88,7 +82,7 @@ async function search(): Promise<void> {
   const client = selected.value;
   if (!client) return;
   const results = found.of(client);
-  const words = filter.value;
+  const [words, itemId] = [filter.value, wantedId.value];
   const isAnswered = await results.ask(
     ownFirst(async (atOnce) => ({
       ...(await desktopApi.searchAllMarketItems(client, realm.value, atOnce, {
@@ -96,18 +90,10 @@ async function search(): Promise<void> {
         signalFilter: wantedSignal.value,
         sortBy: sort.value,
         limit: mostResults,
+        itemId,
       })),
       words,
     })),
   );
-  if (!isAnswered) return;
-  void askCodex(words);
-  const unnamed = (results.value?.items ?? [])
-    .filter(({ itemId, name }) => isUnnamed(name) && !names.value[itemId])
-    .map(({ itemId }) => itemId);
-  if (unnamed.length === 0) return;
-  const learned = await desktopApi
-    .resolveMarketItemNames(unnamed.slice(0, mostNames), client.flavor)
-    .catch(() => ({}));
-  names.value = { ...names.value, ...learned };
+  if (isAnswered && !itemId) void askCodex(words);
 }

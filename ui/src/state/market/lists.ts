@@ -9,7 +9,7 @@ import * as overlays from "../overlays";
 import { askFirst } from "../question";
 import { attempt, friendlyError, showInfo } from "../toast";
 import { during } from "../work";
-import { askCodex, learnNames } from "./names";
+import { askCodex, learnNames, withName } from "./names";
 import { loadMarket, snapshot, watch, watched } from "./prices";
 import { rowsOf, stapleCategoriesOf, type MarketRow } from "./rows";
 import { finder } from "../../words";
@@ -43,7 +43,7 @@ const listed = computed<MarketRow[]>(() =>
     watched: watched.value,
     catalogue: catalogue.value,
     stapleCategories: staples.value,
-  }),
+  }).map(withName),
 );
 
 /** The rows that the page shows. */

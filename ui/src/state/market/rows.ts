@@ -42,7 +42,7 @@ interface Source {
   stapleCategories: readonly string[];
 }
 
-const rowOfTrend = (trend: MarketTrendItem): MarketRow => ({
+export const rowOfTrend = (trend: MarketTrendItem): MarketRow => ({
   itemId: trend.itemId,
   name: trend.name,
   category: trend.category,

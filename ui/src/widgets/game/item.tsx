@@ -1,6 +1,5 @@
 import type { ComponentChildren } from "preact";
-import { useEffect, useRef } from "preact/hooks";
-import type { CodexItem } from "../../bridge/codex";
+import { useEffect } from "preact/hooks";
 import { normalizeFlavor } from "../../bridge/flavors";
 import { serviceFlavor } from "../../state/clients";
 import { cachedCodexItem, loadCodexItem } from "../../state/codex/entries";
@@ -127,10 +126,10 @@ interface ItemLinkProps extends ItemProps {
   className?: string;
   /** What is drawn below the item's name, beside the icon. */
   below?: ComponentChildren;
+  /** The name that the page shows, if that is not the codex's one. */
+  label?: string;
   /** What is drawn in place of the item's name. */
   children?: ComponentChildren;
-  /** Called when the item's data were loaded for this link. */
-  onResolved?: (item: CodexItem) => void;
 }
 
 /** The name of an item, or the given children. The item's tooltip appears beside the pointer. */
@@ -139,22 +138,18 @@ export function ItemLink({
   iconSize = 24,
   className,
   below,
+  label,
   children,
-  onResolved,
   ...props
 }: ItemLinkProps) {
   const { itemId, flavor, seed = {} } = props;
   const { name, quality, icon } = factsOf(itemId, flavor, seed);
   const isToldEnough = seed.icon && seed.name && !seed.name.startsWith("Item #");
-  const isHere = useRef(true);
-  useEffect(() => () => void (isHere.current = false), []);
-  const load = async () => {
-    if (cachedCodexItem(itemId, flavor) || seed.tooltipLines?.length) return;
-    const item = await loadCodexItem(itemId, flavor);
-    if (item && isHere.current) onResolved?.(item);
+  const load = () => {
+    if (!cachedCodexItem(itemId, flavor) && !seed.tooltipLines?.length) void loadCodexItem(itemId, flavor);
   };
   useEffect(() => {
-    if (!isToldEnough) void load();
+    if (!isToldEnough) load();
   }, [itemId, flavor]);
   return (
     <Hoverable card={() => <ItemTooltip {...props} />} onEnter={load} className={className}>
@@ -162,7 +157,7 @@ export function ItemLink({
       {children ?? (
         <span class="tw-wow-trigger-text">
           <span class="tw-wow-trigger-name" style={{ color: qualityColor(quality) }}>
-            {name}
+            {label ?? name}
           </span>
           {below}
         </span>
