@@ -87,11 +87,14 @@ struct CatalogueAddon {
     std::vector<AddonScreenshot> screenshots;
 };
 
-// Whether a catalogue has a file for the client's game. `perhaps` means that the add-on is made for several
-// games, but there is only one file and the catalogue does not tell for which.
-enum class BuildForGame { yes, perhaps, no };
+// Whether a catalogue has a file for the client's game. `of_retail` means that it has Retail's, which WoW
+// Forever loads as well. `perhaps` means that the add-on is made for several games, but there is only one
+// file and the catalogue does not tell for which.
+enum class BuildForGame { yes, of_retail, perhaps, no };
 
-constexpr auto describe(Type<BuildForGame>) { return choices<BuildForGame>("yes", "perhaps", "no"); }
+constexpr auto describe(Type<BuildForGame>) {
+    return choices<BuildForGame>("yes", "of_retail", "perhaps", "no");
+}
 
 // A search result.
 struct AddonSearchResult : CatalogueAddon {

@@ -39,11 +39,6 @@ std::span<const CuratedGithubAddon> curated_addons(Flavor flavor) {
     return curated_addons(traits_of(flavor).game.value_or(Game::retail));
 }
 
-// Deadly Boss Mods has moved to another repository. Add-ons that were installed before still have the old
-// name in their records.
-constexpr std::string_view formerRepository = "DeadlyBossMods/DBM-Retail",
-                           laterRepository = "DeadlyBossMods/DeadlyBossMods";
-
 bool in_category(const CuratedGithubAddon& addon, const std::vector<std::uint32_t>& ids) {
     return ids.empty() || std::ranges::any_of(ids, [&](std::uint32_t id) {
         return id == addon.wowi_category_id || id == addon.curseforge_category_id;
@@ -88,8 +83,19 @@ std::vector<AddonSearchResult> curated_github_search(const AddonSearch& search) 
     return hits;
 }
 
+std::string_view present_repository(std::string_view repository) {
+    struct {
+        std::string_view former, present;
+    } constexpr moved[] = {{"DeadlyBossMods/DBM-Retail", "DeadlyBossMods/DeadlyBossMods"},
+        {"sylvanaar/prat-3-0", "Legacy-of-Sylvanaar/prat-3-0"}};
+    for (const auto& [former, present] : moved) {
+        if (equal_ignoring_case(former, repository)) return present;
+    }
+    return repository;
+}
+
 std::optional<CuratedWords> curated_words(std::string_view repository) {
-    if (equal_ignoring_case(formerRepository, repository)) repository = laterRepository;
+    repository = present_repository(repository);
     for (const auto game : allGames) {
         for (const auto& addon : curated_addons(game)) {
             if (equal_ignoring_case(addon.repo, repository)) return {{addon.name, addon.description}};

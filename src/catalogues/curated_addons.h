@@ -14,6 +14,10 @@ namespace tallowick {
 // The add-ons of the list that fit, in its order. A category may be one of WoWInterface's or CurseForge's.
 std::vector<AddonSearchResult> curated_github_search(const AddonSearch& search);
 
+// Some add-ons have moved to another repository, but add-ons that were installed before, and lists that
+// players have shared, still name the old one. Returns the present one.
+std::string_view present_repository(std::string_view repository);
+
 // The list's name and description for the add-on of a repository.
 struct CuratedWords {
     std::string_view name, description;

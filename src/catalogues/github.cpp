@@ -225,14 +225,15 @@ void GithubAnswers::change(const std::function<void(ByRepository&)>& change) {
 }
 
 void GithubAnswers::forget(const std::string& repository) {
-    const auto key = ascii_lower(repository);
+    const auto key = ascii_lower(present_repository(repository));
     change([&](ByRepository& answers) {
         std::erase_if(answers,
             [&](const auto& entry) { return entry.first == key || entry.first.starts_with(key + "@"); });
     });
 }
 
-GithubAnswer GithubAnswers::get(HttpClient& http, const std::string& repository, const std::string& tag) {
+GithubAnswer GithubAnswers::get(HttpClient& http, const std::string& named, const std::string& tag) {
+    const std::string repository(present_repository(named));
     const auto key = ascii_lower(repository) + (tag.empty() ? "" : "@" + tag);
     std::optional<GithubAnswer> kept;
     {

@@ -21,16 +21,17 @@ constexpr int noMatch = 7;
 using Tokens = std::vector<std::string>;
 
 // If several catalogues have an add-on, the result with the lowest value is shown. Results that cannot be
-// installed come last. Those that may only be for other games come after those that are certain.
+// installed come last. Those that may only be for other games come after those that are made for the
+// player's.
 int source_priority(const AddonSearchResult& hit, std::optional<Provider> closed) {
     constexpr int unlisted = 2, doubtful = 2, useless = 10, foreign = 20;
     const auto* catalogue = catalogue_of(hit.provider);
     const bool isUnlisted = hit.provider == Provider::git_hub && !curated_words(hit.externalId);
     return (catalogue ? catalogue->rank : 4) + (isUnlisted ? unlisted : 0) +
            (hit.provider == closed ? useless : 0) +
-           (hit.hasBuild == BuildForGame::no           ? foreign
-               : hit.hasBuild == BuildForGame::perhaps ? doubtful
-                                                       : 0);
+           (hit.hasBuild == BuildForGame::no       ? foreign
+               : hit.hasBuild == BuildForGame::yes ? 0
+                                                   : doubtful);
 }
 
 // Anybody can give a repository the name of a well-known add-on. It only counts as the same one if the

@@ -68,8 +68,8 @@ bool loads_retail_addons(Flavor flavor) {
 }
 
 bool has_version_for(const WowiEntry& entry, Flavor flavor) {
-    return std::ranges::any_of(entry.gameVersions,
-        [&](const std::string& version) { return flavor_accepts_version(flavor, version); });
+    const auto fits = [&](const std::string& version) { return flavor_accepts_version(flavor, version); };
+    return flavor == Flavor::unknown || std::ranges::any_of(entry.gameVersions, fits);
 }
 
 bool passes_filters(const WowiEntry& entry, const WowiQuery& query) {
@@ -104,6 +104,7 @@ std::optional<int> rank_wowinterface_entry(const WowiEntry& entry, const WowiQue
 // If an add-on has a file for each game, only the main one can be downloaded. Usually that is the one for
 // Retail.
 BuildForGame has_build(const WowiEntry& entry, Flavor flavor) {
+    if (!has_version_for(entry, flavor)) return BuildForGame::of_retail;
     const bool isCertain = loads_retail_addons(flavor) || !has_version_for(entry, Flavor::retail);
     return isCertain ? BuildForGame::yes : BuildForGame::perhaps;
 }
@@ -196,7 +197,7 @@ WowiFileDetail fetch_wowinterface_file_details(
 
 // Hardly any entry names WoW Forever, because the authors' tools do not know it.
 bool is_made_for(const WowiEntry& entry, Flavor flavor) {
-    return flavor == Flavor::unknown || has_version_for(entry, flavor) ||
+    return has_version_for(entry, flavor) ||
            (loads_retail_addons(flavor) && has_version_for(entry, Flavor::retail));
 }
 

@@ -91,8 +91,10 @@ TEST(Ranking, FoldsTheSameAddonOfSeveralCatalogues) {
 
     const auto listed = hit(Provider::git_hub, "tullamods/OmniCC", "Details");
     EXPECT_THAT(ids(rank_search_matches({listed, wowi}, "", 2)), ElementsAre("9"));
-    wowi.hasBuild = BuildForGame::perhaps;
-    EXPECT_THAT(ids(rank_search_matches({listed, wowi}, "", 2)), ElementsAre("tullamods/OmniCC"));
+    for (const auto build : {BuildForGame::perhaps, BuildForGame::of_retail}) {
+        wowi.hasBuild = build;
+        EXPECT_THAT(ids(rank_search_matches({listed, wowi}, "", 2)), ElementsAre("tullamods/OmniCC"));
+    }
     wowi.hasBuild = BuildForGame::no;  // ranked below one that needs a key
     EXPECT_THAT(ids(rank_search_matches({curse, wowi}, "", 2, withoutKey)), ElementsAre("7"));
 }
@@ -181,6 +183,7 @@ TEST(CuratedAddons, AreFoundByTheNamesOfTheirModules) {
     EXPECT_EQ(curated_github_entry("BigWigs", Flavor::retail), "BigWigsMods/BigWigs");
     EXPECT_EQ(curated_github_entry("DBM-Core", Flavor::retail), std::nullopt);
     EXPECT_TRUE(curated_words("DEADLYBOSSMODS/DBM-RETAIL"));
+    EXPECT_EQ(curated_words("sylvanaar/prat-3-0")->name, "Prat 3.0");
     EXPECT_FALSE(curated_words("BigWigsMods/BigWigs/"));
 }
 

@@ -50,14 +50,18 @@ test("every catalogue can search, describe add-ons and list their changes", asyn
 test("one search asks all catalogues and shows each add-on once", async () => {
   const [dbm, ...modules] = await search("all", "dbm");
   assert.equal(dbm, "curse_forge Deadly Boss Mods (DBM)");
-  assert.deepEqual(modules.at(1), "git_hub DBM Dungeons");
+  assert.ok(modules.includes("git_hub DBM Dungeons"));
   for (const query of ["elvui", "Elv UI", "my elvui setup"])
     assert.deepEqual(await search("all", query), ["tuk_ui ElvUI"], query);
   assert.deepEqual(await search("all", "quest herald"), ["wow_interface Quest Herald"]);
   assert.deepEqual(await search("all", "rested ledger", { sortField: 2 }), ["wow_interface Rested Ledger"]);
-  assert.deepEqual(await search("all", "https://github.com/DeadlyBossMods/DBM-Retail"), [
-    "git_hub Deadly Boss Mods (DBM)",
-  ]);
+  const repositories = [
+    ["DeadlyBossMods/DBM-Retail", "Deadly Boss Mods (DBM)"],
+    ["sylvanaar/prat-3-0", "Prat 3.0"],
+    ["oakenshade/old-ledger", "old-ledger"],
+  ];
+  for (const [repository, name] of repositories)
+    assert.deepEqual(await search("all", `https://github.com/${repository}`), [`git_hub ${name}`]);
   assert.deepEqual(await search("all", "https://www.curseforge.com/wow/addons/bagnon"), [
     "curse_forge Bagnon",
   ]);

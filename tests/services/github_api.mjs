@@ -3,7 +3,7 @@ import { archivesOf } from "./github.mjs";
 import { Reply, redirect } from "./reply.mjs";
 
 // After a repository was renamed, its old name still works.
-const renamed = { "DeadlyBossMods/DBM-Retail": "DeadlyBossMods/DeadlyBossMods" };
+const renamed = { "oakenshade/old-ledger": "oakenshade/rested-ledger" };
 
 const repositories = addons.filter((addon) => addon.github);
 

@@ -74,6 +74,7 @@ function result(index: number, query: string): AddonSearchResult {
     latestFileId: "77",
     allowModDistribution: true,
     installed: index % 5 === 2,
+    folders: [name],
     hasBuild: (["yes", "yes", "yes", "perhaps", "yes", "no"] as const)[index % 6]!,
     categories: ["Combat", "Boss Encounters", "Raid Frames"].slice(0, index % 4),
     gameVersions: ["12.0.1", "5.5.3", "1.15.8"].slice(0, (index % 3) + 1),

@@ -489,6 +489,23 @@ test("an add-on counts as installed wherever it came from", async () => {
   expect(isThere("Questie/Questie", "")).toBe(false);
 });
 
+test("the folders tell whether a catalogue's add-on is installed, and the button says what would change", async () => {
+  const { installed, retail } = await withAddons(
+    addon("BigWigs", { folders: ["BigWigs", "BigWigs_Core", "BigWigs_Options"] }),
+    addon("Lantern Map", { folders: ["LanternMap", "LibLantern"] }),
+    addon("Lamp Repair", { folders: ["LampRepair"] }),
+  );
+  await installed.open(retail);
+  const browse = await import("../src/state/addons/browse");
+  const wordFor = (name: string, ...folders: string[]) =>
+    browse.installWord({ provider: "wow_interface", externalId: "7", name, folders } as AddonSearchResult);
+  expect(wordFor("BigWigs Bossmods", "BigWigs", "BigWigs_Core", "BigWigs_Plugins")).toBe(
+    "Get Updates from WoWI",
+  );
+  expect(wordFor("LibLantern", "LibLantern")).toBe("Install");
+  expect(wordFor("Lamp Repair", "LRepair")).toBe("Install");
+});
+
 test("an add-on that no catalogue has is removed only after a question", async () => {
   const { core, installing, overlays } = await withAddons();
   installing.askToUninstall(addon("My Notes", { provider: "local", externalId: null }));
@@ -547,10 +564,11 @@ test("a card knows that its file turned out to be for another game, until the ne
   const { core, retail } = await withAddons();
   const browse = await import("../src/state/addons/browse");
   const { install } = await import("../src/state/addons/installing");
-  const result = { provider: "wow_interface", externalId: "7", hasBuild: "perhaps" } as AddonSearchResult;
+  const wanted = { provider: "wow_interface", externalId: "7", name: "Lamp", hasBuild: "perhaps" };
+  const result = wanted as AddonSearchResult;
   expect([browse.buildOf(result), browse.installWord(result)]).toEqual(["perhaps", "Try to Install"]);
   core.answers.install_addon = () => Promise.reject(Object.assign(new Error("No."), { kind: "missing" }));
-  await install({ ...result, name: "Lamp", fileId: null }, retail);
+  await install({ ...result, fileId: null }, retail);
   expect(browse.buildOf(result)).toBe("no");
   await browse.search();
   expect(browse.buildOf(result)).toBe("perhaps");

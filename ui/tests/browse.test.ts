@@ -86,7 +86,7 @@ test("another release channel has other files, so what was found for the last on
 
 test("each category asks for its ids at both catalogues", async () => {
   const { browse } = await freshStores();
-  expect(browse.categoryIds([0, 10])).toEqual([1014, 26, 1001]);
+  expect(browse.categoryIds([0, 10])).toEqual([1014, 45, 1001, 55]);
 });
 
 test("what another client found is not shown, nor installed into this one", async () => {

@@ -6,14 +6,31 @@ test("a starter pack has only what is made for the player's game", () => {
   const names = (flavor: Flavor) =>
     starterPacksFor(flavor).flatMap(({ addons }) => addons.map(({ name }) => name));
   expect(names("retail")).toContain("Raider.IO");
-  expect(names("retail")).toContain("Hekili Priority Helper");
   for (const [flavor, missing] of [
-    ["retail", ["WeakAuras", "Questie"]],
-    ["retail_ptr", ["WeakAuras", "Questie"]],
-    ["classic_era", ["Hekili Priority Helper", "LittleWigs"]],
-    ["forever", ["Hekili Priority Helper", "ElvUI"]],
+    ["retail", ["Questie", "DBM Classic Raids"]],
+    ["retail_ptr", ["Questie", "DBM Classic Raids"]],
+    ["classic", ["Mapster", "DBM Burning Crusade Raids"]],
+    ["classic_era", ["Mapster", "DBM Pandaria Raids"]],
+    ["forever", ["Mapster", "DBM Dungeons"]],
   ] as const) {
     expect(names(flavor).length).toBeGreaterThan(4);
     for (const name of missing) expect(names(flavor)).not.toContain(name);
+  }
+});
+
+test("where a starter pack has the boss mod, it has all parts for the bosses of the player's game", () => {
+  const parts = {
+    retail: ["DBM-Dungeons"],
+    classic: ["DBM-Dungeons", "DBM-MoP"],
+    classic_anniversary: ["DBM-Dungeons", "DBM-BurningCrusade"],
+    classic_era: ["DBM-Dungeons", "DBM-Vanilla"],
+  };
+  for (const [flavor, repositories] of Object.entries(parts)) {
+    const packs = starterPacksFor(flavor as Flavor).map(({ addons }) =>
+      addons.flatMap(({ externalId }) => externalId.match(/^DeadlyBossMods.(.*)/)?.[1] ?? []),
+    );
+    const withMod = packs.filter((names) => names.includes("DeadlyBossMods"));
+    expect(withMod.length).toBeGreaterThan(0);
+    for (const names of withMod) expect(names).toEqual(["DeadlyBossMods", ...repositories]);
   }
 });

@@ -118,6 +118,7 @@ export interface AddonSearchResult {
   lastUpdated: string | null;
   screenshots: AddonScreenshot[];
   hasBuild: BuildForGame;
+  folders: string[];
 }
 
 export type AddonStatus = "up_to_date" | "update_available" | "pinned" | "manual_download_required" | "unknown";
@@ -189,7 +190,7 @@ export interface BuffRow {
   isWorldBuff: boolean;
 }
 
-export type BuildForGame = "yes" | "perhaps" | "no";
+export type BuildForGame = "yes" | "of_retail" | "perhaps" | "no";
 
 export interface CharacterGuide {
   madeFor?: string | null;

@@ -79,9 +79,14 @@ const buildPills: Partial<Record<AddonSearchResult["hasBuild"], string>> = {
   no: "For another game",
 };
 
-const BuildPill = ({ result }: { result: AddonSearchResult }) => {
+const StatePills = ({ result }: { result: AddonSearchResult }) => {
   const text = buildPills[browse.buildOf(result)];
-  return text ? <span class="pill warn">{text}</span> : null;
+  return (
+    <>
+      {browse.isThere(result) && <span class="pill ok">Installed</span>}
+      {text && <span class="pill warn">{text}</span>}
+    </>
+  );
 };
 
 function InstallButton({ result }: { result: AddonSearchResult }) {
@@ -90,7 +95,7 @@ function InstallButton({ result }: { result: AddonSearchResult }) {
   if (browse.needsKey(result)) return <AddKeyButton />;
   return (
     <button
-      class={label === "Reinstall" ? "" : "primary"}
+      class={browse.isThere(result) && label !== "Update" ? "" : "primary"}
       disabled={isBusy || browse.buildOf(result) === "no"}
       aria-label={`${label} ${result.name}`}
       onClick={() => install({ ...result, fileId: browse.latestFileOf(result) })}
@@ -146,7 +151,7 @@ function GridCard({ result }: { result: AddonSearchResult }) {
         <div class="meta">{about}</div>
         <p class="card-summary">{summaryOf(result)}</p>
         <div class="card-tags">
-          <BuildPill result={result} />
+          <StatePills result={result} />
           {[...categories.slice(0, 2), ...gameVersions.slice(0, 2)].map((tag) => (
             <span key={tag} class="pill">
               {tag}
@@ -179,7 +184,7 @@ function ListRow({ result }: { result: AddonSearchResult }) {
         <div class="title-line">
           <button class="addon-name link">{result.name}</button>
           <span class="pill">{providerLabel(result.provider)}</span>
-          <BuildPill result={result} />
+          <StatePills result={result} />
           <span class="meta">{[downloads, age && `• ${age}`].filter(Boolean).join(" ")}</span>
         </div>
         <div class="meta">

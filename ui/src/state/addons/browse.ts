@@ -1,6 +1,7 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { AddonSearchResult, Provider, WowClient } from "../../bridge/records";
+import { providerLabel } from "../../format";
 import { afterPause, askAloud } from "../answer";
 import { perClient, selected, selectedId } from "../clients";
 import { config } from "../config";
@@ -10,19 +11,19 @@ import { foreign } from "./installing";
 import { addonKey, isSame } from "./rows";
 
 /** The name of a category here, on CurseForge and on WoWInterface. */
-export const categories: readonly [label: string, curseForge: number, wowInterface?: number][] = [
-  ["Boss Encounters", 1014, 26],
+export const categories: readonly [label: string, curseForge: number, wowInterface: number][] = [
+  ["Boss Encounters", 1014, 45],
   ["Action Bars", 1018, 19],
   ["Bags & Inventory", 1009, 20],
   ["Combat", 1019, 25],
   ["Unit Frames", 1016, 21],
   ["Map & Minimap", 1011, 24],
   ["Quests & Leveling", 1013, 18],
-  ["Auction & Economy", 1002],
+  ["Auction & Economy", 1002, 94],
   ["Buffs & Debuffs", 1005, 22],
   ["Professions", 1015, 40],
-  ["Chat", 1001],
-  ["PvP", 1004],
+  ["Chat", 1001, 55],
+  ["PvP", 1004, 96],
   ["UI & Misc", 1017, 27],
 ];
 
@@ -111,6 +112,10 @@ const isInstalled = (result: AddonSearchResult): boolean =>
     ? installed.rows.value.some((addon) => isSame(addon, result.provider, result.externalId))
     : result.installed;
 
+/** Whether the same add-on is there, from this catalogue or from another one. */
+export const isThere = (result: AddonSearchResult): boolean =>
+  isInstalled(result) || installed.isAddonInstalled(result);
+
 /** An installed add-on has its own release channel, which the search does not know. */
 export const latestFileOf = (result: AddonSearchResult): string | null =>
   isInstalled(result) ? null : result.latestFileId;
@@ -123,9 +128,12 @@ export const buildOf = (result: AddonSearchResult): AddonSearchResult["hasBuild"
 export const needsKey = ({ provider }: AddonSearchResult): boolean =>
   provider === "curse_forge" && isClosed.value;
 
-/** What the button for installing it again would do. */
+/** What the button for installing it would do. */
 export function installWord(result: AddonSearchResult): string {
-  if (!isInstalled(result)) return buildOf(result) === "perhaps" ? "Try to Install" : "Install";
+  if (!isInstalled(result)) {
+    if (isThere(result)) return `Get Updates from ${providerLabel(result.provider)}`;
+    return buildOf(result) === "perhaps" ? "Try to Install" : "Install";
+  }
   const isOutdated = installed.pending.value.some((addon) =>
     isSame(addon, result.provider, result.externalId),
   );

@@ -130,6 +130,7 @@ export function openInstalledAddonDetails(addon: InstalledAddon): void {
     gameVersions: gameVersions(addon.gameVersion),
     lastUpdated: null,
     screenshots: [],
+    folders: addon.folders,
   };
   void openAddonDetails(result, addon.status === "update_available" ? "changelog" : "description");
 }

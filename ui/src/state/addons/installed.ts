@@ -181,19 +181,26 @@ export function putInOrder(client: WowClient): void {
 const lettersOf = (text: string): string => folded(text).replace(/[^\p{L}\p{N}]/gu, "");
 
 /**
- * Whether an add-on of a list is installed. Also compares names and folders, because it may come from another
- * catalogue. For example, RaiderIO is also called "Raider.IO".
+ * Whether an add-on of a list is installed. It may come from another catalogue, which has other names for the same
+ * add-ons: RaiderIO is also called "Raider.IO". If the list tells the add-on's folders, these are compared, too.
  */
 export function isAddonInstalled(
-  { provider, externalId, name }: ExportedAddonEntry,
+  { provider, externalId, name, folders = [] }: ExportedAddonEntry & { folders?: string[] },
   client: WowClient | null = selected.value,
 ): boolean {
   const names = [externalId.split("/").at(-1) ?? "", name].map(lettersOf).filter(Boolean);
   const isNamed = (text: string) => names.includes(lettersOf(text));
+  const isSameAddon = (addon: InstalledAddon): boolean => {
+    if (folders.length === 0) return [addon.name, ...addon.folders].some(isNamed);
+    const own = folders.map((folder) => folder.toLowerCase());
+    const common = addon.folders.filter((folder) => own.includes(folder.toLowerCase())).length;
+    // Different add-ons may have the same name, or contain the same library.
+    return common > (isNamed(addon.name) ? 0 : Math.max(own.length, addon.folders.length) / 2);
+  };
   return (client ? addons.of(client).value : []).some(
     (addon) =>
       (addon.provider === provider && addon.externalId?.toLowerCase() === externalId.toLowerCase()) ||
-      [addon.name, ...addon.folders].some(isNamed),
+      isSameAddon(addon),
   );
 }
 

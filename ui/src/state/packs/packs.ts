@@ -116,7 +116,7 @@ export const elsewhere = ({ flavor }: NewPack): string =>
 
 export const copyCode = (pack: PackCard) =>
   attempt(async () => {
-    const flavor = pack.flavors[0] ?? selected.value!.flavor;
+    const { flavor } = selected.value!; // starter packs have other add-ons in each game
     await copyAloud(await codeOf({ ...pack, flavor }), `Copied share code for "${pack.name}" to clipboard`);
   });
 

@@ -1,5 +1,5 @@
 import githubAddons from "../../../../data/game/github-addons.tsv?raw";
-import { gameOf } from "../../bridge/flavors";
+import { gameOf, inGame, type ByGame } from "../../bridge/flavors";
 import { tableByGame } from "../../bridge/game-table";
 import type { ExportedAddonEntry, Flavor } from "../../bridge/records";
 
@@ -28,6 +28,20 @@ const github = (externalId: string, name: string, role: string): PackAddon => ({
   role,
 });
 
+const boss = github("DeadlyBossMods/DeadlyBossMods", "Deadly Boss Mods (DBM)", "Boss timers & alerts");
+const dungeons = github("DeadlyBossMods/DBM-Dungeons", "DBM Dungeons", "Dungeon timers");
+const raids = (repository: string, name: string) =>
+  github(`DeadlyBossMods/${repository}`, `DBM ${name} Raids`, "Raid timers");
+
+/** The main boss mod only knows the raids of Retail. It needs these parts for the other bosses of each game. */
+const bossesOf: ByGame<readonly PackAddon[]> = {
+  retail: [dungeons],
+  mists: [dungeons, raids("DBM-MoP", "Pandaria")],
+  burning_crusade: [dungeons, raids("DBM-BurningCrusade", "Burning Crusade")],
+  era: [dungeons, raids("DBM-Vanilla", "Classic")],
+  forever: [],
+};
+
 const packs: StarterPack[] = [
   {
     id: "mplus-raiding",
@@ -46,14 +60,13 @@ const packs: StarterPack[] = [
   {
     id: "classic-leveling",
     name: "Leveling Essentials",
-    tagline: "Essential quest markers, clean bags, enhanced world map, and boss alerts on your way up.",
+    tagline: "Essential quest markers, clean bags, and boss alerts on your way up.",
     badge: "Leveling",
     flavors: ["classic", "classic_era", "classic_anniversary", "forever"],
     addons: [
       github("Questie/Questie", "Questie", "Map quest markers & objectives"),
-      github("DeadlyBossMods/DeadlyBossMods", "Deadly Boss Mods (DBM)", "Dungeon & raid timers"),
+      boss,
       github("Cidan/BetterBags", "BetterBags", "Categorized all-in-one bags"),
-      github("Nevcairiel/Mapster", "Mapster", "Map coordinates & fog reveal"),
       github("tullamods/Dominos", "Dominos", "Lightweight action bars"),
       github("tullamods/OmniCC", "OmniCC", "Numeric cooldown text"),
     ],
@@ -64,7 +77,7 @@ const packs: StarterPack[] = [
     tagline:
       "Complete dark UI overhaul with ElvUI, crisp nameplates, categorized bags, and silent Lua error capture.",
     badge: "Full UI",
-    flavors: everyGame.filter((flavor) => flavor !== "forever"), // ElvUI does not exist for WoW Forever
+    flavors: everyGame,
     addons: [
       { provider: "tuk_ui", externalId: "elvui", name: "ElvUI", role: "Complete modern UI suite" },
       github("Tercioo/Plater-Nameplates", "Plater Nameplates", "Customizable nameplates"),
@@ -81,12 +94,11 @@ const packs: StarterPack[] = [
     badge: "All Flavors",
     flavors: everyGame,
     addons: [
-      github("DeadlyBossMods/DeadlyBossMods", "Deadly Boss Mods (DBM)", "Boss encounter warnings"),
-      github("Hekili/hekili", "Hekili Priority Helper", "Rotation recommendations"),
+      boss,
       github("Nevcairiel/Bartender4", "Bartender4", "Flexible action bars"),
       github("Nevcairiel/ShadowedUnitFrames", "Shadowed Unit Frames", "Clean unit & raid frames"),
       github("tullamods/tullaRange", "tullaRange", "Out-of-range button tinting"),
-      github("sylvanaar/prat-3-0", "Prat 3.0", "Enhanced chat & history"),
+      github("Legacy-of-Sylvanaar/prat-3-0", "Prat 3.0", "Enhanced chat & history"),
       github("Stanzilla/AdvancedInterfaceOptions", "AdvancedInterfaceOptions", "Hidden WoW CVar settings"),
     ],
   },
@@ -94,9 +106,11 @@ const packs: StarterPack[] = [
 
 /** The packs that Tallowick suggests to new players of this game. */
 export function starterPacksFor(flavor: Flavor): StarterPack[] {
+  const withParts = (addon: PackAddon) =>
+    addon === boss ? [boss, ...(inGame(bossesOf, flavor) ?? [])] : addon;
   const isMade = ({ provider, externalId }: PackAddon) =>
     provider !== "git_hub" || repositories(gameOf(flavor)).includes(externalId);
   return packs
     .filter(({ flavors }) => flavors.includes(flavor))
-    .map((pack) => ({ ...pack, addons: pack.addons.filter(isMade) }));
+    .map((pack) => ({ ...pack, addons: pack.addons.flatMap(withParts).filter(isMade) }));
 }
