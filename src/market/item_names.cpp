@@ -57,7 +57,7 @@ std::optional<MarketListItem> find_by_name(
     Flavor flavor, const std::string& text, const ItemNames::Names& names) {
     if (const auto id = find_catalogue_name(flavor, text)) return listed(flavor, *id, names);
     const auto wanted = folded(text);
-    const std::unordered_map<std::uint32_t, std::string>* const tables[] = {&names, &names.others};
+    const ItemNames::Table* const tables[] = {&names, &names.others};
     for (const auto* table : tables) {
         for (const auto& [id, name] : *table) {
             if (folded(name) == wanted) return listed(flavor, id, names);
@@ -104,30 +104,56 @@ std::shared_ptr<const ItemNames::Names> ItemNames::load_item_names_cache(Flavor 
     return kept = std::make_shared<const Names>(std::move(names));
 }
 
-void ItemNames::save_item_names_cache(Flavor flavor, const Names& found) {
+bool ItemNames::save_item_names_cache(Flavor flavor, const Table& english, const Table& own) {
+    const std::lock_guard saving(saving_);
     const auto known = load_item_names_cache(flavor);
-    // Two commands may have looked up different items at the same time. So the names in the file are added to
-    // the ones in memory.
-    const auto save = [&](std::string_view kind, const auto& known, const auto& found) {
-        if (found.empty()) return;
+    Names news;
+    const auto name_of = [&](std::uint32_t id) -> std::string {
+        const Names* const tables[] = {&news, known.get()};
+        for (const auto* table : tables) {
+            if (const auto name = table->find(id); name != table->end()) return name->second;
+        }
+        const auto* item = find_catalogue_item(flavor, id);
+        return std::string(item ? item->name : "");
+    };
+    const auto add_other = [&](std::uint32_t id, const std::string& name) {
+        if (!find_catalogue_item(flavor, id) && !known->others.contains(id)) news.others.emplace(id, name);
+    };
+    for (const auto& [id, name] : english) {
+        const auto shown = name_of(id);
+        if (shown.empty()) news.emplace(id, name);
+        if (!shown.empty() && shown != name) add_other(id, name);
+    }
+    for (const auto& [id, name] : own) {
+        const auto shown = name_of(id);
+        if (shown == name) continue;
+        if (!shown.empty()) add_other(id, shown);
+        news.insert_or_assign(id, name);
+    }
+    if (news.empty() && news.others.empty()) return false;
+
+    // Another program may have saved names meanwhile. So the names in the file are added to the ones in
+    // memory.
+    const auto save = [&](std::string_view kind, const Table& known, const Table& news) {
+        if (news.empty()) return;
         file_of(flavor, kind).change([&](std::map<std::string, std::string>& names) {
             for (const auto& [id, name] : known) names.emplace(std::to_string(id), name);
-            for (const auto& [id, name] : found) names.insert_or_assign(std::to_string(id), name);
+            for (const auto& [id, name] : news) names.insert_or_assign(std::to_string(id), name);
         });
     };
-    save(shownNames, *known, found);
-    save(otherNames, known->others, found.others);
+    save(shownNames, *known, news);
+    save(otherNames, known->others, news.others);
+    auto merged = *known;
+    for (const auto& [id, name] : news) merged.insert_or_assign(id, name);
+    for (const auto& [id, name] : news.others) merged.others.insert_or_assign(id, name);
     const std::lock_guard guard(lock_);
-    auto& kept = names_[traits_of(flavor).scope];
-    auto merged = *kept;
-    for (const auto& [id, name] : found) merged.insert_or_assign(id, name);
-    for (const auto& [id, name] : found.others) merged.others.insert_or_assign(id, name);
-    kept = std::make_shared<const Names>(std::move(merged));
+    names_[traits_of(flavor).scope] = std::make_shared<const Names>(std::move(merged));
+    return true;
 }
 
-ItemNames::Names ItemNames::fetch(Flavor flavor, const std::vector<std::uint32_t>& items) {
+ItemNames::Table ItemNames::fetch(Flavor flavor, const std::vector<std::uint32_t>& items) {
     constexpr int unknownThere = 404;
-    Names found;
+    Table found;
     for (std::size_t first = 0; first < items.size(); first += fetchedAtOnce) {
         std::vector<std::pair<std::uint32_t, std::future<HttpResponse>>> answers;
         for (std::size_t i = first; i != std::min(items.size(), first + fetchedAtOnce); ++i) {
@@ -178,46 +204,20 @@ std::map<std::string, std::string> ItemNames::resolve_market_item_names(
 
 bool ItemNames::learn_market_item_names(
     const WowClient& client, const std::map<std::string, std::string>& names) {
-    const auto known = load_item_names_cache(client.flavor);
-    Names found;
-    const auto name_of = [&](std::uint32_t id) -> std::string_view {
-        const Names* const tables[] = {&found, known.get()};
-        for (const auto* table : tables) {
-            if (const auto name = table->find(id); name != table->end()) return name->second;
-        }
-        const auto* item = find_catalogue_item(client.flavor, id);
-        return item ? item->name : "";
-    };
-    // The second name of an item that the game itself calls otherwise.
-    const auto add_other = [&](std::uint32_t id, const std::string& name) {
-        if (!find_catalogue_item(client.flavor, id) && !known->others.contains(id))
-            found.others.emplace(id, name);
-    };
-    for (const auto& [id, text] : names) {
+    Table english, own;
+    for (const auto& [id, name] : names) {
         const auto number = parse_whole<std::uint32_t>(id).value_or(0);
-        const std::string name(trim(text));
-        if (number == 0 || name.empty()) continue;
-        if (name_of(number).empty()) {
-            found.emplace(number, name);
-        } else if (name_of(number) != name) {
-            add_other(number, name);
-        }
+        if (number != 0 && !trim(name).empty()) english.emplace(number, trim(name));
     }
-    const auto learn = [&](std::uint32_t id, const std::string& name) {
-        const std::string before(name_of(id));
-        if (before == name || id == 0) return;
-        if (!before.empty()) add_other(id, before);
-        found.insert_or_assign(id, name);
-    };
     for (const auto& recording : find_companion_saved_variables(client)) {
         recorded_.get(recording.file, [&] {
-            for (const auto& [id, name] : recorded_item_names(read_file(recording.file).value_or("")))
-                learn(id, name);
+            for (auto& [id, name] : recorded_item_names(read_file(recording.file).value_or("")))
+                own.insert_or_assign(id, name);
             return true;
         });
     }
-    save_item_names_cache(client.flavor, found);
-    return !found.empty() || !found.others.empty();
+    own.erase(0);
+    return save_item_names_cache(client.flavor, english, own);
 }
 
 MarketListItem ItemNames::resolve_market_item(const std::string& input, Flavor flavor) {
@@ -244,7 +244,7 @@ MarketListItem ItemNames::resolve_market_item(const std::string& input, Flavor f
     const auto name = name_in(answer, *id);
     if (name.empty())
         throw Failure(thisItem + " not found in " + std::string(traits_of(flavor).label) + " database");
-    save_item_names_cache(flavor, {{{*id, name}}});
+    save_item_names_cache(flavor, {{*id, name}});
     return {*id, name, "Custom"};
 }
 

@@ -25,16 +25,19 @@ struct MarketListItem;
 // The other items have their English names, which are downloaded once and stored.
 class ItemNames {
 public:
-    // The shown names, by item. If the game has another name than the English one, players may search for
-    // either of them.
-    struct Names : std::unordered_map<std::uint32_t, std::string> {
-        std::unordered_map<std::uint32_t, std::string> others;
+    using Table = std::unordered_map<std::uint32_t, std::string>;
+    // The shown names. If the game has another name than the English one, players may search for either of
+    // them.
+    struct Names : Table {
+        Table others;
     };
 
     ItemNames(const AppStore& store, HttpClient& http) : store_(store), http_(http) {}
 
     std::shared_ptr<const Names> load_item_names_cache(Flavor flavor);
-    void save_item_names_cache(Flavor flavor, const Names& found);
+    // Stores English names, and names that the game itself has in the player's language. Returns whether any
+    // was new.
+    bool save_item_names_cache(Flavor flavor, const Table& english, const Table& own = {});
 
     // Returns the names that can be found, for at most 30 ids. Without a flavor, Classic Era is assumed.
     std::map<std::string, std::string> resolve_market_item_names(
@@ -51,11 +54,12 @@ private:
     using File = JsonFile<std::map<std::string, std::string>>;
 
     File file_of(Flavor flavor, std::string_view kind) const;
-    Names fetch(Flavor flavor, const std::vector<std::uint32_t>& items);
+    Table fetch(Flavor flavor, const std::vector<std::uint32_t>& items);
 
     const AppStore& store_;
     HttpClient& http_;
     MadeOfFiles<bool> recorded_;  // the state of the companion's files from which names were already read
+    std::mutex saving_;           // taken before the next one
     std::mutex lock_;             // guards what follows; the names are always replaced as a whole
     std::map<std::string_view, std::shared_ptr<const Names>> names_;  // one table for each game
     std::set<std::pair<std::string_view, std::uint32_t>> nameless_;   // not asked for again in this session

@@ -118,6 +118,29 @@ test("in every game, a player without a key finds bags, a boss mod and an auctio
   }
 });
 
+test("a file for several patches is called by the newest one of the player's game", async () => {
+  const { home } = program;
+  const versions = { retail: "12.1.5", classic: "5.5.4", classic_era: "1.15.9", forever: "1.60.1" };
+  for (const [flavor, version] of Object.entries(versions)) {
+    const own = clientAt(join(home, "patches", flavor), flavor);
+    mkdirSync(own.addonsPath, { recursive: true });
+    const addon = { client: own, provider: "curse_forge", externalId: "13501" };
+    const [hit] = await program.call("search_addons", {
+      client: own,
+      query: "bartender4",
+      provider: "curseforge",
+      sortField: 6,
+    });
+    const details = await program.call("get_addon_details", addon);
+    const row = await program.call("install_addon", { ...addon, fileId: null });
+    assert.deepEqual(
+      [hit.gameVersions[0], details.gameVersions[0], details.files[0].gameVersion, row.gameVersion],
+      Array(4).fill(version),
+      flavor,
+    );
+  }
+});
+
 test("a search in several categories finds the add-ons of each, in the chosen order", async () => {
   const find = (sortField) => search("curseforge", "", { sortField, categoryIds: [1009, 1014] });
   const popular = await find(2);

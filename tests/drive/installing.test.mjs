@@ -590,17 +590,17 @@ test("only archives for the client's own game are installed", async () => {
   assert.ok((await era.install("26512", "wow_interface")).folders.includes("QuestHerald"));
   const forever = newClient("forever");
   assert.ok((await forever.install("18027", "wow_interface")).folders.includes("AdiBags"));
-  await assert.rejects(forever.install("elvui", "tuk_ui"), {
-    message: "ElvUI does not have a compatible release for WoW Forever yet.",
+  await assert.rejects(forever.install("tukui", "tuk_ui"), {
+    message: "Tukui does not have a compatible release for WoW Forever yet.",
   });
   for (const [client, id, catalogue] of [
-    [forever, "elvui", "tuk_ui"],
+    [forever, "tukui", "tuk_ui"],
     [era, "700006", "curse_forge"],
     [newClient(), "Questie/Questie", "git_hub"],
   ])
     await assert.rejects(client.install(id, catalogue), { kind: "missing" }, catalogue);
-  forever.write("ElvUI/ElvUI.toc", "## Version: 14.06\n");
-  assert.equal((await forever.row("ElvUI")).notice, "No build for WoW Forever");
+  forever.write("Tukui/Tukui.toc", "## Version: 20.46\n");
+  assert.equal((await forever.row("Tukui")).notice, "No build for WoW Forever");
 });
 
 test("a folder belongs to the project that it names, also if another project has a copy of it", async () => {

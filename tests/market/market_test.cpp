@@ -683,7 +683,7 @@ TEST_F(MarketTest, ItemsAreShownAsTheGameNamesThemAndFoundInEnglishToo) {
     };
     client.flavor = Flavor::forever;
     EXPECT_EQ(name_of("9206"), "Elixir of Greater Strength");
-    market.names.save_item_names_cache(client.flavor, {{{2771, "Tin Ore"}}});
+    market.names.save_item_names_cache(client.flavor, {{2771, "Tin Ore"}});
     write_file(folder.path() / "game/WTF/Account/ONE/SavedVariables/TallowickCompanion.lua",
         R"(TallowickCompanionDB = {codex = {items = {[9206] = {name = "Elixier der Stärke"},
             [2770] = {name = "Kupfererz"}, [2771] = {name = "Zinnerz"}}}})");
@@ -775,8 +775,8 @@ TEST(CooldownProfits, AreThoseOfTheGamesCrafts) {
 TEST_F(MarketTest, KeepsNamesOfBothWhoSaveAtOnce) {
     ItemNames other(store, http);
     other.load_item_names_cache(client.flavor);
-    market.names.save_item_names_cache(client.flavor, {{{1, "One"}}});
-    other.save_item_names_cache(client.flavor, {{{2, "Two"}}});
+    market.names.save_item_names_cache(client.flavor, {{1, "One"}});
+    other.save_item_names_cache(client.flavor, {{2, "Two"}});
     const auto names = ItemNames(store, http).load_item_names_cache(client.flavor);
     EXPECT_EQ(names->at(1), "One");
     EXPECT_EQ(names->at(2), "Two");

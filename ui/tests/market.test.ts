@@ -111,6 +111,38 @@ test("an item that another page names is shown whatever signal was looked for be
   ]);
 });
 
+test("an item that the codex names is searched by its number, until the player types something else", async () => {
+  vi.useFakeTimers();
+  const { core, lists } = await marketStores();
+  const everything = await import("../src/state/market/everything");
+  const { jumpToMarket } = await import("../src/state/page");
+  const search = async () => {
+    everything.searchSoon();
+    await vi.advanceTimersByTimeAsync(200);
+    return core.called("search_all_market_items").at(-1)!.itemId;
+  };
+  jumpToMarket("Copper Ore", 2770);
+  everything.openPage();
+  expect(await search()).toBe(2770);
+  lists.filter.value = "Copper";
+  expect(await search()).toBe(null);
+  vi.useRealTimers();
+});
+
+test("all items that are shown get their names, 30 at a time, and none is asked for twice at once", async () => {
+  const core = new FakeCore();
+  core.answers.resolve_market_item_names = ({ itemIds }) =>
+    Object.fromEntries((itemIds as number[]).filter((id) => id !== 7).map((id) => [id, `Thing ${id}`]));
+  await marketStores(core);
+  const { nameShown, withName } = await import("../src/state/market/names");
+  const rows = Array.from({ length: 80 }, (_, itemId) => ({ itemId, name: `Item #${itemId}` }));
+  await Promise.all([nameShown(rows), nameShown(rows)]);
+  const asked = core.called("resolve_market_item_names").map(({ itemIds }) => (itemIds as number[]).length);
+  expect(asked).toEqual([30, 30, 20]);
+  const unnamed = rows.map(withName).filter(({ name }) => name.startsWith("Item #"));
+  expect(unnamed.map(({ itemId }) => itemId)).toEqual([7]);
+});
+
 test("each list shows its own items, seen for sale or not", () => {
   const items = [trend(1, "Consumables"), trend(2, "AH"), trend(3, "Herbs & Flasks")];
   const config = {
