@@ -95,13 +95,18 @@ std::string_view present_repository(std::string_view repository) {
 }
 
 std::optional<CuratedWords> curated_words(std::string_view repository) {
+    // Those that are made for no game any more are still installed.
+    static const auto addons = [] {
+        std::vector<CuratedGithubAddon> all;
+        read_table(
+            "github-addons.tsv", [&](const TableLine& line) { all.push_back(read_curated_addon(line)); });
+        return all;
+    }();
     repository = present_repository(repository);
-    for (const auto game : allGames) {
-        for (const auto& addon : curated_addons(game)) {
-            if (equal_ignoring_case(addon.repo, repository)) return {{addon.name, addon.description}};
-        }
-    }
-    return std::nullopt;
+    const auto found = std::ranges::find_if(
+        addons, [&](const auto& addon) { return equal_ignoring_case(addon.repo, repository); });
+    if (found == addons.end()) return std::nullopt;
+    return {{found->name, found->description}};
 }
 
 std::optional<std::string> curated_github_entry(std::string_view addonName, Flavor flavor) {

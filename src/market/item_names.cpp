@@ -132,20 +132,16 @@ bool ItemNames::save_item_names_cache(Flavor flavor, const Table& english, const
     }
     if (news.empty() && news.others.empty()) return false;
 
-    // Another program may have saved names meanwhile. So the names in the file are added to the ones in
-    // memory.
-    const auto save = [&](std::string_view kind, const Table& known, const Table& news) {
-        if (news.empty()) return;
+    auto merged = *known;
+    const auto save = [&](std::string_view kind, const Table& found, Table& all) {
+        if (found.empty()) return;
+        for (const auto& [id, name] : found) all.insert_or_assign(id, name);
         file_of(flavor, kind).change([&](std::map<std::string, std::string>& names) {
-            for (const auto& [id, name] : known) names.emplace(std::to_string(id), name);
-            for (const auto& [id, name] : news) names.insert_or_assign(std::to_string(id), name);
+            for (const auto& [id, name] : found) names.insert_or_assign(std::to_string(id), name);
         });
     };
-    save(shownNames, *known, news);
-    save(otherNames, known->others, news.others);
-    auto merged = *known;
-    for (const auto& [id, name] : news) merged.insert_or_assign(id, name);
-    for (const auto& [id, name] : news.others) merged.others.insert_or_assign(id, name);
+    save(shownNames, news, merged);
+    save(otherNames, news.others, merged.others);
     const std::lock_guard guard(lock_);
     names_[traits_of(flavor).scope] = std::make_shared<const Names>(std::move(merged));
     return true;

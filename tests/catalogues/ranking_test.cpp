@@ -184,6 +184,7 @@ TEST(CuratedAddons, AreFoundByTheNamesOfTheirModules) {
     EXPECT_EQ(curated_github_entry("DBM-Core", Flavor::retail), std::nullopt);
     EXPECT_TRUE(curated_words("DEADLYBOSSMODS/DBM-RETAIL"));
     EXPECT_EQ(curated_words("sylvanaar/prat-3-0")->name, "Prat 3.0");
+    EXPECT_EQ(curated_words("Hekili/hekili")->name, "Hekili Priority Helper");  // made for no game any more
     EXPECT_FALSE(curated_words("BigWigsMods/BigWigs/"));
 }
 

@@ -2,6 +2,7 @@ import { signal } from "@preact/signals";
 import type { MarketSnapshot } from "../../bridge/records";
 import { countLabel, formatCopper } from "../../format";
 import { selected } from "../../state/clients";
+import { isUnnamed } from "../../state/market/names";
 import { raidPresets } from "../../state/market/raid-shopping";
 import { ItemLink } from "../../widgets/game/item";
 import { CopperPrice } from "../../widgets/game/price";
@@ -26,7 +27,7 @@ export function RaidShopping({ market }: { market: MarketSnapshot }) {
       />
     );
   }
-  const rows = shoppingRows(preset, changed.value, market.items);
+  const rows = shoppingRows(preset, changed.value, market.items).map(withOwnName);
   const total = rows.reduce((sum, { subtotal }) => sum + subtotal, 0);
   const dips = rows.filter(({ isDip }) => isDip).length;
   const unknown = rows.filter(({ unit, quantity }) => unit === 0 && quantity > 0).length;
@@ -103,11 +104,16 @@ function Quantity({ preset, row: { itemId, name, quantity } }: { preset: string;
   );
 }
 
+/** The list has English names. If the item is for sale, the market has the name in the player's language. */
+const withOwnName = (row: ShoppingRow): ShoppingRow =>
+  row.trend && !isUnnamed(row.trend.name) ? { ...row, name: row.trend.name } : row;
+
 const ShoppingItem = ({ row: { itemId, name, unit, trend } }: { row: ShoppingRow }) => (
   <ItemLink
     itemId={itemId}
     flavor={selected.value?.flavor ?? "forever"}
     seed={{ name, marketCopper: unit }}
+    label={name}
     showIcon
     iconSize={34}
     below={

@@ -6,6 +6,7 @@ import { readStoredJson, store } from "../../bridge/storage";
 import { firstNames } from "../../format";
 import { perClient, selected, selectedId } from "../clients";
 import * as curseforge from "../curseforge";
+import { byKey } from "../keyed";
 import { attempt, error, showError, telling } from "../toast";
 import { endOf } from "../work";
 import { addonKey, inOrder, isOfCatalogue, merged } from "./rows";
@@ -178,7 +179,8 @@ export function putInOrder(client: WowClient): void {
   if (rows.length > 0) addons.of(client).set(inOrder(rows));
 }
 
-const lettersOf = (text: string): string => folded(text).replace(/[^\p{L}\p{N}]/gu, "");
+/** The results of a search are compared with all installed add-ons, so each name is only read once. */
+const lettersOf = byKey((text) => folded(text).replace(/[^\p{L}\p{N}]/gu, ""));
 
 /**
  * Whether an add-on of a list is installed. It may come from another catalogue, which has other names for the same

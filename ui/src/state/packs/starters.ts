@@ -28,13 +28,13 @@ const github = (externalId: string, name: string, role: string): PackAddon => ({
   role,
 });
 
-const boss = github("DeadlyBossMods/DeadlyBossMods", "Deadly Boss Mods (DBM)", "Boss timers & alerts");
+const bossMod = github("DeadlyBossMods/DeadlyBossMods", "Deadly Boss Mods (DBM)", "Boss timers & alerts");
 const dungeons = github("DeadlyBossMods/DBM-Dungeons", "DBM Dungeons", "Dungeon timers");
 const raids = (repository: string, name: string) =>
   github(`DeadlyBossMods/${repository}`, `DBM ${name} Raids`, "Raid timers");
 
-/** The main boss mod only knows the raids of Retail. It needs these parts for the other bosses of each game. */
-const bossesOf: ByGame<readonly PackAddon[]> = {
+/** The boss mod itself only knows the raids of Retail. For the other bosses of a game, it needs these parts. */
+const bossParts: ByGame<readonly PackAddon[]> = {
   retail: [dungeons],
   mists: [dungeons, raids("DBM-MoP", "Pandaria")],
   burning_crusade: [dungeons, raids("DBM-BurningCrusade", "Burning Crusade")],
@@ -65,7 +65,7 @@ const packs: StarterPack[] = [
     flavors: ["classic", "classic_era", "classic_anniversary", "forever"],
     addons: [
       github("Questie/Questie", "Questie", "Map quest markers & objectives"),
-      boss,
+      bossMod,
       github("Cidan/BetterBags", "BetterBags", "Categorized all-in-one bags"),
       github("tullamods/Dominos", "Dominos", "Lightweight action bars"),
       github("tullamods/OmniCC", "OmniCC", "Numeric cooldown text"),
@@ -94,7 +94,7 @@ const packs: StarterPack[] = [
     badge: "All Flavors",
     flavors: everyGame,
     addons: [
-      boss,
+      bossMod,
       github("Nevcairiel/Bartender4", "Bartender4", "Flexible action bars"),
       github("Nevcairiel/ShadowedUnitFrames", "Shadowed Unit Frames", "Clean unit & raid frames"),
       github("tullamods/tullaRange", "tullaRange", "Out-of-range button tinting"),
@@ -107,7 +107,7 @@ const packs: StarterPack[] = [
 /** The packs that Tallowick suggests to new players of this game. */
 export function starterPacksFor(flavor: Flavor): StarterPack[] {
   const withParts = (addon: PackAddon) =>
-    addon === boss ? [boss, ...(inGame(bossesOf, flavor) ?? [])] : addon;
+    addon === bossMod ? [bossMod, ...(inGame(bossParts, flavor) ?? [])] : addon;
   const isMade = ({ provider, externalId }: PackAddon) =>
     provider !== "git_hub" || repositories(gameOf(flavor)).includes(externalId);
   return packs
