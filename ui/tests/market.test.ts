@@ -143,6 +143,19 @@ test("all items that are shown get their names, 30 at a time, and none is asked 
   expect(unnamed.map(({ itemId }) => itemId)).toEqual([7]);
 });
 
+test("a list is filtered by the game's names and by English ones", async () => {
+  const core = new FakeCore();
+  core.answers.read_market_snapshot = () =>
+    snapshotOf("A", [trend(1, "Consumables", { name: "Elixier der Stärke" })]);
+  core.answers.get_market_catalog = () => [{ itemId: 1, name: "Elixir of Giants", category: "Consumables" }];
+  const { clients, lists } = await marketStores(core);
+  clients.open(core.clients);
+  lists.openClient();
+  await settled();
+  const found = (text: string) => ((lists.filter.value = text), lists.rows.value.length);
+  expect(["stärke", "giants", "lotus"].map(found)).toEqual([1, 1, 0]);
+});
+
 test("each list shows its own items, seen for sale or not", () => {
   const items = [trend(1, "Consumables"), trend(2, "AH"), trend(3, "Herbs & Flasks")];
   const config = {

@@ -192,9 +192,9 @@ export function isAddonInstalled(
 ): boolean {
   const names = [externalId.split("/").at(-1) ?? "", name].map(lettersOf).filter(Boolean);
   const isNamed = (text: string) => names.includes(lettersOf(text));
+  const own = folders.map((folder) => folder.toLowerCase());
   const isSameAddon = (addon: InstalledAddon): boolean => {
-    if (folders.length === 0) return [addon.name, ...addon.folders].some(isNamed);
-    const own = folders.map((folder) => folder.toLowerCase());
+    if (own.length === 0) return [addon.name, ...addon.folders].some(isNamed);
     const common = addon.folders.filter((folder) => own.includes(folder.toLowerCase())).length;
     // Different add-ons may have the same name, or contain the same library.
     return common > (isNamed(addon.name) ? 0 : Math.max(own.length, addon.folders.length) / 2);

@@ -46,12 +46,15 @@ const listed = computed<MarketRow[]>(() =>
   }).map(withName),
 );
 
+/** The catalogue's names are English. The shown ones are in the language of the player's game. */
+const englishNames = computed(() => new Map(catalogue.value.map(({ itemId, name }) => [itemId, name])));
+
 /** The rows that the page shows. */
 export const rows = computed<MarketRow[]>(() => {
   const finds = finder(filter.value);
   const isShown = (row: MarketRow) =>
     (shownList.value !== "staples" || category.value === "All" || row.category === category.value) &&
-    finds(row.name);
+    finds(row.name, englishNames.value.get(row.itemId));
   return listed.value.filter(isShown);
 });
 
