@@ -25,10 +25,14 @@ struct ItemPage {
 };
 constexpr auto describe(Type<ItemPage>) { return record(field<&ItemPage::name>(mayBeNull)); }
 
-// Empty if the answer contains no name. Some items of WoW Forever are only called "Item 279962".
-std::string name_in(const HttpResponse& answer, std::uint32_t item) {
+// Empty if the item has no name in the game. Some items of WoW Forever are only called "Item 279962". Returns
+// nothing if the answer does not tell.
+std::optional<std::string> name_in(const HttpResponse& answer, std::uint32_t item) {
+    constexpr int unknownItem = 404;
+    if (answer.status == unknownItem) return "";
     const auto page = answer.ok() ? try_read_json<ItemPage>(answer.body) : std::nullopt;
-    const auto name = page ? trim(page->name) : "";
+    if (!page) return std::nullopt;
+    const auto name = trim(page->name);
     return name == "Item " + std::to_string(item) ? "" : std::string(name);
 }
 
@@ -116,6 +120,7 @@ bool ItemNames::save_item_names_cache(Flavor flavor, const Table& english, const
         const auto* item = find_catalogue_item(flavor, id);
         return std::string(item ? item->name : "");
     };
+    // One other name is enough. The catalogue's names are English.
     const auto add_other = [&](std::uint32_t id, const std::string& name) {
         if (!find_catalogue_item(flavor, id) && !known->others.contains(id)) news.others.emplace(id, name);
     };
@@ -148,7 +153,6 @@ bool ItemNames::save_item_names_cache(Flavor flavor, const Table& english, const
 }
 
 ItemNames::Table ItemNames::fetch(Flavor flavor, const std::vector<std::uint32_t>& items) {
-    constexpr int unknownThere = 404;
     Table found;
     for (std::size_t first = 0; first < items.size(); first += fetchedAtOnce) {
         std::vector<std::pair<std::uint32_t, std::future<HttpResponse>>> answers;
@@ -157,13 +161,10 @@ ItemNames::Table ItemNames::fetch(Flavor flavor, const std::vector<std::uint32_t
         }
         for (auto& [id, future] : answers) {
             try {
-                const auto answer = future.get();
-                if (auto name = name_in(answer, id); !name.empty()) {
-                    found.emplace(id, std::move(name));
-                } else if (answer.ok() || answer.status == unknownThere) {
-                    const std::lock_guard guard(lock_);
-                    nameless_.emplace(traits_of(flavor).scope, id);
-                }
+                const auto name = name_in(future.get(), id);
+                if (name && !name->empty()) found.emplace(id, *name);
+                const std::lock_guard guard(lock_);
+                if (name && name->empty()) nameless_.emplace(traits_of(flavor).scope, id);
             } catch (const HttpFailure&) {  // if no name is found, the item's number is shown
             }
         }
@@ -237,7 +238,7 @@ MarketListItem ItemNames::resolve_market_item(const std::string& input, Flavor f
     const auto answer = take_answer(wording, [&] { return http_.send(name_request(flavor, *id)); });
     if (!answer.ok()) throw Failure(thisItem + " not found (HTTP " + status_text(answer.status) + ")");
     read_answer<JsonValue>(wording, answer);
-    const auto name = name_in(answer, *id);
+    const auto name = name_in(answer, *id).value_or("");
     if (name.empty())
         throw Failure(thisItem + " not found in " + std::string(traits_of(flavor).label) + " database");
     save_item_names_cache(flavor, {{*id, name}});

@@ -65,10 +65,12 @@ test("each game has its own names of items, and an item without a name is only a
   await assert.rejects(resolve("1"), /Item #1 not found \(HTTP 404 Not Found\)/);
   await assert.rejects(resolve("279963"), /Item #279963 not found in WoW Forever database/);
 
-  // Without a connection, nothing is known about an item, so it is asked for again.
-  program.outside.misbehave({ service: "item_tooltips", with: "refuse" });
-  assert.deepEqual(await namesIn("retail", 765), {});
-  program.outside.forgive();
+  // If there was no real answer, the item is asked for again.
+  for (const trouble of [{ with: "refuse" }, { with: "nonsense" }, { status: 503 }]) {
+    program.outside.misbehave({ service: "item_tooltips", ...trouble });
+    assert.deepEqual(await namesIn("retail", 765), {});
+    program.outside.forgive();
+  }
   assert.deepEqual(await namesIn("retail", 765), { 765: "Silverleaf" });
   await program.end();
 });

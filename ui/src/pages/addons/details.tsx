@@ -1,7 +1,7 @@
 import { useMemo } from "preact/hooks";
 import type { AddonFileEntry, AddonSearchResult, ReleaseChannel } from "../../bridge/records";
 import { bareVersion, formatDownloads, providerLabel, relativeAge } from "../../format";
-import { buildOf, installWord, latestFileOf, needsKey } from "../../state/addons/browse";
+import { buildOf, installWord, isThere, latestFileOf, needsKey } from "../../state/addons/browse";
 import * as drawer from "../../state/addons/details";
 import { busy, install } from "../../state/addons/installing";
 import { addonKey } from "../../state/addons/rows";
@@ -172,7 +172,7 @@ function Header({ result }: { result: AddonSearchResult }) {
   const downloads = formatDownloads(details?.downloadCount || result.downloadCount);
   const about = [
     result.author && `by ${result.author}`,
-    current && `Installed: ${current}`,
+    current ? `Installed: ${current}` : isThere(result) && "Installed",
     version && `Latest: ${version}`,
     age && `Updated ${age}`,
   ];
