@@ -22,7 +22,8 @@ namespace tallowick {
 struct MarketListItem;
 
 // The names of items in each game. A name that was seen in the game is in the player's language and is shown.
-// The other items have their English names, which are downloaded once and stored.
+// The other items have their English names, which are downloaded once. `item-names-cache….json` has all of
+// these, and `item-names-other….json` the English names of the items that the game calls otherwise.
 class ItemNames {
 public:
     using Table = std::unordered_map<std::uint32_t, std::string>;

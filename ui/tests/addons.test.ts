@@ -504,6 +504,11 @@ test("the folders tell whether a catalogue's add-on is installed, and the button
   );
   expect(wordFor("LibLantern", "LibLantern")).toBe("Install");
   expect(wordFor("Lamp Repair", "LRepair")).toBe("Install");
+  const repository = { provider: "git_hub", name: "BigWigs", folders: [] as string[] };
+  const atGithub = (externalId: string) =>
+    browse.installWord({ ...repository, externalId } as AddonSearchResult);
+  expect(atGithub("BigWigsMods/BigWigs")).toBe("Get Updates from GitHub");
+  expect(atGithub("stranger/BigWigs")).toBe("Install");
 });
 
 test("an add-on that no catalogue has is removed only after a question", async () => {

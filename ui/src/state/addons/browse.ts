@@ -5,6 +5,7 @@ import { providerLabel } from "../../format";
 import { afterPause, askAloud } from "../answer";
 import { perClient, selected, selectedId } from "../clients";
 import { config } from "../config";
+import { isSuggested } from "../packs/starters";
 import { checkKey, isClosed } from "../curseforge";
 import * as installed from "./installed";
 import { foreign } from "./installing";
@@ -113,8 +114,13 @@ const isInstalled = (result: AddonSearchResult): boolean =>
     : result.installed;
 
 /** Whether the same add-on is there, from this catalogue or from another one. */
-export const isThere = (result: AddonSearchResult): boolean =>
-  isInstalled(result) || installed.isAddonInstalled(result);
+export function isThere(result: AddonSearchResult): boolean {
+  if (isInstalled(result)) return true;
+  const other = installed.findInstalled(result);
+  // Anybody can give a repository the name of a well-known add-on.
+  const isKnown = result.provider !== "git_hub" || isSuggested(result.externalId, selected.value?.flavor);
+  return other !== undefined && other.provider !== result.provider && isKnown;
+}
 
 /** An installed add-on has its own release channel, which the search does not know. */
 export const latestFileOf = (result: AddonSearchResult): string | null =>

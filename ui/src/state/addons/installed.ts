@@ -183,13 +183,13 @@ export function putInOrder(client: WowClient): void {
 const lettersOf = byKey((text) => folded(text).replace(/[^\p{L}\p{N}]/gu, ""));
 
 /**
- * Whether an add-on of a list is installed. It may come from another catalogue, which has other names for the same
- * add-ons: RaiderIO is also called "Raider.IO". If the list tells the add-on's folders, these are compared, too.
+ * Finds an add-on of a list among the installed ones. It may come from another catalogue, which has other names for the
+ * same add-ons: RaiderIO is also called "Raider.IO". If the list tells the add-on's folders, these are compared, too.
  */
-export function isAddonInstalled(
+export function findInstalled(
   { provider, externalId, name, folders = [] }: ExportedAddonEntry & { folders?: string[] },
   client: WowClient | null = selected.value,
-): boolean {
+): InstalledAddon | undefined {
   const names = [externalId.split("/").at(-1) ?? "", name].map(lettersOf).filter(Boolean);
   const isNamed = (text: string) => names.includes(lettersOf(text));
   const own = folders.map((folder) => folder.toLowerCase());
@@ -199,12 +199,15 @@ export function isAddonInstalled(
     // Different add-ons may have the same name, or contain the same library.
     return common > (isNamed(addon.name) ? 0 : Math.max(own.length, addon.folders.length) / 2);
   };
-  return (client ? addons.of(client).value : []).some(
+  return (client ? addons.of(client).value : []).find(
     (addon) =>
       (addon.provider === provider && addon.externalId?.toLowerCase() === externalId.toLowerCase()) ||
       isSameAddon(addon),
   );
 }
+
+export const isAddonInstalled = (...wanted: Parameters<typeof findInstalled>): boolean =>
+  findInstalled(...wanted) !== undefined;
 
 export const isPending = (addon: InstalledAddon): boolean =>
   addon.status === "update_available" && !addon.pinned;

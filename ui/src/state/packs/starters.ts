@@ -18,6 +18,8 @@ export interface StarterPack {
 
 /** Add-ons on GitHub that Tallowick suggests, for the games for which they are made. */
 const repositories = tableByGame(githubAddons, (cell) => cell("repository"));
+export const isSuggested = (repository: string, flavor: Flavor | undefined): boolean =>
+  repositories(gameOf(flavor)).includes(repository);
 
 const everyGame: Flavor[] = ["retail", "classic", "classic_era", "classic_anniversary", "forever"];
 
@@ -109,7 +111,7 @@ export function starterPacksFor(flavor: Flavor): StarterPack[] {
   const withParts = (addon: PackAddon) =>
     addon === bossMod ? [bossMod, ...(inGame(bossParts, flavor) ?? [])] : addon;
   const isMade = ({ provider, externalId }: PackAddon) =>
-    provider !== "git_hub" || repositories(gameOf(flavor)).includes(externalId);
+    provider !== "git_hub" || isSuggested(externalId, flavor);
   return packs
     .filter(({ flavors }) => flavors.includes(flavor))
     .map((pack) => ({ ...pack, addons: pack.addons.flatMap(withParts).filter(isMade) }));
