@@ -54,6 +54,7 @@ const releaseType = (addon, version) => (addon.betas?.includes(version) ? 2 : ad
 /** Some projects contain the files of another author, without any change. */
 const madeBy = (addon) => (addon.copies ? findAddon("name", addon.copies) : addon);
 
+/** For some files, the service sends null in place of lists. */
 function fileOf(addon, version, address) {
   const id = fileId(addon, version);
   const fileName = nameOfArchive(addon, version);

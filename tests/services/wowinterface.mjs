@@ -70,6 +70,7 @@ const forgotten = {
   addons: null,
 };
 const broken = { id: 5, title: "Odd Little Bag", version: {} };
+
 const fileList = () => [
   ...addons
     .filter((addon) => addon.wowinterface)
