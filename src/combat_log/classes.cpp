@@ -166,4 +166,10 @@ bool is_healer(std::optional<Game> game, std::string_view className, std::string
     return calling && calling->of.role == "healer";
 }
 
+bool can_heal(std::optional<Game> game, std::string_view className) {
+    return std::ranges::any_of(all_callings().of(game.value_or(Game::mists)), [&](const Calling& calling) {
+        return calling.of.role == "healer" && is_called(calling.of.className, className);
+    });
+}
+
 }  // namespace tallowick

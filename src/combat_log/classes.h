@@ -44,9 +44,12 @@ using TalentPoints = std::array<std::uint32_t, 3>;
 ClassSpecRole spec_of_points(std::string_view className, const TalentPoints& points);
 
 // How a player does damage: "caster", "ranged" or "melee". Empty if it is not clear, for example for a druid
-// without a specialization. These two functions also accept the names that Warcraft Logs writes.
+// without a specialization. This function and the next two also accept the names that Warcraft Logs writes.
 std::string_view way_of_fighting(
     std::optional<Game> game, std::string_view className, std::string_view specName);
 bool is_healer(std::optional<Game> game, std::string_view className, std::string_view specName);
+
+// Whether the class has a specialization for healing.
+bool can_heal(std::optional<Game> game, std::string_view className);
 
 }  // namespace tallowick

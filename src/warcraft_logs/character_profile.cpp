@@ -127,10 +127,11 @@ void set_next_tier(WclBossRanking& boss) {
     }
 }
 
-// Rankings in one kind of raid.
-struct KindRankings {
+// What is asked for in a zone: the character's damage or healing in one kind of raid.
+struct RankingsQuestion {
+    bool ofHealing = false;
     RaidKind kind;
-    ZoneRankings rankings;
+    std::optional<std::uint32_t> partition = {};  // a phase of the game; if missing, all of them
 };
 
 std::uint32_t kills_in(const ZoneRankings& zone) {
@@ -139,13 +140,15 @@ std::uint32_t kills_in(const ZoneRankings& zone) {
     return kills;
 }
 
-// The first of these kinds in which the character has kills. Without any kills, the first kind that the
-// service ranks.
-KindRankings fetch_rankings(const WclCharacterProfile& profile, const WclConnection& connection,
-    const std::vector<RaidKind>& kinds, std::string_view metric) {
+// The answers have the order of the questions. All are in one query.
+std::vector<ZoneRankings> fetch_rankings(const WclCharacterProfile& profile, const WclConnection& connection,
+    const std::vector<RankingsQuestion>& questions) {
     std::vector<std::string> fields;
-    for (const auto& kind : kinds) {
-        auto field = fill("k{}: zoneRankings(zoneID: $zid, metric: {}, partition: -1", fields.size(), metric);
+    for (const auto& [ofHealing, kind, partition] : questions) {
+        auto field = fill("k{}: zoneRankings(zoneID: $zid, metric: {}, partition: {}",
+            fields.size(),
+            ofHealing ? "hps" : "dps",
+            partition ? std::int64_t(*partition) : -1);
         if (kind.difficulty) field += fill(", difficulty: {}", *kind.difficulty);
         if (kind.size) field += fill(", size: {}", *kind.size);
         fields.push_back(field + ')');
@@ -156,38 +159,89 @@ KindRankings fetch_rankings(const WclCharacterProfile& profile, const WclConnect
         {{"id", {profile.id}}, {"zid", {std::uint64_t(profile.zoneId)}}});
     using Answers = std::map<std::string, Perhaps<ZoneRankings>>;
     auto answers = profile_answers::read_characters<Answers>(json)["character"].value_or(Answers());
-
-    std::optional<KindRankings> best;
-    for (std::size_t i = 0; i != kinds.size(); ++i) {
-        const auto rankings = answers[fill("k{}", i)].value_or(ZoneRankings{});
-        const bool isBetter = !best || (best->rankings.error && !rankings.error) ||
-                              (kills_in(best->rankings) == 0 && kills_in(rankings) != 0);
-        if (isBetter) best = {kinds[i], rankings};
-    }
-    return *best;
+    std::vector<ZoneRankings> rankings;
+    for (std::size_t i = 0; i != questions.size(); ++i)
+        rankings.push_back(answers[fill("k{}", i)].value_or(ZoneRankings{}));
+    return rankings;
 }
 
-// Whether most of the kills were as a healer.
-bool has_healed(const ZoneRankings& zone, Game game, const std::string& className) {
-    std::uint32_t healed = 0;
-    for (const auto& ranking : zone.rankings) {
-        if (is_healer(game, className, ranking.spec.value_or(""))) healed += ranking.totalKills.value_or(0);
+struct ShownRankings {
+    RankingsQuestion question;
+    ZoneRankings answer;
+};
+
+// Chooses the first kind of raid in which the character has kills. Without any kills, it is the first kind
+// that the service ranks. The service only names the specialization of the best kill, so somebody who seldom
+// does damage may seem to do nothing else. Therefore the specializations of the best healing count as well.
+ShownRankings choose_rankings(
+    const WclCharacterProfile& profile, const WclConnection& connection, const std::vector<RaidKind>& kinds) {
+    const auto game = wcl_game(connection.flavor, connection.site);
+    std::vector<RankingsQuestion> questions;
+    for (const auto& kind : kinds) {
+        questions.push_back({false, kind});
+        if (can_heal(game, profile.className)) questions.push_back({true, kind});
     }
-    return 2 * healed > kills_in(zone);
+    const auto answers = fetch_rankings(profile, connection, questions);
+    const auto value = [](const ZoneRankings& zone) { return kills_in(zone) != 0 ? 2 : zone.error ? 0 : 1; };
+    const auto best = std::size_t(std::ranges::max_element(answers, {}, value) - answers.begin());
+
+    const auto perKind = questions.size() / kinds.size(), first = best - best % perKind;
+    std::uint32_t kills = 0, healed = 0;
+    for (auto i = first; i != first + perKind; ++i) {
+        kills += kills_in(answers[i]);
+        for (const auto& ranking : answers[i].rankings) {
+            if (is_healer(game, profile.className, ranking.spec.value_or("")))
+                healed += ranking.totalKills.value_or(0);
+        }
+    }
+    const auto shown = first + (2 * healed > kills);
+    return {questions[shown], answers[shown]};
+}
+
+std::uint32_t boss_of(const profile_answers::Ranking& ranking) {
+    return ranking.encounter.value_or(profile_answers::Named{}).id.value_or(0);
+}
+
+// A character's best kill of a boss, and the phase in which it was.
+struct BestKill {
+    profile_answers::Ranking ranking;
+    std::optional<std::uint32_t> partition = {};
+};
+
+// Players of different phases have different gear, so each phase has ranks of its own. The number of kills,
+// the fastest one and the median are those of all phases.
+std::vector<BestKill> fetch_best_kills(const WclCharacterProfile& profile, const WclConnection& connection,
+    const ShownRankings& shown, const Zone& zone) {
+    std::vector<BestKill> kills;
+    for (const auto& ranking : shown.answer.rankings) kills.push_back({ranking});
+    if (zone.partitions.size() < 2 || kills_in(shown.answer) == 0) return kills;
+
+    std::vector<RankingsQuestion> questions;
+    for (const auto& partition : zone.partitions)
+        questions.push_back({shown.question.ofHealing, shown.question.kind, partition.id.value_or(0)});
+    const auto answers = fetch_rankings(profile, connection, questions);
+    for (std::size_t i = 0; i != answers.size(); ++i) {
+        for (const auto& ranking : answers[i].rankings) {
+            const auto kill = std::ranges::find(
+                kills, boss_of(ranking), [](const BestKill& known) { return boss_of(known.ranking); });
+            if (kill == kills.end() || ranking.totalKills.value_or(0) == 0) continue;
+            const auto percent = ranking.rankPercent.value_or(0);
+            if (kill->partition && percent < kill->ranking.rankPercent.value_or(0)) continue;
+            auto best = ranking;
+            best.totalKills = kill->ranking.totalKills;
+            best.fastestKill = kill->ranking.fastestKill;
+            best.medianPercent = kill->ranking.medianPercent;
+            *kill = {best, questions[i].partition};
+        }
+    }
+    return kills;
 }
 
 void add_rankings(WclCharacterProfile& profile, const WclConnection& connection, const Zone& shown) {
-    const auto game = wcl_game(connection.flavor, connection.site);
-    const auto kinds = kinds_of(shown);
-    auto best = fetch_rankings(profile, connection, kinds, "dps");
-    // Healers are also ranked by their little damage. It is not certain that those without any damage are.
-    const bool isRanked = kills_in(best.rankings) != 0;
-    if (!isRanked || has_healed(best.rankings, game, profile.className)) {
-        auto healing = fetch_rankings(profile, connection, isRanked ? std::vector{best.kind} : kinds, "hps");
-        profile.heals = isRanked || has_healed(healing.rankings, game, profile.className);
-        if (profile.heals) best = std::move(healing);
-    }
-    const auto& [kind, zone] = best;
+    const auto chosen = choose_rankings(profile, connection, kinds_of(shown));
+    const auto& [question, zone] = chosen;
+    const auto& kind = question.kind;
+    profile.heals = question.ofHealing;
     if (zone.error)
         profile.refusal = "Warcraft Logs refuses to show the rankings of this raid: " + *zone.error;
     if (kills_in(zone) != 0) profile.difficulty = filled(kind.name);
@@ -197,24 +251,23 @@ void add_rankings(WclCharacterProfile& profile, const WclConnection& connection,
         profile.allStarsRank = zone.allStars.front().rank;
         profile.allStarsPercent = zone.allStars.front().rankPercent;
     }
-    const auto list_of = [&](const WclBossRanking& boss) {
-        return RankingList{.className = profile.className,
-            .specName = boss.spec.value_or(""),
-            .ofHealing = profile.heals,
-            .encounterId = boss.encounterId,
-            .difficulty = kind.difficulty,
-            .size = kind.size};
-    };
     std::vector<WclBenchmarkRequest> requests;
-    for (const auto& ranking : zone.rankings) {
+    for (const auto& [ranking, partition] : fetch_best_kills(profile, connection, chosen, shown)) {
         const auto& boss = profile.bosses.emplace_back(describe_boss(ranking));
-        if (!boss.spec || boss.encounterId == 0 || profile.className == "Unknown") continue;
-        requests.push_back({list_of(boss), ranking.allStars.value_or(profile_answers::AllStars{}).total});
+        requests.push_back({{.className = profile.className,
+                                .specName = boss.spec.value_or(""),
+                                .ofHealing = profile.heals,
+                                .encounterId = boss.encounterId,
+                                .difficulty = kind.difficulty,
+                                .size = kind.size,
+                                .partition = partition},
+            ranking.allStars.value_or(profile_answers::AllStars{}).total});
     }
     const auto targets = fetch_wcl_benchmarks(connection, requests);
-    for (auto& boss : profile.bosses) {
-        const auto found = targets.find(list_of(boss));
+    for (std::size_t i = 0; i != requests.size(); ++i) {
+        const auto found = targets.find(requests[i].list);
         if (found == targets.end()) continue;
+        auto& boss = profile.bosses[i];
         boss.target90Dps = found->second.target90Dps;
         boss.target95Dps = found->second.target95Dps;
         boss.target99Dps = found->second.target99Dps;

@@ -17,7 +17,7 @@ using profile_answers::Character;
 constexpr std::string_view characterFields =
     "{ id name classID level hidden server { name slug region { slug compactName } } "
     "recentReports(limit: 10) { data { code title startTime endTime "
-    "zone { id name difficulties { id name sizes } } } } }";
+    "zone { id name difficulties { id name sizes } partitions { id } } } } }";
 
 // The characters that the query found, each once.
 std::vector<Character> ask(const WclConnection& connection, const std::string& parameters,

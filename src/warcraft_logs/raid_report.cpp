@@ -122,6 +122,16 @@ bool has_fixed_size(const report_answers::Report& answer, const report_answers::
     });
 }
 
+// Only kills are ranked. The wipes of a night belong to the same phase.
+std::optional<std::uint32_t> partition_of(const report_answers::Report& answer, std::uint32_t fight) {
+    std::optional<std::uint32_t> partition;
+    if (!answer.rankings) return partition;
+    for (const auto& ranked : answer.rankings->data) {
+        if (ranked.partition && (!partition || ranked.fightID == fight)) partition = ranked.partition;
+    }
+    return partition;
+}
+
 // Classic raids also have an entry for the whole night. It contains all other fights.
 std::vector<BossPull> boss_pulls(report_answers::Report& answer, std::optional<std::uint32_t> wanted) {
     std::vector<BossPull> pulls;
@@ -131,6 +141,7 @@ std::vector<BossPull> boss_pulls(report_answers::Report& answer, std::optional<s
             .encounterId = *fight.encounterID,
             .difficulty = fight.difficulty,
             .size = has_fixed_size(answer, fight) ? fight.size : std::nullopt,
+            .partition = partition_of(answer, fight.id.value_or(0)),
             .name = fight.name.value_or("Boss"),
             .kill = fight.kill.value_or(false),
             .bossPercentage = fight.bossPercentage,
@@ -299,7 +310,8 @@ std::vector<BossPull> pulls_of(const WclReportPlayer& player, const RaidReport& 
         const auto& spec = ranked ? ranked : player.spec;
         if (!spec) continue;
         const bool isHealer = report.healers.contains({player.className, *spec});
-        pull.list = {player.className, *spec, isHealer, pull.encounterId, pull.difficulty, pull.size};
+        pull.list = {
+            player.className, *spec, isHealer, pull.encounterId, pull.difficulty, pull.size, pull.partition};
     }
     return own;
 }

@@ -20,8 +20,9 @@ namespace tallowick {
 struct BossPull {
     std::uint32_t id = 0;
     std::uint32_t encounterId = 0;
-    std::optional<std::uint32_t> difficulty,
-        size;  // the raid's size, if the difficulty has fixed sizes
+    std::optional<std::uint32_t> difficulty;
+    std::optional<std::uint32_t> size;       // the raid's size, if the difficulty has fixed sizes
+    std::optional<std::uint32_t> partition;  // the phase in which it is ranked
     std::string name;
     bool kill = false;
     std::optional<double> bossPercentage;

@@ -42,7 +42,7 @@ std::vector<Zone> fetch_ranked_zones(const WclConnection& connection, Game game)
     const auto expansion = facts_of(game).logsExpansion;
     const auto json = wcl_graphql_details(connection,
         fill("query { worldData { {} { zones { id name frozen difficulties { id name sizes } "
-             "partitions { name } encounters { id } } } } }",
+             "partitions { id name } encounters { id } } } } }",
             expansion == 0 ? "expansions" : fill("expansion(id: {})", expansion)));
     auto zones = zones_of(
         read_loosely<profile_answers::WorldAnswer>(json).worldData.value_or(profile_answers::WorldData{}));

@@ -13,6 +13,7 @@ std::string ranking_page_query(const RankingList& list, std::uint32_t page) {
         page);
     if (list.difficulty) query += fill(", difficulty: {}", *list.difficulty);
     if (list.size) query += fill(", size: {}", *list.size);
+    if (list.partition) query += fill(", partition: {}", *list.partition);
     return query + ')';
 }
 

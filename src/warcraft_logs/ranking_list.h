@@ -7,13 +7,14 @@
 
 namespace tallowick {
 
-// One of the site's rankings: for a specialization, a boss and a kind of raid. Ranks from other rankings
-// cannot be compared with it.
+// One of the site's rankings: for a specialization, a boss, a kind of raid and a phase. Ranks from other
+// rankings cannot be compared with it.
 struct RankingList {
     std::string className, specName;
     bool ofHealing = false;
     std::uint32_t encounterId = 0;
-    std::optional<std::uint32_t> difficulty, size;  // the site chooses values that are missing
+    // The site chooses values that are missing. A partition is a phase of the game, or for example Hardcore.
+    std::optional<std::uint32_t> difficulty, size, partition;
 
     auto operator<=>(const RankingList&) const = default;
 };

@@ -157,6 +157,7 @@ WclReportAnalysis analyze_wcl_report(AppStore& store, HttpClient& http, WclSessi
     // A code alone does not tell the game, which may be another one than the client's.
     const WclConnection connection{
         http, session, first.credentials, report.flavor, report.flavor == flavor ? input.site : std::nullopt};
+    fetch_wcl_access_token(connection);  // once, before many queries are sent at the same time
     const Subject subject{connection,
         input.code,
         report,

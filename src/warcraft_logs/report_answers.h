@@ -105,11 +105,11 @@ struct Role {
 constexpr auto describe(Type<Role>) { return record(field<&Role::characters>); }
 
 struct RankedFight {
-    Perhaps<std::uint32_t> fightID;
+    Perhaps<std::uint32_t> fightID, partition;
     Perhaps<std::map<std::string, Perhaps<Role>>> roles;
 };
 constexpr auto describe(Type<RankedFight>) {
-    return record(field<&RankedFight::fightID>, field<&RankedFight::roles>);
+    return record(field<&RankedFight::fightID>, field<&RankedFight::partition>, field<&RankedFight::roles>);
 }
 
 template <class Content>

@@ -53,6 +53,11 @@ Plan make_plan(const WclBenchmarkRequest& request) {
     return {request.list, {place_at(0.10, ranked), place_at(0.05, ranked), place_at(0.01, ranked)}};
 }
 
+// Whether it is known who is ranked, and where.
+bool is_complete(const RankingList& list) {
+    return list.className != "Unknown" && !list.specName.empty() && list.encounterId != 0;
+}
+
 std::string query_for(const Plan& plan, std::size_t number) {
     std::set<std::uint32_t> pages;
     for (const auto& place : plan.places) {
@@ -71,7 +76,8 @@ WclTargets fetch_wcl_benchmarks(
     std::vector<Plan> plans;
     std::vector<std::string> queries;
     for (const auto& request : requests) {
-        if (std::ranges::find(plans, request.list, &Plan::list) != plans.end()) continue;
+        const bool isPlanned = std::ranges::find(plans, request.list, &Plan::list) != plans.end();
+        if (isPlanned || !is_complete(request.list)) continue;
         const auto plan = make_plan(request);
         if (!plan.places.back()) continue;  // not even the place of the 99th percentile is in the site's list
         queries.push_back(query_for(plan, queries.size()));

@@ -133,6 +133,8 @@ test("a character's scorecard links the character", async () => {
     [healer.heals, healer.bosses[0].bestDps, healer.bosses[0].target90Dps],
     [true, 610, 1240 - 611 * 0.9],
   );
+  const seldomShadow = await load({ name: "Ansgar", realm: "Sylvanas", region: "EU" });
+  assert.deepEqual([seldomShadow.heals, seldomShadow.bosses[0].spec], [true, "Holy"]);
   // The site shows only 2,000 places. Of 100,000 mages, these are only enough for the 99th percentile.
   const [boss] = (await load({ name: "Maerwyn", realm: "Sylvanas", region: "EU" })).bosses;
   assert.deepEqual([boss.target90Dps, boss.target95Dps, boss.target99Dps], [null, null, 1240 - 999 * 0.9]);
@@ -169,6 +171,13 @@ test("a character's scorecard links the character", async () => {
   });
   assert.equal(report.selectedPlayer.name, "Zarek Duskwood");
   assert.equal((await load({ client: forever, name: "Zarek Duskwood" })).id, 8001);
+  // A whole dungeon is one fight, and none of them is ranked.
+  const dungeon = await program.call("analyze_wcl_report", {
+    client: forever,
+    reportInput: "ForeverDungeon01",
+  });
+  assert.deepEqual([dungeon.pulls.length, dungeon.compared], [1, false]);
+  assert.match(dungeon.findings.at(-1).action, /only ranks kills of raid bosses/);
   await program.end();
 });
 
@@ -247,7 +256,7 @@ for (const [flavor, { night, realms, difficulty, raids }] of Object.entries(guil
             [id, heals, difficulty, [3, 2, 1], true],
             JSON.stringify(whom),
           );
-          assert.ok(asked(program, "").length <= (heals ? 5 : 4));
+          assert.ok(asked(program, "").length <= 5);
           assert.deepEqual(
             profile.availableZones.map((zone) => zone.name.replace(" (Season of Discovery)", "")),
             raids,
@@ -397,6 +406,23 @@ test("a report becomes advice", async () => {
   await program.end();
 });
 
+test("targets are those of the phase in which the bosses died", async () => {
+  const program = await startProgram();
+  const client = clientOf(program, "classic_anniversary", "Sylvanas/Elodwen");
+  await connect(program);
+  // By itself, the service ranks the kills of the first phase. This guild's night was in the third one.
+  const profile = await program.call("fetch_wcl_character_profile", {
+    client,
+    name: "Elodwen",
+    realm: "Sylvanas",
+    region: "eu",
+  });
+  assert.equal(profile.bosses[0].target90Dps, 3720 - 611 * 2.7);
+  const { pulls } = await program.call("analyze_wcl_report", { client, reportInput: "GuildNightAnniv1" });
+  assert.deepEqual([pulls[0].target90Dps, pulls[0].top1Dps], [3720 - 122 * 2.7, 3720]);
+  await program.end();
+});
+
 test("a long night is read to its end", async () => {
   const program = await startProgram();
   const client = clientOf(program);
@@ -453,15 +479,15 @@ test("a kill is compared with kills of the same difficulty, and a code alone tel
   const analyse = (reportInput) =>
     program.call("analyze_wcl_report", { client, reportInput, playerName: "Zarek" });
 
-  const { webUrl, pulls } = await analyse(
-    program.outside.address("warcraft_logs", "/reports/HeroicSpireNight", "www"),
-  );
+  const { webUrl, pulls } = await analyse("HeroicSpireNight");
+  // One sign-in at the client's own site, and one at the report's.
+  assert.equal(program.outside.requests.filter(({ path }) => path === "/oauth/token").length, 2);
   assert.deepEqual(
     pulls.map(({ top1Dps }) => top1Dps),
     [900_000, 1_880_400],
   );
-  for (const input of [webUrl, "HeroicSpireNight"])
-    assert.deepEqual((await analyse(input)).pulls, pulls, input);
+  const address = program.outside.address("warcraft_logs", "/reports/HeroicSpireNight", "www");
+  assert.deepEqual([webUrl, (await analyse(address)).pulls], [address, pulls]);
 
   // A link can lead to one pull, which may be a wipe or end after seconds.
   const linked = async (input) => (await analyse(input)).linkedFightId;

@@ -56,3 +56,6 @@ export function chooseKind({ difficulties }, difficulty, size) {
   if (!level || (size !== undefined && !level.sizes.includes(size))) return;
   return { difficulty: level.id, size: size ?? level.sizes[0] };
 }
+
+/** The phase, such as Hardcore, whose rankings the service shows by itself. */
+export const defaultPartition = ({ partitions }) => partitions.find((one) => one.default)?.id ?? 1;

@@ -1,7 +1,7 @@
 // Reports of Warcraft Logs: a raid night with kills, wipes and typical mistakes, and the logs of the best players for
 // comparison.
 
-import { chooseKind, hasRankings, zoneOf, zones } from "./log_zones.mjs";
+import { chooseKind, defaultPartition, hasRankings, zoneOf, zones } from "./log_zones.mjs";
 
 const moltenCore = zones.find(({ id }) => id === 2000);
 
@@ -243,6 +243,7 @@ export class RaidReport {
     return {
       data: kills.map(({ id, encounter, difficulty, size }) => ({
         fightID: id,
+        partition: this.kind.partition,
         difficulty,
         size,
         encounter,
@@ -426,15 +427,17 @@ const events = {
 const levels = { 1: [400_000, 500], 3: [1240, 0.9], 4: [900_000, 700], 5: [1_880_400, 1400] };
 
 /**
- * The rankings of a boss, the best first. Healers are hardly ever ranked by damage. Each log is named after boss, class
- * and place. The first one may be private.
+ * The rankings of a boss, the best first. Healers are hardly ever ranked by damage. In each later phase, everybody does
+ * as much more as in the first one. Each log is named after boss, class and place. The first one may be private.
  */
-export function rankingsOf(boss, { className, specName, metric, page, difficulty, size }) {
+export function rankingsOf(boss, { className, specName, metric, page, difficulty, size, partition }) {
   const zone = zoneOf(boss);
   if (!hasRankings(zone)) return { error: "Invalid raid zone specified." };
   const kind = chooseKind(zone, difficulty, size);
   if (!kind) return { error: "Invalid difficulty setting or size specified." };
-  const [best, step] = isHealer({ className }) === (metric === "hps") ? levels[kind.difficulty] : [38, 0.03];
+  const [best, step] = (
+    isHealer({ className }) === (metric === "hps") ? levels[kind.difficulty] : [38, 0.03]
+  ).map((amount) => amount * (partition ?? defaultPartition(zone)));
   const first = (page - 1) * 100;
   return {
     page,

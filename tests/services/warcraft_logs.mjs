@@ -4,7 +4,7 @@
 import { randomUUID } from "node:crypto";
 
 import { answerGraphQl } from "./graphql.mjs";
-import { chooseKind, expansionsOf, hasRankings, zoneOf, zones } from "./log_zones.mjs";
+import { chooseKind, defaultPartition, expansionsOf, hasRankings, zoneOf, zones } from "./log_zones.mjs";
 import { isHealer, longNight, RaidReport, rankingsOf, topReport } from "./raid_reports.mjs";
 import { Reply } from "./reply.mjs";
 
@@ -92,6 +92,18 @@ const reports = Object.fromEntries(
       isRanked: false,
       fights: [{ id: 1, boss: 3, seconds: 190, left: 41 }],
     },
+    {
+      code: "ForeverDungeon01",
+      title: "Evening dungeon",
+      site: "forever",
+      zone: 3000,
+      realm: "Normal",
+      surnames: true,
+      isRanked: false,
+      difficulty: 10,
+      size: 5,
+      fights: [{ id: 1, boss: 1, seconds: 1500, left: 0 }],
+    },
     { code: "TrashOnlyReport1", title: "Farming", fights: [{ id: 1, boss: 0, seconds: 50, left: 0 }] },
     { code: "NothingTold00001", title: "Without gear and auras", isGearTold: false },
     { code: "LongestRaidNight", title: "Progress", fights: longNight.fights, slips: longNight.slips },
@@ -130,7 +142,8 @@ const classIds = { Warlock: 10, Mage: 4, Warrior: 11, Priest: 7 };
 
 /**
  * A character's kills. Whoever raids in one difficulty has killed the bosses of the easier ones, too. Healers are hardly
- * ranked by damage, so they have no All-Stars there, and the gentle ones have no kills.
+ * ranked by damage, so they have no All-Stars there, and the gentle ones have no kills. The service names the
+ * specialization of the best kill, which may not be the usual one.
  */
 function rankingsOfCharacter({ zone: ownZone, kind: own }, player, question) {
   const { zoneID, metric, difficulty, size, partition } = question;
@@ -139,9 +152,9 @@ function rankingsOfCharacter({ zone: ownZone, kind: own }, player, question) {
   const kind = chooseKind(zone, difficulty, size);
   if (!kind) return { error: "Invalid difficulty/size specified." };
 
-  const { parse, dps, spec, className, hidden } = player;
+  const { parse, dps, className, hidden } = player;
   const isOwnMetric = isHealer(player) === (metric === "hps");
-  const chosen = partition ?? zone.partitions.find((one) => one.default)?.id ?? 1;
+  const chosen = partition ?? defaultPartition(zone);
   const wasThere =
     zoneID === ownZone.id &&
     kind.difficulty <= own.difficulty &&
@@ -158,11 +171,12 @@ function rankingsOfCharacter({ zone: ownZone, kind: own }, player, question) {
     partition: chosen,
     bestPerformanceAverage: wasThere ? percent : null,
     medianPerformanceAverage: wasThere ? percent : null,
-    allStars: wasThere && isOwnMetric ? [{ partition: own.partition, spec, ...allStars }] : [],
+    allStars: wasThere && isOwnMetric ? [{ partition: own.partition, spec: player.spec, ...allStars }] : [],
     rankings: (hidden ? [] : zone.encounters).map((encounter, at) => {
       const totalKills = wasThere ? Math.max(0, 3 - at) : 0;
       if (totalKills === 0)
         return { encounter, rankPercent: null, medianPercent: null, totalKills, spec: null, bestAmount: 0 };
+      const spec = (!isOwnMetric && at < 2 && player.strikesAs) || player.spec;
       return {
         encounter,
         rankPercent: at === 2 ? 99.6 : percent,
@@ -197,6 +211,18 @@ const mage = { className: "Mage", spec: "Frost", parse: 50, dps: 500 };
 const loners = [
   /** A character whose rankings are all hidden can still be found. */
   { ...mage, characterId: 7099, name: "Vesna", realm: "Sylvanas", hidden: true, code: "EmberVaultNight1" },
+  /** A healer who once did damage, at the first two bosses, and was better at it than at healing. */
+  {
+    className: "Priest",
+    spec: "Holy",
+    strikesAs: "Shadow",
+    parse: 40,
+    dps: 480,
+    characterId: 7098,
+    name: "Ansgar",
+    realm: "Sylvanas",
+    code: "EmberVaultNight1",
+  },
   /** Another player's character with the same name, on a server with another ruleset. */
   { ...mage, characterId: 8099, name: "Zarek Duskwood", realm: "Roleplay PvP", code: "ForeverVault0001" },
 ];
