@@ -100,6 +100,16 @@ test("a report is analysed for whom it found, and its pulls are filtered", async
   await coach.analyzeReport("https://www.warcraftlogs.com/reports/abc#fight=3");
   expect([coach.expandedPull.value, coach.shownPulls.value.length]).toEqual([3, 3]);
 
+  // The next player of the same raid is shown in the same pull, if he was there.
+  const others = { ...linked, linkedFightId: null };
+  core.answers.analyze_wcl_report = () => others as unknown as WclReportAnalysis;
+  await coach.analyzeReport("abc", "Maerwyn");
+  expect(coach.expandedPull.value).toBe(3);
+  core.answers.analyze_wcl_report = () =>
+    ({ ...others, pulls: pulls.slice(0, 2) }) as unknown as WclReportAnalysis;
+  await coach.analyzeReport("abc", "Torgrimm");
+  expect(coach.expandedPull.value).toBe(2);
+
   core.answers.analyze_wcl_report = () => {
     throw "Error: Report not found";
   };

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from "preact/hooks";
 import type {
   WclFinding,
   WclReportAnalysis,
@@ -275,7 +276,9 @@ const Finding = ({
   </article>
 );
 
-function Pulls({ pulls, killsCount, wipesCount }: WclReportAnalysis) {
+function Pulls({ pulls, killsCount, wipesCount, linkedFightId }: WclReportAnalysis) {
+  const linked = useRef<HTMLDivElement>(null);
+  useEffect(() => linked.current?.scrollIntoView(), [pulls]);
   const filters = [
     ["all", `All (${pulls.length})`],
     ["kills", `Kills (${killsCount})`],
@@ -295,7 +298,9 @@ function Pulls({ pulls, killsCount, wipesCount }: WclReportAnalysis) {
       }
     >
       {shownPulls.value.map((pull) => (
-        <PullCard key={pull.fightId} pull={pull} isExpanded={pull.fightId === expandedPull.value} />
+        <div key={pull.fightId} ref={pull.fightId === linkedFightId ? linked : null}>
+          <PullCard pull={pull} isExpanded={pull.fightId === expandedPull.value} />
+        </div>
       ))}
     </Section>
   );
