@@ -277,14 +277,17 @@ const Finding = ({
 );
 
 function Pulls({ pulls, killsCount, wipesCount, linkedFightId }: WclReportAnalysis) {
-  const linked = useRef<HTMLDivElement>(null);
-  useEffect(() => linked.current?.scrollIntoView(), [pulls]);
   const filters = [
     ["all", `All (${pulls.length})`],
     ["kills", `Kills (${killsCount})`],
     ["wipes", `Wipes (${wipesCount})`],
   ] as const;
   const { pullFilter, shownPulls, expandedPull } = coach;
+  const linked = useRef<HTMLDivElement>(null);
+  const isLinkedOpen = expandedPull.value === linkedFightId;
+  useEffect(() => {
+    if (isLinkedOpen) linked.current?.scrollIntoView({ block: "nearest" });
+  }, [isLinkedOpen, pulls]);
   return (
     <Section
       title="Boss-by-Boss Pull Breakdown"
