@@ -96,11 +96,10 @@ local function readItemId(text) return text and #text < 10 and tonumber(text:mat
 
 -- The link contains more than the id. For example, it tells which kind of ring "of the Bear" it is.
 local function newSession(itemId, itemName, bossName, itemLink)
-    local name, _, quality, _, _, _, _, _, _, icon = core.getItemInfo(itemLink or itemId)
+    itemName = textOr(itemName) or textOr((core.getItemInfo(itemLink or itemId))) or "Item #" .. itemId
     return {
-        itemId = itemId, itemName = textOr(itemName) or textOr(name) or "Item #" .. itemId, icon = icon,
-        quality = numberOr(quality, MIN_QUALITY), bossName = bossName or "", startedAt = time(), votes = {},
-        itemLink = itemLink,
+        itemId = itemId, itemName = itemName, icon = select(5, core.getItemInfoInstant(itemId)),
+        bossName = bossName or "", startedAt = time(), votes = {}, itemLink = itemLink,
     }
 end
 
@@ -235,7 +234,8 @@ local function award(candidate)
     }
     while #awards > MAX_AWARDS do table.remove(awards, 1) end
     send("A|%d|%s|%s|%s", session.itemId, session.itemName, candidate.name, candidate.response.id)
-    print(PRINT_PREFIX .. ("Awarded %s to |cFFFFFFFF%s|r (%s)."):format(session.itemLink or session.itemName,
+    local _, link = core.getItemInfo(session.itemLink) -- the one of the session may have no name yet
+    print(PRINT_PREFIX .. ("Awarded %s to |cFFFFFFFF%s|r (%s)."):format(link or session.itemName,
         candidate.name, candidate.response.label))
     endSession()
 end

@@ -56,6 +56,7 @@ test("a drop that the game has not loaded yet is voted on, too", function()
     local game = play("leader")
     local items = game.world.items
     items[4306].unknown, items[17063].unknown, items[18832].unknown = true, true, true
+    items[18832].icon = 135361
     local from = { "Creature-0-1-409-1-11502-0000000001" }
     game.world.loot = { { item = 4306, unread = true, from = from },
         { item = 17063, unread = true, from = from }, { item = 18832, from = from } }
@@ -63,6 +64,7 @@ test("a drop that the game has not loaded yet is voted on, too", function()
     game:fire("LOOT_OPENED")
     same({ "TWLC1 RAID S|18832|Brutality Blade|Ragnaros" }, game.sent)
     same({ 4306, 17063 }, game.world.requestedItems)
+    same(135361, game.env.TallowickLootCouncilFrame.icon:GetTexture())
     for _, id in ipairs(game.world.requestedItems) do
         items[id].unknown = nil
         game:fire("ITEM_DATA_LOAD_RESULT", id, true)
@@ -72,6 +74,7 @@ test("a drop that the game has not loaded yet is voted on, too", function()
     receive(game, "V|18832|Rexxar|MAJOR|", "Rexxar-Area52")
     local window = game.env.TallowickLootCouncilFrame
     window.rows[1].award:Click()
+    same(true, game.printed[#game.printed]:find("Awarded Brutality Blade to", 1, true) ~= nil)
     same("TWLC1 RAID S|17063|Band of Accuria|Ragnaros", game.sent[3])
     receive(game, "V|17063|Rexxar|MAJOR|", "Rexxar-Area52")
     window.rows[1].award:Click()

@@ -13,7 +13,7 @@ return function(_, world)
         if not found or found.unknown then return nil end
         local suffix = tonumber(tostring(item):match("item:%d+:%d*:%d*:%d*:%d*:%d*:(%d+)"))
         local name = found.name .. (found.suffixes and found.suffixes[suffix] or "")
-        return name, link(id), found.quality or 1, found.level or 1, found.required or 0,
+        return name, world.link(id, nil, name), found.quality or 1, found.level or 1, found.required or 0,
             found.type or "Misc", found.subType or "Junk", found.stack or 1, found.equipLoc or "",
             found.icon or 134400, found.sell or 0, found.class or 15, found.subclass or 0
     end
