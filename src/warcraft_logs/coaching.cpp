@@ -241,8 +241,8 @@ WclFinding tell_without_comparison(
         .title = "Nothing to Compare With",
         .detail = detail,
         .action =
-            "Warcraft Logs only ranks kills of raid bosses, and the ranking tells your spec. Analyze a report "
-            "with such a kill, or this one again once its kills are ranked."};
+            "Warcraft Logs only ranks kills of raid bosses, and the ranking tells your spec. Analyze a "
+            "report with such a kill, or this one again once its kills are ranked."};
 }
 
 }  // namespace
