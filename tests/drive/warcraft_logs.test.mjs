@@ -170,7 +170,8 @@ test("a character's scorecard links the character", async () => {
     reportInput: "ForeverVault0001",
   });
   assert.equal(report.selectedPlayer.name, "Zarek Duskwood");
-  assert.equal((await load({ client: forever, name: "Zarek Duskwood" })).id, 8001);
+  const zarek = await load({ client: forever, name: "Zarek Duskwood" });
+  assert.deepEqual([zarek.id, zarek.difficulty], [8001, "Normal"]);
   // A whole dungeon is one fight, and none of them is ranked.
   const dungeon = await program.call("analyze_wcl_report", {
     client: forever,

@@ -76,6 +76,7 @@ const reports = Object.fromEntries(
       title: "Emberwatch, Thursday",
       site: "forever",
       zone: 3003,
+      size: 20,
       realm: "Normal",
       surnames: true,
     },
@@ -84,6 +85,7 @@ const reports = Object.fromEntries(
       title: "Emberwatch, Friday",
       site: "classic",
       zone: 1054,
+      size: 25,
       firstCharacter: 7000,
     },
     {
