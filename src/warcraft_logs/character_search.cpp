@@ -19,21 +19,30 @@ constexpr std::string_view characterFields =
     "recentReports(limit: 10) { data { code title startTime endTime "
     "zone { id name difficulties { id name sizes } partitions { id } } } } }";
 
-// The characters that the query found, each once.
-std::vector<Character> ask(const WclConnection& connection, const std::string& parameters,
+struct Found {
+    std::vector<Character> characters;  // each once
+    std::string error;                  // if the service refused a part of the query
+};
+
+Found ask(const WclConnection& connection, const std::string& parameters,
     const std::vector<std::string>& fields, const JsonValue::Object& values) {
-    const auto json = wcl_graphql_request(
+    const auto [error, json] = fetch_wcl_answer(
         connection, fill("query({}) { characterData { {} } }", parameters, join(fields, " ")), values);
-    std::vector<Character> found;
+    if (!json) throw Failure(error);
+    Found found{.error = error};
     std::set<std::uint64_t> numbers;
-    for (const auto& [name, character] : profile_answers::read_characters<Character>(json)) {
-        if (character && numbers.insert(character->id.value_or(0)).second) found.push_back(*character);
+    for (const auto& [name, character] : profile_answers::read_characters<Character>(*json)) {
+        if (character && numbers.insert(character->id.value_or(0)).second)
+            found.characters.push_back(*character);
     }
     return found;
 }
 
 std::vector<Character> ask_by_number(const WclConnection& connection, std::uint64_t id) {
-    return ask(connection, "$id: Int!", {fill("character(id: $id) {}", characterFields)}, {{"id", {id}}});
+    const auto [characters, error] =
+        ask(connection, "$id: Int!", {fill("character(id: $id) {}", characterFields)}, {{"id", {id}}});
+    if (!error.empty()) throw Failure(error);
+    return characters;
 }
 
 // Characters of WoW Forever have two names. The site's pages write a blank between them, and the game a
@@ -43,7 +52,8 @@ std::vector<std::string> spellings_of(const std::string& name, Game game) {
     return {replace_all(name, "-", " "), replace_all(name, " ", "-")};
 }
 
-std::vector<Character> ask_by_name(const WclConnection& connection, const WclCharacterLink& whom) {
+// Most of the servers may not exist. It is not certain that this is no error.
+Found ask_by_name(const WclConnection& connection, const WclCharacterLink& whom) {
     const auto game = wcl_game(connection.flavor, connection.site);
     std::string parameters = "$region: String!";
     std::vector<std::string> fields;
@@ -61,7 +71,7 @@ std::vector<Character> ask_by_name(const WclConnection& connection, const WclCha
                     characterFields));
         }
     }
-    return fields.empty() ? std::vector<Character>() : ask(connection, parameters, fields, values);
+    return fields.empty() ? Found() : ask(connection, parameters, fields, values);
 }
 
 std::string words_for_nobody(Game game, std::string_view region) {
@@ -111,10 +121,11 @@ Character fetch_character(AppStore& store, const WclConnection& connection, cons
             return linked.front();
         forget_character(store, *linkedId, wcl_flavor(connection.flavor, connection.site));
     }
-    const auto found =
-        character.id ? ask_by_number(connection, *character.id) : ask_by_name(connection, character);
+    const auto [found, error] =
+        character.id ? Found{ask_by_number(connection, *character.id)} : ask_by_name(connection, character);
     if (found.empty())
-        throw Failure(words_for_nobody(wcl_game(connection.flavor, connection.site), character.region));
+        throw Failure(words_for_nobody(wcl_game(connection.flavor, connection.site), character.region) +
+                      (error.empty() ? "" : " (" + error + ")"));
     if (found.size() > 1) throw Failure(words_for_several(found));
     return found.front();
 }

@@ -118,14 +118,8 @@ void learn_points(WclSession& session, std::string_view answer) {
         .end = unix_time_secs() + *limit.pointsResetIn});
 }
 
-// A GraphQL answer has data, errors or both. If it has both, a part of the data is missing.
-struct Answer {
-    std::string error;
-    std::optional<std::string> data;
-};
-
-Answer take_apart(std::string_view body) {
-    Answer answer;
+WclAnswer take_apart(std::string_view body) {
+    WclAnswer answer;
     JsonReader reader(body);
     if (!reader.begin_object()) {
         reader.skip();
@@ -196,7 +190,7 @@ HttpResponse send_signed_in(const WclConnection& connection, const std::string& 
         "spent. They return within an hour.");
 }
 
-Answer ask(const WclConnection& connection, const std::string& question) {
+WclAnswer ask(const WclConnection& connection, const std::string& question) {
     const auto response = send_signed_in(connection, question);
     if (response.status == 429) throw_refusal(connection);
     learn_points(connection.session, response.body);
@@ -285,9 +279,14 @@ std::string fetch_wcl_access_token(const WclConnection& connection) {
     return *answer.access_token;
 }
 
+WclAnswer fetch_wcl_answer(
+    const WclConnection& connection, const std::string& query, const JsonValue::Object& variables) {
+    return ask(connection, write_question(query, variables));
+}
+
 std::string wcl_graphql_request(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables) {
-    auto answer = ask(connection, write_question(query, variables));
+    auto answer = fetch_wcl_answer(connection, query, variables);
     if (!answer.error.empty()) throw Failure(answer.error);
     return *std::move(answer.data);
 }

@@ -55,8 +55,18 @@ struct WclConnection {
 // Signs in at the connection's site if there is no valid token. Throws a Failure.
 std::string fetch_wcl_access_token(const WclConnection& connection);
 
-// Sends a query and returns the answer's JSON text. Signs in if necessary, and once more if the site refuses
-// the token earlier than expected. The session learns how many points are spent. Throws a Failure.
+// A GraphQL answer has data, which is JSON text, or errors. If it has both, a part of the data is missing.
+struct WclAnswer {
+    std::string error;
+    std::optional<std::string> data;
+};
+
+// Sends a query. Signs in if necessary, and once more if the site refuses the token earlier than expected.
+// The session learns how many points are spent. Throws a Failure if there is no answer.
+WclAnswer fetch_wcl_answer(
+    const WclConnection& connection, const std::string& query, const JsonValue::Object& variables = {});
+
+// Sends a query and returns the answer's data. Also throws a Failure if the answer has an error.
 std::string wcl_graphql_request(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables = {});
 

@@ -236,12 +236,14 @@ const characters = Object.values(reports)
   ]);
 
 /**
- * Each site looks for names on its own servers. Numbers are found on every site. If two sites have the same number, the
- * site's own character is taken.
+ * Each site looks for names on its own servers. It is not certain that an unknown server is no error, so one site has an
+ * error for it. Numbers are found on every site. If two sites have the same number, the site's own character is taken.
  */
 const findCharacter =
   (site) =>
   ({ id, name, serverSlug, serverRegion }) => {
+    const isServer = id !== undefined || Object.values(servers[site]).includes(serverSlug);
+    if (!isServer && site === "www") throw new Error("No server exists for this slug and region.");
     const isOwn = ([report]) => report.site === site;
     const isMeant = ([report, player]) =>
       id === undefined
