@@ -57,7 +57,7 @@ void judge_trash(Pull& pull, std::optional<Game> game) {
     auto& fight = pull.fight.summary;
     const auto& target = *std::ranges::max_element(pull.targets, {}, &TargetTotals::damage);
     const auto npc_id = target.unit->npc_id;
-    const bool isNamed = fight.encounterId != 0 || zone_for_boss(game, npc_id, "");
+    const bool isNamed = zone_for_boss(game, npc_id, "").has_value();
     if (!target.name.empty()) fight.name = target.name;
 
     if (const auto place = zone_for_boss(game, npc_id, target.name)) {
@@ -208,7 +208,9 @@ bool close_pull(Pull& pull, std::optional<Game> game) {
     if (!pull.isEncounter && (duration < shortestTrashMs || quiet)) return false;
 
     fight.durationMs = static_cast<std::uint64_t>(duration);
-    if (pull.isEncounter)
+    // If the log lacks the beginning of a boss fight, its end has told the number and the outcome.
+    const bool isBossFight = pull.isEncounter || fight.encounterId != 0;
+    if (isBossFight)
         name_zone_of_encounter(pull, game);
     else
         judge_trash(pull, game);

@@ -278,12 +278,16 @@ void Analysis::start_encounter(LogEvent& event) {
 }
 
 void Analysis::end_encounter(LogEvent& event) {
+    namesBosses_ = true;
     if (!open_) return;
     end_pause(true);
     open_->lastCombatMs = std::max(open_->lastCombatMs, event.time);
     auto& fight = open_->fight.summary;
     fight.rawEndLine = event.line;
     if (fight.encounterId == 0) fight.encounterId = parse_int_field(event.fields.find(1));
+    // The log may lack the beginning, which would have told the name.
+    const auto name = event.fields[2];
+    if (!open_->isEncounter && !name.empty()) fight.name = knowledge_.names->store.keep(name);
     fight.kill = parse_int_field(event.fields.find(5)) == 1;
     close();
 }

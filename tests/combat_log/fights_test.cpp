@@ -155,12 +155,10 @@ TEST(Fights, BeginAndEndWithTheBlows) {
         {start(0) + blow(9'000) + blow(189'000) + blow(194'000),
             {"Ragnaros 0 9000 boss", "Elder Boar 189000 5000"}},
         {start(0) + blow(9'000) + blow(188'999) + end(400'000), {"Ragnaros 0 400000 boss kill"}},
-        // The end of a boss fight also ends a fight against weaker enemies. Its "kill" still only means that
-        // an enemy died.
-        {blow(0) + blow(5'000) + end(6'000), {"Elder Boar 0 6000"}},
-        {swing(0, boar, anna, 10) + spell(5'000, "SPELL_HEAL", bert, anna, "1,\"Heal\",0x2,50,0,0,nil") +
-                swing(5'000, boar, anna, 10) + end(6'000),
-            {"Elder Boar 0 6000 kill"}},
+        // The log begins in the middle of a boss fight. What is too short to be a fight does not count.
+        {blow(0) + blow(5'000) + end(6'000), {"Ragnaros 0 6000 boss kill"}},
+        {blow(0) + blow(5'000) + death(5'500, boar) + end(6'000, 0), {"Ragnaros 0 6000 boss"}},
+        {blow(0) + end(4'999), {}},
     };
     for (const auto& [log, fights] : cases) EXPECT_EQ(fights_of(log), fights) << log;
 }
@@ -470,9 +468,12 @@ TEST(Fights, CallTrashABossOnlyWhereNobodyElseNamesThem) {
     EXPECT_THAT(fights_of(trash + start(100'000) + end(130'000)),
         ElementsAre(
             "Core Hound 0 20000 kill", "Barrow Guard 60000 20000 kill", "Ragnaros 100000 30000 boss kill"));
-    // The log starts in the middle of a boss fight. The event at its end contains the boss's name.
-    EXPECT_THAT(fights_of(swing(0, anna, hound, 60'000) + end(20'000) + start(100'000) + end(130'000)),
-        ElementsAre("Core Hound 0 20000 boss", "Ragnaros 100000 30000 boss kill"));
+    // The log begins in the middle of a boss fight. The boss gives up and does not die.
+    const auto log = analyze(swing(0, anna, barrow, 60'000) + end(20'000) + pack(60'000, barrow));
+    const auto& [boss, guard] = std::tie(log.fights.at(0).summary, log.fights.at(1).summary);
+    EXPECT_EQ(boss.encounterId, 672u);
+    EXPECT_TRUE(boss.isBoss && boss.kill);
+    EXPECT_FALSE(guard.isBoss);
 }
 
 TEST(Fights, KnowPetsThatWereCalledBeforeTheLog) {
