@@ -13,34 +13,49 @@
 
 namespace tallowick {
 
+// A place on this machine where programs can connect.
+class Listener {
+public:
+    Listener() {
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        socklen_t size = sizeof address;
+        ::bind(socket, reinterpret_cast<sockaddr*>(&address), size);
+        ::listen(socket, 64);
+        ::getsockname(socket, reinterpret_cast<sockaddr*>(&address), &size);
+        port_ = ntohs(address.sin_port);
+    }
+    ~Listener() { ::close(socket); }
+    Listener(const Listener&) = delete;
+    Listener& operator=(const Listener&) = delete;
+
+    std::string address(std::string_view path = "") const {
+        return "http://127.0.0.1:" + std::to_string(port_) + std::string(path);
+    }
+
+    const int socket = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+
+private:
+    int port_ = 0;
+};
+
 // A web server on this machine for one test: hands each request, head and body, to the test's own function
 // and sends back the text it returns, whole answer or nonsense, then closes the connection.
 class LoopbackServer {
 public:
     using Answer = std::function<std::string(const std::string& request)>;
 
-    explicit LoopbackServer(Answer answer) : answer_(std::move(answer)) {
-        sockaddr_in address{};
-        address.sin_family = AF_INET;
-        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-        socklen_t size = sizeof address;
-        ::bind(listener_, reinterpret_cast<sockaddr*>(&address), size);
-        ::listen(listener_, 64);
-        ::getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size);
-        port_ = ntohs(address.sin_port);
-        acceptor_ = std::jthread([this] { accept_all(); });
-    }
+    explicit LoopbackServer(Answer answer)
+        : answer_(std::move(answer)), acceptor_([this] { accept_all(); }) {}
 
     ~LoopbackServer() {
-        ::shutdown(listener_, SHUT_RDWR);
+        ::shutdown(listener_.socket, SHUT_RDWR);
         acceptor_.join();
         connections_.clear();
-        ::close(listener_);
     }
 
-    std::string address(std::string_view path = "") const {
-        return "http://127.0.0.1:" + std::to_string(port_) + std::string(path);
-    }
+    std::string address(std::string_view path = "") const { return listener_.address(path); }
 
     // A whole answer; `headers` are lines that end in "\r\n".
     static std::string answer(int status, std::string_view body, std::string_view headers = "") {
@@ -50,7 +65,7 @@ public:
 
 private:
     void accept_all() {
-        for (int connection; (connection = ::accept(listener_, nullptr, nullptr)) >= 0;)
+        for (int connection; (connection = ::accept(listener_.socket, nullptr, nullptr)) >= 0;)
             connections_.emplace_back([this, connection] { serve(connection); });
     }
 
@@ -81,8 +96,7 @@ private:
     }
 
     Answer answer_;
-    int listener_ = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    int port_ = 0;
+    const Listener listener_;
     std::vector<std::jthread> connections_;  // the acceptor's own until it has ended
     std::jthread acceptor_;
 };

@@ -1,6 +1,8 @@
 #include "http.h"
 
 #include <curl/curl.h>
+#include <netinet/in.h>
+#include <netinet/tcp.h>
 
 #include <algorithm>
 #include <cstdio>
@@ -55,6 +57,16 @@ std::string hosts_without_proxy() {
     if (!hosts) hosts = std::getenv("NO_PROXY");
     if (!hosts) hosts = "";
     return hosts == std::string_view("*") ? "*" : "localhost,127.0.0.1,::1," + std::string(hosts);
+}
+
+// The other end of a connection confirms what it gets, also while its program is busy. Without this, what was
+// sent into a dead connection looks like a question that is being worked on.
+constexpr std::chrono::seconds longestUnconfirmed{30};
+
+int watch_other_end(void*, curl_socket_t socket, curlsocktype) {
+    const auto limit = static_cast<unsigned>(longestUnconfirmed / std::chrono::milliseconds(1));
+    ::setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &limit, sizeof limit);
+    return CURL_SOCKOPT_OK;
 }
 
 // Words for players, at the end of a sentence; libcurl's own would name files and options.
@@ -117,6 +129,7 @@ private:
     curl_slist* headers_ = nullptr;
     File input_, output_;
     std::uint64_t sendLimit_ = 0;
+    curl_off_t bodySize_ = 0;
     bool createdTarget_ = false;
     std::uint64_t received_ = 0;
     int redirects_ = 0;
@@ -161,6 +174,13 @@ void Transfer::prepare() {
     set(CURLOPT_CONNECTTIMEOUT, static_cast<long>(request_.connectLimit.count()));
     set(CURLOPT_LOW_SPEED_LIMIT, 100L);  // bytes a second, which the slowest line carries
     set(CURLOPT_LOW_SPEED_TIME, static_cast<long>(request_.silenceLimit.count()));
+    if (request_.workLimit) {
+        set(CURLOPT_FRESH_CONNECT, 1L);  // an open connection is not watched
+        set(CURLOPT_SOCKOPTFUNCTION, watch_other_end);
+        set(CURLOPT_TCP_KEEPALIVE, 1L);
+        set(CURLOPT_TCP_KEEPIDLE, static_cast<long>(longestUnconfirmed.count() / 2));
+        set(CURLOPT_TCP_KEEPINTVL, 5L);
+    }
     if (request_.timeLimit) {
         const auto left = *request_.timeLimit - (std::chrono::steady_clock::now() - begin_);
         set(CURLOPT_TIMEOUT_MS, std::max(1L, static_cast<long>(left / std::chrono::milliseconds(1))));
@@ -206,6 +226,7 @@ void Transfer::set_body() {
         input_.reset(std::fopen(request_.bodyFile.c_str(), "rbe"));
         if (!input_ || missing) throw failure_of(CURLE_READ_ERROR, false);
         curl_easy_setopt(handle_, CURLOPT_POST, 1L);
+        bodySize_ = size;
         sendLimit_ = 0;
         limit_sending(send_limit());
         curl_easy_setopt(handle_, CURLOPT_READDATA, this);
@@ -228,8 +249,10 @@ void Transfer::set_body() {
 
 std::size_t Transfer::read_body(char* buffer, std::size_t room) {
     const auto read = std::fread(buffer, 1, room, input_.get());
-    const bool isEnd = read < room;
+    const bool isEnd = read < room || ::ftello(input_.get()) >= bodySize_;
     limit_sending(isEnd ? 0 : send_limit());  // otherwise libcurl would also wait before it reads the answer
+    if (isEnd && request_.workLimit)
+        curl_easy_setopt(handle_, CURLOPT_LOW_SPEED_TIME, static_cast<long>(request_.workLimit->count()));
     return std::ferror(input_.get()) ? std::size_t(CURL_READFUNC_ABORT) : read;
 }
 

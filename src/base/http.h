@@ -43,6 +43,9 @@ struct HttpRequest {
 
     std::chrono::seconds connectLimit{20};
     std::chrono::seconds silenceLimit{90};  // the longest time with less than 100 bytes a second
+    // The same after all of `bodyFile` was sent, for a service that works on it before it answers. A
+    // connection whose other end is gone breaks off earlier.
+    std::optional<std::chrono::seconds> workLimit = {};
     std::optional<std::chrono::milliseconds> timeLimit = {};  // for the whole exchange, none by default
     std::uint64_t largestBody = 128 << 20;                    // in bytes; a longer one breaks off
 };

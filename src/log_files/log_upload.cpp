@@ -21,6 +21,7 @@ const ServiceWording deleting{
 
 // The server only answers after it has read the whole log.
 constexpr std::chrono::minutes analysisLimit{10};
+constexpr std::chrono::seconds silenceLimit{30};
 
 void add_text(QueryPairs& query, const char* name, const std::optional<std::string>& value) {
     if (value && !trim(*value).empty()) query.emplace_back(name, trim(*value));
@@ -120,7 +121,8 @@ JsonValue upload_local_combat_log(const AppStore& store, HttpClient& http, Uploa
             .headers = {{"Content-Type", "application/gzip"}, {"Content-Encoding", "gzip"}},
             .bodyFile = body,
             .sendLimit = [&] { return line.share(); },
-            .silenceLimit = analysisLimit});
+            .silenceLimit = silenceLimit,
+            .workLimit = analysisLimit});
     auto answer = read_answer<JsonValue>(uploading, response);
     if (upload.archiveAfterUpload && !upload.part) keep_what_was_sent(client, log, logPath, body, answer);
     return answer;

@@ -273,6 +273,34 @@ TEST(Http, NobodyWaitsForASilentServerForEver) {
     tested.set_value();
 }
 
+// One server works on what it got. The other one takes nothing more, as after a change of the network.
+TEST(Http, AServerMayWorkLongerThanALineMayBeSilent) {
+    const std::filesystem::path file = testing::TempDir() + "long";
+    std::ofstream(file) << 'a';
+    std::filesystem::resize_file(file, 64 << 20);  // more than the system takes for a connection
+    const auto upload = [&](const std::string& url) {
+        return HttpRequest{.method = "POST",
+            .url = url,
+            .bodyFile = file,
+            .silenceLimit = std::chrono::seconds(1),
+            .workLimit = std::chrono::seconds(60)};
+    };
+    std::promise<void> given;
+    std::promise<void> got;
+    LoopbackServer worker([&](const std::string&) {
+        got.set_value();
+        given.get_future().wait();
+        return LoopbackServer::answer(200, "done");
+    });
+    const Listener deaf;
+    HttpClient client("x");
+    auto answer = client.start(upload(worker.address()));
+    got.get_future().wait();
+    EXPECT_EQ(failure_of(client, upload(deaf.address())).cause, HttpFailure::Cause::timeout);
+    given.set_value();
+    EXPECT_EQ(answer.get().body, "done");
+}
+
 TEST(Http, ASilentConnectionServesNobodyElse) {
     std::promise<std::string> greeting;
     LoopbackServer server([&](const std::string& request) {
