@@ -154,6 +154,31 @@ LogLines open_log_near(
     return LogLines(open_at(path, error, places.inflated, from.bytes), from);
 }
 
+std::string first_line_of_log(const std::filesystem::path& path) {
+    constexpr std::size_t most = 512;  // the game writes its first 4 KB at once
+    std::string text(most, '\0'), packed(16 * 1024, '\0');
+    const File file(std::fopen(path.c_str(), "rb"));
+    if (!file) return "";
+    std::setvbuf(file.get(), nullptr, _IONBF, 0);
+    if (is_packed(path)) {
+        inflate_state inflater;
+        isal_inflate_init(&inflater);
+        inflater.crc_flag = ISAL_GZIP;
+        inflater.next_in = reinterpret_cast<std::uint8_t*>(packed.data());
+        inflater.avail_in =
+            static_cast<std::uint32_t>(std::fread(packed.data(), 1, packed.size(), file.get()));
+        inflater.next_out = reinterpret_cast<std::uint8_t*>(text.data());
+        inflater.avail_out = most;
+        isal_inflate(&inflater);
+        text.resize(most - inflater.avail_out);
+    } else {
+        text.resize(std::fread(text.data(), 1, most, file.get()));
+    }
+    const auto end = text.find_first_of("\r\n");
+    if (end == text.npos && text.size() < most) return "";
+    return to_utf8(text.substr(0, end));
+}
+
 SharedLog::SharedLog(std::filesystem::path path, std::size_t readers) : path_(std::move(path)) {
     const bool packed = is_packed(path_);
     if (readers < (packed ? leastToInflate : 2)) return;

@@ -6,6 +6,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <string>
 #include <system_error>
 #include <thread>
 #include <vector>
@@ -28,6 +29,9 @@ struct LogPlaces {
 // it is unpacked. A damaged file ends where the damage begins.
 LogLines open_log_near(
     const std::filesystem::path& path, std::error_code& error, const LogPlaces& places, std::uint64_t line);
+
+// The first line of a log, or as much of it as tells it from others. Empty if there is none yet.
+std::string first_line_of_log(const std::filesystem::path& path);
 
 // A log file that several threads read at the same time. If it is packed, it is first unpacked to find the
 // places where they can begin.

@@ -6,6 +6,7 @@
 
 #include "clock.h"
 #include "failure.h"
+#include "log_file.h"
 #include "system.h"
 
 namespace tallowick {
@@ -23,7 +24,12 @@ ArchivedLogFile describe_archive(const fs::path& archive, std::uint64_t time) {
     const auto size = fs::file_size(archive, error);
     if (error) throw Failure("Failed inspecting created archive: " + error.message());
     const auto name = to_utf8(archive.filename().native());
-    return {to_utf8(archive.native()), name, size, time, report_code_from_archive_name(name)};
+    return {to_utf8(archive.native()),
+        name,
+        size,
+        time,
+        first_line_of_log(archive),
+        report_code_from_archive_name(name)};
 }
 
 // An empty file reserves the name of an archive that is still being written. Some processes ended before it

@@ -7,6 +7,7 @@
 #include "advanced_logging.h"
 #include "client_folders.h"
 #include "failure.h"
+#include "log_file.h"
 #include "text.h"
 
 namespace tallowick {
@@ -33,13 +34,14 @@ std::vector<File> files_in(const fs::path& folder, bool (*wanted)(std::string_vi
         const auto time = time_of_change(entry);
         if (error || size == 0 || !time) continue;
         if (!met.insert(canonical_or_same(entry.path())).second) continue;
-        files.push_back({to_utf8(entry.path().native()), name, size, *time});
+        files.push_back({to_utf8(entry.path().native()), name, size, *time, ""});
     }
     // The game names a log after the time of the player's login.
     std::ranges::sort(files, std::ranges::greater(), [](const File& file) {
         return std::tuple(file.modifiedUnix, std::string_view(file.fileName));
     });
     if (files.size() > most) files.resize(most);
+    for (auto& file : files) file.firstLine = first_line_of_log(file.path);
     return files;
 }
 

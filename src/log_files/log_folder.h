@@ -27,13 +27,17 @@ struct LocalLogFile {
     std::string fileName;
     std::uint64_t sizeBytes = 0;
     std::uint64_t modifiedUnix = 0;
+    // It has the time to the millisecond, so it tells this log from all others, also after it was archived.
+    // The game may give the name of an old log to a new one.
+    std::string firstLine;
 };
 
 constexpr auto describe(Type<LocalLogFile>) {
     return record(field<&LocalLogFile::path>,
         field<&LocalLogFile::fileName>,
         field<&LocalLogFile::sizeBytes>,
-        field<&LocalLogFile::modifiedUnix>);
+        field<&LocalLogFile::modifiedUnix>,
+        field<&LocalLogFile::firstLine>);
 }
 
 struct ArchivedLogFile {
@@ -41,6 +45,7 @@ struct ArchivedLogFile {
     std::string fileName;
     std::uint64_t sizeBytes = 0;
     std::uint64_t modifiedUnix = 0;
+    std::string firstLine;
     std::optional<std::string> reportCode;  // of the report on the server
 };
 
@@ -49,6 +54,7 @@ constexpr auto describe(Type<ArchivedLogFile>) {
         field<&ArchivedLogFile::fileName>,
         field<&ArchivedLogFile::sizeBytes>,
         field<&ArchivedLogFile::modifiedUnix>,
+        field<&ArchivedLogFile::firstLine>,
         field<&ArchivedLogFile::reportCode>(left_out));
 }
 

@@ -112,6 +112,17 @@ TEST_F(LogFilesTest, AreInTheOrderOfTheirNamesWithinASecond) {
     EXPECT_EQ(names, "4321");
 }
 
+// The game gives the name of an archived log to the next one.
+TEST_F(LogFilesTest, AreKnownByTheirFirstLinesWhereverTheyLie) {
+    const std::string header = "1/4/2027 20:00:00.1231  COMBAT_LOG_VERSION,22", more(1 << 20, 'x');
+    write_file(log, header + "\r\n" + more);
+    archive_local_combat_log(client, log, true);
+    write_file(log, "1/5");  // the game is still writing its first line
+    const auto overview = inspect_local_combat_logs(store, client);
+    EXPECT_EQ(overview.archives.at(0).firstLine, header);
+    EXPECT_EQ(overview.files.at(0).firstLine, "");
+}
+
 TEST_F(LogFilesTest, AreDeletedInTheLogsFolderOnly) {
     const auto attempt = [&](const fs::path& path) {
         return failure_of([&] { delete_local_combat_log_file(client, path); });

@@ -163,6 +163,7 @@ export interface ArchivedLogFile {
   fileName: string;
   sizeBytes: number;
   modifiedUnix: number;
+  firstLine: string;
   reportCode?: string | null;
 }
 
@@ -803,6 +804,7 @@ export interface LocalLogFile {
   fileName: string;
   sizeBytes: number;
   modifiedUnix: number;
+  firstLine: string;
 }
 
 export interface LocalWtfBackup {
