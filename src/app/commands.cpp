@@ -97,7 +97,7 @@ const Command commands[] = {
     {"archive_local_combat_log", finished, archive_local_combat_log, {"client", "logPath", "rotateOriginal"}},
     {"delete_local_combat_log_file", finished, delete_local_combat_log_file, {"client", "filePath"}},
     {"enable_client_advanced_logging", started, enable_client_advanced_logging, {"client"}},
-    {"upload_local_combat_log", started, upload_local_combat_log, {"client", "logPath"}},
+    {"upload_local_combat_log", finished, upload_local_combat_log, {"client", "logPath"}},
     {"spare_upload_line", now, &UploadLine::spare, {"isSpared"}},
     {"find_log_evenings", started, find_log_evenings, {"logPath", "known", "pauseSeconds", "isOver"}},
     {"logs_delete_report", finished, logs_delete_report, {"code"}},

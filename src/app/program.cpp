@@ -26,6 +26,9 @@
 namespace tallowick {
 namespace {
 
+// How long a closed page may take to store an answer and to ask for what follows from it.
+constexpr std::chrono::milliseconds pagesTime{200};
+
 // Counts the running `finished` commands. The program waits for them after its window was closed.
 class UnfinishedCommands {
 public:
@@ -69,15 +72,9 @@ public:
             .page_closed =
                 [this](std::function<void()> leave) {
                     queue_.add([this, leave = std::move(leave)] {
-                        // How long a new start waits until the old process has ended.
-                        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
-                        unfinished_.wait_until(end);
-                        // If an update is in its last step, it is completed first.
-                        const auto left = end - std::chrono::steady_clock::now();
-                        const auto held =
-                            hold_addon_folders(std::chrono::duration_cast<std::chrono::seconds>(left));
-                        page_has_closed();
-                        leave();
+                        // The queue goes on meanwhile, because the page still hears answers and may ask for
+                        // what follows from them.
+                        in_background([this, leave] { finish_and(leave); });
                     });
                 },
         };
@@ -92,6 +89,19 @@ public:
     }
 
 private:
+    void finish_and(const std::function<void()>& leave) {
+        // How long a new start waits until the old process has ended.
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+        unfinished_.wait_until(end);
+        queue_.add([end, leave] {
+            // If an update is in its last step, it is completed first.
+            const auto left = end - std::chrono::steady_clock::now();
+            const auto held = hold_addon_folders(std::chrono::duration_cast<std::chrono::seconds>(left));
+            page_has_closed();
+            leave();
+        });
+    }
+
     // The last process may have been killed at any moment, so interrupted work is cleaned up.
     void finish_interrupted_work() {
         for (const auto* folder : {"", "backups", "rollback", "leveling_packs"})
@@ -114,6 +124,7 @@ private:
         unfinished_.add();
         std::thread([this, run] {
             run();
+            std::this_thread::sleep_for(pagesTime);
             unfinished_.remove();
         }).detach();
     }
