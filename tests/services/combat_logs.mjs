@@ -99,6 +99,7 @@ async function store({ query, body }, player) {
     playerCount: read.overview.participants.length,
     participants: read.overview.participants,
     fights: fights.map(({ summary }) => summary),
+    startedAt: Math.floor(fights[0].begun / 1000), // the fights' offsets begin there
     ...{ bossKills, wipes: counted.length - bossKills },
   };
   const shared = share(overview, query.get("visibility") ?? "public", query.get("guildId"));

@@ -701,6 +701,7 @@ test("the log of last night's raid is analysed, followed while it grows, shared 
   await program.click("button", "Stop Live Log");
   await program.find("button", "Start Live Logging");
   await program.click("button", "Upload Raw to Cloud");
+  await program.click("[role=dialog] button", "Make Another Report");
   await program.find(".logs-report-head", "4 Boss Kills");
   assert.deepEqual(readdirSync(logs), ["TallowickArchive"]);
   await program.click("button", "Delete");

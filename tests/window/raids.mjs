@@ -1,13 +1,16 @@
 // Plays weeks of raids on two clients with the same realm, and follows their logs live in the real window. Live mode
 // starts before or after /combatlog, by day or after midnight. In between, the player selects another client, looks at
-// another page, or the program crashes. The title is written at any moment. Sometimes a second group raids on the same
-// evening, or the player closes the program during the last upload. Each raid must have exactly one report, with the
-// right game, title, fights and sharing, and later ones must not change it.
+// another page, or the program crashes. The title is written at any moment, and some players think again about the
+// sharing while the program uploads. Sometimes a second group raids on the same evening, or the player closes the program
+// during the last upload. After the raid, the player uploads the log by hand, archives it, deletes it or its report.
+//
+// One client gives each log a name of its own, the other one always writes into the same file. A plain model says which
+// report has which fights and who can see them.
 //
 //     node tests/window/raids.mjs 3 [first number of the dice]
 
 import assert from "node:assert/strict";
-import { appendFileSync, readdirSync, utimesSync, writeFileSync } from "node:fs";
+import { appendFileSync, existsSync, readdirSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 
@@ -21,17 +24,23 @@ const hour = 3600;
 const day = 24 * hour;
 const clients = {
   classic: { folder: "_classic_", name: "Mists of Pandaria" },
-  classic_era: { folder: "_classic_era_", name: "Classic Era" },
+  classic_era: { folder: "_classic_era_", name: "Classic Era", logName: "WoWCombatLog.txt" },
 };
 const uploads = { service: "server", path: "/api/v1/logs/upload-raw" };
 /** The server's title for a report without one. */
-const untitled = "Molten Core (1 Boss Kills)";
+const untitled = (kills = 1) => `Molten Core (${kills} Boss Kills)`;
+const choices = ["private", "guild", "public"];
+const narrowest = (all) => choices.find((choice) => all.includes(choice));
 const two = (number) => String(number).padStart(2, "0");
+const minute = (time) => new Date(time * 1000).toISOString().slice(5, 16);
+const describe = ({ title, flavor, visibility, fights }) =>
+  [title, flavor, visibility, ...fights.map(minute)].join(", ");
 
 class Raids {
   constructor(desktop, number) {
-    Object.assign(this, { desktop, random: randomOf(number), followed: null, expected: [], story: [] });
-    this.logs = {};
+    Object.assign(this, { desktop, random: randomOf(number), followed: null, story: [] });
+    // The model: the newest log of each client with its fights, and the reports. A fight is the time of its pull.
+    Object.assign(this, { logs: {}, expected: [], afterwards: [] });
     this.clock = playedClock(desktop);
     this.home = makeHome({ config: { customPaths: [], defaultChannel: "release", closeToTray: false } });
     this.game = makeSampleGame(this.home);
@@ -111,36 +120,44 @@ class Raids {
    */
   raid(flavor, boss, isLogin) {
     const now = this.clock.now();
-    const time = new Date(now * 1000);
-    const text = raidLog(flavor, new Date((now - 600) * 1000), [{ boss, fury: 1 }]);
-    if (isLogin || !this.logs[flavor]) {
-      const date = two(time.getUTCMonth() + 1) + two(time.getUTCDate()) + two(time.getUTCFullYear() % 100);
-      const name = `WoWCombatLog-${date}_${two(time.getUTCHours())}${two(time.getUTCMinutes())}00.txt`;
-      this.logs[flavor] = join(this.game, clients[flavor].folder, "Logs", name);
-      writeFileSync(this.logs[flavor], text);
-    } else appendFileSync(this.logs[flavor], text);
-    utimesSync(this.logs[flavor], now, now);
+    const [pulled, time] = [now - 600, new Date(now * 1000)];
+    const { folder, logName } = clients[flavor];
+    const text = raidLog(flavor, new Date(pulled * 1000), [{ boss, fury: 1 }]);
+    const leaving = `${text.trimEnd().split("\n").at(-1).split("  ")[0]}  ZONE_CHANGE,1,"Kalimdor",0\r\n`;
+    const date = two(time.getUTCMonth() + 1) + two(time.getUTCDate()) + two(time.getUTCFullYear() % 100);
+    const ownName = `WoWCombatLog-${date}_${two(time.getUTCHours())}${two(time.getUTCMinutes())}00.txt`;
+    const isThere = existsSync(this.logs[flavor]?.path ?? "");
+    if (!isThere || (isLogin && !logName))
+      this.logs[flavor] = { path: join(this.game, folder, "Logs", logName ?? ownName), fights: [] };
+    const { path, fights } = this.logs[flavor];
+    appendFileSync(path, text + leaving);
+    utimesSync(path, now, now);
+    fights.push(pulled);
+    return pulled;
   }
 
   // --- What the server has ---
 
   async reports() {
-    const lists = Object.keys(clients).map(async (flavor) => {
-      const relPathAndQuery = `/api/v1/logs/reports?flavor=${flavor}&scope=mine`;
-      return (await this.program.call("logs_fetch_json", { relPathAndQuery })).reports;
-    });
-    return (await Promise.all(lists))
-      .flat()
-      .map(({ flavor, title, visibility, bossKills }) => [title, flavor, visibility, bossKills].join(", "))
-      .sort();
+    const ask = (query) =>
+      this.program.call("logs_fetch_json", { relPathAndQuery: `/api/v1/logs/reports${query}` });
+    const lists = await Promise.all(
+      Object.keys(clients).map((flavor) => ask(`?flavor=${flavor}&scope=mine`)),
+    );
+    const codes = lists.flatMap(({ reports }) => reports.map(({ code }) => code));
+    return Promise.all(codes.map((code) => ask(`/${code}`)));
   }
 
   async served() {
-    const wanted = this.expected
-      .map(({ title, flavor, visibility, kills }) => [title, flavor, visibility, kills].join(", "))
-      .sort();
+    const wanted = this.expected.map(describe).sort();
+    const isHour = (one, other) => Math.abs(one - other) < 900;
+    const told = ({ startedAt, fights, ...report }) => {
+      const begun = fights.map(({ startOffsetMs }) => startedAt + startOffsetMs / 1000);
+      const known = this.expected.flatMap(({ fights }) => fights);
+      return describe({ ...report, fights: begun.map((at) => known.find((one) => isHour(one, at)) ?? at) });
+    };
     let seen;
-    const isServed = async () => (seen = await this.reports()).join() === wanted.join();
+    const isServed = async () => (seen = (await this.reports()).map(told).sort()).join() === wanted.join();
     await until("the reports", isServed).catch(() => assert.deepEqual(seen, wanted));
   }
 
@@ -165,21 +182,23 @@ class Raids {
     },
   };
 
-  /**
-   * An evening with two groups: the player stops, and starts again with another title. The last upload of the first
-   * group may still be running.
-   */
-  async secondGroup(at, flavor) {
+  /** Another raid on the same evening, with a report of its own. The last upload of the first one may still be running. */
+  async anotherRaid(flavor, title = "") {
     const { random } = this;
-    const visibility = random.pick(["public", "guild", "private"]);
-    const report = { title: untitled, flavor, visibility, kills: 1 };
-    this.tell(`A second group, ${visibility}`);
-    await this.name(report, `Evening ${at}, second group`);
+    const report = { title: untitled(), flavor, visibility: random.pick(choices), fights: [] };
+    this.tell(`Another raid, ${report.visibility}, "${title}"`);
+    if (title) await this.name(report, title);
     await this.share(report);
     await this.follow(flavor);
-    this.clock.moveOn(hour);
-    this.raid(flavor, 2, random.chance(0.3));
     this.expected.push(report);
+    await this.goOn(report);
+    return report;
+  }
+
+  async goOn(report) {
+    await this.follow(report.flavor);
+    this.clock.moveOn(hour);
+    report.fights.push(this.raid(report.flavor, 2, this.random.chance(0.3)));
     await this.served();
   }
 
@@ -195,22 +214,139 @@ class Raids {
     await this.visit("Parses");
   }
 
+  // --- What comes after the raid ---
+
+  /** The player changes something while the next upload runs. */
+  async duringUpload(begin, change) {
+    const { outside } = this.desktop;
+    outside.requests.length = 0;
+    outside.misbehave({ ...uploads, delay: 1500, times: 1 });
+    await begin();
+    await until("the upload", () => outside.requests.some(({ path }) => path === uploads.path));
+    await change();
+  }
+
+  async makePrivate(report) {
+    this.tell("Chooses Private while the program uploads.");
+    report.visibility = "private";
+    await this.share(report);
+  }
+
+  /** The reports that have fights of the client's newest log. */
+  reportsOfLog(flavor) {
+    const { fights } = this.logs[flavor];
+    return this.expected.filter((report) => report.fights.some((fight) => fights.includes(fight)));
+  }
+
+  async uploadByHand(flavor, meanwhile = () => {}) {
+    const { program, random } = this;
+    const { path, fights } = this.logs[flavor];
+    const others = this.reportsOfLog(flavor);
+    const [chosen, isArchived] = [random.pick(choices), random.chance(0.5)];
+    this.tell(`Uploads the log by hand, ${chosen}${isArchived ? ", with its archive" : ""}`);
+    await this.select(flavor);
+    await this.share({ visibility: chosen });
+    await program.evaluate((isArchived) => {
+      const boxes = [...document.querySelectorAll(".checkbox-row")];
+      const { control } = boxes.find(({ textContent }) => textContent.includes("Auto-archive"));
+      if (control.checked !== isArchived) control.click();
+    }, isArchived);
+    const visibility = narrowest([chosen, ...others.map((other) => other.visibility)]);
+    const report = { title: untitled(fights.length), flavor, visibility, fights: [...fights], isWhole: true };
+    const upload = async () => {
+      await program.click("button", "Upload Raw to Cloud");
+      if (others.length > 0) await program.click("[role=dialog] button", "Make Another Report");
+    };
+    await this.duringUpload(upload, () => meanwhile(report));
+    // If the server has the same log already, it answers with that report.
+    const same = others.find((other) => other.isWhole && other.fights.join() === fights.join());
+    if (same) same.visibility = report.visibility;
+    else this.expected.push(report);
+    await this.served();
+    if (isArchived) await until("the archive", () => !existsSync(path));
+    if (meanwhile !== this.closeAndStart) await program.click("button", "All Reports");
+    return report;
+  }
+
+  closeAndStart = async () => {
+    this.tell("Closes the program during the upload.");
+    await this.program.closeWindow();
+    await this.program.ended();
+    await this.start();
+    await this.visit("Parses");
+  };
+
+  async remove(report) {
+    this.tell(`Deletes the report "${report.title}"`);
+    const isIt = ({ title, fights }) => title === report.title && fights.length === report.fights.length;
+    const { code } = (await this.reports()).findLast(isIt);
+    await this.program.paste(".search-input-box input", code);
+    await this.program.click(".logs-report-bar button", "Delete");
+    await this.program.click("[role=dialog] button", "Delete");
+    await this.program.find("button", "Start Live Logging");
+    this.expected = this.expected.filter((other) => other !== report);
+    await this.served();
+  }
+
+  endings = {
+    "deletes the report, and another group raids": async (report, title) => {
+      await this.remove(report);
+      await this.anotherRaid(report.flavor, title);
+    },
+    "deletes the second group's report, and raids on": async (report, title) => {
+      const second = await this.anotherRaid(report.flavor, title);
+      await this.stop();
+      await this.remove(second);
+      await this.anotherRaid(report.flavor);
+    },
+    "uploads the log by hand, and raids on": async (report) => {
+      await this.uploadByHand(report.flavor);
+      await this.share(report);
+      await this.goOn(report);
+    },
+    "uploads the log by hand, and thinks again": ({ flavor }) =>
+      this.uploadByHand(flavor, (report) => this.makePrivate(report)),
+    "closes the program during an upload by hand": async ({ flavor }) => {
+      await this.uploadByHand(flavor, this.closeAndStart);
+      const text = await this.program.evaluate(() => document.body.innerText);
+      assert.doesNotMatch(text, /closed before it had uploaded/);
+    },
+    "opens the report that the log has": async ({ flavor }) => {
+      await this.select(flavor);
+      await this.program.click("button", "Upload Raw to Cloud");
+      await this.program.click("[role=dialog] button", "Open Report");
+      await this.program.find(".logs-report-head");
+      await this.program.click("button", "All Reports");
+    },
+    "archives the log": async ({ flavor }) => {
+      const count = this.reportsOfLog(flavor).length;
+      await this.select(flavor);
+      await this.program.click("button", "Archive Locally");
+      const codesOfNewest = () =>
+        document.querySelector(".logs-archives tbody tr")?.textContent.match(/#TW/g)?.length;
+      await until("the archive", () => !existsSync(this.logs[flavor].path));
+      await until("its reports", async () => (await this.program.evaluate(codesOfNewest)) === count);
+    },
+    "deletes the log": ({ flavor }) => rmSync(this.logs[flavor].path),
+  };
+
+  /** Each ending comes once before any comes again. */
+  nextEnding() {
+    if (this.afterwards.length === 0) this.afterwards = Object.keys(this.endings);
+    return this.afterwards.splice(this.random.below(this.afterwards.length), 1)[0];
+  }
+
   async evening(at) {
     const { random } = this;
     const flavor = (this.flavor = random.pick(Object.keys(clients)));
     const hours = random.pick([13, 20, 23.5]);
     const isFollowedFirst = random.chance(0.5);
-    const [pause, isLeftOn] = [random.pick(Object.keys(this.breaks)), random.chance(0.4)];
+    const [pause, isLeftOn] = [random.pick(Object.keys(this.breaks)), random.chance(0.3)];
     const [isLogin, isForgotten] = [random.chance(0.6), random.chance(0.15)];
     const named = random.pick(["before the evening", "before the raid", "between two bosses", "at the end"]);
-    const hasTwoGroups = random.chance(0.3) && !isLeftOn;
-    const isTired = random.chance(0.3) && !isLeftOn && !hasTwoGroups;
-    const report = {
-      title: untitled,
-      flavor,
-      visibility: random.pick(["public", "guild", "private"]),
-      kills: 1,
-    };
+    const hasTwoGroups = random.chance(0.2) && !isLeftOn;
+    const isTired = random.chance(0.2) && !isLeftOn && !hasTwoGroups;
+    const report = { title: untitled(), flavor, visibility: random.pick(choices), fights: [] };
     const midnight = this.clock.now() - (this.clock.now() % day) + random.pick([1, 2, 3]) * day;
     this.clock.set(midnight + hours * hour);
     this.tell(
@@ -225,7 +361,10 @@ class Raids {
     if (isForgotten) {
       this.tell("Nobody thinks of live mode.");
       if (this.followed) await this.stop();
-      return this.raid(flavor, 2, isLogin);
+      this.raid(flavor, 2, isLogin);
+      await this.program.evaluate(() => void dispatchEvent(new Event("focus")));
+      await this.uploadByHand(flavor);
+      return void (await this.anotherRaid(flavor));
     }
     await this.select(flavor);
     await this.share(report);
@@ -236,7 +375,12 @@ class Raids {
     }
     if (isFollowedFirst) await this.follow(flavor);
     await nameIt("before the raid");
-    this.raid(flavor, 0, isLogin);
+    report.fights.push(this.raid(flavor, 0, isLogin));
+    if (!this.followed) {
+      this.clock.moveOn(hour / 2);
+      report.fights.push(this.raid(flavor, 1));
+      if (report.title === untitled()) report.title = untitled(2);
+    }
     await this.follow(flavor);
     this.expected.push(report);
     await this.served();
@@ -249,16 +393,26 @@ class Raids {
       this.desktop.outside.requests.length = 0;
       this.desktop.outside.misbehave({ ...uploads, isCutOff: true, times: 1 });
     }
-    this.raid(flavor, 1, pause === "crash");
-    report.kills = 2;
+    const kill = () => void report.fights.push(this.raid(flavor, 1, pause === "crash"));
     if (hasTwoGroups) this.desktop.outside.misbehave({ ...uploads, delay: 1500, times: 1 });
-    else if (!isTired) await this.served();
+    if (hasTwoGroups || isTired) kill();
+    else {
+      if (random.chance(0.3)) await this.duringUpload(kill, () => this.makePrivate(report));
+      else kill();
+      await this.served();
+    }
     await nameIt("at the end");
     if (isLeftOn) return; // the title follows when the next evening begins
     if (isTired) await this.goToBed();
     else await this.stop(hasTwoGroups);
-    if (hasTwoGroups) await this.secondGroup(at, flavor);
+    if (hasTwoGroups) {
+      await this.anotherRaid(flavor, `Evening ${at}, second group`);
+      return;
+    }
     await this.served();
+    const ending = this.nextEnding();
+    this.tell(`The player ${ending}.`);
+    await this.endings[ending](report, `Evening ${at}, second group`);
   }
 
   async play(evenings) {

@@ -325,19 +325,23 @@ class LogServer {
   look = () => Object.fromEntries([...this.reports].map(([code, { visibility }]) => [code, visibility]));
 }
 
+/** The core reads this from the log. An archive has the same one. */
+const firstLineOf = ({ path }: { path: string }) => ({ firstLine: `The first line of ${path}` });
+
 /** Starts the stores for combat logs. Each client has one log. */
-async function withLogs() {
+async function withLogs(kept: Record<string, string> = {}, paths = ["/a.txt"]) {
   const core = new FakeCore();
   const { clients, toast, account, page } = await freshStores(core);
+  Object.assign(localStorage, kept);
   const modifiedUnix = Math.floor(Date.now() / 1000);
-  const file = { path: "/a.txt", fileName: "a.txt", sizeBytes: 100, modifiedUnix };
-  const logFiles = [file];
+  const logFiles = paths.map((path) => ({ path, fileName: path.slice(1), sizeBytes: 100, modifiedUnix }));
+  const file = logFiles[0]!;
   const server = new LogServer();
   Object.assign(core.answers, {
     inspect_local_combat_logs: () => ({
       logsDir: "",
       archiveDir: "",
-      files: structuredClone(logFiles),
+      files: logFiles.map((file) => ({ ...file, ...firstLineOf(file) })),
       archives: [],
     }),
     find_log_evenings: ({ logPath, known }: Wishes) => [
@@ -354,20 +358,23 @@ async function withLogs() {
   page.goTo("parses");
   const logs = {
     files: await import("../src/state/logs/files"),
-    live: await import("../src/state/logs/live"),
+    live: { ...(await import("../src/state/logs/live")), ...(await import("../src/state/logs/tonight")) },
     report: await import("../src/state/logs/report"),
     reports: await import("../src/state/logs/reports"),
     route: await import("../src/state/logs/route"),
-    sharing: await import("../src/state/logs/sharing"),
+    sharing: {
+      ...(await import("../src/state/logs/sharing")),
+      ...(await import("../src/state/logs/upload")),
+    },
   };
   await logs.files.rescan();
   return { core, clients, toast, account, signIn, page, file, logFiles, server, ...logs };
 }
 
 /** Starts the stores. Live mode only moves on when the test says so. */
-async function withLive() {
+async function withLive(kept?: Record<string, string>, paths?: string[]) {
   vi.useFakeTimers();
-  const stores = await withLogs();
+  const stores = await withLogs(kept, paths);
   const tick = async (ms = 30_000) => void (await vi.advanceTimersByTimeAsync(ms));
   const played = async (file = stores.file) => {
     file.sizeBytes += 100;
@@ -513,8 +520,7 @@ test("a live report goes on after a crash, with what it lacks", async () => {
   await before.start();
   const kept = { ...localStorage };
   vi.useRealTimers();
-  const { core, server, live, file, start, stop } = await withLive();
-  Object.assign(localStorage, kept);
+  const { core, server, live, file, start, stop } = await withLive(kept);
   server.reports = before.server.reports;
   core.answers.server_api_request = () => Promise.reject("Nobody has changed who may see it.");
   await start();
@@ -532,8 +538,7 @@ test("the last fights are still sent if the program was closed during their uplo
   await before.stop();
   const kept = { ...localStorage };
   vi.useRealTimers();
-  const { core, server, live, files, file, start, stop, tick } = await withLive();
-  Object.assign(localStorage, kept);
+  const { core, server, live, sharing, file, start, stop, tick } = await withLive(kept);
   server.reports = before.server.reports;
   file.sizeBytes = 500; // the player went on without the raid
   const sent = () => server.uploads.map(({ reportCode, part }) => [reportCode, part.begin, part.end]);
@@ -543,7 +548,7 @@ test("the last fights are still sent if the program was closed during their uplo
     server.meanwhile = () => upload.promise;
     void live.sendRest();
     await tick(0);
-    void files.archiveLog(); // this sends nothing else
+    void sharing.archiveLog(); // this sends nothing else
     await tick(0);
     upload.answer();
     await tick(0);
@@ -582,11 +587,11 @@ test("a log that the server refuses takes the game's line seldom, and what is ne
 });
 
 test("the last kill is sent before the log is packed away", async () => {
-  const { core, files, file, server, start, stop, tick } = await withLive();
+  const { core, sharing, file, server, start, stop, tick } = await withLive();
   await start();
   core.answers.archive_local_combat_log = () => ({ fileName: "a.txt.gz", sizeBytes: server.uploads.length });
   file.sizeBytes += 100;
-  void files.archiveLog();
+  void sharing.archiveLog();
   await tick(0);
   expect(server.uploads.length).toBe(2);
   expect(core.calls.findIndex(({ name }) => name === "archive_local_combat_log")).toBeGreaterThan(
@@ -776,7 +781,7 @@ test("a second group on the same evening gets a report of its own, and leaves th
   await played();
   expect(sent().at(-1)).toEqual(["TW0000000002", "Guild", 200, 400]);
   await stop();
-  expect(files.reportsOf(core.clients[0]!, "/a.txt")).toEqual(["TW0000000000", "TW0000000002"]);
+  expect(files.codesOfLog(files.logs.value!.files[0]!)).toEqual(["TW0000000000", "TW0000000002"]);
 });
 
 test("what is planned for others while a report is uploaded does not change it", async () => {
@@ -875,31 +880,84 @@ test("an evening is seen by those chosen for it, though an earlier one of the sa
   await played();
   await stop();
   expect(server.uploads.map(({ visibility }) => visibility)).toEqual(["private", "public"]);
-  expect(files.reportsOf(core.clients[0]!, file.path)).toEqual(["TW0000000000", "TW0000000001"]);
+  expect(files.codesOfLog(files.logs.value!.files[0]!)).toEqual(["TW0000000000", "TW0000000001"]);
 });
 
-test("a log from which earlier versions sent an evening gives the next one the chosen sharing", async () => {
-  const { core, server, sharing, file, played, start, stop } = await withLive();
-  const client = core.clients[0]!;
-  const writtenAt = file.modifiedUnix - 48 * 3600;
-  const monday = {
+/** What the version before this one stored: an evening, and the reports of each log with the bytes that they have. */
+function olderBook(evening: Wishes, ...logs: string[][]) {
+  const client = new FakeCore().clients[0]!;
+  const wished = { visibility: "public", guildId: null };
+  const logged = [["/a.txt", { size: 100, isOver: false, firstByte: 0, sentBytes: 100 }]];
+  const known = {
     client,
+    userId: 1,
     code: "TWA",
-    logs: [["/a.txt", { size: 60, sentBytes: 50, isOver: true }]],
-    writtenAt,
+    title: null,
+    wished,
+    owed: null,
+    logs: logged,
+    path: "/a.txt",
   };
-  localStorage.setItem("tw:liveNights", JSON.stringify([monday]));
-  localStorage.setItem("tw:sentLogs", '[["/a.txt","TWA"]]');
-  server.reports.set("TWA", { code: "TWA", title: "", fights: [], visibility: "private" });
+  return {
+    "tw:liveNights": JSON.stringify([{ ...known, since: 0, syncedAt: 0, ...evening }]),
+    "tw:sentLogs": JSON.stringify(logs),
+  };
+}
+const shared = (code: string, visibility = "public") => ({ code, title: "", fights: [], visibility });
+
+test("a log from which an earlier version sent an evening gives the next one the chosen sharing", async () => {
+  const writtenAt = Date.now() / 1000 - 48 * 3600;
+  const logs = [["/a.txt", { size: 60, isOver: true, firstByte: 0, sentBytes: 50 }]];
+  const older = olderBook({ writtenAt, logs }, ["/a.txt", "TWA", "50"]);
+  const { server, files, sharing, played, start, stop } = await withLive(older);
+  server.reports.set("TWA", shared("TWA", "private"));
   sharing.visibility.value = "public";
   await start();
   await played();
   await stop();
   expect(server.uploads[0]).toMatchObject({ visibility: "public", part: { begin: 50 } });
-  expect(JSON.parse(localStorage.getItem("tw:liveNights")!)[0].logs[0][1]).toMatchObject({
-    firstByte: 50,
-    sentBytes: 200,
-  });
+  expect(files.codesOfLog(files.logs.value!.files[0]!)).toEqual(["TWA", "TW0000000000"]);
+  // The earlier version can go on with both.
+  const [tonight, monday] = JSON.parse(localStorage.getItem("tw:liveNights")!);
+  expect([monday.code, tonight.logs[0]]).toMatchObject([
+    "TWA",
+    ["/a.txt", { firstByte: 50, sentBytes: 200 }],
+  ]);
+  expect(localStorage.getItem("tw:sentLogs")).toBe('[["/a.txt","TWA","50","TW0000000000","200"]]');
+});
+
+test("an evening without a title that an earlier version began is not sent again at every Stop", async () => {
+  const older = olderBook({ writtenAt: Date.now() / 1000 }, ["/a.txt", "TWA", "100"]);
+  const { server, start, stop, played } = await withLive(older);
+  server.reports.set("TWA", shared("TWA"));
+  await start();
+  await stop();
+  expect(server.uploads).toEqual([]);
+  await start();
+  await played();
+  await stop();
+  expect(server.uploads.map(({ reportCode }) => reportCode)).toEqual(["TWA"]);
+});
+
+test("who goes back to the earlier version and returns finds what both have sent", async () => {
+  const before = await withLive();
+  await before.start();
+  await before.stop();
+  const kept = { ...localStorage };
+  vi.useRealTimers();
+  // The earlier version names the evening, and uploads another log by hand.
+  const [evening] = JSON.parse(kept["tw:liveNights"]!);
+  kept["tw:liveNights"] = JSON.stringify([{ ...evening, title: "Monday" }]);
+  kept["tw:sentLogs"] = '[["/a.txt","TW0000000000","100"],["/b.txt","TWB","70"]]';
+  const { server, files, logFiles, live, start, stop, played } = await withLive(kept, ["/a.txt", "/b.txt"]);
+  logFiles[1]!.modifiedUnix -= 3600;
+  server.reports = before.server.reports.set("TWB", shared("TWB"));
+  await start();
+  await played();
+  await stop();
+  expect(server.uploads).toMatchObject([{ reportCode: "TW0000000000", title: "Monday" }]);
+  expect(live.live.value).toBe(null);
+  expect(files.logs.value!.files.map((log) => files.codesOfLog(log))).toEqual([["TW0000000000"], ["TWB"]]);
 });
 
 test("who signs in on a raider's computer does not go on with the raider's report", async () => {
@@ -970,7 +1028,7 @@ test("a packed log that somebody puts beside those of the game is not published"
 });
 
 test("a log stays where it is until the live report has all of it", async () => {
-  const { core, files, file, toast, start, stop, tick } = await withLive();
+  const { core, sharing, file, toast, start, stop, tick } = await withLive();
   await start();
   file.sizeBytes += 100;
   const upload = core.answers.upload_local_combat_log!;
@@ -978,7 +1036,7 @@ test("a log stays where it is until the live report has all of it", async () => 
   core.answers.archive_local_combat_log = () => ({ fileName: "a.txt.gz", sizeBytes: 1 });
   const wasMoved = async () => {
     await tick(0);
-    void files.archiveLog();
+    void sharing.archiveLog();
     await tick(0);
     return core.calls.findLast(({ name }) => name === "archive_local_combat_log")!.args.rotateOriginal;
   };
@@ -1025,7 +1083,7 @@ test("an upload shows its report to who waits for it, and leads others there", a
   const { page, route, sharing, toast } = await withLogs();
   await sharing.uploadLog();
   expect([route.route.value.reportCode, toast.offers.value]).toEqual(["TW0000000000", []]);
-  const uploading = sharing.uploadLog();
+  const uploading = sharing.uploadLog("/a.txt", undefined, true);
   route.openRankings();
   page.goTo("market");
   await uploading;
@@ -1248,24 +1306,24 @@ test("who chooses while signed out publishes nothing by signing in", async () =>
     server.reports.set("TW1", report);
     return { code: "TW1", overview: { ...report }, deduplicated: true };
   };
-  await sharing.uploadLog();
+  await sharing.uploadLog("/a.txt", undefined, true);
   expect(server.look()).toMatchObject({ TW1: "private" });
 });
 
 test("an archived log names the report that live logging has made of it", async () => {
-  const { core, file, files, start, stop, tick } = await withLive();
+  const { core, file, files, sharing, start, stop, tick } = await withLive();
   const { Archives } = await import("../src/pages/logs/archives");
   await start();
   await stop();
-  const archive = { path: "/a-1.txt.gz", fileName: "a-1.txt.gz", sizeBytes: 1, modifiedUnix: 1 };
+  const archive = { path: "/a-1.txt.gz", fileName: "a-1.txt.gz", sizeBytes: 1, ...firstLineOf(file) };
   core.answers.archive_local_combat_log = () => archive;
-  const overview = { logsDir: "", archiveDir: "", advancedLoggingEnabled: true, files: [file] };
+  const overview = { logsDir: "", archiveDir: "", advancedLoggingEnabled: true, files: [] };
   core.answers.inspect_local_combat_logs = () => ({ ...overview, archives: [archive] });
   const place = document.createElement("div");
   const Shown = () => h(Archives, { logs: files.logs.value! });
   act(() => render(h(Shown, null), place));
   await act(async () => {
-    void files.archiveLog();
+    void sharing.archiveLog();
     await tick(0);
   });
   expect(place.textContent).toMatch(/#TW0000000000.*Re-Upload/);
@@ -1274,18 +1332,18 @@ test("an archived log names the report that live logging has made of it", async 
 
 test("an archive that is sent once more names both reports, until one is deleted", async () => {
   const { core, files, server, sharing, report } = await withLogs();
-  const client = core.clients[0]!;
   const archive = { path: "/a-1-TW12345678.txt.gz", reportCode: "TW12345678" };
   const shared = { code: archive.reportCode, title: "", fights: [], visibility: "private" };
   server.reports.set(shared.code, shared);
   const overview = { logsDir: "", archiveDir: "", files: [], archives: [archive] };
   core.answers.inspect_local_combat_logs = () => overview;
   await files.rescan();
-  await sharing.uploadLog(archive.path);
-  expect(files.reportsOf(client, archive.path)).toEqual(["TW12345678", "TW0000000000"]);
+  const codes = () => files.codesOfLog(files.logs.value!.archives[0]!);
+  await sharing.uploadLog(archive.path, undefined, true);
+  expect(codes()).toEqual(["TW12345678", "TW0000000000"]);
   await report.deleteReport("TW0000000000");
-  expect(files.reportsOf(client, archive.path)).toEqual(["TW12345678"]);
-  await sharing.uploadLog(archive.path);
+  expect(codes()).toEqual(["TW12345678"]);
+  await sharing.uploadLog(archive.path, undefined, true);
   expect(server.uploads.at(-1)!.visibility).toBe("private");
 });
 
@@ -1295,10 +1353,15 @@ test("a log that is sent once more opens its private report to nobody", async ()
   const shared = { code, title: "", fights: [], visibility: "private" };
   server.reports.set(code, shared);
   const archives = [{ path: "/a-1-TW12345678.txt.gz", reportCode: code }, { path: "/b-1.txt.gz" }];
-  core.answers.inspect_local_combat_logs = () => ({ logsDir: "", archiveDir: "", files: [file], archives });
-  core.answers.archive_local_combat_log = () => ({ ...archives[1], fileName: "", sizeBytes: 1 });
+  const [log, archive] = [
+    { ...file, ...firstLineOf(file) },
+    { ...archives[1], ...firstLineOf(file) },
+  ];
+  const overview = { logsDir: "", archiveDir: "", files: [log], archives: [archives[0], archive] };
+  core.answers.inspect_local_combat_logs = () => structuredClone(overview);
+  core.answers.archive_local_combat_log = () => ({ ...archive, fileName: "", sizeBytes: 1 });
   const seenBy = async (path: string) => {
-    await sharing.uploadLog(path);
+    await sharing.uploadLog(path, undefined, true);
     return server.uploads.at(-1)!.visibility;
   };
   await files.rescan();
@@ -1307,17 +1370,17 @@ test("a log that is sent once more opens its private report to nobody", async ()
   expect(await seenBy(file.path)).toBe("public");
   server.reports.forEach((report) => (report.visibility = "private"));
   expect(await seenBy(file.path)).toBe("private");
-  await files.archiveLog();
+  await sharing.archiveLog();
   expect(await seenBy(archives[1]!.path)).toBe("private");
   server.reports.clear();
   expect(await seenBy(archives[1]!.path)).toBe("public");
 
   server.reports.forEach((report) => (report.visibility = "private"));
   const kept = { ...localStorage };
-  const restarted = await withLogs();
-  Object.assign(localStorage, kept);
+  const restarted = await withLogs(kept);
   restarted.server.reports = server.reports;
-  await restarted.sharing.uploadLog(archives[1]!.path);
+  restarted.core.answers.inspect_local_combat_logs = () => structuredClone(overview);
+  await restarted.sharing.uploadLog(archives[1]!.path, undefined, true);
   expect(restarted.server.uploads[0]!.visibility).toBe("private");
 });
 
@@ -1334,7 +1397,7 @@ test("the next log in the place of one that was packed away is a log of its own"
     logFiles.length = 0;
     return { path: "/b.txt.gz", fileName: "", sizeBytes: 1 };
   };
-  await files.archiveLog();
+  await sharing.archiveLog();
   logFiles.push(file);
   await files.rescan();
   core.answers.upload_local_combat_log = async (wishes) => ({
@@ -1344,6 +1407,175 @@ test("the next log in the place of one that was packed away is a log of its own"
   expect(await upload()).toBe("public");
   closeAll();
   expect(await upload()).toBe("public");
+});
+
+test("what a deleted report had is in no later one, and what was sent by hand is not sent live", async () => {
+  const { server, live, report, sharing, played, start, stop, tick } = await withLive();
+  const sent = () => server.uploads.map(({ reportCode, part }) => [reportCode, part?.begin, part?.end]);
+  await start();
+  await stop();
+  await report.deleteReport("TW0000000000");
+  await start();
+  await played();
+  await stop();
+  expect(sent().slice(1)).toEqual([[null, 100, 200]]);
+  await report.deleteReport("TW0000000001");
+  sharing.archivesAfterUpload.value = false;
+  void sharing.uploadLog(); // this brings both back
+  await tick(0);
+  live.title.write("Second group");
+  await start();
+  await played();
+  await stop();
+  expect(sent().slice(2)).toEqual([[undefined, undefined, undefined], [null, 200, 300]]); // prettier-ignore
+});
+
+test("a log that has a report gets another one only if the player wants it", async () => {
+  const { server, report, sharing, route, start, stop, tick } = await withLive();
+  const { agree, question } = await import("../src/state/question");
+  await start();
+  await stop();
+  const upload = async () => {
+    void sharing.uploadLog();
+    await tick(0);
+    return question.value!;
+  };
+  expect((await upload()).text).toContain("#TW0000000000 has fights of this log.");
+  agree(question.value!.instead);
+  await tick(0);
+  expect([server.uploads.length, route.route.value.reportCode]).toEqual([1, "TW0000000000"]);
+  await upload();
+  agree();
+  await tick(0);
+  expect([server.uploads.length, route.route.value.reportCode]).toEqual([2, "TW0000000001"]);
+  // Reports that were deleted, here or on the web site, do not count.
+  await report.deleteReport("TW0000000000");
+  server.reports.clear();
+  expect(await upload()).toBe(undefined);
+  expect(server.uploads.length).toBe(3);
+});
+
+test("the game begins another log with the name of the last one", async () => {
+  const { core, server, logFiles, file, start, stop, tick } = await withLive();
+  const look = core.answers.inspect_local_combat_logs!;
+  await start();
+  await stop();
+  vi.setSystemTime(Date.now() + 5 * 86_400_000);
+  Object.assign(file, { sizeBytes: 300, modifiedUnix: Math.floor(Date.now() / 1000) });
+  core.answers.inspect_local_combat_logs = (wishes) => {
+    const files = logFiles.map((log) => ({ ...log, firstLine: "Another first line" }));
+    return { ...(look(wishes) as object), files };
+  };
+  await start();
+  await tick();
+  await stop();
+  expect(server.uploads.at(-1)).toMatchObject({ reportCode: null, part: { begin: 0, end: 300 } });
+});
+
+test("who chooses Private while a log is uploaded by hand has a private report", async () => {
+  const { server, sharing, live } = await withLogs();
+  server.meanwhile = async () => void (sharing.visibility.value = "private");
+  live.title.write("Guild");
+  const uploading = sharing.uploadLog();
+  await settled();
+  await uploading;
+  expect(server.look()).toEqual({ TW0000000000: "private" });
+});
+
+test("the next report does not get a title that is written while a log is uploaded by hand", async () => {
+  const { server, sharing, live } = await withLogs();
+  const { UploadCard } = await import("../src/pages/logs/upload");
+  const place = document.createElement("div");
+  act(() => render(h(UploadCard, null), place));
+  const field = place.querySelector<HTMLInputElement>("[aria-label='Title of the report']")!;
+  const upload = later<void>();
+  server.meanwhile = () => upload.promise;
+  live.title.write("Guild");
+  const uploading = sharing.uploadLog();
+  await act(settled);
+  expect([field.value, field.disabled]).toEqual(["Guild", true]);
+  upload.answer();
+  await act(() => uploading);
+  expect([field.value, field.disabled]).toEqual(["", false]);
+  render(null, place);
+});
+
+test("last fights that could not be sent follow when the network is back, whatever page is open", async () => {
+  const { core, server, live, page, toast, played, start, stop } = await withLive();
+  core.answers.is_wow_running = () => false;
+  await start();
+  core.answers.upload_local_combat_log = () => Promise.reject("The line is cut.");
+  await played();
+  await stop();
+  page.goTo("market");
+  const read = core.answers.logs_fetch_json!;
+  core.answers.logs_fetch_json = () => Promise.reject("The server cannot be reached.");
+  for (let round = 0; round < 3; ++round) await live.sendRest();
+  expect(toast.error.value).toMatch(/^The last fights of report TW0000000000 were not sent yet: The server/);
+  Object.assign(core.answers, { logs_fetch_json: read, upload_local_combat_log: server.upload });
+  await live.sendRest();
+  expect(server.uploads.at(-1)).toMatchObject({ reportCode: "TW0000000000", part: { end: 200 } });
+  expect(live.live.value).toBe(null);
+});
+
+test("live logging waits for the evening's first log, and says what starts it", async () => {
+  const { server, files, logFiles, file, toast, start, stop, tick } = await withLive();
+  const { UploadCard } = await import("../src/pages/logs/upload");
+  logFiles.length = 0;
+  await files.rescan();
+  await start();
+  expect(toast.error.value).toBe("");
+  const place = document.createElement("div");
+  act(() => render(h(UploadCard, null), place));
+  expect(place.textContent).toContain("Type /combatlog in the game to start the log");
+  logFiles.push({ ...file, modifiedUnix: file.modifiedUnix + 60 });
+  await tick(60_000);
+  expect(server.uploads.length).toBe(1);
+  await stop();
+  render(null, place);
+});
+
+test("after failed uploads, a new start sends each fight in its round", async () => {
+  const { core, server, start, stop, tick, played } = await withLive();
+  await start();
+  core.answers.upload_local_combat_log = () => Promise.reject("The line is cut.");
+  await played();
+  await tick(5 * 60_000);
+  await stop();
+  core.answers.upload_local_combat_log = server.upload;
+  await start();
+  await played();
+  expect(server.uploads.at(-1)!.part.end).toBe(300);
+  await stop();
+});
+
+test("the next start tells of an upload by hand that was cut off", async () => {
+  const before = await withLogs();
+  before.server.meanwhile = () => later<void>().promise;
+  void before.sharing.uploadLog();
+  await settled();
+  const { sharing, server, toast } = await withLogs({ ...localStorage });
+  sharing.tellOfCutOff();
+  const [offer] = toast.offers.value;
+  expect(offer!.text).toBe("Tallowick was closed before it had uploaded a.txt.");
+  await toast.accept(offer!);
+  await settled();
+  expect([server.uploads.length, toast.offers.value]).toEqual([1, []]);
+  const { sharing: later2, toast: quiet } = await withLogs({ ...localStorage });
+  later2.tellOfCutOff();
+  expect(quiet.offers.value).toEqual([]);
+});
+
+test("an archive forgets a report that was deleted, although its name has the code", async () => {
+  const { core, files, server, report } = await withLogs();
+  const archive = { path: "/a-1-TW12345678.txt.gz", reportCode: "TW12345678" };
+  core.answers.inspect_local_combat_logs = () => ({ logsDir: "", files: [], archives: [archive] });
+  server.reports.set(archive.reportCode, shared(archive.reportCode));
+  await files.rescan();
+  const codes = () => files.codesOfLog(files.logs.value!.archives[0]!);
+  expect(codes()).toEqual(["TW12345678"]);
+  await report.deleteReport("TW12345678");
+  expect(codes()).toEqual([]);
 });
 
 test("an upload tells what became of the log", async () => {

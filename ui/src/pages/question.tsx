@@ -11,9 +11,14 @@ export function QuestionModal() {
       <p>{asked.text}</p>
       <footer class="modal-footer">
         <button onClick={() => overlays.close("question")}>Cancel</button>
-        <button class="danger" onClick={agree}>
+        <button class={asked.instead ? "" : "danger"} onClick={() => agree()}>
           {asked.answer}
         </button>
+        {asked.instead && (
+          <button class="primary" onClick={() => agree(asked.instead)}>
+            {asked.instead.answer}
+          </button>
+        )}
       </footer>
     </Modal>
   );

@@ -7,11 +7,14 @@ export interface Question {
   /** The label of the button that does it. */
   answer: string;
   run: () => unknown;
+  /** A second button, for what most players want instead. The first one is then not marked as dangerous. */
+  instead?: { answer: string; run: () => unknown };
 }
 
 const asked = signal<readonly Question[]>([]);
 /**
- * The question that is asked before something is deleted for good. Further questions wait until this one is answered.
+ * The question that is asked before something is done that the player may not want. Further questions wait until this
+ * one is answered.
  */
 export const question = computed(() => asked.value[0]);
 
@@ -27,8 +30,7 @@ function open(): void {
   });
 }
 
-export function agree(): void {
-  const agreed = question.value;
+export function agree(choice: Pick<Question, "run"> | undefined = question.value): void {
   overlays.close("question");
-  agreed?.run();
+  choice?.run();
 }

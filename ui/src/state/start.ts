@@ -16,6 +16,7 @@ import { showCodexUpload, syncQuietly, updateCompanions } from "./companion";
 import { config, reloadConfig } from "./config";
 import { announceReadyCrafts, loadCooldowns } from "./cooldowns";
 import * as curseforge from "./curseforge";
+import { isUnfinished, reports } from "./logs/book";
 import { machine } from "./machine";
 import { checkUpload, loadMarket, showUpload } from "./market/prices";
 import * as overlays from "./overlays";
@@ -26,6 +27,7 @@ import { keepUnchanged } from "./unchanged";
 import * as updates from "./updates";
 import { doAllBeforeUnload } from "./work";
 
+const halfMinute = 30_000;
 const fiveMinutes = 300_000;
 const oneHour = 3_600_000;
 const betweenFocusesMs = 3000;
@@ -49,8 +51,15 @@ async function load(): Promise<void> {
   followChanges();
 }
 
+/** Sends the last fights of a raid, if an upload has failed or was cut off. */
+async function sendRestOfRaid(): Promise<void> {
+  if (reports.value.some(isUnfinished)) await (await import("./logs/live")).sendRest();
+}
+
 /** Loads what is not needed at once. */
 function loadTheRest(): void {
+  if (reports.value.some(isUnfinished))
+    void import("./logs/upload").then(({ tellOfCutOff }) => tellOfCutOff());
   desktopApi.getMachineInfo().then(
     (info) => (machine.value = info),
     () => {},
@@ -124,6 +133,7 @@ function followChanges(): void {
     (user) => {
       void backups.loadCloudBackups();
       void account.checkProfileAccess();
+      void sendRestOfRaid();
       // Data that could not be sent without a sign-in are sent now.
       for (const client of user ? clients.list.value : []) {
         void checkUpload(client);
@@ -219,6 +229,7 @@ function startTimers(): void {
     );
   };
   setInterval(rescan, fiveMinutes);
+  setInterval(() => void sendRestOfRaid(), halfMinute);
   setInterval(() => updates.checkByItself({ announce: true }), oneHour);
   startClock();
   announceReadyCrafts();

@@ -1,10 +1,9 @@
 import type { ArchivedLogFile, CombatLogsOverview } from "../../bridge/records";
 import { formatFileSize } from "../../format";
 import { loggedIn } from "../../state/account";
-import { selected } from "../../state/clients";
-import { askToDelete, previewLog, reportsOf, rescan } from "../../state/logs/files";
+import { askToDelete, codesOfLog, previewLog, rescan } from "../../state/logs/files";
 import { openReport, preview } from "../../state/logs/report";
-import { uploading, uploadLog } from "../../state/logs/sharing";
+import { uploading, uploadLog } from "../../state/logs/upload";
 import { showInFileManager } from "../../state/machine";
 import { TrashIcon } from "../../widgets/icons";
 import { FilePath } from "../../widgets/stage";
@@ -17,9 +16,8 @@ const listedAtMost = 40;
 /** The archived logs, with buttons to open, restore or delete them. */
 export function Archives({ logs: { archives, archiveDir } }: { logs: CombatLogsOverview }) {
   const isBusy = preview.loading.value || uploading.value;
-  const codesOf = ({ path }: ArchivedLogFile) => reportsOf(selected.value!, path);
   const uploadLabel = (archive: ArchivedLogFile) =>
-    !loggedIn.value ? "Sign in to Upload" : codesOf(archive).length > 0 ? "Re-Upload" : "Upload to Cloud";
+    !loggedIn.value ? "Sign in to Upload" : codesOfLog(archive).length > 0 ? "Re-Upload" : "Upload to Cloud";
   return (
     <div class="logs-archives">
       <header class="logs-line">
@@ -47,11 +45,11 @@ export function Archives({ logs: { archives, archiveDir } }: { logs: CombatLogsO
             {
               label: "Cloud Report",
               cell: (archive) =>
-                codesOf(archive).length === 0 ? (
+                codesOfLog(archive).length === 0 ? (
                   "Local only"
                 ) : (
                   <span class="logs-line">
-                    {codesOf(archive).map((code) => (
+                    {codesOfLog(archive).map((code) => (
                       <button key={code} onClick={() => openReport(code)}>
                         #{code}
                       </button>

@@ -4,7 +4,7 @@ import { type ByGame, flavorInfo, inGame } from "../../bridge/flavors";
 import { userId } from "../../state/account";
 import { selectedId } from "../../state/clients";
 import { logs, rescan } from "../../state/logs/files";
-import * as live from "../../state/logs/live";
+import { leave } from "../../state/logs/live";
 import { profile } from "../../state/logs/rankings";
 import { isLocal, overview } from "../../state/logs/report";
 import { openSoughtReport, query } from "../../state/logs/reports";
@@ -51,11 +51,8 @@ export function CombatLogsBrowser({ children }: { children: ComponentChildren })
     addEventListener("focus", look);
     return () => removeEventListener("focus", look);
   }, []);
-  useEffect(() => {
-    void loadGuilds();
-    void live.sendRest();
-  }, [userId.value]);
-  useEffect(() => live.leave, []);
+  useEffect(() => void loadGuilds(), [userId.value]);
+  useEffect(() => leave, []);
   const { mode, reportCode } = route.value;
   const shownFlavor = (reportCode && overview.value?.flavor) || flavor.value;
   return (

@@ -5,7 +5,8 @@ import { countLabel, formatDurationMs, formatFileSize, formatRaidTime } from "..
 import { loggedIn } from "../../state/account";
 import * as report from "../../state/logs/report";
 import { openReportList, route } from "../../state/logs/route";
-import { guilds, publishPreview, uploading } from "../../state/logs/sharing";
+import { guilds } from "../../state/logs/sharing";
+import { publishPreview, uploading } from "../../state/logs/upload";
 import { Boundary } from "../../widgets/boundary";
 import { FightBreakdown } from "./fight";
 import { Missing } from "./parts";

@@ -7,6 +7,8 @@ import * as files from "../../state/logs/files";
 import * as live from "../../state/logs/live";
 import { preview } from "../../state/logs/report";
 import * as sharing from "../../state/logs/sharing";
+import * as tonight from "../../state/logs/tonight";
+import * as upload from "../../state/logs/upload";
 import { showInFileManager } from "../../state/machine";
 import { CheckRow } from "../../widgets/field";
 import { Remedy } from "../../widgets/remedy";
@@ -94,8 +96,8 @@ const NoLogs = () => (
 
 function LogControls({ logs }: { logs: CombatLogsOverview }) {
   const isParsing = preview.loading.value;
-  const isUploading = sharing.uploading.value;
-  const isArchiving = files.archiving.value;
+  const isUploading = upload.uploading.value;
+  const isArchiving = upload.archiving.value;
   const isBusy = isParsing || isUploading || isArchiving;
   const uploadLabel = loggedIn.value ? "Upload Raw to Cloud" : "Sign in to Upload to Cloud";
   return (
@@ -117,8 +119,9 @@ function LogControls({ logs }: { logs: CombatLogsOverview }) {
         class="tw-input"
         aria-label="Title of the report"
         placeholder="Optional report title (e.g. Guild Hyjal Clear)"
-        value={live.title.text}
-        onInput={(event) => live.title.write(event.currentTarget.value)}
+        value={tonight.title.text}
+        disabled={tonight.title.isSending}
+        onInput={(event) => tonight.title.write(event.currentTarget.value)}
       />
       <span class="logs-line">
         <button
@@ -136,14 +139,14 @@ function LogControls({ logs }: { logs: CombatLogsOverview }) {
               ? "Compress and upload raw WoWCombatLog.txt to Tallowick Cloud"
               : "Battle.net login required to upload combat logs to Tallowick Cloud"
           }
-          onClick={() => sharing.uploadLog()}
+          onClick={() => upload.uploadLog()}
         >
           {isUploading ? "Uploading Raw to Cloud..." : uploadLabel}
         </button>
         <button
           disabled={isUploading || isArchiving}
           title="Compress WoWCombatLog.txt into Logs/TallowickArchive/*.txt.gz and rotate the active file locally without uploading"
-          onClick={files.archiveLog}
+          onClick={upload.archiveLog}
         >
           {isArchiving ? "Archiving..." : "Archive Locally (.txt.gz)"}
         </button>
@@ -156,8 +159,8 @@ function Options({ logs }: { logs: CombatLogsOverview }) {
   return (
     <div class="logs-options">
       <CheckRow
-        checked={sharing.archivesAfterUpload.value}
-        onChange={(on) => (sharing.archivesAfterUpload.value = on)}
+        checked={upload.archivesAfterUpload.value}
+        onChange={(on) => (upload.archivesAfterUpload.value = on)}
       >
         Auto-archive & rotate local <code>WoWCombatLog.txt</code> into{" "}
         <code>Logs/TallowickArchive/*.txt.gz</code> after Cloud upload (~92% disk saved)
@@ -177,14 +180,14 @@ function Options({ logs }: { logs: CombatLogsOverview }) {
 }
 
 function LiveButton() {
-  const isStopping = live.stopping.value;
-  const followed = isStopping ? null : live.live.value;
+  const isStopping = tonight.stopping.value;
+  const followed = isStopping ? null : tonight.live.value;
   const code = followed?.code ? ` (${followed.code})` : "";
   return (
     <>
       <button
         class={followed ? "danger logs-live" : ""}
-        disabled={live.starting.value || (!live.live.value && live.syncing.value)}
+        disabled={live.starting.value || (!tonight.live.value && live.syncing.value)}
         title="Continuously upload new fights from your active WoWCombatLog.txt every 30s into one deduplicated Cloud report"
         onClick={live.toggle}
       >
@@ -199,11 +202,14 @@ function LiveButton() {
 }
 
 function liveState(): string {
-  const { syncedAt, logs, path } = live.live.value!;
+  const { syncedAt, logs, path } = tonight.live.value!;
   if (live.syncing.value) return "Syncing…";
   if (live.problem.value) return `Not sent yet: ${live.problem.value}`;
+  const known = [...logs.values()];
+  if (known.every(({ isOver }) => isOver) && syncedAt === null)
+    return "Waiting for combat data… Type /combatlog in the game to start the log";
   if (syncedAt === null) return "Waiting for combat data…";
-  const { begin = 0, end = 0 } = logs.get(path) ?? {};
+  const { begin = 0, end = 0 } = known.find((log) => log.path === path) ?? {};
   const size = formatFileSize(end - begin);
   return `Synced ${new Date(syncedAt * 1000).toLocaleTimeString()} · ${size}`;
 }

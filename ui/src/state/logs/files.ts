@@ -1,16 +1,17 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { ArchivedLogFile, CombatLogsOverview, WowClient } from "../../bridge/records";
-import { countLabel, formatFileSize } from "../../format";
+import type { ArchivedLogFile, CombatLogsOverview, LocalLogFile, WowClient } from "../../bridge/records";
+import { countLabel } from "../../format";
 import { askAloud } from "../answer";
 import { perClient, selected } from "../clients";
 import { draftIn } from "../drafts";
+import { goTo } from "../page";
 import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
-import { during } from "../work";
+import { mode } from "../warcraft-logs/connection";
+import { codesOf, isDeleted, recogniseLogs } from "./book";
 import { preview, showReport } from "./report";
 import { localCode, route } from "./route";
-import { keepReports, sentReports } from "./sent";
 
 /** The client's logs on this disk, including archived ones. */
 export const logs = perClient<CombatLogsOverview | null>(null);
@@ -21,15 +22,43 @@ export const selectedPath = computed(() => {
   const paths = (logs.value?.files ?? []).map(({ path }) => path);
   return paths.includes(chosenPath.value) ? chosenPath.value : (paths[0] ?? "");
 });
+/** Opens the page with our own combat logs. */
+export function openLogs(): void {
+  mode.value = "native";
+  goTo("parses");
+}
+
 export const select = (path: string) => void (chosenPath.value = path);
 
 /** The title that the player wrote for the next report. */
 export const reportTitle = draftIn("report", { title: "" });
-export const archiving = signal(false);
 export const showsArchives = signal(false);
 
+export async function readLogs(client: WowClient): Promise<CombatLogsOverview> {
+  const overview = await desktopApi.inspectLocalCombatLogs(client);
+  recogniseLogs(overview);
+  return overview;
+}
+
 export async function rescan(client = selected.value): Promise<void> {
-  if (client) await logs.of(client).ask(() => desktopApi.inspectLocalCombatLogs(client));
+  if (client) await logs.of(client).ask(() => readLogs(client));
+}
+
+export type LogFile = LocalLogFile | ArchivedLogFile;
+
+/** The game only writes plain text. A packed file in its folder was put there by somebody else. */
+export const isPacked = ({ path }: LogFile): boolean => /\.gz$/i.test(path);
+
+/** Finds a log or an archive of the client. The list is read again if the log is not in it. */
+export async function findLog(client: WowClient, path: string): Promise<LogFile> {
+  const find = () => {
+    const { files = [], archives = [] } = logs.of(client).value ?? {};
+    return [...files, ...archives].find((log) => log.path === path);
+  };
+  if (!find()) await rescan(client);
+  const log = find();
+  if (!log) throw `Combat log file not found: ${path}`;
+  return log;
 }
 
 /** Reads a log on this computer and opens it. If the player has opened something else meanwhile, that stays. */
@@ -53,41 +82,10 @@ export async function previewLog(path = selectedPath.value): Promise<void> {
 }
 
 /** The codes of a log's reports. An archived log also has one in its file name. */
-export function reportsOf(client: WowClient, path: string): readonly string[] {
-  const archive = logs.of(client).value?.archives.find((archive) => archive.path === path);
-  const sent = sentReports(path).map(({ code }) => code);
-  return sent.length === 0 && archive?.reportCode ? [archive.reportCode] : sent;
-}
-
-/**
- * Archiving a log may delete the original file. So live mode sends the rest of it first. Returns whether the report
- * then has everything.
- */
-let hasTakenAll = async (_path: string): Promise<boolean> => true;
-export const beforePacking = (task: typeof hasTakenAll) => void (hasTakenAll = task);
-export const mayPackAway = (path: string) => hasTakenAll(path);
-
-export async function archiveLog(): Promise<void> {
-  const client = selected.value;
-  const path = selectedPath.value;
-  if (!client || !path) return;
-  await during(archiving, true, async () => {
-    await attempt(async () => {
-      const mayGo = await mayPackAway(path);
-      const pack = async () => {
-        const archive = await desktopApi.archiveLocalCombatLog(client, path, mayGo);
-        keepReports(archive.path, sentReports(path));
-        return archive;
-      };
-      const { fileName, sizeBytes } = await pack().finally(() => rescan(client));
-      const isKept = logs.of(client).value?.files.some((file) => file.path === path);
-      if (!isKept) keepReports(path); // the game may start a new log with the same name
-      const reason = mayGo ? "the game still writes to the log" : "the live report lacks the end of the log";
-      const done = isKept ? `Archived a copy (${reason})` : "Archived & rotated";
-      showInfo(`${done} to TallowickArchive/${fileName} (${formatFileSize(sizeBytes)})!`);
-      showsArchives.value = true;
-    });
-  });
+export function codesOfLog(log: LogFile): string[] {
+  const codes = codesOf(log);
+  const named = "reportCode" in log ? log.reportCode : null;
+  return named && !codes.includes(named) && !isDeleted(named) ? [named, ...codes] : codes;
 }
 
 export const askToDelete = ({ path, fileName }: ArchivedLogFile) =>

@@ -10,6 +10,7 @@ import { copyAloud } from "../clipboard";
 import { openInBrowser } from "../machine";
 import { askFirst } from "../question";
 import { attempt, friendlyError, showInfo } from "../toast";
+import { noteDeletion } from "./book";
 import { flavor, go, localCode, openReportList, route } from "./route";
 
 /** The open report, without the details of its fights. */
@@ -161,12 +162,9 @@ export const setSharing = (sharing: Sharing) =>
     showInfo(`Updated report visibility to ${visibility}${guildName ? ` (<${guildName}>)` : ""}.`);
   });
 
-/** The code of the report that was deleted last. */
-export const removed = signal("");
-
 export async function removeReport(code: string): Promise<void> {
   await webApi.deleteLogReport(code);
-  removed.value = code;
+  noteDeletion(code);
   if (route.value.reportCode === code) openReportList();
 }
 

@@ -1,0 +1,133 @@
+import { effect, signal } from "@preact/signals";
+import type { CombatLogsOverview, LocalLogFile, LogPart, WowClient } from "../../bridge/records";
+import type { Sharing } from "../../bridge/reports";
+import { loggedIn, userId } from "../account";
+import { readReports, storeReports } from "./kept-book";
+
+// The book of all reports that were made of this computer's logs: which part of which log each of them has. Live logging
+// and uploads by hand write into it, and whoever wants to know what was sent asks it. A deleted report stays in the book,
+// so that nothing sends its fights again.
+
+/** The part of a log that a report has. */
+export interface SentLog extends LogPart {
+  /** Where the log was. */
+  path: string;
+  /** The size of the log when it was last read. */
+  size: number;
+  /** Set if the game has started another log since, or live mode has ended. */
+  isOver: boolean;
+  /** Set while the log is uploaded up to this byte. It stays if the upload fails or the program ends. */
+  due?: number;
+}
+
+export interface Report {
+  /** Null until the first upload has ended. */
+  code: string | null;
+  client?: WowClient;
+  /** The player who owns the report. Old records do not have this. */
+  userId?: number;
+  isDeleted?: boolean;
+  /** By what tells each log from the others: see `idOf`. */
+  logs: ReadonlyMap<string, SentLog>;
+}
+
+/** An evening: its logs are uploaded into one report while the game writes them. */
+export interface Evening extends Report {
+  client: WowClient;
+  /** Null until the first upload: the report then gets what the player has written by that time. */
+  title: string | null;
+  /** Whether the title was changed since the last upload. */
+  isRenamed?: boolean;
+  /** The player's choice for uploads that was last used for this report. */
+  wished: Sharing;
+  /** The wished sharing, if the server has not confirmed it yet. */
+  owed: Sharing | null;
+  /** Logs from before this time are only uploaded if the game continues them. */
+  since: number;
+  /** The log of the last upload, and the time when the game had last written to it. 0 before the first one. */
+  path: string;
+  writtenAt: number;
+  syncedAt: number | null;
+}
+
+export const isEvening = (report: Report): report is Evening => "wished" in report;
+
+type LogFile = Pick<LocalLogFile, "path" | "firstLine">;
+
+/** The game may give the name of an old log to a new one, and an archive has another name. The first line stays. */
+export const idOf = ({ firstLine, path }: LogFile): string => firstLine || path;
+
+/** All reports, the newest first. */
+export const reports = signal<readonly Report[]>(readReports());
+effect(() => storeReports(reports.value));
+
+export const isUnfinished = ({ logs }: Report): boolean => [...logs.values()].some(({ due }) => due);
+
+/**
+ * Writes down a report, in place of what was known before. One that has nothing and gets nothing is forgotten.
+ */
+export function note<Known extends Report>(report: Known, before?: Report): Known {
+  const isIt = (other: Report) => other === before || (report.code !== null && other.code === report.code);
+  const at = reports.value.findIndex(isIt);
+  const others = reports.value.filter((other) => !isIt(other));
+  const isKept = report.code !== null || isUnfinished(report);
+  reports.value = [
+    ...others.slice(0, Math.max(at, 0)),
+    ...(isKept ? [report] : []),
+    ...others.slice(Math.max(at, 0)),
+  ];
+  return report;
+}
+
+export const reportOf = (code: string): Report | undefined =>
+  reports.value.find((report) => report.code === code);
+
+export const isDeleted = (code: string): boolean => reportOf(code)?.isDeleted ?? false;
+
+export const noteDeletion = (code: string): void =>
+  void note({ ...(reportOf(code) ?? { code, logs: new Map() }), isDeleted: true });
+
+export const isOf = (report: Report, user?: number): boolean => (report.userId ?? user) === user;
+
+/** The codes of the reports that have fights of this log, the oldest first. Other players' reports are left out. */
+export const codesOf = (log: LogFile): string[] =>
+  reports.value
+    .filter((report) => !report.isDeleted && report.logs.has(idOf(log)))
+    .filter((report) => !loggedIn.value || isOf(report, userId.value))
+    .flatMap(({ code }) => code ?? [])
+    .reverse();
+
+/** Up to this byte, the log was sent or is being sent, also if the report was deleted since. */
+export const sentTo = (log: LogFile): number =>
+  Math.max(
+    0,
+    ...reports.value.map(({ logs }) => logs.get(idOf(log))).map((sent) => sent?.due ?? sent?.end ?? 0),
+  );
+
+/**
+ * Earlier versions of the interface knew a log by its path alone. When it is listed, its first line is noted. If it has
+ * gone, its path says nothing any more.
+ */
+export function recogniseLogs({ logsDir, files, archives }: CombatLogsOverview): void {
+  const isPath = (id: string) => id.startsWith(`${logsDir}/`);
+  const recognise = ([id, log]: [string, SentLog]): [string, SentLog][] => {
+    if (!isPath(id)) return [[id, log]];
+    const found =
+      archives.find(({ path }) => path === id) ??
+      files.find(({ path, sizeBytes }) => path === id && sizeBytes >= log.end);
+    return found ? [[idOf(found), log]] : [];
+  };
+  const isOld = ({ logs }: Report) => [...logs.keys()].some(isPath);
+  if (!reports.value.some(isOld)) return;
+  reports.value = reports.value.map((report) =>
+    isOld(report) ? { ...report, logs: new Map([...report.logs].flatMap(recognise)) } : report,
+  );
+}
+
+/** The log now lies here. Only earlier versions of the interface need to know that. */
+export function noteArchive(log: LogFile, path: string): void {
+  for (const report of reports.value) {
+    const sent = report.logs.get(idOf(log));
+    if (sent) note({ ...report, logs: new Map(report.logs).set(idOf(log), { ...sent, path }) }, report);
+  }
+}

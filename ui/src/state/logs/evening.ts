@@ -1,0 +1,96 @@
+import type { LocalLogFile, LogPart } from "../../bridge/records";
+import { nightSeconds } from "../../bridge/reports";
+import { type Evening, idOf, isEvening, isOf, reports, type SentLog, sentTo } from "./book";
+
+// What belongs to which evening.
+
+/** If the game has not written to a log for so long, the log is not from tonight, unless the game continues it. */
+const breakSeconds = 3600;
+
+const now = () => Date.now() / 1000;
+
+/** Whether the evening may still continue. Only then a new choice of the player also changes its report. */
+export const isTonight = ({ writtenAt }: Evening): boolean => now() - writtenAt <= nightSeconds;
+
+/** What live mode sends of a log begins at this byte. Nothing was read yet of what follows. */
+const unsent = (log: LocalLogFile, begin = sentTo(log)): SentLog => ({
+  path: log.path,
+  begin,
+  end: begin,
+  size: 0,
+  isOver: false,
+});
+
+type Wishes = Pick<Evening, "client" | "userId" | "wished">;
+
+/** A new evening with its own report. Logs from before it are left out. */
+const newEvening = (wishes: Wishes, logs: Evening["logs"], since: number): Evening => ({
+  ...wishes,
+  code: null,
+  title: null,
+  owed: null,
+  logs,
+  since,
+  path: "",
+  writtenAt: 0,
+  syncedAt: null,
+});
+
+/** A new evening that begins at this byte of the log. */
+export const eveningFrom = (wishes: Wishes, log: LocalLogFile, begin: number): Evening =>
+  newEvening(wishes, new Map([[idOf(log), unsent(log, begin)]]), log.modifiedUnix);
+
+/**
+ * Finds the evening to upload when live mode starts. Tonight's report is continued, unless the player has deleted it or
+ * written another title: then another group raids, and gets a report with what follows. No report gets what another one
+ * has or had. If the player starts live mode before the raid, the program waits for a new log.
+ */
+export function beginEvening(wishes: Wishes, title: string, newest?: LocalLogFile): Evening {
+  const isOwn = (evening: Evening) => evening.client.id === wishes.client.id && isOf(evening, wishes.userId);
+  const last = reports.value.filter(isEvening).find(isOwn);
+  const isOfNow = newest && now() - newest.modifiedUnix <= breakSeconds;
+  if (last && !last.isDeleted && isTonight(last) && isNameOf(last, title)) {
+    const logs = new Map([...last.logs].map(([id, log]) => [id, withoutOthers(id, log)]));
+    if (isOfNow && !logs.has(idOf(newest))) logs.set(idOf(newest), unsent(newest));
+    return { ...last, ...wishes, wished: last.wished, logs };
+  }
+  if (!newest) return newEvening(wishes, new Map(), now());
+  const log = isOfNow ? unsent(newest) : { ...unsent(newest), size: newest.sizeBytes, isOver: true };
+  return newEvening(wishes, new Map([[idOf(newest), log]]), newest.modifiedUnix);
+}
+
+/** Until the first upload, the report gets what the player writes. */
+const isNameOf = (evening: Evening, title: string) =>
+  !title || evening.title === null || evening.title.trim() === title;
+
+/** If other reports have got more of the log since, the evening continues after that. */
+function withoutOthers(id: string, log: SentLog): SentLog {
+  const sent = sentTo({ firstLine: id, path: log.path });
+  return log.due || sent <= log.end ? log : { ...log, begin: sent, end: sent };
+}
+
+export interface News {
+  file: LocalLogFile;
+  /** The part of the log that the report already has. */
+  known: LogPart;
+  isOver: boolean;
+}
+
+/** The logs with new fights, the oldest first, so that the fights are uploaded in the right order. */
+export const newsOf = ({ logs, since }: Evening, files: readonly LocalLogFile[], isLast: boolean): News[] =>
+  files
+    .map((file, at) => ({ file, isOver: isLast || at > 0, seen: logs.get(idOf(file)) }))
+    .filter(({ file, seen }) => seen || file.modifiedUnix > since)
+    .filter(({ file, isOver, seen }) => file.sizeBytes !== seen?.size || (isOver && !seen.isOver))
+    .map(({ file, isOver, seen = unsent(file) }) => ({
+      file,
+      isOver,
+      known: { begin: seen.begin, end: seen.end },
+    }))
+    .reverse();
+
+/** If the game starts a log long after the last one, it belongs to another evening. */
+export const isOfAnother = ({ logs, path, writtenAt }: Evening, file: LocalLogFile): boolean =>
+  writtenAt > 0 &&
+  !(logs.has(idOf(file)) && file.path === path) &&
+  file.modifiedUnix - writtenAt > nightSeconds;

@@ -1,0 +1,227 @@
+import { signal } from "@preact/signals";
+import { desktopApi } from "../../bridge/desktop";
+import type { LogUpload, WowClient } from "../../bridge/records";
+import {
+  isWider,
+  narrowed,
+  nightSeconds,
+  type LogUploadResult,
+  type SharedReport,
+  type Sharing,
+} from "../../bridge/reports";
+import { kindOf } from "../../bridge/shell";
+import { formatFileSize } from "../../format";
+import { loggedIn, openAccountModal, userId } from "../account";
+import { selected, selectedId } from "../clients";
+import { page } from "../page";
+import { askFirst } from "../question";
+import { attempt, showInfo } from "../toast";
+import { during } from "../work";
+import { idOf, isEvening, isUnfinished, note, noteArchive, reportOf, reports, type SentLog } from "./book";
+import {
+  codesOfLog,
+  findLog,
+  isPacked,
+  type LogFile,
+  logs,
+  openLogs,
+  reportTitle,
+  rescan,
+  selectedPath,
+  showsArchives,
+} from "./files";
+import { sendAllOf } from "./live";
+import { closeTo, openReport, preview, showReport } from "./report";
+import { route } from "./route";
+import { choice, sharingOf, sharingOfChoice } from "./sharing";
+import { live } from "./tonight";
+
+// What the player does with a whole log by hand: uploading and archiving it.
+
+/** Whether the log is archived after its upload. */
+export const archivesAfterUpload = signal(true);
+export const uploading = signal(false);
+export const archiving = signal(false);
+
+const openInLogs = (code: string): void => {
+  openLogs();
+  void openReport(code);
+};
+
+interface KnownReport {
+  code: string;
+  sharing: Sharing;
+}
+
+/** The reports that have fights of this log. Those that were deleted on the web site are left out. */
+async function reportsWith(client: WowClient, log: LogFile): Promise<KnownReport[]> {
+  const { code, logs } = live.value ?? {};
+  if (code === null && logs?.has(idOf(log))) await sendAllOf(client, log.path); // its first report is being made
+  const known = codesOfLog(log).map((code) =>
+    sharingOf(code).then(
+      (sharing) => [{ code, sharing }],
+      (failure) => {
+        if (kindOf(failure) !== "missing") throw failure;
+        return [];
+      },
+    ),
+  );
+  return (await Promise.all(known)).flat();
+}
+
+/** Another report of the same fights is only made if the player wants it. */
+function askForAnother(known: readonly KnownReport[], makeAnother: () => void): void {
+  const codes = known.map(({ code }) => `#${code}`);
+  const { code } = known.at(-1)!;
+  askFirst({
+    title: "This log has a report already",
+    text: `${codes.join(", ")} ${codes.length > 1 ? "have" : "has"} fights of this log. You can open it, or make another report with the whole log.`,
+    answer: "Make Another Report",
+    run: makeAnother,
+    instead: { answer: "Open Report", run: () => openInLogs(code) },
+  });
+}
+
+/** The game may be writing the log. A fight that is not over yet belongs to what follows. */
+async function endOfFights(log: LogFile): Promise<number> {
+  if (isPacked(log)) return 0; // nothing is added to it
+  const evenings = await desktopApi.findLogEvenings(log.path, { begin: 0, end: 0 }, nightSeconds, false);
+  return evenings.at(-1)!.end;
+}
+
+/**
+ * Uploads the log. Until that has ended, the book says what is on its way, so that the next start can tell of an upload
+ * that was cut off.
+ */
+async function send(client: WowClient, log: LogFile, wishes: LogUpload): Promise<LogUploadResult> {
+  const id = idOf(log);
+  const { path, sizeBytes: size } = log;
+  const sent = { path, begin: 0, end: await endOfFights(log), size, isOver: true };
+  const onItsWay = new Map([[id, { ...sent, end: 0, due: size }]]);
+  const begun = note({ code: null, client, userId: userId.value, logs: onItsWay });
+  try {
+    const result = (await desktopApi.uploadLocalCombatLog(client, path, wishes)) as LogUploadResult;
+    const { code } = result;
+    const known = reportOf(code); // the server may have had the log already
+    note({ ...(known ?? begun), code, logs: new Map([[id, sent], ...(known?.logs ?? [])]) }, begun);
+    return result;
+  } catch (failure) {
+    note({ ...begun, logs: new Map() }, begun);
+    void rescan(client); // the log may have been deleted
+    throw failure;
+  }
+}
+
+/** The player may have chosen fewer people while the log was uploaded, or the server had a report that more can see. */
+async function closeToChosen(report: SharedReport, sharing: Sharing): Promise<SharedReport> {
+  const wished = narrowed(sharing, await sharingOfChoice(choice.value));
+  const { code, visibility = "public", guildId = null } = report;
+  const isOtherGuild = visibility === wished.visibility && guildId !== wished.guildId;
+  if (!isOtherGuild && !isWider(visibility, wished.visibility)) return report;
+  return { ...report, ...(await closeTo(code, wished)) };
+}
+
+export function describeUpload(result: LogUploadResult): string {
+  const { merged, deduplicated, newFightsAdded = 0, duplicateFightsSkipped = 0 } = result;
+  const fights = merged
+    ? ` — merged (+${newFightsAdded} new, ${duplicateFightsSkipped} dupes skipped)`
+    : deduplicated
+      ? " — already uploaded (deduplicated)"
+      : "";
+  const archive = result.rotatedActiveLog
+    ? " & rotated local log into TallowickArchive (.txt.gz)"
+    : " & saved local .txt.gz archive";
+  return `Cloud Report ${result.code} (${result.overview.title})${fights}${result.archivedLocalPath ? archive : ""}`;
+}
+
+/** If the open log was archived after its upload, shows the archive from now on. */
+function goOnWithArchive(path: string, { code, archivedLocalPath, rotatedActiveLog }: LogUploadResult): void {
+  const read = preview.value;
+  if (read?.sourcePath !== path) return;
+  const isPackedAway = rotatedActiveLog && archivedLocalPath;
+  preview.set({ ...read, code, sourcePath: isPackedAway ? archivedLocalPath : path });
+}
+
+/** Publishes the open log for the client that it belongs to. If it was published before, its report is opened. */
+export async function publishPreview(): Promise<void> {
+  const { client, code, sourcePath } = preview.value!;
+  await (code ? openReport(code) : uploadLog(sourcePath, client));
+}
+
+export async function uploadLog(
+  path = selectedPath.value,
+  client = selected.value,
+  isAnother = false,
+): Promise<void> {
+  if (!client || !path) return;
+  if (!loggedIn.value) {
+    showInfo(
+      "Sign in with Battle.net to upload combat logs to Tallowick Cloud. Local preview and local .txt.gz archiving remain available offline.",
+    );
+    return openAccountModal(() => void uploadLog(path, client, isAnother));
+  }
+  const from = [route.value, selectedId.value];
+  const upload = async (title: string, log: LogFile, known: readonly KnownReport[]) => {
+    const chosen = await sharingOfChoice(choice.value);
+    const sharing = known.reduce((wished, { sharing }) => narrowed(sharing, wished), chosen);
+    const archiveAfterUpload = archivesAfterUpload.value && (await sendAllOf(client, path));
+    const wishes = { ...sharing, title: title.trim() || null, archiveAfterUpload };
+    const result = await send(client, log, wishes);
+    const report = await closeToChosen(result.overview, sharing);
+    // The list of logs is loaded again before the report opens. Later, it would move the buttons when the player
+    // returns.
+    await rescan(client);
+    // If the player has opened something else meanwhile, that stays.
+    const isWaiting = page.value === "parses" && route.value === from[0] && selectedId.value === from[1];
+    if (isWaiting) showReport(report);
+    else goOnWithArchive(path, result);
+    const link = { label: "Open Report", open: () => openInLogs(result.code) };
+    showInfo(describeUpload(result), isWaiting ? null : link);
+  };
+  await during(uploading, true, () =>
+    attempt(async () => {
+      const log = await findLog(client, path);
+      const known = await reportsWith(client, log);
+      if (known.length > 0 && !isAnother)
+        return askForAnother(known, () => void uploadLog(path, client, true));
+      await reportTitle.send(({ title }) => attempt(() => upload(title, log, known)));
+    }),
+  );
+}
+
+/** Tells of the upload that ended with the program. This is called once, after the start. */
+export function tellOfCutOff(): void {
+  for (const report of reports.value.filter((report) => !isEvening(report) && isUnfinished(report))) {
+    const [{ path }] = [...report.logs.values()] as [SentLog];
+    note({ ...report, logs: new Map() }, report);
+    const open = () => {
+      openLogs();
+      void uploadLog(path, report.client);
+    };
+    showInfo(`Tallowick was closed before it had uploaded ${path.split("/").at(-1)}.`, {
+      label: "Upload Again",
+      open,
+    });
+  }
+}
+
+export async function archiveLog(): Promise<void> {
+  const client = selected.value;
+  const path = selectedPath.value;
+  if (!client || !path) return;
+  await during(archiving, true, async () => {
+    await attempt(async () => {
+      const log = await findLog(client, path);
+      const mayGo = await sendAllOf(client, path);
+      const pack = () => desktopApi.archiveLocalCombatLog(client, path, mayGo);
+      const archive = await pack().finally(() => rescan(client));
+      const isKept = logs.of(client).value?.files.some((file) => file.path === path);
+      if (!isKept) noteArchive(log, archive.path);
+      const reason = mayGo ? "the game still writes to the log" : "the live report lacks the end of the log";
+      const done = isKept ? `Archived a copy (${reason})` : "Archived & rotated";
+      const { fileName, sizeBytes } = archive;
+      showInfo(`${done} to TallowickArchive/${fileName} (${formatFileSize(sizeBytes)})!`);
+      showsArchives.value = true;
+    });
+  });
+}
