@@ -36,7 +36,7 @@ const minute = (time) => new Date(time * 1000).toISOString().slice(5, 16);
 const describe = ({ title, flavor, visibility, fights }) =>
   [title, flavor, visibility, ...fights.map(minute)].join(", ");
 
-class Raids {
+export class Raids {
   constructor(desktop, number) {
     Object.assign(this, { desktop, random: randomOf(number), followed: null, story: [] });
     // The model: the newest log of each client with its fights, and the reports. A fight is the time of its pull.
@@ -268,8 +268,9 @@ class Raids {
     return report;
   }
 
-  closeAndStart = async () => {
-    this.tell("Closes the program during the upload.");
+  closeAndStart = async (report) => {
+    await this.makePrivate(report);
+    this.tell("Closes the program at once.");
     await this.program.closeWindow();
     await this.program.ended();
     await this.start();

@@ -1501,7 +1501,7 @@ test("the next report does not get a title that is written while a log is upload
 });
 
 test("last fights that could not be sent follow when the network is back, whatever page is open", async () => {
-  const { core, server, live, page, toast, played, start, stop } = await withLive();
+  const { core, server, live, page, toast, played, start, stop, tick } = await withLive();
   core.answers.is_wow_running = () => false;
   await start();
   core.answers.upload_local_combat_log = () => Promise.reject("The line is cut.");
@@ -1510,6 +1510,7 @@ test("last fights that could not be sent follow when the network is back, whatev
   page.goTo("market");
   const read = core.answers.logs_fetch_json!;
   core.answers.logs_fetch_json = () => Promise.reject("The server cannot be reached.");
+  await tick(); // the failed upload has taken much of the line
   for (let round = 0; round < 3; ++round) await live.sendRest();
   expect(toast.error.value).toMatch(/^The last fights of report TW0000000000 were not sent yet: The server/);
   Object.assign(core.answers, { logs_fetch_json: read, upload_local_combat_log: server.upload });

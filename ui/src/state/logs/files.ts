@@ -34,7 +34,7 @@ export const select = (path: string) => void (chosenPath.value = path);
 export const reportTitle = draftIn("report", { title: "" });
 export const showsArchives = signal(false);
 
-export async function readLogs(client: WowClient): Promise<CombatLogsOverview> {
+async function readLogs(client: WowClient): Promise<CombatLogsOverview> {
   const overview = await desktopApi.inspectLocalCombatLogs(client);
   recogniseLogs(overview);
   return overview;
@@ -42,6 +42,16 @@ export async function readLogs(client: WowClient): Promise<CombatLogsOverview> {
 
 export async function rescan(client = selected.value): Promise<void> {
   if (client) await logs.of(client).ask(() => readLogs(client));
+}
+
+/** The logs of the list that the game has written, the newest first. */
+export const writtenLogs = (client: WowClient): LocalLogFile[] =>
+  (logs.of(client).value?.files ?? []).filter((file) => !isPacked(file));
+
+/** The list may be older than the last raid, so it is read again. */
+export async function findWrittenLogs(client: WowClient): Promise<LocalLogFile[]> {
+  logs.of(client).set(await readLogs(client));
+  return writtenLogs(client);
 }
 
 export type LogFile = LocalLogFile | ArchivedLogFile;

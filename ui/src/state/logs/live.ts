@@ -1,42 +1,22 @@
 import { computed, effect, signal, untracked } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { LocalLogFile, LogPart, WowClient } from "../../bridge/records";
-import { isWider, nightSeconds, type LogUploadResult, type Sharing } from "../../bridge/reports";
-import { countLabel } from "../../format";
+import type { LocalLogFile, WowClient } from "../../bridge/records";
+import { nightSeconds, type Sharing } from "../../bridge/reports";
 import { loggedIn, openAccountModal, userId } from "../account";
 import { list, selected } from "../clients";
 import { page } from "../page";
 import { attempt, friendlyError, showError, showInfo, type ToastLink } from "../toast";
 import { during, endOf, tellOfUnsaved } from "../work";
-import { type Evening, idOf, isDeleted, isEvening, isOf, isUnfinished, reports, type SentLog } from "./book";
+import { type Evening, idOf, isDeleted, isEvening, isOf, isUnfinished, reports } from "./book";
 import { beginEvening, eveningFrom, isOfAnother, isTonight, type News, newsOf } from "./evening";
-import { isPacked, logs, openLogs, readLogs, reportTitle } from "./files";
-import { decision, removeReport, renewReport } from "./report";
-import { loadReports } from "./reports";
-import { route } from "./route";
-import { choice, sharingOf, sharingOfChoice, signedOut } from "./sharing";
-import {
-  followChoice,
-  keepOwed,
-  keepTitle,
-  live,
-  noteTitle,
-  restrictAtOnce,
-  stopping,
-  titleToSend,
-  update,
-} from "./tonight";
+import { findWrittenLogs, openLogs, reportTitle, writtenLogs } from "./files";
+import { mayTryAgain, noteLog, roundMs, sendPart, sendTitle } from "./sending";
+import { choice } from "./sharing";
+import { followChoice, keepOwed, keepTitle, live, restrictAtOnce, stopping } from "./tonight";
 
 // Live logging uploads the fights of a log while the game writes it. This is the story of such an evening, from Start to
 // Stop, and of what is still missing after it. The evening itself is `live`, and each evening has one report.
 // `tests/window/raids.mjs` plays weeks of evenings on two clients.
-
-const everyMs = 30_000;
-/**
- * A failed upload has sent much data for nothing. So after each failure the pause is twice as long, up to this number
- * of rounds.
- */
-const mostRounds = 16;
 
 tellOfUnsaved(() => live.value !== null);
 export const syncing = signal(false);
@@ -45,8 +25,12 @@ export const starting = signal(false);
 export const problem = signal("");
 let timer: ReturnType<typeof setInterval> | undefined;
 let latest: Promise<unknown> = Promise.resolve();
-let failures = 0;
-let roundsLeft = 0;
+
+/** Whether fights are sent that could not be sent before live mode or the program ended. */
+const sendingRest = signal(false);
+/** While live logging runs, uploads leave the line to the game. What Stop sends may take all of it. */
+const isLineSpared = computed(() => live.value !== null && (!stopping.value || sendingRest.value));
+effect(() => void desktopApi.spareUploadLine(isLineSpared.value));
 
 // --- The evening begins ---
 
@@ -61,10 +45,10 @@ export async function start(client = selected.value): Promise<void> {
 
 async function follow(client: WowClient): Promise<void> {
   await endOf(stopping); // the last report is complete before the next one begins
-  const [newest] = await findLogs(client);
+  const [newest] = await findWrittenLogs(client);
   if (live.value || page.value !== "parses") return; // the player clicked twice, or has left the page meanwhile
   begin(client, newest);
-  timer = setInterval(nextRound, everyMs);
+  timer = setInterval(nextRound, roundMs);
   sync().catch(showError);
 }
 
@@ -76,20 +60,11 @@ function begin(client: WowClient, newest?: LocalLogFile): void {
 
 const wishesFor = (client: WowClient) => ({ client, userId: userId.value, wished: choice.value });
 
-const writtenLogs = (client: WowClient): LocalLogFile[] =>
-  (logs.of(client).value?.files ?? []).filter((file) => !isPacked(file));
-
-/** The page's list may be older than the last raid, so it is read again. */
-async function findLogs(client: WowClient): Promise<LocalLogFile[]> {
-  logs.of(client).set(await readLogs(client));
-  return writtenLogs(client);
-}
-
 // --- Each round sends what is new ---
 
 /** An error shows no message, because the next round tries again. */
 function nextRound(): void {
-  if (!syncing.value && --roundsLeft <= 0) sync().catch(() => {});
+  if (!syncing.value && mayTryAgain()) sync().catch(() => {});
 }
 
 /** Starts when the upload before it has ended, with the player's choice from now. */
@@ -111,7 +86,7 @@ function sync(isLast = false): Promise<void> {
 
 async function sendNews(isLast: boolean, chosen: Sharing): Promise<void> {
   if (!live.value) return;
-  const files = await findLogs(live.value.client);
+  const files = await findWrittenLogs(live.value.client);
   // If another player has signed in, the report of the former one is not continued.
   if (loggedIn.value && !isOf(live.value, userId.value)) begin(live.value.client, files[0]);
   await followChoice(chosen);
@@ -140,69 +115,6 @@ async function sendLog({ file, known, isOver }: News): Promise<void> {
 async function goOnWithAnother(log: LocalLogFile, begin: number): Promise<void> {
   await sendTitle().catch(() => {}); // the new evening does not wait for it
   if (live.value) live.value = eveningFrom(wishesFor(live.value.client), log, begin);
-}
-
-/** Uploads a part of a log if it has more than the report, which has the log up to this byte. */
-async function sendPart(file: LocalLogFile, sentTo: number, part: LogPart, isOver: boolean): Promise<void> {
-  if (part.end > sentTo) {
-    noteLog(file, { begin: part.begin, end: sentTo, due: part.end });
-    update({ path: file.path, writtenAt: file.modifiedUnix });
-    await upload(file, part);
-  }
-  noteLog(file, { ...part, size: file.sizeBytes, isOver, due: undefined });
-}
-
-/** Writes down what tonight's report has of a log. */
-function noteLog(file: LocalLogFile, changes: Partial<SentLog> & LogPart): void {
-  const { logs } = live.value ?? {};
-  const before = logs?.get(idOf(file)) ?? { size: 0, isOver: false };
-  update({ logs: new Map(logs).set(idOf(file), { ...before, path: file.path, ...changes }) });
-}
-
-async function upload({ path }: LocalLogFile, part: LogPart): Promise<void> {
-  if (!live.value) return;
-  if (!loggedIn.value) throw signedOut;
-  const before = decision.value;
-  const { client, code: reportCode, wished } = live.value;
-  const chosen = stopping.value ? wished : choice.value; // after Stop, a new choice is for the next report
-  // Every upload also tells the server who can see the report. So the server is asked first.
-  const sharing = reportCode ? await sharingOf(reportCode) : await sharingOfChoice(chosen);
-  const title = titleToSend();
-  const wishes = { ...sharing, title: title.trim() || null, archiveAfterUpload: false, autoMerge: true };
-  const sent = desktopApi.uploadLocalCombatLog(client, path, { ...wishes, reportCode, part });
-  const {
-    code,
-    overview,
-    newFightsAdded = 0,
-  } = (await sent.catch((failure) => {
-    roundsLeft = Math.min(2 ** failures++, mostRounds);
-    throw failure;
-  })) as LogUploadResult;
-  failures = roundsLeft = 0;
-  update({ code, syncedAt: Date.now() / 1000 });
-  noteTitle(title, !reportCode);
-
-  // What the player has decided since the upload began wins over what the upload has told the server.
-  const decided = decision.value !== before && decision.value?.code === code ? decision.value : null;
-  if (decided && !decided.sharing) return removeReport(code);
-  const isWide = !reportCode && isWider(overview.visibility ?? "public", sharing.visibility);
-  if (decided || isWide) update({ owed: decided?.sharing ?? sharing });
-  await keepOwed();
-
-  if (!reportCode || newFightsAdded > 0) {
-    const added = countLabel(newFightsAdded, "new fight");
-    showInfo(`Live Log ${code}: +${added} (${overview.fights.length} total)`);
-  }
-  if (route.value.reportCode === code) await renewReport(overview);
-  else void loadReports();
-}
-
-/** If no upload has followed since the title was changed, the evening's last log is sent again with it. */
-async function sendTitle(): Promise<void> {
-  const { client, isRenamed, logs, path } = live.value!;
-  const file = writtenLogs(client).find((log) => log.path === path);
-  const sent = file && logs.get(idOf(file));
-  if (isRenamed && sent && !sent.due) await upload(file, sent);
 }
 
 // --- What the player decides meanwhile ---
@@ -276,13 +188,6 @@ export const toggle = () => void (live.value && !stopping.value ? stop() : start
 
 // --- What is still missing afterwards ---
 
-/** Whether fights are sent that could not be sent before live mode or the program ended. */
-const sendingRest = signal(false);
-
-/** While live logging runs, uploads leave the line to the game. What Stop sends may take all of it. */
-const isLineSpared = computed(() => live.value !== null && (!stopping.value || sendingRest.value));
-effect(() => void desktopApi.spareUploadLine(isLineSpared.value));
-
 /**
  * If an upload has failed or was cut off, its report lacks the last fights. They are sent as soon as possible, but
  * nothing that was logged later: the player may not want that. While the raid may still go on, live mode sends them.
@@ -292,21 +197,20 @@ export async function sendRest(): Promise<void> {
   const lacksFights = (evening: Evening) =>
     !evening.isDeleted && isOf(evening, userId.value) && isUnfinished(evening) && isThere(evening);
   const evening = reports.value.filter(isEvening).find(lacksFights);
-  if (!evening || !loggedIn.value || live.value || --roundsLeft > 0) return;
+  if (!evening || !loggedIn.value || live.value || !mayTryAgain()) return;
   if (isTonight(evening) && (await desktopApi.isWowRunning())) return;
   if (live.value) return;
   live.value = evening;
   const send = () => during(stopping, true, () => sendDue(evening).finally(end));
-  await during(sendingRest, true, send).catch((failure) => {
-    const report = evening.code ? `of report ${evening.code}` : "of a raid";
-    const before = problem.value;
-    problem.value = `The last fights ${report} were not sent yet: ${friendlyError(failure)}`;
-    if (problem.value !== before) showError(problem.value); // the player hears of it once
-  });
+  const failure = await during(sendingRest, true, send).then(() => "", friendlyError);
+  const report = evening.code ? `report ${evening.code}` : "a raid";
+  const before = problem.value;
+  problem.value = failure && `The last fights of ${report} were not sent yet: ${failure}`;
+  if (failure && problem.value !== before) showError(problem.value); // the player hears of it once
 }
 
 async function sendDue({ client, logs, writtenAt }: Evening): Promise<void> {
-  const files = await findLogs(client);
+  const files = await findWrittenLogs(client);
   for (const [id, { path, begin, end, due }] of logs) {
     if (!due || !live.value) continue;
     const file = files.find((file) => idOf(file) === id && file.sizeBytes >= due);
