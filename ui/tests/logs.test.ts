@@ -1440,7 +1440,7 @@ test("a log that has a report gets another one only if the player wants it", asy
     await tick(0);
     return question.value!;
   };
-  expect((await upload()).text).toContain("#TW0000000000 has fights of this log.");
+  expect((await upload()).text).toContain('Fights of this log are in "Raid" (TW0000000000).');
   agree(question.value!.instead);
   await tick(0);
   expect([server.uploads.length, route.route.value.reportCode]).toEqual([1, "TW0000000000"]);
@@ -1510,7 +1510,7 @@ test("last fights that could not be sent follow when the network is back, whatev
   page.goTo("market");
   const read = core.answers.logs_fetch_json!;
   core.answers.logs_fetch_json = () => Promise.reject("The server cannot be reached.");
-  await tick(); // the failed upload has taken much of the line
+  await tick(60_000); // failed uploads have taken much of the line
   for (let round = 0; round < 3; ++round) await live.sendRest();
   expect(toast.error.value).toMatch(/^The last fights of report TW0000000000 were not sent yet: The server/);
   Object.assign(core.answers, { logs_fetch_json: read, upload_local_combat_log: server.upload });

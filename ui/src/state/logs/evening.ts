@@ -54,7 +54,7 @@ export function beginEvening(wishes: Wishes, title: string, newest?: LocalLogFil
     if (isOfNow && !logs.has(idOf(newest))) logs.set(idOf(newest), unsent(newest));
     return { ...last, ...wishes, wished: last.wished, logs };
   }
-  if (!newest) return newEvening(wishes, new Map(), now());
+  if (!newest) return newEvening(wishes, new Map(), Math.floor(now()) - 1); // the times of files are whole seconds
   const log = isOfNow ? unsent(newest) : { ...unsent(newest), size: newest.sizeBytes, isOver: true };
   return newEvening(wishes, new Map([[idOf(newest), log]]), newest.modifiedUnix);
 }

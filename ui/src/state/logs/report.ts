@@ -130,11 +130,6 @@ async function decide<Result>(
   }
 }
 
-export async function readSharing(code: string): Promise<Sharing> {
-  const { visibility = "public", guildId = null } = await webApi.getLogReportOverview<SharedReport>(code);
-  return { visibility, guildId };
-}
-
 /** Tells the server who can see a report. The answer says who can see it now. */
 async function changeSharing(code: string, { visibility, guildId }: Sharing): Promise<SharedReport> {
   const change = { code, visibility, guildId: guildId ?? undefined };

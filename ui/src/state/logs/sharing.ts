@@ -1,12 +1,11 @@
 import { computed, effect, signal } from "@preact/signals";
-import type { GuildEntry, Sharing, Visibility } from "../../bridge/reports";
+import type { GuildEntry, SharedReport, Sharing, Visibility } from "../../bridge/reports";
 import { kindOf } from "../../bridge/shell";
 import { readStoredJson, store } from "../../bridge/storage";
 import { webApi } from "../../bridge/web";
 import { loggedIn, readStatus } from "../account";
 import { answer } from "../answer";
 import { noteDeletion } from "./book";
-import { readSharing } from "./report";
 
 const choiceKey = "tw:logSharing";
 const stored = readStoredJson(choiceKey) as Partial<Sharing> | null;
@@ -42,14 +41,21 @@ export async function sharingOfChoice({ visibility, guildId }: Sharing): Promise
 export const signedOut = "You are signed out. Sign in with Battle.net to go on.";
 
 /**
- * Who can see a report now. The player may also have changed that on the web site. If the report was deleted there, that
- * is noted, and the failure is thrown.
+ * Reads a report from the server. If the player has deleted it on the web site, that is noted, and the failure is thrown.
  */
-export const sharingOf = (code: string): Promise<Sharing> =>
-  readSharing(code).catch(async (failure) => {
+export const readReport = (code: string): Promise<SharedReport> =>
+  webApi.getLogReportOverview<SharedReport>(code).catch(async (failure) => {
     if (kindOf(failure) !== "missing") throw failure;
     await readStatus(true); // without a sign-in, the server does not show private reports
     if (!loggedIn.value) throw signedOut;
     noteDeletion(code);
     throw failure;
   });
+
+export const sharingIn = ({ visibility = "public", guildId = null }: SharedReport): Sharing => ({
+  visibility,
+  guildId,
+});
+
+/** Who can see a report now. The player may also have changed that on the web site. */
+export const sharingOf = async (code: string): Promise<Sharing> => sharingIn(await readReport(code));

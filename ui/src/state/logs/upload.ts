@@ -33,7 +33,7 @@ import {
 import { sendAllOf } from "./live";
 import { closeTo, openReport, preview, showReport } from "./report";
 import { route } from "./route";
-import { choice, sharingOf, sharingOfChoice } from "./sharing";
+import { choice, readReport, sharingIn, sharingOfChoice } from "./sharing";
 import { live } from "./tonight";
 
 // What the player does with a whole log by hand: uploading and archiving it.
@@ -48,34 +48,25 @@ const openInLogs = (code: string): void => {
   void openReport(code);
 };
 
-interface KnownReport {
-  code: string;
-  sharing: Sharing;
-}
-
 /** The reports that have fights of this log. Those that were deleted on the web site are left out. */
-async function reportsWith(client: WowClient, log: LogFile): Promise<KnownReport[]> {
+async function reportsWith(client: WowClient, log: LogFile): Promise<SharedReport[]> {
   const { code, logs } = live.value ?? {};
   if (code === null && logs?.has(idOf(log))) await sendAllOf(client, log.path); // its first report is being made
-  const known = codesOfLog(log).map((code) =>
-    sharingOf(code).then(
-      (sharing) => [{ code, sharing }],
-      (failure) => {
-        if (kindOf(failure) !== "missing") throw failure;
-        return [];
-      },
-    ),
-  );
-  return (await Promise.all(known)).flat();
+  const unlessMissing = (failure: unknown) => {
+    if (kindOf(failure) !== "missing") throw failure;
+    return [];
+  };
+  const found = codesOfLog(log).map((code) => readReport(code).then((report) => [report], unlessMissing));
+  return (await Promise.all(found)).flat();
 }
 
 /** Another report of the same fights is only made if the player wants it. */
-function askForAnother(known: readonly KnownReport[], makeAnother: () => void): void {
-  const codes = known.map(({ code }) => `#${code}`);
+function askForAnother(known: readonly SharedReport[], makeAnother: () => void): void {
+  const names = known.map(({ title, code }) => `"${title}" (${code})`).join(", ");
   const { code } = known.at(-1)!;
   askFirst({
     title: "This log has a report already",
-    text: `${codes.join(", ")} ${codes.length > 1 ? "have" : "has"} fights of this log. You can open it, or make another report with the whole log.`,
+    text: `Fights of this log are in ${names}. You can open ${known.length > 1 ? "the last one" : "it"}, or make another report with the whole log.`,
     answer: "Make Another Report",
     run: makeAnother,
     instead: { answer: "Open Report", run: () => openInLogs(code) },
@@ -161,9 +152,9 @@ export async function uploadLog(
     return openAccountModal(() => void uploadLog(path, client, isAnother));
   }
   const from = [route.value, selectedId.value];
-  const upload = async (title: string, log: LogFile, known: readonly KnownReport[]) => {
+  const upload = async (title: string, log: LogFile, known: readonly SharedReport[]) => {
     const chosen = await sharingOfChoice(choice.value);
-    const sharing = known.reduce((wished, { sharing }) => narrowed(sharing, wished), chosen);
+    const sharing = known.reduce((wished, report) => narrowed(sharingIn(report), wished), chosen);
     const archiveAfterUpload = archivesAfterUpload.value && (await sendAllOf(client, path));
     const wishes = { ...sharing, title: title.trim() || null, archiveAfterUpload };
     const result = await send(client, log, wishes);
