@@ -328,8 +328,8 @@ class LogServer {
 /** The core reads this from the log. An archive has the same one. */
 const firstLineOf = ({ path }: { path: string }) => ({ firstLine: `The first line of ${path}` });
 
-/** Starts the stores for combat logs. Each client has one log. */
-async function withLogs(kept: Record<string, string> = {}, paths = ["/a.txt"]) {
+/** Starts the stores for combat logs, perhaps with what is still stored. Each client has these logs. */
+async function withLogs(kept?: Record<string, string>, paths = ["/a.txt"]) {
   const core = new FakeCore();
   const { clients, toast, account, page } = await freshStores(core);
   Object.assign(localStorage, kept);
@@ -367,7 +367,7 @@ async function withLogs(kept: Record<string, string> = {}, paths = ["/a.txt"]) {
       ...(await import("../src/state/logs/upload")),
     },
   };
-  await logs.files.rescan();
+  if (!kept) await logs.files.rescan(); // else the program has just started, and the player is on another page
   return { core, clients, toast, account, signIn, page, file, logFiles, server, ...logs };
 }
 
@@ -937,6 +937,16 @@ test("an evening without a title that an earlier version began is not sent again
   await played();
   await stop();
   expect(server.uploads.map(({ reportCode }) => reportCode)).toEqual(["TWA"]);
+});
+
+test("the last fights that an earlier version could not send are sent", async () => {
+  const logs = [["/a.txt", { size: 50, isOver: false, firstByte: 0, sentBytes: 50, due: 80 }]];
+  const { core, server, live, logFiles } = await withLogs(olderBook({ writtenAt: 0, logs }));
+  core.answers.is_wow_running = () => false;
+  server.reports.set("TWA", shared("TWA"));
+  logFiles[0]!.sizeBytes = 200;
+  await live.sendRest();
+  expect(server.uploads).toMatchObject([{ reportCode: "TWA", part: { begin: 0, end: 80 } }]);
 });
 
 test("who goes back to the earlier version and returns finds what both have sent", async () => {

@@ -82,6 +82,10 @@ export function note<Known extends Report>(report: Known, before?: Report): Know
 export const reportOf = (code: string): Report | undefined =>
   reports.value.find((report) => report.code === code);
 
+/** What the book has about a report now. */
+export const newestOf = <Known extends Report>(report: Known): Known =>
+  ((report.code && reportOf(report.code)) || report) as Known;
+
 export const isDeleted = (code: string): boolean => reportOf(code)?.isDeleted ?? false;
 
 export const noteDeletion = (code: string): void =>

@@ -7,7 +7,7 @@ import { list, selected } from "../clients";
 import { page } from "../page";
 import { attempt, friendlyError, showError, showInfo, type ToastLink } from "../toast";
 import { during, endOf, tellOfUnsaved } from "../work";
-import { type Evening, idOf, isDeleted, isEvening, isOf, isUnfinished, reports } from "./book";
+import { type Evening, idOf, isDeleted, isEvening, isOf, isUnfinished, newestOf, reports } from "./book";
 import { beginEvening, eveningFrom, isOfAnother, isTonight, type News, newsOf } from "./evening";
 import { findWrittenLogs, openLogs, reportTitle, writtenLogs } from "./files";
 import { mayTryAgain, noteLog, roundMs, sendPart, sendTitle } from "./sending";
@@ -209,8 +209,10 @@ export async function sendRest(): Promise<void> {
   if (failure && problem.value !== before) showError(problem.value); // the player hears of it once
 }
 
-async function sendDue({ client, logs, writtenAt }: Evening): Promise<void> {
-  const files = await findWrittenLogs(client);
+async function sendDue(evening: Evening): Promise<void> {
+  const files = await findWrittenLogs(evening.client);
+  // An earlier version may have written the evening down. Then its logs were only recognised now.
+  const { logs, writtenAt } = (live.value = newestOf(evening));
   for (const [id, { path, begin, end, due }] of logs) {
     if (!due || !live.value) continue;
     const file = files.find((file) => idOf(file) === id && file.sizeBytes >= due);
