@@ -36,7 +36,7 @@ const minute = (time) => new Date(time * 1000).toISOString().slice(5, 16);
 const describe = ({ title, flavor, visibility, fights }) =>
   [title, flavor, visibility, ...fights.map(minute)].join(", ");
 
-export class Raids {
+class Raids {
   constructor(desktop, number) {
     Object.assign(this, { desktop, random: randomOf(number), followed: null, story: [] });
     // The model: the newest log of each client with its fights, and the reports. A fight is the time of its pull.

@@ -63,19 +63,13 @@ effect(() => storeReports(reports.value));
 
 export const isUnfinished = ({ logs }: Report): boolean => [...logs.values()].some(({ due }) => due);
 
-/**
- * Writes down a report, in place of what was known before. One that has nothing and gets nothing is forgotten.
- */
+/** Writes down a report, in place of what was known before. One that has nothing and gets nothing is forgotten. */
 export function note<Known extends Report>(report: Known, before?: Report): Known {
   const isIt = (other: Report) => other === before || (report.code !== null && other.code === report.code);
-  const at = reports.value.findIndex(isIt);
-  const others = reports.value.filter((other) => !isIt(other));
-  const isKept = report.code !== null || isUnfinished(report);
-  reports.value = [
-    ...others.slice(0, Math.max(at, 0)),
-    ...(isKept ? [report] : []),
-    ...others.slice(Math.max(at, 0)),
-  ];
+  const place = Math.max(reports.value.findIndex(isIt), 0);
+  const all = reports.value.filter((other) => !isIt(other));
+  if (report.code !== null || isUnfinished(report)) all.splice(place, 0, report);
+  reports.value = all;
   return report;
 }
 
@@ -101,12 +95,11 @@ export const codesOf = (log: LogFile): string[] =>
     .flatMap(({ code }) => code ?? [])
     .reverse();
 
-/** Up to this byte, the log was sent or is being sent, also if the report was deleted since. */
-export const sentTo = (log: LogFile): number =>
-  Math.max(
-    0,
-    ...reports.value.map(({ logs }) => logs.get(idOf(log))).map((sent) => sent?.due ?? sent?.end ?? 0),
-  );
+/** Up to this byte, a log was sent or is being sent, also if the report was deleted since. */
+export function sentTo(id: string): number {
+  const sent = reports.value.map(({ logs }) => logs.get(id));
+  return Math.max(0, ...sent.map((log) => log?.due ?? log?.end ?? 0));
+}
 
 /**
  * Earlier versions of the interface knew a log by its path alone. When it is listed, its first line is noted. If it has

@@ -13,7 +13,7 @@ const now = () => Date.now() / 1000;
 export const isTonight = ({ writtenAt }: Evening): boolean => now() - writtenAt <= nightSeconds;
 
 /** What live mode sends of a log begins at this byte. Nothing was read yet of what follows. */
-const unsent = (log: LocalLogFile, begin = sentTo(log)): SentLog => ({
+const unsent = (log: LocalLogFile, begin = sentTo(idOf(log))): SentLog => ({
   path: log.path,
   begin,
   end: begin,
@@ -65,7 +65,7 @@ const isNameOf = (evening: Evening, title: string) =>
 
 /** If other reports have got more of the log since, the evening continues after that. */
 function withoutOthers(id: string, log: SentLog): SentLog {
-  const sent = sentTo({ firstLine: id, path: log.path });
+  const sent = sentTo(id);
   return log.due || sent <= log.end ? log : { ...log, begin: sent, end: sent };
 }
 

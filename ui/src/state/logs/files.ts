@@ -46,7 +46,7 @@ export async function rescan(client = selected.value): Promise<void> {
 
 /** The logs of the list that the game has written, the newest first. */
 export const writtenLogs = (client: WowClient): LocalLogFile[] =>
-  (logs.of(client).value?.files ?? []).filter((file) => !isPacked(file));
+  (logs.of(client).value?.files ?? []).filter((file) => file.firstLine && !isPacked(file));
 
 /** The list may be older than the last raid, so it is read again. */
 export async function findWrittenLogs(client: WowClient): Promise<LocalLogFile[]> {

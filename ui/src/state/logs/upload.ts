@@ -88,7 +88,7 @@ async function send(client: WowClient, log: LogFile, wishes: LogUpload): Promise
   const id = idOf(log);
   const { path, sizeBytes: size } = log;
   const sent = { path, begin: 0, end: await endOfFights(log), size, isOver: true };
-  const onItsWay = new Map([[id, { ...sent, end: 0, due: size }]]);
+  const onItsWay = new Map([[id, { ...sent, end: 0, due: sent.end || size }]]);
   const begun = note({ code: null, client, userId: userId.value, logs: onItsWay });
   try {
     const result = (await desktopApi.uploadLocalCombatLog(client, path, wishes)) as LogUploadResult;
@@ -106,10 +106,10 @@ async function send(client: WowClient, log: LogFile, wishes: LogUpload): Promise
 /** The player may have chosen fewer people while the log was uploaded, or the server had a report that more can see. */
 async function closeToChosen(report: SharedReport, sharing: Sharing): Promise<SharedReport> {
   const wished = narrowed(sharing, await sharingOfChoice(choice.value));
-  const { code, visibility = "public", guildId = null } = report;
-  const isOtherGuild = visibility === wished.visibility && guildId !== wished.guildId;
+  const { visibility, guildId } = sharingIn(report);
+  const isOtherGuild = visibility === "guild" && wished.visibility === "guild" && guildId !== wished.guildId;
   if (!isOtherGuild && !isWider(visibility, wished.visibility)) return report;
-  return { ...report, ...(await closeTo(code, wished)) };
+  return { ...report, ...(await closeTo(report.code, wished)) };
 }
 
 export function describeUpload(result: LogUploadResult): string {
