@@ -457,11 +457,12 @@ class Program {
 
   /** Closes the window, like a click on the button of its frame. */
   async closeWindow() {
-    const [window] = await until(
+    const windows = await until(
       "the window",
       async () => (await this.windows()).length > 0 && this.windows(),
     );
-    await this.desktop.press(window, "key", "alt+F4");
+    const first = Math.min(...windows); // a tooltip is a window, too
+    await this.desktop.press(`${first}`, "key", "alt+F4");
   }
 
   /**
