@@ -7,5 +7,5 @@ let desktop;
 before(async () => void (desktop = await startDesktop()));
 after(() => desktop.end());
 
-test("each evening's raid has its own report, with its game, its title and the sharing chosen for it", () =>
-  playRaids(desktop, 5, 290));
+test("each raid has its own report, with its game, its title and the sharing chosen for it", () =>
+  playRaids(desktop, 9, 31));

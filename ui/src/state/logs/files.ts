@@ -22,13 +22,13 @@ export const selectedPath = computed(() => {
   const paths = (logs.value?.files ?? []).map(({ path }) => path);
   return paths.includes(chosenPath.value) ? chosenPath.value : (paths[0] ?? "");
 });
+export const select = (path: string) => void (chosenPath.value = path);
+
 /** Opens the page with our own combat logs. */
 export function openLogs(): void {
   mode.value = "native";
   goTo("parses");
 }
-
-export const select = (path: string) => void (chosenPath.value = path);
 
 /** The title that the player wrote for the next report. */
 export const reportTitle = draftIn("report", { title: "" });

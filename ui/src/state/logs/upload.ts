@@ -94,7 +94,8 @@ async function send(client: WowClient, log: LogFile, wishes: LogUpload): Promise
     const result = (await desktopApi.uploadLocalCombatLog(client, path, wishes)) as LogUploadResult;
     const { code } = result;
     const known = reportOf(code); // the server may have had the log already
-    note({ ...(known ?? begun), code, logs: new Map([[id, sent], ...(known?.logs ?? [])]) }, begun);
+    const logs = new Map([[id, sent], ...(known?.logs ?? [])]);
+    note({ ...(known ?? begun), code, logs, isDeleted: false }, begun);
     return result;
   } catch (failure) {
     note({ ...begun, logs: new Map() }, begun);
