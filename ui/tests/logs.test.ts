@@ -1440,6 +1440,26 @@ test("what a deleted report had is in no later one, and what was sent by hand is
   expect(sent().slice(2)).toEqual([[undefined, undefined, undefined], [null, 200, 300]]); // prettier-ignore
 });
 
+test("a fight that goes on during an upload by hand is the next report's, and one that is long over is not", async () => {
+  for (const [secondsAgo, begin] of [
+    [5, 60],
+    [600, 100],
+  ] as const) {
+    const { core, server, sharing, file, played, start, stop, tick } = await withLive();
+    file.modifiedUnix -= secondsAgo;
+    const look = core.answers.find_log_evenings!;
+    core.answers.find_log_evenings = ({ known }) => [{ ...known, end: 60 }];
+    void sharing.uploadLog();
+    await tick(0);
+    core.answers.find_log_evenings = look;
+    await start();
+    await played();
+    await stop();
+    expect(server.uploads.at(-1)!.part.begin).toBe(begin);
+    vi.useRealTimers();
+  }
+});
+
 test("a log that has a report gets another one only if the player wants it", async () => {
   const { server, report, sharing, route, start, stop, tick } = await withLive();
   const { agree, question } = await import("../src/state/question");

@@ -59,14 +59,11 @@ export type LogFile = LocalLogFile | ArchivedLogFile;
 /** The game only writes plain text. A packed file in its folder was put there by somebody else. */
 export const isPacked = ({ path }: LogFile): boolean => /\.gz$/i.test(path);
 
-/** Finds a log or an archive of the client. The list is read again if the log is not in it. */
+/** Finds a log or an archive of the client. The game may have written more since the list was read. */
 export async function findLog(client: WowClient, path: string): Promise<LogFile> {
-  const find = () => {
-    const { files = [], archives = [] } = logs.of(client).value ?? {};
-    return [...files, ...archives].find((log) => log.path === path);
-  };
-  if (!find()) await rescan(client);
-  const log = find();
+  await rescan(client);
+  const { files = [], archives = [] } = logs.of(client).value ?? {};
+  const log = [...files, ...archives].find((log) => log.path === path);
   if (!log) throw `Combat log file not found: ${path}`;
   return log;
 }

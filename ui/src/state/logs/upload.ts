@@ -73,11 +73,17 @@ function askForAnother(known: readonly SharedReport[], makeAnother: () => void):
   });
 }
 
-/** The game may be writing the log. A fight that is not over yet belongs to what follows. */
+/** If the game has not written to a log for so long, nobody is fighting. */
+const quietSeconds = 60;
+
+/** The byte up to which an upload has a log's fights. One that is not over yet belongs to what follows. */
 async function endOfFights(log: LogFile): Promise<number> {
-  if (isPacked(log)) return 0; // nothing is added to it
-  const evenings = await desktopApi.findLogEvenings(log.path, { begin: 0, end: 0 }, nightSeconds, false);
-  return evenings.at(-1)!.end;
+  const isQuiet = Date.now() / 1000 - log.modifiedUnix > quietSeconds;
+  if (isQuiet && !isPacked(log)) return log.sizeBytes;
+  const evenings = await desktopApi
+    .findLogEvenings(log.path, { begin: 0, end: 0 }, nightSeconds, isPacked(log))
+    .catch(() => []);
+  return evenings.at(-1)?.end ?? log.sizeBytes;
 }
 
 /**
@@ -88,7 +94,7 @@ async function send(client: WowClient, log: LogFile, wishes: LogUpload): Promise
   const id = idOf(log);
   const { path, sizeBytes: size } = log;
   const sent = { path, begin: 0, end: await endOfFights(log), size, isOver: true };
-  const onItsWay = new Map([[id, { ...sent, end: 0, due: sent.end || size }]]);
+  const onItsWay = new Map([[id, { ...sent, end: 0, due: sent.end }]]);
   const begun = note({ code: null, client, userId: userId.value, logs: onItsWay });
   try {
     const result = (await desktopApi.uploadLocalCombatLog(client, path, wishes)) as LogUploadResult;
