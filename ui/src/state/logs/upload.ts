@@ -94,7 +94,7 @@ async function send(client: WowClient, log: LogFile, wishes: LogUpload): Promise
   const id = idOf(log);
   const { path, sizeBytes: size } = log;
   const sent = { path, begin: 0, end: await endOfFights(log), size, isOver: true };
-  const onItsWay = new Map([[id, { ...sent, end: 0, due: sent.end }]]);
+  const onItsWay = new Map([[id, { ...sent, end: 0, due: sent.end || size }]]);
   const begun = note({ code: null, client, userId: userId.value, logs: onItsWay });
   try {
     const result = (await desktopApi.uploadLocalCombatLog(client, path, wishes)) as LogUploadResult;
