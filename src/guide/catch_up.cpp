@@ -5,10 +5,12 @@
 #include <limits>
 #include <set>
 
+#include "joined_marks.h"
 #include "next_steps.h"
 #include "official_guide.h"
 #include "quest_chains.h"
 #include "quest_log.h"
+#include "reopened.h"
 #include "route.h"
 #include "step_progress.h"
 #include "step_text.h"
@@ -69,6 +71,7 @@ private:
 
     bool is_on_offer(std::uint32_t quest, const std::set<std::uint32_t>& doable) const;
     bool is_work_here(const GuideStep& step, const std::set<std::uint32_t>& doable) const;
+    void keep_followers(std::set<std::uint32_t> quests);
     std::string_view training_priority(const GuideStep& step, std::uint32_t level) const;
     std::string_view personal_status(const GuideStep& step) const;
     const GuideStep* newest_training(std::size_t boundary, std::uint32_t level) const;
@@ -87,7 +90,8 @@ private:
 std::optional<std::uint32_t> Journey::next_level() const {
     const auto leftOut = left_out();
     for (std::size_t position = 0; position != route_.size(); ++position) {
-        if (leftOut.is_open(position)) return route_[position]->targetLevel.value_or(1);
+        if (leftOut.is_open(position) && !leftOut.is_put_off(position))
+            return route_[position]->targetLevel.value_or(1);
     }
     return std::nullopt;
 }
@@ -114,6 +118,17 @@ std::string_view Journey::personal_status(const GuideStep& step) const {
     return isSet && step.targetLevel.value_or(0) <= live_.level + soon ? "done" : "";
 }
 
+// The player has postponed these quests and does one of them now. What follows lies far behind the others and
+// must not be skipped because of that.
+void Journey::keep_followers(std::set<std::uint32_t> quests) {
+    add_followers(quests, route_, *character_.settings);
+    for (const auto* step : route_) {
+        const auto isKept = [&](std::uint32_t id) { return quests.contains(id); };
+        if (!status_of(*step).empty() || std::ranges::none_of(quests_of(*step), isKept)) continue;
+        if (character_.keptOpen.insert(step->id).second) note_concluded_mark(character_, step->id);
+    }
+}
+
 void Journey::mark_proved_steps() {
     const auto leftOut = left_out();
     for (std::size_t position = 0; position != route_.size(); ++position) {
@@ -125,6 +140,7 @@ void Journey::mark_proved_steps() {
         if (proved && !step.path) proved_.push_back(position);
         if (status == "done") continue;
         if (proved) {
+            if (status == "deferred") keep_followers({quests.begin(), quests.end()});
             mark(step, "done");
         } else if (status.empty() && leftOut.quests_of(position).empty()) {
             const auto earned = personal_status(step);
@@ -166,7 +182,7 @@ void Journey::mark_steps_behind(std::size_t anchor, bool catchUp) {
             if (!isAhead) pass(step, "done");
         } else if (is_brief(step, *character_.settings)) {
             pass(step, "done");
-        } else if (!is_any_active(quests) && !is_worth_staying(step, live_) &&
+        } else if (!leftOut.is_kept(position) && !is_any_active(quests) && !is_worth_staying(step, live_) &&
                    (distance > farBehind || (catchUp && distance >= behind && !sameSection))) {
             pass(step, "skipped");
         }
@@ -201,7 +217,8 @@ void Journey::skip_outleveled_steps(std::uint32_t level, bool isAsked) {
         const auto completed = [&](std::uint32_t id) { return is_completed(live_, id); };
         if (!quests.empty() && std::ranges::all_of(quests, completed)) {
             mark(step, "done");
-        } else if (is_any_active(quests) || (!isAsked && !quests.empty() && is_worth_staying(step, live_))) {
+        } else if (leftOut.is_kept(position) || is_any_active(quests) ||
+                   (!isAsked && !quests.empty() && is_worth_staying(step, live_))) {
             continue;
         } else if (step.essential != true) {
             if (isAsked || !is_still_due(step, level)) pass(step, "skipped");

@@ -39,6 +39,9 @@ public:
     // The open steps that are skipped together with `step`.
     virtual GuideRoute find_skipped_with(
         const GuideStep& step, const GuideCharacterRecord& character, const ActiveGuide& guide) const = 0;
+    // The steps that are reopened together with these, and the steps themselves.
+    virtual GuideRoute find_reopened_with(
+        const GuideRoute& steps, const GuideCharacterRecord& character, const ActiveGuide& guide) const = 0;
 
     // The steps that a character leaves out, and those that it can do next. `told` holds the marks that the
     // game knew last.

@@ -229,9 +229,15 @@ GuideStateJson set_guide_step_status(GuideStore& guide, const ChosenClient& clie
         const auto step = std::ranges::find(active->dataset.steps, stepId, &GuideStep::id);
         if (step == active->dataset.steps.end()) throw Failure("Unknown guide step.");
         auto& character = find_character(state, characterId);
-        if (status != "skipped") return touch_if(apply_step_status(character, *step, status), character);
-        const auto skipped = guidance_of(*active).find_skipped_with(*step, character, *active);
-        return touch_if(skip_steps(character, skipped), character);
+        const auto& guidance = guidance_of(*active);
+        if (!status) {
+            const bool isOpen = effective_step_status(character.progress, *step).empty();
+            const auto reopened = guidance.find_reopened_with({&*step}, character, *active);
+            return touch_if(!isOpen && reopen_steps(character, reopened), character);
+        }
+        if (status != "skipped") return touch_if(apply_step_status(character, *step, *status), character);
+        return touch_if(
+            skip_steps(character, guidance.find_skipped_with(*step, character, *active)), character);
     });
 }
 
@@ -262,7 +268,19 @@ GuideStateJson set_guide_step_note(GuideStore& guide, const ChosenClient& client
 
 GuideStateJson undo_guide_progress(
     GuideStore& guide, const ChosenClient& client, const std::string& characterId) {
-    return change_character(guide, client, characterId, undo_character_progress);
+    return change_character(guide, client, characterId, [&](GuideCharacterRecord& character) {
+        const auto before = character;
+        if (!undo_character_progress(character)) return false;
+        const auto active = guide.active(client);
+        GuideRoute reopened;
+        for (const auto& step : active->dataset.steps) {
+            const bool wasSkipped = status_in(before.progress, step.id) == "skipped";
+            if (wasSkipped && !character.progress.contains(step.id)) reopened.push_back(&step);
+        }
+        if (!reopened.empty())
+            open_steps(character, guidance_of(*active).find_reopened_with(reopened, before, *active));
+        return true;
+    });
 }
 
 GuideStateJson redo_guide_progress(

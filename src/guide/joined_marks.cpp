@@ -91,6 +91,12 @@ void note_concluded_mark(GuideCharacterRecord& character, const std::string& ste
     times.steps[step] = time_of(times, step) + 1;
 }
 
+bool is_concluded(const GuideCharacterRecord& character, const std::string& step) {
+    constexpr std::uint64_t early = 2;  // the page and the game may each have set it once
+    const auto& times = character.markTimes;
+    return !times || time_of(*times, step) <= times->others + early;
+}
+
 bool join_marks(GuideCharacterRecord& character, const CompanionGuideCharacter& seen) {
     const bool areTimesKnown = character.markTimes && seen.markTimes;
     return areTimesKnown ? take_later_marks(character, seen) : take_newer_side(character, seen);

@@ -16,6 +16,9 @@ void note_changed_mark(GuideCharacterRecord& character, const std::string& step)
 // The same for a mark that the player did not set. It gets the earliest such time, because the player may
 // have changed the step in the game since the game's file was written.
 void note_concluded_mark(GuideCharacterRecord& character, const std::string& step);
+// Whether a mark has such an early time. Marks without a time count as well, because older programs did not
+// tell who set them.
+bool is_concluded(const GuideCharacterRecord& character, const std::string& step);
 
 // Takes over the marks that were changed later in the game. Returns whether there were any. If one side has
 // no times because an older version wrote it, all marks of the newer side are taken.

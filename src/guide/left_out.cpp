@@ -5,13 +5,15 @@
 #include "quest_chains.h"
 #include "quest_log.h"
 #include "step_progress.h"
+#include "step_text.h"
 
 namespace tallowick {
 namespace {
 
 const GuideCompanionLive unseen;
 
-bool is_entrance(const GuideStep& step) { return step.path && step.noteLabel == "Form a group"; }
+// Whether a step is a part of a quest's work that does not need the other parts.
+bool is_plain_work(const GuideStep& step) { return step.category == "objectives" && !comes_last(step); }
 
 }  // namespace
 
@@ -46,22 +48,32 @@ bool LeftOut::is_in_shut_dungeon(const GuideStep& step) const {
     return step.path && shutDungeons_.contains(*step.path) && step.category != "turn-in";
 }
 
-// Whether a step has to wait for an earlier one. A step for several quests waits until all of them allow it.
+// Whether a step has to wait for an earlier one, as far as it is about this quest.
+bool LeftOut::is_held(std::size_t position, QuestId id) const {
+    const auto& quest = quests_.at(id);
+    return quest.isHalted || (quest.lacksWork && !is_plain_work(*route_[position]));
+}
+
+// Whether a step has to wait for an earlier one. A step for several quests waits if nothing is left to do for
+// the others.
 bool LeftOut::decide_waiting(std::size_t position) {
     const auto& step = *route_[position];
     const auto status = statuses_[position];
-    const bool isPlainWork = step.category == "objectives" && !comes_last(step);
     const auto wanted = wanted_quests(position);
-    const bool isWaiting = is_in_shut_dungeon(step) || std::ranges::any_of(wanted, [&](QuestId id) {
-        return quests_.at(id).isHalted || (quests_.at(id).lacksWork && !isPlainWork);
-    });
+    auto& held = held_.emplace_back();
+    std::ranges::copy_if(
+        wanted, std::back_inserter(held), [&](QuestId id) { return is_held(position, id); });
+    const bool isWaiting =
+        is_in_shut_dungeon(step) ||
+        (!held.empty() && std::ranges::all_of(wanted,
+                              [&](QuestId id) { return is_among(held, id) || is_proved(position, id); }));
     if (is_entrance(step) && status == "deferred") shutDungeons_.insert(*step.path);
     if (is_entrance(step) && (status == "done" || status == "skipped")) shutDungeons_.erase(*step.path);
     if (status == "done" || (status.empty() && !isWaiting)) return isWaiting;
     for (const auto id : wanted) {
         auto& quest = quests_.at(id);
         if (!quest.isCompleted && !is_proved(position, id))
-            (isPlainWork ? quest.lacksWork : quest.isHalted) = true;
+            (is_plain_work(step) ? quest.lacksWork : quest.isHalted) = true;
     }
     return isWaiting;
 }
@@ -136,7 +148,6 @@ bool LeftOut::is_barred(QuestId id) const {
     });
 }
 
-// Returns nullopt if the route reaches the quest later or never.
 std::optional<bool> LeftOut::is_forgone(QuestId id) const {
     const auto quest = quests_.find(id);
     if (quest == quests_.end()) return is_completed(live_, id) ? std::optional(false) : std::nullopt;
@@ -163,6 +174,12 @@ std::vector<std::uint32_t> LeftOut::wanted_quests(std::size_t position) const {
     auto wanted = questsOfSteps_[position];
     std::erase_if(wanted, [&](QuestId id) { return is_forgone(id) == true; });
     return wanted;
+}
+
+std::vector<std::uint32_t> LeftOut::current_quests(std::size_t position) const {
+    auto current = wanted_quests(position);
+    std::erase_if(current, [&](QuestId id) { return is_among(held_[position], id); });
+    return current;
 }
 
 bool LeftOut::is_left_out(std::size_t position) const {

@@ -25,8 +25,10 @@ public:
     bool is_open(std::size_t position) const { return statuses_[position].empty() && !is_left_out(position); }
 
     // Whether a step has to wait for something that the player has postponed, or for a part of its quest that
-    // the player skips.
+    // the player skips. A step for several quests can be done as soon as one of them allows it.
     bool is_put_off(std::size_t position) const { return waiting_[position]; }
+    // Whether at least one of a step's quests has to wait. Such steps are never skipped as left behind.
+    bool is_kept(std::size_t position) const { return waiting_[position] || !held_[position].empty(); }
 
     // Whether the game shows that all of the quest's work is done, but for that of the step at `except`. The
     // log may not call the quest complete then: some things are only put together where it is turned in.
@@ -39,9 +41,15 @@ public:
         return questsOfSteps_[position];
     }
     std::vector<std::uint32_t> wanted_quests(std::size_t position) const;
+    // The wanted quests without those that have to wait.
+    std::vector<std::uint32_t> current_quests(std::size_t position) const;
 
     // The names of left-out quests in the quest log. The player can abandon them.
     std::vector<std::string> quests_in_log() const;
+
+    // Whether the character leaves the quest out. Returns nullopt if the route reaches the quest later or
+    // never.
+    std::optional<bool> is_forgone(std::uint32_t quest) const;
 
 private:
     using QuestId = std::uint32_t;
@@ -62,6 +70,7 @@ private:
     void note_step(std::size_t position, QuestId id);
     void decide_quest(QuestId id);
     bool decide_waiting(std::size_t position);
+    bool is_held(std::size_t position, QuestId id) const;
     bool is_in_shut_dungeon(const GuideStep& step) const;
     bool is_proved(std::size_t position, QuestId id) const;
     bool skips_work(const Quest& quest) const;
@@ -70,7 +79,6 @@ private:
     bool is_given_up(QuestId id, const Quest& quest) const;
     bool is_barred(QuestId id) const;
     bool waits_for_quest(QuestId id) const;
-    std::optional<bool> is_forgone(QuestId id) const;
 
     const GuideRoute& route_;
     const GuideRouteSettings& settings_;
@@ -79,6 +87,7 @@ private:
     std::vector<std::string_view> statuses_;           // by the step's position on the route
     std::vector<std::vector<QuestId>> questsOfSteps_;  // by the step's position on the route
     std::vector<bool> waiting_;                        // by the step's position on the route
+    std::vector<std::vector<QuestId>> held_;           // the quests of each step that have to wait
     std::set<std::string> shutDungeons_;               // paths whose visit was postponed so far
     std::unordered_map<QuestId, Quest> quests_;
 };

@@ -158,6 +158,7 @@ bool Outlook::is_left_behind(std::size_t position, std::size_t later) const {
     const auto& step = *route_[position];
     const auto& quests = leftOut_.quests_of(position);
     return !step.path && !quests.empty() && later - position > farBehind && !is_brief(step, settings_) &&
+           !leftOut_.is_kept(position) &&
            std::ranges::none_of(quests, [&](QuestId id) { return is_logged(id); }) &&
            !is_worth_staying(step, live_);
 }
@@ -165,7 +166,7 @@ bool Outlook::is_left_behind(std::size_t position, std::size_t later) const {
 // Whether the quest log allows a step now.
 bool Outlook::is_possible(std::size_t position) const {
     const auto& step = *route_[position];
-    return std::ranges::all_of(leftOut_.wanted_quests(position), [&](QuestId id) {
+    return std::ranges::all_of(leftOut_.current_quests(position), [&](QuestId id) {
         if (step.category == "turn-in") return is_completed(live_, id) || can_turn_in(id);
         if (step.category != "objectives") return true;
         return is_taken(id) && (!comes_last(step) || leftOut_.is_work_proved(id, position));
@@ -194,7 +195,7 @@ bool Outlook::is_waiting(QuestId quest) const {
 bool Outlook::is_too_early(std::size_t position) const {
     return route_[position]->category == "accept" &&
            std::ranges::any_of(
-               leftOut_.wanted_quests(position), [&](QuestId id) { return !is_taken(id) && is_waiting(id); });
+               leftOut_.current_quests(position), [&](QuestId id) { return !is_taken(id) && is_waiting(id); });
 }
 
 bool Outlook::has_locked_step(QuestId quest) const {
@@ -206,7 +207,7 @@ bool Outlook::has_locked_step(QuestId quest) const {
 
 // Whether a step has to wait until the character has the level for its quest, or for the one before it.
 bool Outlook::waits_for_level(std::size_t position) const {
-    return std::ranges::any_of(leftOut_.wanted_quests(position), [&](QuestId quest) {
+    return std::ranges::any_of(leftOut_.current_quests(position), [&](QuestId quest) {
         if (is_taken(quest)) return false;
         if (route_[position]->category != "accept" && has_locked_step(quest)) return true;
         return is_waiting(quest) && std::ranges::any_of(quest_chains().at(quest), [&](const auto& either) {
@@ -271,7 +272,7 @@ std::optional<std::size_t> Outlook::find_ahead(const GuideCompanionLive& told) c
         const auto isReady = [&](QuestId id) {
             return step.category == "turn-in" ? is_ready_to_turn_in(id) : is_taken(id);
         };
-        const auto quests = leftOut_.wanted_quests(position);
+        const auto quests = leftOut_.current_quests(position);
         if (std::ranges::any_of(quests, isAhead) && std::ranges::all_of(quests, isReady)) return position;
     }
     return std::nullopt;

@@ -5,6 +5,7 @@
 #include "left_out.h"
 #include "next_steps.h"
 #include "normalize_dataset.h"
+#include "reopened.h"
 #include "step_text.h"
 #include "text.h"
 
@@ -92,6 +93,11 @@ public:
     GuideRoute find_skipped_with(const GuideStep& step, const GuideCharacterRecord& character,
         const ActiveGuide& guide) const override {
         return tallowick::find_skipped_with(step, guide.dataset.steps, character);
+    }
+
+    GuideRoute find_reopened_with(const GuideRoute& steps, const GuideCharacterRecord& character,
+        const ActiveGuide& guide) const override {
+        return tallowick::find_reopened_with(steps, guide.dataset.steps, character);
     }
 
     Outlook look_ahead(const GuideCharacterRecord& character, const StepStatuses& told,

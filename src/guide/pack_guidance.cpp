@@ -164,6 +164,11 @@ public:
         return {&step};
     }
 
+    GuideRoute find_reopened_with(
+        const GuideRoute& steps, const GuideCharacterRecord&, const ActiveGuide&) const override {
+        return steps;
+    }
+
     Outlook look_ahead(
         const GuideCharacterRecord& character, const StepStatuses&, const ActiveGuide& guide) const override {
         constexpr std::size_t most = 20;

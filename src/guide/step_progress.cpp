@@ -114,6 +114,15 @@ void mark_step(GuideCharacterRecord& character, const std::string& stepId, std::
     note_concluded_mark(character, stepId);
 }
 
+void open_steps(GuideCharacterRecord& character, const std::vector<const GuideStep*>& steps) {
+    const auto former = character.progress;
+    for (const auto* step : steps) reopen_step(character.progress, *step);
+    note_change(character, difference(former, character.progress));
+    for (const auto* step : steps) {
+        if (character.keptOpen.insert(step->id).second) note_changed_mark(character, step->id);
+    }
+}
+
 void remember_change(GuideCharacterRecord& character, const StepStatuses& former) {
     note_change(character, difference(former, character.progress));
     remember_for_undo(character, former);
@@ -157,15 +166,10 @@ std::vector<ProgressSnapshot> whole_history(StepStatuses progress, const std::ve
     return snapshots;
 }
 
-bool apply_step_status(
-    GuideCharacterRecord& character, const GuideStep& step, const std::optional<std::string>& status) {
-    if (effective_step_status(character.progress, step) == status.value_or("")) return false;
+bool apply_step_status(GuideCharacterRecord& character, const GuideStep& step, const std::string& status) {
+    if (effective_step_status(character.progress, step) == status) return false;
     const auto former = character.progress;
-    if (status) {
-        character.progress[step.id] = *status;
-    } else {
-        reopen_step(character.progress, step);
-    }
+    character.progress[step.id] = status;
     remember_change(character, former);
     if (character.chosen == step.id) character.chosen.reset();
     return true;
@@ -177,6 +181,13 @@ bool skip_steps(GuideCharacterRecord& character, const std::vector<const GuideSt
         if (effective_step_status(former, *step) != "skipped") character.progress[step->id] = "skipped";
     }
     remember_change(character, former);
+    return character.progress != former;
+}
+
+bool reopen_steps(GuideCharacterRecord& character, const std::vector<const GuideStep*>& steps) {
+    const auto former = character.progress;
+    open_steps(character, steps);
+    remember_for_undo(character, former);
     return character.progress != former;
 }
 

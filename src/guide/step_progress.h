@@ -18,6 +18,10 @@ std::string_view effective_step_status(const StepStatuses& progress, const Guide
 // Gives a step a status that the player did not choose: it follows from the game's data or from other marks.
 void mark_step(GuideCharacterRecord& character, const std::string& stepId, std::string_view status);
 
+// Opens the steps, together with those that their statuses follow from, and keeps them open: they are only
+// marked again if a quest proves that they are done. This cannot be undone.
+void open_steps(GuideCharacterRecord& character, const std::vector<const GuideStep*>& steps);
+
 // Called after the player has changed marks, with the former statuses. The change can be undone.
 void remember_change(GuideCharacterRecord& character, const StepStatuses& former);
 // Only stores the difference to the former statuses for undo, and clears redo.
@@ -35,10 +39,10 @@ std::vector<ProgressSnapshot> whole_history(StepStatuses progress, const std::ve
 
 // Each function returns whether anything has changed.
 
-// Without a status, the step is opened again, together with the steps that its status follows from.
-bool apply_step_status(
-    GuideCharacterRecord& character, const GuideStep& step, const std::optional<std::string>& status);
+bool apply_step_status(GuideCharacterRecord& character, const GuideStep& step, const std::string& status);
 bool skip_steps(GuideCharacterRecord& character, const std::vector<const GuideStep*>& steps);
+// Opens the steps again, as open_steps() does.
+bool reopen_steps(GuideCharacterRecord& character, const std::vector<const GuideStep*>& steps);
 // Marks every step before the active one as over, and opens the active step and all after it.
 bool apply_active_step(GuideCharacterRecord& character, const GuideRoute& route, std::size_t active);
 bool undo_character_progress(GuideCharacterRecord& character);

@@ -120,4 +120,6 @@ bool is_way(const GuideStep& step) {
            !mentions_flight_path(step);
 }
 
+bool is_entrance(const GuideStep& step) { return step.path && step.noteLabel == "Form a group"; }
+
 }  // namespace tallowick

@@ -40,6 +40,7 @@ std::string bare_town(std::string_view name);
 std::string hearthstone_of_step(const GuideStep& step);
 
 bool mentions_flight_path(const GuideStep& step);
-bool is_way(const GuideStep& step);  // the step only leads to a place
+bool is_way(const GuideStep& step);       // the step only leads to a place
+bool is_entrance(const GuideStep& step);  // the step leads into a dungeon
 
 }  // namespace tallowick

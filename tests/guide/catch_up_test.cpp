@@ -139,7 +139,7 @@ TEST_F(CatchUp, LeavesOpenWhatThePlayerTookBack) {
     live.completedQuestIds = {2};
     EXPECT_EQ(sync(), 1);
     EXPECT_EQ(statuses(), "begun done, older done, ");
-    apply_step_status(character, dataset.steps[1], std::nullopt);
+    reopen_steps(character, {&dataset.steps[1]});
     live.completedQuestIds.clear();
     EXPECT_EQ(sync(), 0);
 }

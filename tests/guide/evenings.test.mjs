@@ -2,14 +2,13 @@
 // renewed once on the way, and the program once. Both sides have to agree each time.
 //     EVENINGS=40 node --test tests/guide/evenings.test.mjs
 import assert from "node:assert/strict";
-import { spawn } from "node:child_process";
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { createInterface } from "node:readline";
 import { test } from "node:test";
 
 import { clientAt, startProgram } from "../drive/program.mjs";
 import { host } from "../services/guide.mjs";
+import { games, play } from "./evenings_game.mjs";
 
 const evenings = Number(process.env.EVENINGS ?? 10);
 
@@ -20,53 +19,6 @@ async function renewed(program) {
   const copy = join(program.home, ".config/tallowick/forever_guide_cache.json");
   writeFileSync(copy, readFileSync(copy, "utf8").replace(/"program":"[^"]+"/, '"program":"0.1.0"'));
   return await program.crash();
-}
-
-const games = [
-  {
-    flavor: "forever",
-    folder: "_forever_",
-    interface: 16001,
-    race: "Orc",
-    class: "WARRIOR",
-    zone: "Durotar",
-  },
-  {
-    flavor: "classic_era",
-    folder: "_classic_era_",
-    interface: 11509,
-    race: "Orc",
-    class: "WARRIOR",
-    zone: "Durotar",
-  },
-  {
-    flavor: "classic_anniversary",
-    folder: "_anniversary_",
-    interface: 20506,
-    race: "Tauren",
-    class: "HUNTER",
-    zone: "Mulgore",
-  },
-];
-
-/** A player with a separate game. */
-function play(client, saved, { interface: version, race, class: name, zone }) {
-  const guide = join(client.addonsPath, "TallowickCompanion_Guide");
-  const game = spawn("lua5.1", ["tests/guide/evenings.lua", guide, saved, version, race, name, zone], {
-    stdio: ["pipe", "pipe", "inherit"],
-  });
-  const lines = createInterface({ input: game.stdout })[Symbol.asyncIterator]();
-  const told = async () => {
-    const { value, done } = await lines.next();
-    assert.ok(!done, "the game has crashed");
-    const [next, marks] = value.split("\t");
-    return { next, marks: marks ? marks.split(",") : [] };
-  };
-  const say = (line) => {
-    game.stdin.write(`${line}\n`);
-    return told();
-  };
-  return { login: () => say(""), play: (cards) => say(cards), end: () => game.stdin.end() };
 }
 
 /** A later version of the guide: it has some additional steps, and a few steps have another id. */

@@ -263,7 +263,7 @@ function Player:follow(step)
 
     local journey, areDone = guide.getJourney(self.record), true
     local position = journey.route.positions[step.id]
-    local quests = journey:wantedQuests(position)
+    local quests = journey:currentQuests(position)
     if not quests[1] then quests = journey.route.quests[position] end -- the card asks for one after all
     for _, id in ipairs(deeds[step.cat] and quests or {}) do
         local title = not quests[2] and guide.extractStepQuestTitle(step)

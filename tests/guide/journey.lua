@@ -145,7 +145,10 @@ end
 
 local refused, stayed = 0, 0
 local function settle(step, isDone, levelBefore)
-    if player.guide.getStepStatus(player.record.guide.progress, step) then return end
+    local journey = player.guide.getJourney(player.record)
+    local isOver = player.guide.getStepStatus(player.record.guide.progress, step)
+        or journey:isPutOff(journey.route.positions[step.id]) -- the rest of it waits
+    if isOver then return end
     if not isDone then
         refused = refused + 1
         say("refused", step.id, world.player.level, step.txt)

@@ -30,9 +30,9 @@ TEST(StepProgress, IsTakenBackAndDoneAgain) {
     const auto step = sample_step("x", "'completionFrom':['a','b']");
     character.progress = {{"a", "done"}, {"b", "done"}};
     EXPECT_FALSE(apply_step_status(character, step, "done"));
-    EXPECT_TRUE(apply_step_status(character, step, std::nullopt));
+    EXPECT_TRUE(reopen_steps(character, {&step}));
     EXPECT_EQ(character.progress, StepStatuses{});
-    EXPECT_FALSE(apply_step_status(character, step, std::nullopt));
+    EXPECT_FALSE(reopen_steps(character, {&step}));
 
     EXPECT_TRUE(undo_character_progress(character));
     EXPECT_EQ(character.progress.size(), 2);

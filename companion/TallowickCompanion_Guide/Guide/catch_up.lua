@@ -52,7 +52,8 @@ function Journey:findStatusBehind(position, frontier, level, catchUp)
     if self:isBrief(position) then return "done" end
     if any(required, self.quests, isLogged) or self:isWorthStaying(position, level) then return nil end
     local distance = frontier - position
-    if distance > 25 or catchUp and earlierSection and distance >= 6 then return "skipped" end
+    local isFar = distance > 25 or catchUp and earlierSection and distance >= 6
+    return isFar and not self:isKept(position) and "skipped" or nil
 end
 
 -- Marks the steps that the character has left behind. After a change of the guide, new steps among them are
@@ -118,7 +119,7 @@ function Journey:findOutleveledStatus(position, level)
     local step, required = self.steps[position], self.route.quests[position]
     if all(required, self.quests, isCompleted) then return "done" end
     if any(required, self.quests, isLogged) or self.keptOpen[step.id] then return nil end
-    if self:isWorthStaying(position, level) then return nil end
+    if self:isWorthStaying(position, level) or self:isKept(position) then return nil end
     if not step.ess then return not guide.isStillDue(step, level) and "skipped" or nil end
     if readStep(step).flightPath and (step.lvl or 1) + 8 < level then return "deferred" end
 end

@@ -64,15 +64,20 @@ function guide.undoGuideStepManual(record)
     local undo, journey = table.remove(record.guide.history), getJourney(record)
     while undo and not isOfRoute(undo, journey) do undo = table.remove(record.guide.history) end
     if not undo then return end
-    local progress, manual = {}, core.ensureTable(record.guide, "manualSkips")
+    local progress, manual, quests = {}, core.ensureTable(record.guide, "manualSkips"), {}
     for id, status in pairs(record.guide.progress) do progress[id] = status end
     for id, status in pairs(undo.was) do
         if progress[id] ~= (status or nil) then guide.noteChangedMark(record.guide, id) end
+        local isBack = progress[id] == "skipped" and not status and journey.route.positions[id]
+        for _, quest in ipairs(isBack and journey.route.quests[isBack] or guide.NONE) do
+            quests[#quests + 1] = quest
+        end
         progress[id] = status or nil
         guide.keptOpenOf(record.guide)[id] = not status or nil
         manual[id] = status == "skipped" and manual[id] or nil
     end
     record.guide.progress, record.guide.chosen = progress, nil
+    if quests[1] then getJourney(record):bringBack(quests) end
     markChanged(record)
     guide.refreshGuideHUD()
 end

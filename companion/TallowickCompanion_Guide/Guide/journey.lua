@@ -165,7 +165,7 @@ function guide.Journey:openSteps() return nextOpenStep, self, 0 end
 
 function guide.Journey:firstPending()
     for position, status in self:openSteps() do
-        if not status then return position end
+        if not status and not self:isPutOff(position) then return position end
     end
 end
 

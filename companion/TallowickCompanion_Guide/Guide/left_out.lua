@@ -152,7 +152,7 @@ function Journey:isAhead(position, quest, level)
     local isReady = step.cat == "turn-in" and guide.isReadyToTurnIn or isTaken
     return guide.isLocked(step, level) and guide.isLocked(first, level) and not step.path
         and step.cat ~= "accept" and step.min ~= nil and step.min <= level and guide.isHere(step)
-        and guide.all(self:wantedQuests(position), self.quests, isReady)
+        and guide.all(self:currentQuests(position), self.quests, isReady)
 end
 
 -- The first step that can be done early, as isAhead() tells.

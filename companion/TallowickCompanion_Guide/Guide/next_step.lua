@@ -21,7 +21,7 @@ end
 
 -- Whether the quest log allows a step now.
 function Journey:isPossible(position)
-    for _, quest in ipairs(self:wantedQuests(position)) do
+    for _, quest in ipairs(self:currentQuests(position)) do
         if not self:isPossibleFor(position, quest) then return false end
     end
     return true
@@ -57,7 +57,7 @@ end
 -- Whether a step takes a quest that is not offered yet.
 function Journey:isTooEarly(position)
     if readStep(self.steps[position]).category ~= "accept" then return false end
-    for _, quest in ipairs(self:wantedQuests(position)) do
+    for _, quest in ipairs(self:currentQuests(position)) do
         if not isTaken(self.quests, quest) and self:isWaiting(quest) then return true end
     end
     return false
@@ -105,7 +105,7 @@ end
 
 -- Whether a step has to wait until the character has the level for its quest, or for the one before it.
 function Journey:waitsForLevel(position, level)
-    for _, quest in ipairs(self:wantedQuests(position)) do
+    for _, quest in ipairs(self:currentQuests(position)) do
         if not isTaken(self.quests, quest) then
             if self:hasLockedStep(quest, level) and readStep(self.steps[position]).category ~= "accept" then
                 return true

@@ -134,9 +134,11 @@ function Journey:explainsLesson(level) return not self:skipsTraining(level) end
 
 -- Rules of the official guide that do not hold for packs.
 function Journey:wantedQuests(position) return self.route.quests[position] end
+Journey.currentQuests = Journey.wantedQuests
 function Journey:isLeftOut() return false end
 function Journey:isPutOff() return false end
 function Journey:reconsider() end
+function Journey:bringBack() end
 function Journey:abandon() end
 function Journey:questsToAbandon() return NONE end
 function Journey:skipsVisit() return false end

@@ -83,6 +83,9 @@ function Journey:judge(position, record)
     self.verified[position] = proved and not self.steps[position].path or nil
     if self.verified[position] and position > self.lastVerified then self.lastVerified = position end
     if proved and status ~= "done" then
+        -- The player does a postponed quest now. What follows lies far behind the others and must not be
+        -- skipped because of that.
+        if status == "deferred" then self:bringBack(self:wantedQuests(position), true) end
         self:set(position, "done")
         return 1
     end

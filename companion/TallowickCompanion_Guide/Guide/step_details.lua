@@ -135,7 +135,7 @@ function guide.describeStep(journey, position, record)
     local isLesson = reading.category == "train" and journey:explainsLesson(reading.trainLevel)
     if isLesson then addTraining(lines, record, reading.trainLevel) end
     local shown = addObjectives(lines, step, settings, record == guide.me)
-    if record == guide.me then addRequiredQuests(lines, step, journey:wantedQuests(position), shown) end
+    if record == guide.me then addRequiredQuests(lines, step, journey:currentQuests(position), shown) end
     for _, detail in ipairs(step.details or NONE) do lines[#lines + 1] = PALE .. "• " .. detail .. "|r" end
     if step.inc then lines[#lines + 1] = GREY .. "Along the way: " .. step.inc .. "|r" end
     if step.pnote then lines[#lines + 1] = GOLD .. "Tip: " .. step.pnote .. "|r" end

@@ -53,40 +53,62 @@ function Journey:halt(halted, position)
     end
 end
 
--- Whether a step has to wait for an earlier one. A step for several quests waits until all of them allow it.
-function Journey:isHalted(halted, position)
-    local step = self.steps[position]
+-- The quests of a step that have to wait for an earlier one; nil if there are none. The second result tells
+-- whether the whole step waits, because nothing is left to do for its other quests.
+function Journey:findHeld(halted, position)
+    local step, held, isWaiting = self.steps[position], nil, true
     local isPlainWork = readStep(step).category == "objectives" and not step.last
     for _, quest in ipairs(self.route.quests[position]) do
         if halted[quest] == nil then
             local waits = not isTaken(self.quests, quest) and self:waitsForQuest(quest, halted)
             halted[quest] = waits and "all"
         end
-        local isWaiting = halted[quest] == "all" or halted[quest] and not isPlainWork
-        if isWaiting and not self.forgone[quest] then return true end
+        local isHeld = halted[quest] == "all" or halted[quest] and not isPlainWork
+        if isHeld and not self.forgone[quest] then
+            held = held or {}
+            held[quest] = true
+        elseif not self.forgone[quest] then
+            isWaiting = isWaiting and guide.isProvedFor(step, self.quests, quest)
+        end
     end
-    return false
+    return held, held ~= nil and isWaiting
 end
 
--- Finds all steps that have to wait. A step only waits for earlier ones, so the route's order counts. If a
--- visit to a dungeon is postponed, everything in it waits, and also the next visits.
+-- Finds all steps that have to wait, and the quests that wait. A step only waits for earlier ones, so the
+-- route's order counts. If a visit to a dungeon is postponed, everything in it waits, and also the next
+-- visits.
 function Journey:findWaiting()
-    local waiting, halted, isShut = {}, {}, {}
-    if not next(self.putOff) then return waiting end
+    local waiting, heldQuests, halted, isShut = {}, {}, {}, {}
+    if not next(self.putOff) then return waiting, heldQuests end
     for position, step in ipairs(self.steps) do
         local status = self.statuses[position]
         if not status or self.putOff[position] then
             local isInside = isShut[step.path] and step.cat ~= "turn-in"
-            waiting[position] = isInside or self:isHalted(halted, position)
+            local held, isWaiting = self:findHeld(halted, position)
+            waiting[position], heldQuests[position] = isInside or isWaiting, held
             if status or waiting[position] then self:halt(halted, position) end
         end
         if status and isEntrance(step) then isShut[step.path] = status == "deferred" end
     end
-    return waiting
+    return waiting, heldQuests
 end
 
--- Whether a step has to wait. The answers are kept until a step or a quest changes.
+-- Whether a step has to wait. A step for several quests can be done as soon as one of them allows it. The
+-- answers are kept until a step or a quest changes.
 function Journey:isPutOff(position)
-    self.waitingSteps = self.waitingSteps or self:findWaiting()
+    if not self.waitingSteps then self.waitingSteps, self.heldQuests = self:findWaiting() end
     return self.waitingSteps[position] == true
+end
+
+-- Whether at least one of a step's quests has to wait. Such steps are never skipped as left behind.
+function Journey:isKept(position) return self:isPutOff(position) or self.heldQuests[position] ~= nil end
+
+-- The quests that a step is about, without those that are left out or have to wait.
+function Journey:currentQuests(position)
+    local held, current = self:isKept(position) and self.heldQuests[position], {}
+    if not held then return self:wantedQuests(position) end
+    for _, quest in ipairs(self:wantedQuests(position)) do
+        if not held[quest] then current[#current + 1] = quest end
+    end
+    return current
 end
