@@ -10,6 +10,7 @@
 #include "quest_log.h"
 #include "step_progress.h"
 #include "step_text.h"
+#include "travels.h"
 
 namespace tallowick {
 namespace {
@@ -136,19 +137,26 @@ bool Outlook::is_elsewhere(const GuideStep& step) const {
 // next trainer on the way also teaches what was missed.
 Positions Outlook::list_pending() const {
     constexpr std::size_t most = 20;
-    Positions pending, lessons;
+    Travels travels(route_, leftOut_, live_.zone);
+    Positions lessons;
     bool isWaiting = false;  // there are steps for a higher level
-    for (std::size_t position = 0; position != route_.size() && pending.size() != most; ++position) {
+    for (std::size_t position = 0; position != route_.size() && travels.count() < most; ++position) {
         if (!leftOut_.is_open(position) || leftOut_.is_put_off(position)) continue;
         if (is_locked(position)) {
             isWaiting = true;
+            if (travels.is_deed(position)) travels.lead_to(position);
             continue;
         }
         const auto& step = *route_[position];
         const bool isLater = step.category == "train" && is_elsewhere(step) &&
                              !find_trainer_here(step, route_, settings_, live_);
-        (isLater ? lessons : pending).push_back(position);
+        if (isLater) {
+            lessons.push_back(position);
+        } else {
+            travels.add(position);
+        }
     }
+    auto pending = travels.take();
     return pending.empty() && !isWaiting ? lessons : pending;
 }
 

@@ -8,6 +8,7 @@
 #include "reopened.h"
 #include "step_text.h"
 #include "text.h"
+#include "travels.h"
 
 namespace tallowick {
 namespace {
@@ -42,10 +43,12 @@ private:
 // The next steps for a character about which the game has no data.
 std::vector<std::string> list_open_steps(const GuideRoute& route, const LeftOut& leftOut) {
     constexpr std::size_t most = 20;
-    std::vector<std::string> steps;
-    for (std::size_t position = 0; position != route.size() && steps.size() != most; ++position) {
-        if (leftOut.is_open(position) && !leftOut.is_put_off(position)) steps.push_back(route[position]->id);
+    Travels travels(route, leftOut, std::nullopt);
+    for (std::size_t position = 0; position != route.size() && travels.count() < most; ++position) {
+        if (leftOut.is_open(position) && !leftOut.is_put_off(position)) travels.add(position);
     }
+    std::vector<std::string> steps;
+    for (const auto position : travels.take()) steps.push_back(route[position]->id);
     return steps;
 }
 

@@ -168,22 +168,30 @@ end
 -- The next steps that the character can do, at most twenty; the one to do now comes first. Lessons in other
 -- zones and postponed steps are only listed if nothing else is left and no step waits for a level.
 function Journey:listPending(record)
-    local pending, later, isWaiting, level = {}, {}, false, record.level
+    local travels = self:newTravels(record == guide.me and guide.isInZone or nil)
+    local later, isWaiting, level = {}, false, record.level
     for position, status in self:openSteps() do
-        if #pending == 20 then break end
+        if #travels.listed >= 20 then break end
         local step = self.steps[position]
         local isChosen = step.id == self.own.chosen
         local isPossible = isChosen or not self:isPutOff(position)
         if isPossible and isLocked(step, level) then
+            local areAllLocked = self.route.unlocked[position] > level
             isWaiting = true
-            if self.route.unlocked[position] > level then break end
+            if areAllLocked or travels:isDeed(position) then travels:leadTo(position) end
+            if areAllLocked then break end
         elseif isPossible then
             local isLater = status == "deferred"
                 or record == guide.me and guide.isLessonElsewhere(step)
                 and not self:findTrainerHere(step, record)
-            table.insert(isLater and not isChosen and later or pending, position)
+            if isLater and not isChosen then
+                later[#later + 1] = position
+            else
+                travels:add(position, isChosen)
+            end
         end
     end
+    local pending = travels:take()
     if not pending[1] and not isWaiting then pending = later end
     local chosen = self:findChosen(pending)
     if chosen then

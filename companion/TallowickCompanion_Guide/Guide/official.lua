@@ -2,7 +2,7 @@
 -- guide.
 local _, guide = ...
 local core = TallowickCompanionCore
-local ask, NONE, readStep, isWay = core.ask, guide.NONE, guide.readStep, guide.isWay
+local ask, NONE, readStep = core.ask, guide.NONE, guide.readStep
 local isLocked, isLessonElsewhere, isHere = guide.isLocked, guide.isLessonElsewhere, guide.isHere
 local Base, Journey = guide.Journey, guide.OfficialJourney
 
@@ -64,24 +64,6 @@ function Journey:findPersonalStatus(position, record)
         or inn and guide.isHome(inn, record) and "done" or nil
 end
 
--- Whether a journey would only lead back to the player's place, because everything on the way is left out or
--- has to wait.
-function Journey:leadsBack(position)
-    local hasPassed = false -- whether there were such steps on the way
-    while isWay(self.steps[position]) do
-        local following = self.following[position]
-        while self.statuses[following] == "deferred" or self:isPutOff(following) do
-            following = self.following[following]
-        end
-        local step = self.steps[following]
-        if not step or not isWay(step) then return false end
-        hasPassed = hasPassed or following > position + 1
-        if hasPassed and guide.isArrived(step, self.route.settings) then return true end
-        position = following
-    end
-    return false
-end
-
 -- A step that only puts quests on the game's watch list is done at once. A task without a quest is done when
 -- the player arrives at its place.
 function Journey:findWorldStatus(position, record, trigger)
@@ -94,7 +76,7 @@ function Journey:findWorldStatus(position, record, trigger)
     local status = Base.findWorldStatus(self, position, record, trigger)
     if status or reading.reachLevel or reading.hearthstone then return status end
     local isWork = step.cat == "objectives" and not self.route.quests[position][1]
-    return (isWork and guide.isArrived(step, self.route.settings) or self:leadsBack(position)) and "done"
+    return isWork and guide.isArrived(step, self.route.settings) and "done"
 end
 
 -- The text of a step. It only mentions the hearthstone if that leads to the right town, and it names a

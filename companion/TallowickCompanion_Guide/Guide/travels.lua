@@ -1,0 +1,168 @@
+-- Leaves out the journeys that lead nowhere. The desktop uses the same rules.
+--
+-- The next steps are listed in the route's order. A journey waits until a quest follows that the character
+-- can do, because everything before that may be done, skipped or postponed. Then only those journeys are kept
+-- that lead from the character's place to the quest. Repairs, inns and flight paths are visited on the way.
+local _, guide = ...
+local readStep, isWay, isEntrance = guide.readStep, guide.isWay, guide.isEntrance
+local Journey = guide.OfficialJourney
+
+local Travels = {}
+Travels.__index = Travels
+
+-- Without `isHere`, the character's place is not known.
+function Journey:newTravels(isHere)
+    return setmetatable({ journey = self, steps = self.steps, isHere = isHere, listed = {}, waiting = {} },
+        Travels)
+end
+
+function Travels:isDue(position)
+    return not self.journey.statuses[position] and not self.journey:isPutOff(position)
+end
+
+function Travels:hasQuests(position) return self.journey.route.quests[position][1] ~= nil end
+
+-- Whether a step is worth a journey.
+function Travels:isDeed(position)
+    local step = self.steps[position]
+    return self:hasQuests(position) or isEntrance(step) or readStep(step).reachLevel ~= nil
+end
+
+-- The last place of a ship's journey is where it lands.
+local function zoneOf(way) return way.locs and way.locs[#way.locs].z or "" end
+
+-- Whether a journey leads to the character's zone.
+function Travels:leadsHere(way)
+    local zone = zoneOf(self.steps[way])
+    if self.zone then return zone == self.zone end
+    return self.isHere ~= nil and zone ~= "" and self.isHere(zone)
+end
+
+-- The position of the next journey, or the one after the route's end.
+function Travels:findNextWay(position)
+    repeat position = position + 1 until not self.steps[position] or isWay(self.steps[position])
+    return position
+end
+
+-- Whether nothing is left to do inside a dungeon.
+function Travels:isVisited(entrance)
+    for position = entrance + 1, #self.steps do
+        local step = self.steps[position]
+        if step.path == self.steps[entrance].path then
+            if isEntrance(step) then break end
+            local isInside = step.cat ~= "turn-in" and self:hasQuests(position)
+            if isInside and self:isDue(position) then return false end
+        end
+    end
+    return true
+end
+
+-- What has become of the steps between a journey and the next one: "done" if the character has done a quest
+-- there, "passed" if all are left out or postponed. Returns nil if the journey only leads to the next one, or
+-- to a trainer or a flight master whom the character still has to visit.
+function Travels:findStay(way)
+    local hasQuests, hasVisits, isOpen = false, false, false
+    for position = way + 1, self:findNextWay(way) - 1 do
+        if self:hasQuests(position) then
+            if self.journey.statuses[position] == "done" then return "done" end
+            hasQuests = true
+        elseif self.steps[position].cat ~= "note" then
+            hasVisits, isOpen = true, isOpen or self:isDue(position)
+        end
+    end
+    return (hasQuests or hasVisits and not isOpen) and "passed" or nil
+end
+
+-- Whether the character has done what there was to do around a shop, an inn or a flight master, and has left.
+function Travels:isLeft(position)
+    local following, first = self:findNextWay(position), position
+    while first > 1 and not isWay(self.steps[first - 1]) do first = first - 1 end
+    local hasGone = self.steps[following] ~= nil and self.journey.statuses[following]
+    if not hasGone or self.steps[position].cat == "train" then return false end
+    local isDone = false
+    for other = first, following - 1 do
+        if self:hasQuests(other) then
+            if self:isDue(other) then return false end
+            isDone = isDone or self.journey.statuses[other] == "done"
+        end
+    end
+    return isDone
+end
+
+-- Whether the character has made a journey before, on the way to the target. That is so if it has done a
+-- quest there, or the next journey. If some is left to do there, the character must be where the next one
+-- leads.
+function Travels:isOver(way, target)
+    local following, hasBeenThere = self:findNextWay(way), self:findStay(way) == "done"
+    if following < target then return hasBeenThere or self.journey.statuses[following] == "done" end
+    return hasBeenThere and self.steps[following] ~= nil and not self:leadsHere(way)
+        and self:leadsHere(following)
+end
+
+-- Adds the next open step.
+function Travels:add(position, isChosen)
+    local step = self.steps[position]
+    if isEntrance(step) and not isChosen and self:isVisited(position) then return end
+    if isChosen or self:isDeed(position) then
+        self:leadTo(position)
+        table.insert(self.listed, position)
+    elseif isWay(step) or not self:isLeft(position) then
+        table.insert(self.waiting, position)
+    end
+end
+
+-- The first place on the way to which a journey comes back.
+function Travels:findKnown(places, way)
+    for index, place in ipairs(places) do
+        if index == 1 and self:leadsHere(way) or place.zone == zoneOf(self.steps[way]) then return index end
+    end
+end
+
+-- The journeys that lead to the target, with what can be done on the way. A place has the number of steps
+-- until the character goes on from there.
+function Travels:findWay(target)
+    local steps, places, first, hasPassed = {}, { {} }, 0, false
+    local function cut(list, length)
+        for index = #list, length + 1, -1 do list[index] = nil end
+    end
+    for _, position in ipairs(self.waiting) do
+        if position >= first and not isWay(self.steps[position]) then
+            steps[#steps + 1] = position
+        elseif position >= first then
+            places[#places].count = #steps
+            local following, isOver = self:findNextWay(position), self:isOver(position, target)
+            local isPassed = following < target and self:findStay(position) ~= nil
+            hasPassed = hasPassed or isPassed
+            local known = hasPassed and self:findKnown(places, position)
+            if isOver then
+                steps, places = {}, { {} }
+            elseif known then
+                cut(steps, places[known].count)
+                cut(places, known)
+            end
+            if isOver or known and isPassed then
+                first = following
+            else
+                steps[#steps + 1], places[#places + 1] = position, { zone = zoneOf(self.steps[position]) }
+            end
+        end
+    end
+    return steps, places[#places].zone
+end
+
+-- Lists the journeys that lead to a step, but not the step itself: the character may be too low for it.
+function Travels:leadTo(target)
+    if not self.waiting[1] then return end
+    local steps, zone = self:findWay(target)
+    for _, position in ipairs(steps) do table.insert(self.listed, position) end
+    self.zone, self.waiting = zone or self.zone, {}
+end
+
+-- All steps that were listed, with what can still be done at the last place.
+function Travels:take()
+    for _, position in ipairs(self.waiting) do
+        if isWay(self.steps[position]) then break end
+        table.insert(self.listed, position)
+    end
+    return self.listed
+end

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "left_out.h"
+
+// Leaves out the journeys that lead nowhere. The companion in the game uses the same rules.
+namespace tallowick {
+
+// Lists a character's next steps in the route's order. A journey waits until a quest follows that the character
+// can do, because everything before that may be done, skipped or postponed. Then only those journeys are kept
+// that lead from the character's place to the quest. Repairs, inns and flight paths are visited on the way.
+class Travels {
+public:
+    // `zone` is the character's; without it, the place of the last finished step counts.
+    Travels(const GuideRoute& route, const LeftOut& leftOut, const std::optional<std::string>& zone);
+
+    // Adds the next open step.
+    void add(std::size_t position);
+    // Lists the journeys that lead to a step, but not the step itself: the character may be too low for it.
+    void lead_to(std::size_t position);
+
+    std::size_t count() const { return listed_.size(); }
+    // All steps that were listed, with what can still be done at the last place.
+    std::vector<std::size_t> take();
+
+    // Whether a step is worth a journey.
+    bool is_deed(std::size_t position) const;
+
+private:
+    enum class Stay { none, passed, done };
+
+    bool is_due(std::size_t position) const {
+        return leftOut_.is_open(position) && !leftOut_.is_put_off(position);
+    }
+    bool is_visited(std::size_t entrance) const;
+    bool is_left(std::size_t position) const;
+    std::size_t next_way(std::size_t position) const;
+    Stay stay_after(std::size_t way) const;
+    std::string_view destination_of(std::size_t way) const;
+    bool is_over(std::size_t way, std::size_t target) const;
+
+    const GuideRoute& route_;
+    const LeftOut& leftOut_;
+    std::string zone_;
+    std::vector<std::size_t> listed_, waiting_;
+};
+
+}  // namespace tallowick
