@@ -136,11 +136,10 @@ bool Outlook::is_elsewhere(const GuideStep& step) const {
 // The first steps that can be done now. Lessons in another zone are only used if there is nothing else: the
 // next trainer on the way also teaches what was missed.
 Positions Outlook::list_pending() const {
-    constexpr std::size_t most = 20;
     Travels travels(route_, leftOut_, live_.zone);
     Positions lessons;
     bool isWaiting = false;  // there are steps for a higher level
-    for (std::size_t position = 0; position != route_.size() && travels.count() < most; ++position) {
+    for (std::size_t position = 0; position != route_.size() && !travels.is_full(); ++position) {
         if (!leftOut_.is_open(position) || leftOut_.is_put_off(position)) continue;
         if (is_locked(position)) {
             isWaiting = true;

@@ -42,9 +42,8 @@ private:
 
 // The next steps for a character about which the game has no data.
 std::vector<std::string> list_open_steps(const GuideRoute& route, const LeftOut& leftOut) {
-    constexpr std::size_t most = 20;
     Travels travels(route, leftOut, std::nullopt);
-    for (std::size_t position = 0; position != route.size() && travels.count() < most; ++position) {
+    for (std::size_t position = 0; position != route.size() && !travels.is_full(); ++position) {
         if (leftOut.is_open(position) && !leftOut.is_put_off(position)) travels.add(position);
     }
     std::vector<std::string> steps;

@@ -42,8 +42,7 @@ bool Travels::is_deed(std::size_t position) const {
     return !leftOut_.quests_of(position).empty() || is_entrance(step) || reach_level_of_step(step);
 }
 
-// What has become of the steps between a journey and the next one. `none` if the journey only leads to the
-// next one, or to a trainer or a flight master whom the character still has to visit.
+// `done` if the character has done a quest there, `passed` if all are left out or postponed.
 Travels::Stay Travels::stay_after(std::size_t way) const {
     bool hasQuests = false, hasVisits = false, isOpen = false;
     const auto next = next_way(way);
@@ -56,7 +55,8 @@ Travels::Stay Travels::stay_after(std::size_t way) const {
             isOpen |= is_due(position);
         }
     }
-    return hasQuests || (hasVisits && !isOpen) ? Stay::passed : Stay::none;
+    if (hasQuests) return Stay::passed;
+    return !hasVisits ? Stay::nothing : isOpen ? Stay::visits : Stay::passed;
 }
 
 // Whether the character has done what there was to do around a shop, an inn or a flight master, and has left.
@@ -79,7 +79,7 @@ bool Travels::is_left(std::size_t position) const {
 bool Travels::is_over(std::size_t way, std::size_t target) const {
     const auto next = next_way(way);
     const bool hasBeenThere = stay_after(way) == Stay::done;
-    if (next < target) return hasBeenThere || leftOut_.is_done(next);
+    if (next < target) return hasBeenThere || (next != route_.size() && leftOut_.is_done(next));
     return hasBeenThere && next != route_.size() && destination_of(way) != zone_ &&
            destination_of(next) == zone_;
 }
@@ -95,15 +95,23 @@ void Travels::add(std::size_t position) {
     }
 }
 
+// The first place on the way to which a journey comes back without need, because everything since then is left
+// out or postponed. Returns the number of places if there is none.
+std::size_t Travels::find_known(const std::vector<Place>& places, const Place& next) const {
+    auto known = places.size();
+    bool hasPassed = next.stay == Stay::passed;
+    for (auto index = places.size(); index-- != 0;) {
+        if (hasPassed && places[index].zone == next.zone) known = index;
+        if (places[index].stay == Stay::visits) break;
+        hasPassed |= places[index].stay == Stay::passed;
+    }
+    return known;
+}
+
 void Travels::lead_to(std::size_t target) {
-    struct Place {
-        std::string zone;
-        std::size_t count = 0;  // of the steps until the character goes on from there
-    };
     std::vector<Place> places{{zone_}};
     std::vector<std::size_t> steps;
-    std::size_t first = 0;   // what comes before this position is left out
-    bool hasPassed = false;  // whether something on the way is left out or postponed
+    std::size_t first = 0;  // what comes before this position is left out
     for (const auto position : waiting_) {
         if (position < first) continue;
         if (!is_way(*route_[position])) {
@@ -111,26 +119,23 @@ void Travels::lead_to(std::size_t target) {
             continue;
         }
         places.back().count = steps.size();
-        const auto next = next_way(position);
-        const std::string zone(destination_of(position));
-        const bool isOver = is_over(position, target);
-        const bool isPassed = next < target && stay_after(position) != Stay::none;
-        hasPassed |= isPassed;
-        // A way that comes back to one of the places is left out.
-        const auto known = hasPassed ? std::ranges::find(places, zone, &Place::zone) : places.end();
-        const bool comesBack = known != places.end();
+        const auto following = next_way(position);
+        const Place next{std::string(destination_of(position)),
+            following < target ? stay_after(position) : Stay::nothing};
+        const auto known = find_known(places, next);
+        const bool isOver = is_over(position, target), comesBack = known != places.size();
         if (isOver) {
             steps.clear();
             places = {{zone_}};
         } else if (comesBack) {
-            steps.resize(known->count);
-            places.erase(known + 1, places.end());
+            steps.resize(places[known].count);
+            places.resize(known + 1);
         }
-        if (isOver || (comesBack && isPassed)) {
-            first = next;
+        if (isOver || (comesBack && next.stay == Stay::passed)) {
+            first = following;
         } else {
             steps.push_back(position);
-            places.push_back({zone});
+            places.push_back(next);
         }
     }
     zone_ = places.back().zone;
@@ -138,9 +143,16 @@ void Travels::lead_to(std::size_t target) {
     waiting_.clear();
 }
 
+// Behind the last quest of the route, no journey leads to places where everything is done or left out.
 std::vector<std::size_t> Travels::take() {
-    const auto isWay = [&](std::size_t position) { return is_way(*route_[position]); };
-    listed_.insert(listed_.end(), waiting_.begin(), std::ranges::find_if(waiting_, isWay));
+    const auto count = listed_.size();
+    if (!is_full()) lead_to(route_.size() + 1);
+    bool isIdle = false;  // whether the last journey of the list leads to such a place
+    while (listed_.size() > count && is_way(*route_[listed_.back()])) {
+        isIdle |= stay_after(listed_.back()) >= Stay::passed;
+        if (!isIdle) break;
+        listed_.pop_back();
+    }
     return std::move(listed_);
 }
 

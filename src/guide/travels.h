@@ -18,15 +18,23 @@ public:
     // Lists the journeys that lead to a step, but not the step itself: the character may be too low for it.
     void lead_to(std::size_t position);
 
-    std::size_t count() const { return listed_.size(); }
-    // All steps that were listed, with what can still be done at the last place.
+    bool is_full() const { return listed_.size() >= 20; }
+    // Called at the end of the route, or when the list is full.
     std::vector<std::size_t> take();
 
     // Whether a step is worth a journey.
     bool is_deed(std::size_t position) const;
 
 private:
-    enum class Stay { none, passed, done };
+    // What is left to do between a journey and the next one. Without quests on the route, a trainer or a flight
+    // master can be a reason to go there.
+    enum class Stay { nothing, visits, passed, done };
+    // A place on the way, with the number of steps until the character goes on from there.
+    struct Place {
+        std::string zone;
+        Stay stay = Stay::nothing;
+        std::size_t count = 0;
+    };
 
     bool is_due(std::size_t position) const {
         return leftOut_.is_open(position) && !leftOut_.is_put_off(position);
@@ -37,6 +45,7 @@ private:
     Stay stay_after(std::size_t way) const;
     std::string_view destination_of(std::size_t way) const;
     bool is_over(std::size_t way, std::size_t target) const;
+    std::size_t find_known(const std::vector<Place>& places, const Place& next) const;
 
     const GuideRoute& route_;
     const LeftOut& leftOut_;

@@ -560,10 +560,10 @@ end)
 test("nobody goes to a place and back for what is left out", function()
     local game = play {
         'cat="accept",sec="A",txt="Accept Teeth from X.",lvl=10,qids={788}',
-        'cat="travel",sec="A",txt="Travel into the Barrens.",lvl=10',
+        'cat="travel",sec="A",txt="Travel into the Barrens.",lvl=10,locs={{n="Inn",z="The Barrens"}}',
         'cat="objectives",sec="A",txt="Hunt boars.",lvl=10,qids={788}',
-        'cat="travel",sec="A",txt="Return to Razor Hill.",lvl=10',
-        'cat="travel",sec="A",txt="Travel to Orgrimmar.",lvl=10',
+        'cat="travel",sec="A",txt="Return to Razor Hill.",lvl=10,locs={{n="Razor Hill",z="Durotar"}}',
+        'cat="travel",sec="A",txt="Travel to Orgrimmar.",lvl=10,locs={{n="Gate",z="Orgrimmar"}}',
     }
     game.world.zone, game.world.subZone = "Durotar", "Razor Hill"
     game:login(16001)

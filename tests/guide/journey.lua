@@ -145,16 +145,15 @@ end
 
 local refused, stayed = 0, 0
 local function settle(step, isDone, levelBefore)
-    local journey, isShown = player.guide.getJourney(player.record), select(2, player:card()) == step
+    local journey = player.guide.getJourney(player.record)
     local isOver = player.guide.getStepStatus(player.record.guide.progress, step)
         or journey:isPutOff(journey.route.positions[step.id]) -- the rest of it waits
     if isOver then return end
     if not isDone then
         refused = refused + 1
         say("refused", step.id, world.player.level, step.txt)
-    elseif step.cat ~= "note" and (step.cat ~= "travel" or world.player.level == levelBefore and isShown) then
-        -- If the player reaches a new level on the way, there may be another card. A journey can also lead back
-        -- to where the player was.
+    elseif step.cat ~= "note" and (step.cat ~= "travel" or world.player.level == levelBefore) then
+        -- If the player reaches a new level on the way, there may be another card.
         stayed = stayed + 1
         say("stayed", step.id, world.player.level, step.txt)
     end

@@ -171,7 +171,7 @@ function Journey:listPending(record)
     local travels = self:newTravels(record == guide.me and guide.isInZone or nil)
     local later, isWaiting, level = {}, false, record.level
     for position, status in self:openSteps() do
-        if #travels.listed >= 20 then break end
+        if travels:isFull() then break end
         local step = self.steps[position]
         local isChosen = step.id == self.own.chosen
         local isPossible = isChosen or not self:isPutOff(position)

@@ -57,9 +57,9 @@ function Travels:isVisited(entrance)
     return true
 end
 
--- What has become of the steps between a journey and the next one: "done" if the character has done a quest
--- there, "passed" if all are left out or postponed. Returns nil if the journey only leads to the next one, or
--- to a trainer or a flight master whom the character still has to visit.
+-- What is left to do between a journey and the next one: "done" if the character has done a quest there,
+-- "passed" if all are left out or postponed. Without quests on the route, a trainer or a flight master can be
+-- a reason to go there: "visits". Returns nil if the journey only leads to the next one.
 function Travels:findStay(way)
     local hasQuests, hasVisits, isOpen = false, false, false
     for position = way + 1, self:findNextWay(way) - 1 do
@@ -70,7 +70,8 @@ function Travels:findStay(way)
             hasVisits, isOpen = true, isOpen or self:isDue(position)
         end
     end
-    return (hasQuests or hasVisits and not isOpen) and "passed" or nil
+    if hasQuests then return "passed" end
+    return hasVisits and (isOpen and "visits" or "passed") or nil
 end
 
 -- Whether the character has done what there was to do around a shop, an inn or a flight master, and has left.
@@ -111,39 +112,47 @@ function Travels:add(position, isChosen)
     end
 end
 
--- The first place on the way to which a journey comes back.
-function Travels:findKnown(places, way)
-    for index, place in ipairs(places) do
-        if index == 1 and self:leadsHere(way) or place.zone == zoneOf(self.steps[way]) then return index end
+-- The first place on the way to which a journey comes back without need, because everything since then is
+-- left out or postponed. The character's own place comes first in the list.
+function Travels:findKnown(places, way, stay)
+    local known, hasPassed, zone = nil, stay == "passed", zoneOf(self.steps[way])
+    for index = #places, 1, -1 do
+        local place = places[index]
+        local isSame = place.zone == zone or index == 1 and self:leadsHere(way)
+        if hasPassed and isSame then known = index end
+        if place.stay == "visits" then break end
+        hasPassed = hasPassed or place.stay == "passed"
     end
+    return known
 end
 
--- The journeys that lead to the target, with what can be done on the way. A place has the number of steps
--- until the character goes on from there.
+local function cut(list, length)
+    for index = #list, length + 1, -1 do list[index] = nil end
+end
+
+-- The journeys that lead to the target, with what can be done on the way, and the zone where they end. Each
+-- place on the way has the number of steps until the character goes on from there.
 function Travels:findWay(target)
-    local steps, places, first, hasPassed = {}, { {} }, 0, false
-    local function cut(list, length)
-        for index = #list, length + 1, -1 do list[index] = nil end
-    end
+    local steps, places, first = {}, { {} }, 0
     for _, position in ipairs(self.waiting) do
         if position >= first and not isWay(self.steps[position]) then
             steps[#steps + 1] = position
         elseif position >= first then
             places[#places].count = #steps
             local following, isOver = self:findNextWay(position), self:isOver(position, target)
-            local isPassed = following < target and self:findStay(position) ~= nil
-            hasPassed = hasPassed or isPassed
-            local known = hasPassed and self:findKnown(places, position)
+            local stay = following < target and self:findStay(position) or nil
+            local known = self:findKnown(places, position, stay)
             if isOver then
                 steps, places = {}, { {} }
             elseif known then
                 cut(steps, places[known].count)
                 cut(places, known)
             end
-            if isOver or known and isPassed then
+            if isOver or known and stay == "passed" then
                 first = following
             else
-                steps[#steps + 1], places[#places + 1] = position, { zone = zoneOf(self.steps[position]) }
+                steps[#steps + 1] = position
+                places[#places + 1] = { zone = zoneOf(self.steps[position]), stay = stay }
             end
         end
     end
@@ -158,11 +167,19 @@ function Travels:leadTo(target)
     self.zone, self.waiting = zone or self.zone, {}
 end
 
--- All steps that were listed, with what can still be done at the last place.
+function Travels:isFull() return #self.listed >= 20 end
+
+-- All steps that were listed. Called at the end of the route, or when the list is full. Behind the last quest
+-- of the route, no journey leads to places where everything is done or left out.
 function Travels:take()
-    for _, position in ipairs(self.waiting) do
-        if isWay(self.steps[position]) then break end
-        table.insert(self.listed, position)
+    local listed, count, isIdle = self.listed, #self.listed, false
+    if not self:isFull() then self:leadTo(#self.steps + 2) end
+    for index = #listed, count + 1, -1 do
+        if not isWay(self.steps[listed[index]]) then break end
+        local stay = self:findStay(listed[index])
+        isIdle = isIdle or stay == "passed" or stay == "done"
+        if not isIdle then break end
+        listed[index] = nil
     end
-    return self.listed
+    return listed
 end
