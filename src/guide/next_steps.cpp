@@ -97,6 +97,7 @@ public:
     std::optional<std::uint32_t> next_level() const;  // the next level at which more steps can be done
     std::optional<std::size_t> find_ahead(const GuideCompanionLive& told) const;
     void mind_the_log(Positions& pending, std::size_t size) const;
+    std::size_t find_work(const Positions& pending) const;
 
 private:
     bool is_locked(std::size_t position) const { return unlock_level(*route_[position]) > live_.level; }
@@ -285,14 +286,34 @@ std::optional<std::size_t> Outlook::find_ahead(const GuideCompanionLive& told) c
     return std::nullopt;
 }
 
-// If the quest log has no room for the next quests, a step that takes no quest comes first.
+// The place in the list of the first step that takes no quest and is possible, or of the journey that leads to
+// it. Returns the list's length if there is none.
+std::size_t Outlook::find_work(const Positions& pending) const {
+    std::optional<std::size_t> journey;
+    for (std::size_t index = 0; index != pending.size(); ++index) {
+        const auto& step = *route_[pending[index]];
+        const bool goesOn = is_way(step) && (index == 0 || !is_way(*route_[pending[index - 1]]));
+        if (goesOn) journey = index;
+        const bool isWork = !leftOut_.quests_of(pending[index]).empty() || (!journey && !is_way(step));
+        if (isWork && step.category != "accept" && is_possible(pending[index])) return journey.value_or(index);
+    }
+    return pending.size();
+}
+
+// If the quest log has no room for the next quests, a step that takes no quest comes first, wherever it is on
+// the route.
 void Outlook::mind_the_log(Positions& pending, std::size_t size) const {
-    const auto& next = *route_[pending[0]];
-    if (next.category != "accept" || live_.activeQuests.size() + own_quest_ids(next).size() <= size) return;
-    const auto other = std::ranges::find_if(pending, [&](std::size_t position) {
-        return route_[position]->category != "accept" && is_possible(position);
-    });
-    if (other != pending.end()) move_to_front(pending, other - pending.begin());
+    const auto quests = leftOut_.current_quests(pending[0]);
+    const auto count = std::ranges::count_if(quests, [&](QuestId id) { return !is_taken(id); });
+    if (route_[pending[0]]->category != "accept" || live_.activeQuests.size() + count <= size) return;
+    if (const auto index = find_work(pending); index != pending.size()) return move_to_front(pending, index);
+    for (std::size_t position = 0; position != route_.size(); ++position) {
+        const bool isOpen = leftOut_.is_open(position) && !leftOut_.is_put_off(position) && !is_locked(position);
+        const bool isWork = is_quest_step(*route_[position]) && route_[position]->category != "accept";
+        if (!isOpen || !isWork || !is_possible(position)) continue;
+        pending.insert(pending.begin(), position);
+        return;
+    }
 }
 
 std::optional<std::uint32_t> Outlook::next_level() const {

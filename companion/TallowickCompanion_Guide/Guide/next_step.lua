@@ -3,7 +3,7 @@ local _, guide = ...
 local NONE, readStep, isLocked = guide.NONE, guide.readStep, guide.isLocked
 local isLogged, isTaken, isCompleted = guide.isLogged, guide.isTaken, guide.isCompleted
 local any, Journey, markChanged = guide.any, guide.OfficialJourney, guide.markChanged
-local isStillDue = guide.isStillDue
+local isStillDue, isWay, IS_WORK = guide.isStillDue, guide.isWay, guide.set "objectives turn-in"
 local isHere, isReadyToTurnIn = guide.isHere, guide.isReadyToTurnIn
 
 -- Whether the quest log allows a step, as far as it is about this quest. A quest without objectives is
@@ -144,18 +144,45 @@ function Journey:findChosen(pending)
     self.own.chosen = nil
 end
 
--- If the quest log has no room for the next quests, a step that takes no quest comes first, if need be one
--- that the player has postponed.
-function Journey:mindTheLog(pending, later)
-    local step, logged = self.steps[pending[1]], 0
-    for _ in pairs(self.quests.active) do logged = logged + 1 end
-    local isFull = logged + #(step.qids or NONE) > (guide.guideData().questLogSize or math.huge)
-    if readStep(step).category ~= "accept" or not isFull then return end
+-- Whether the quest log has no room for the quests of a step.
+function Journey:lacksRoom(position)
+    if readStep(self.steps[position]).category ~= "accept" then return false end
+    local count = 0
+    for _ in pairs(self.quests.active) do count = count + 1 end
+    for _, quest in ipairs(self:currentQuests(position)) do
+        if not isTaken(self.quests, quest) then count = count + 1 end
+    end
+    return count > (guide.guideData().questLogSize or math.huge)
+end
+
+-- The place in the list of the first step that takes no quest and is possible, or of the journey that leads
+-- to it.
+function Journey:findWork(pending, isPossible)
+    local journey
+    for index, position in ipairs(pending) do
+        local isJourney = isWay(self.steps[position])
+        local goesOn = isJourney and not (index > 1 and isWay(self.steps[pending[index - 1]]))
+        if goesOn then journey = index end
+        local isWork = self.route.quests[position][1] ~= nil or not journey and not isJourney
+        if isWork and isPossible(position) then return journey or index end
+    end
+end
+
+-- If the quest log has no room for the next quests, a step that takes no quest comes first, wherever it is on
+-- the route, and if need be one that the player has postponed.
+function Journey:mindTheLog(pending, later, level)
+    if not self:lacksRoom(pending[1]) then return end
     local function isPossible(position)
         return readStep(self.steps[position]).category ~= "accept" and self:isPossible(position)
     end
-    for index, position in ipairs(pending) do
-        if isPossible(position) then return table.insert(pending, 1, table.remove(pending, index)) end
+    local work = self:findWork(pending, isPossible)
+    if work then return table.insert(pending, 1, table.remove(pending, work)) end
+    for position, status in self:openSteps() do
+        local step = self.steps[position]
+        local isOpen = not status and IS_WORK[readStep(step).category] and not isLocked(step, level)
+        if isOpen and not self:isPutOff(position) and isPossible(position) then
+            return table.insert(pending, 1, position)
+        end
     end
     for _, position in ipairs(later) do
         local hasWork = self.route.quests[position][1] or guide.isEntrance(self.steps[position])
@@ -205,7 +232,7 @@ function Journey:listPending(record)
     local leadsAway = level and not chosen and not (pending[1] and isHere(self.steps[pending[1]]))
     local ahead = leadsAway and record == guide.me and self:findAhead(level)
     if ahead then table.insert(pending, 1, ahead) end
-    if record == guide.me and not chosen and pending[1] then self:mindTheLog(pending, later) end
+    if record == guide.me and not chosen and pending[1] then self:mindTheLog(pending, later, level) end
     self.shown = pending[1]
     return pending
 end
