@@ -6,6 +6,7 @@
 #include "quest_log.h"
 #include "route.h"
 #include "step_progress.h"
+#include "text.h"
 
 namespace tallowick {
 namespace {
@@ -66,23 +67,21 @@ std::string edition_of(const std::vector<GuideStep>& steps) {
     return fnv1a_hex(names);
 }
 
-// The smallest digests of the texts are a fair sample: two packs have as many of them in common as texts.
+// Digests of all texts. Of a sample, a pack that has grown would hardly have any in common with its former
+// version.
 std::string likeness_of(const std::vector<GuideStep>& steps) {
-    constexpr std::size_t sampled = 16, length = 8;
+    constexpr std::size_t length = 8;
     std::set<std::string> digests;
     for (const auto& step : steps) digests.insert(fnv1a_hex(step.text).substr(0, length));
-    std::string sample;
-    for (const auto& digest : digests) {
-        if (sample.size() < sampled * (length + 1)) sample += digest + " ";
-    }
-    return sample;
+    return join({digests.begin(), digests.end()}, " ");
 }
 
+// Older versions wrote the 16 smallest digests. Those of the same pack are among all digests.
 bool are_alike(std::string_view one, std::string_view other) {
-    const auto known = split_words(other);
-    const auto sample = split_words(one);
-    const auto shared = std::ranges::count_if(sample, [&](auto digest) { return is_among(known, digest); });
-    return 3 * static_cast<std::size_t>(shared) >= std::min(sample.size(), known.size());
+    const auto words = split_words(one), others = split_words(other);
+    const std::set<std::string_view> known(others.begin(), others.end());
+    const auto shared = std::ranges::count_if(words, [&](auto digest) { return known.contains(digest); });
+    return 3 * static_cast<std::size_t>(shared) >= std::min(words.size(), known.size());
 }
 
 bool pass_new_steps(

@@ -45,7 +45,7 @@ private:
 // A key for a guide, which changes if its steps do.
 std::string edition_of(const std::vector<GuideStep>& steps);
 
-// A short text by which a leveling pack is recognised on another computer, also in another version. Ids do
+// A text by which a leveling pack is recognised on another computer, also in another version. Ids do
 // not suffice: all packs that were made from the template have the same ones.
 std::string likeness_of(const std::vector<GuideStep>& steps);
 // Whether two such texts can come from the same pack. An empty one fits all, since older versions wrote none.

@@ -44,7 +44,7 @@ bool Travels::is_deed(std::size_t position) const {
 
 // `done` if the character has done a quest there, `passed` if all are left out or postponed.
 Travels::Stay Travels::stay_after(std::size_t way) const {
-    bool hasQuests = false, hasVisits = false, isOpen = false;
+    bool hasQuests = false, hasVisits = false, hasLesson = false, isOpen = false;
     const auto next = next_way(way);
     for (auto position = way + 1; position != next; ++position) {
         if (!leftOut_.quests_of(position).empty()) {
@@ -53,10 +53,11 @@ Travels::Stay Travels::stay_after(std::size_t way) const {
         } else if (route_[position]->category != "note") {
             hasVisits = true;
             isOpen |= is_due(position);
+            hasLesson |= is_due(position) && route_[position]->category == "train";
         }
     }
-    if (hasQuests) return Stay::passed;
-    return !hasVisits ? Stay::nothing : isOpen ? Stay::visits : Stay::passed;
+    if (hasLesson || (isOpen && !hasQuests)) return Stay::visits;
+    return hasQuests || hasVisits ? Stay::passed : Stay::nothing;
 }
 
 // Whether the character has done what there was to do around a shop, an inn or a flight master, and has left.

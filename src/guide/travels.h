@@ -26,8 +26,8 @@ public:
     bool is_deed(std::size_t position) const;
 
 private:
-    // What is left to do between a journey and the next one. Without quests on the route, a trainer or a flight
-    // master can be a reason to go there.
+    // What is left to do between a journey and the next one. A lesson is a reason to go there, and a flight
+    // path if the route has no quests there.
     enum class Stay { nothing, visits, passed, done };
     // A place on the way, with the number of steps until the character goes on from there.
     struct Place {

@@ -11,12 +11,12 @@ import { startGame } from "./marks_game.mjs";
 
 const official = "builtin-forever-1-60";
 
-const packOf = (things, flavor = "classic_era") => ({
+const packOf = (things, flavor = "classic_era", length = 40) => ({
   pack: { id: "custom-forever-pack", name: "My Pack", flavor, faction: "all" },
   dataset: {
     id: "custom",
     title: "My Pack",
-    steps: Array.from({ length: 40 }, (_, i) => ({
+    steps: Array.from({ length }, (_, i) => ({
       id: `custom-${String(i + 1).padStart(4, "0")}`,
       text: `Look at ${things} ${i + 1}.`,
       section: "All",
@@ -125,6 +125,27 @@ test("another pack from the same template begins with nothing done, and takes no
   assert.equal(await laptop.play(0), 3);
   await laptop.program.end();
   await desk.program.end();
+});
+
+test("a pack that has grown is still the same, in the game and on another computer", async () => {
+  for (const things of ["stone", "tree", "cloud", "shell"]) {
+    const desk = await Computer.start();
+    await desk.call("install_companion_addon");
+    await bring(desk, packOf(things, "classic_era", 20));
+    assert.equal(await desk.play(3), 0);
+    await bring(desk, packOf(things, "classic_era", 60));
+    assert.equal(await desk.play(6), 3);
+    assert.equal((await desk.read()).done, 9);
+
+    const laptop = await Computer.start(desk.program.outside);
+    laptop.take(desk);
+    await laptop.call("install_companion_addon");
+    await bring(laptop, packOf(things, "classic_era", 200));
+    assert.equal((await laptop.read()).next, "custom-0010");
+    assert.equal(await laptop.play(0), 9);
+    await laptop.program.end();
+    await desk.program.end();
+  }
 });
 
 // The second pack from the template gets another id than the first, and each computer got them in its own order.

@@ -7,21 +7,24 @@ local core = TallowickCompanionCore
 local PARTS = { "pack", "likeness", "edition", "progress", "markTimes", "updatedAt", "lastDesktopSyncAt",
     "stepNotes", "history", "manualSkips", "keptOpen", "chosen" }
 
+-- The words of a likeness as a set, and their number.
 local function readWords(text)
-    local words = {}
-    for word in core.textOr(text, ""):gmatch "%x+" do words[#words + 1] = word end
-    return words
+    local words, count = {}, 0
+    for word in core.textOr(text, ""):gmatch "%x+" do words[word], count = true, count + 1 end
+    return words, count
 end
 
 -- Whether both can be the same pack. Its author may have changed some steps since, and strangers' packs often
 -- have the same id. If the pack has another id on another computer, the desktop joins the marks.
 local function isSamePack(one, other)
-    local words, known = readWords(one.likeness), readWords(other.likeness)
+    if one.pack ~= other.pack then return false end
+    local words, count = readWords(one.likeness)
+    local known, others = readWords(other.likeness)
     local shared = 0
-    for _, word in ipairs(words) do
-        if guide.contains(known, word) then shared = shared + 1 end
+    for word in pairs(words) do
+        if known[word] then shared = shared + 1 end
     end
-    return one.pack == other.pack and 3 * shared >= math.min(#words, #known)
+    return 3 * shared >= math.min(count, others)
 end
 
 -- Moves what belongs to a pack from one table to another.

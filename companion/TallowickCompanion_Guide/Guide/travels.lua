@@ -58,20 +58,21 @@ function Travels:isVisited(entrance)
 end
 
 -- What is left to do between a journey and the next one: "done" if the character has done a quest there,
--- "passed" if all are left out or postponed. Without quests on the route, a trainer or a flight master can be
--- a reason to go there: "visits". Returns nil if the journey only leads to the next one.
+-- "passed" if all are left out or postponed. A lesson is a reason to go there, and a flight path if the route
+-- has no quests there: "visits". Returns nil if the journey only leads to the next one.
 function Travels:findStay(way)
-    local hasQuests, hasVisits, isOpen = false, false, false
+    local hasQuests, hasVisits, hasLesson, isOpen = false, false, false, false
     for position = way + 1, self:findNextWay(way) - 1 do
         if self:hasQuests(position) then
             if self.journey.statuses[position] == "done" then return "done" end
             hasQuests = true
         elseif self.steps[position].cat ~= "note" then
             hasVisits, isOpen = true, isOpen or self:isDue(position)
+            hasLesson = hasLesson or self.steps[position].cat == "train" and self:isDue(position)
         end
     end
-    if hasQuests then return "passed" end
-    return hasVisits and (isOpen and "visits" or "passed") or nil
+    if hasLesson or isOpen and not hasQuests then return "visits" end
+    return (hasQuests or hasVisits) and "passed" or nil
 end
 
 -- Whether the character has done what there was to do around a shop, an inn or a flight master, and has left.
