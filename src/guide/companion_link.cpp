@@ -74,13 +74,14 @@ bool is_former(const GuideCharacterRecord& character, const CompanionGuideCharac
     return seen.since > 0 && credible_time(character.updatedAt) <= seen.since;
 }
 
-// The new character takes the old one's place in the list but gets a new id: packs keep the old one's
-// progress under the old id.
+// The new character takes the old one's place in the list but gets a new id.
 GuideCharacterRecord& begin_anew(GuidePersistedState& state, const GuideCharacterRecord& former) {
     const auto index = &former - state.characters.data();
-    GuideCharacterRecord heir{
-        .name = former.name, .realm = former.realm, .charKey = former.charKey, .clientId = former.clientId};
-    heir.id = append_character(state, heir.name, heir.realm.value_or("")).id;
+    const auto charKey = former.charKey, clientId = former.clientId, realm = former.realm;
+    auto heir = append_character(state, std::string(former.name), realm.value_or(""));
+    heir.realm = realm;
+    heir.charKey = charKey;
+    heir.clientId = clientId;
     state.characters.pop_back();
     return state.characters[index] = std::move(heir);
 }

@@ -363,9 +363,7 @@ GuideStateJson import_guide_backup(
         // A pack is active, and the backup does not tell whether its marks belong to the pack or to the
         // official guide. So both get them.
         restore_guide_backup(inOfficial, characters, client, clients);
-        guide.packs.keep_progress(official, inOfficial.characters);
-        for (std::size_t i = 0; i != state.characters.size(); ++i)
-            state.characters[i].stepNotesIn[official] = std::move(inOfficial.characters[i].stepNotes);
+        guide.packs.keep_progress(official, std::move(inOfficial.characters), state.characters);
         return true;
     });
 }

@@ -152,6 +152,9 @@ struct GuideCharacterRecord {
     std::optional<MarkTimes> markTimes;            // missing if an older program has changed the marks
     std::map<std::string, MarkTimes> markTimesIn;  // the times of the packs that are not active
     std::optional<std::uint64_t> settingsAt;       // when the player last chose the route settings
+    // Set if `keptAt` has every pack in which the character has done something. The marks of other packs in
+    // pack_progress.json are those of a deleted character that had the same id.
+    std::optional<bool> isKeptAtWhole;
 };
 
 constexpr auto describe(Type<GuideCharacterRecord>) {
@@ -178,7 +181,8 @@ constexpr auto describe(Type<GuideCharacterRecord>) {
         field<&GuideCharacterRecord::chosen>(left_out),
         field<&GuideCharacterRecord::markTimes>(left_out),
         field<&GuideCharacterRecord::markTimesIn>(or_default | left_out),
-        field<&GuideCharacterRecord::settingsAt>(left_out));
+        field<&GuideCharacterRecord::settingsAt>(left_out),
+        field<&GuideCharacterRecord::isKeptAtWhole>(left_out));
 }
 
 // A character of the game that the player removed from the guide.

@@ -97,14 +97,21 @@ bool is_edited(const LevelingPackFile& known, const LevelingPackFile& file) {
            share_most_steps(known.dataset.steps, file.dataset.steps);
 }
 
-// Older programs only noted when the progress in a pack was last changed.
-void exchange_times(GuideCharacterRecord& character, const std::string& from, const std::string& to) {
-    auto& parked = character.markTimesIn;
-    parked[from] = character.markTimes.value_or(MarkTimes{character.updatedAt, {}});
-    const auto times = parked.find(to);
-    const auto keptAt = character.keptAt.find(to);
-    const MarkTimes older{keptAt == character.keptAt.end() ? 0 : keptAt->second, {}};
-    character.markTimes = times == parked.end() ? older : times->second;
+// The times of the marks in a pack that is not active. Older programs only noted when the progress in a pack
+// was last changed.
+MarkTimes times_in(const GuideCharacterRecord& character, const std::string& packId) {
+    const auto times = character.markTimesIn.find(packId);
+    if (times != character.markTimesIn.end()) return times->second;
+    const auto keptAt = character.keptAt.find(packId);
+    return {keptAt == character.keptAt.end() ? 0 : keptAt->second, {}};
+}
+
+// The character's marks in a pack that is not active.
+StepStatuses marks_in(const std::map<std::string, StepStatuses>& parked,
+    const GuideCharacterRecord& character, const std::string& packId) {
+    const auto marks = parked.find(packId);
+    const bool isOwn = !character.isKeptAtWhole || character.keptAt.contains(packId);
+    return isOwn && marks != parked.end() ? marks->second : StepStatuses();
 }
 
 // The text, or its first numbered form that is not taken yet. `number` returns the end for a number, such as
@@ -316,11 +323,12 @@ void LevelingPacks::exchange_progress(
                 auto& packs = parked[character.id];
                 // Older programs had one list with the notes of all packs. Nobody can tell them apart, so
                 // each of these packs gets all of them.
-                for (const auto& [pack, progress] : packs)
-                    character.stepNotesIn.try_emplace(pack, character.stepNotes);
+                if (!character.isKeptAtWhole) {
+                    for (const auto& [pack, progress] : packs)
+                        character.stepNotesIn.try_emplace(pack, character.stepNotes);
+                }
                 packs[from] = character.progress;
-                const auto former = packs.find(to);
-                returning.push_back(former == packs.end() ? StepStatuses() : former->second);
+                returning.push_back(marks_in(packs, character, to));
             }
         });
     }
@@ -334,7 +342,8 @@ void LevelingPacks::exchange_progress(
             std::exchange(character.stepNotes, std::move(character.stepNotesIn[to]));
         character.keptOpenIn[from] = std::exchange(character.keptOpen, std::move(character.keptOpenIn[to]));
         std::erase_if(character.keptOpenIn, [](const auto& pack) { return pack.second.empty(); });
-        exchange_times(character, from, to);
+        character.markTimesIn[from] = character.markTimes.value_or(MarkTimes{character.updatedAt, {}});
+        character.markTimes = times_in(character, to);
         character.keptAt[from] = character.updatedAt;
         if (character.progress == returning[i]) continue;
         // Makes the progress newer than the game's file, which still has the progress of the other pack.
@@ -370,19 +379,29 @@ std::vector<GuideCharacterRecord> LevelingPacks::characters_in(
     const std::string& packId, std::vector<GuideCharacterRecord> characters) {
     auto parked = parked_.read();
     for (auto& character : characters) {
-        character.progress = std::move(parked[character.id][packId]);
+        character.progress = marks_in(parked[character.id], character, packId);
+        character.markTimes = times_in(character, packId);
+        character.keptOpen = character.keptOpenIn[packId];
         const auto notes = character.stepNotesIn.find(packId);
         if (notes != character.stepNotesIn.end()) character.stepNotes = notes->second;
     }
     return characters;
 }
 
-void LevelingPacks::keep_progress(
-    const std::string& packId, const std::vector<GuideCharacterRecord>& characters) {
+void LevelingPacks::keep_progress(const std::string& packId, std::vector<GuideCharacterRecord> inPack,
+    std::vector<GuideCharacterRecord>& characters) {
     const auto error = parked_.change([&](ParkedProgress& parked) {
-        for (const auto& character : characters) parked[character.id][packId] = character.progress;
+        for (const auto& character : inPack) parked[character.id][packId] = character.progress;
     });
     if (error) throw Failure("Failed keeping the progress of this leveling pack: " + error.message());
+    for (std::size_t i = 0; i != characters.size(); ++i) {
+        auto& character = characters[i];
+        character.keptAt[packId] = inPack[i].updatedAt;
+        character.markTimesIn[packId] = inPack[i].markTimes.value_or(MarkTimes{inPack[i].updatedAt, {}});
+        character.stepNotesIn[packId] = std::move(inPack[i].stepNotes);
+        character.keptOpenIn[packId] = std::move(inPack[i].keptOpen);
+        std::erase_if(character.keptOpenIn, [](const auto& pack) { return pack.second.empty(); });
+    }
 }
 
 void LevelingPacks::forget_progress(const std::string& characterId) {

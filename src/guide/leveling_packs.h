@@ -51,7 +51,9 @@ public:
     // The characters with their marks and notes from a pack that is not active.
     std::vector<GuideCharacterRecord> characters_in(
         const std::string& packId, std::vector<GuideCharacterRecord> characters);
-    void keep_progress(const std::string& packId, const std::vector<GuideCharacterRecord>& characters);
+    // Stores what `inPack` has for this pack, which is not active. Both lists have the same characters.
+    void keep_progress(const std::string& packId, std::vector<GuideCharacterRecord> inPack,
+        std::vector<GuideCharacterRecord>& characters);
     void forget_progress(const std::string& characterId);
     void copy_progress(const std::string& characterId, const std::string& copyId);
 

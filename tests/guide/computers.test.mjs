@@ -51,11 +51,11 @@ class Computer {
     return { id, next: upNext.steps[0], done: Object.keys(progress).length, stepNotes };
   }
   /** Logs in, does some steps and logs out. Returns the number of marks at the login. */
-  async play(steps) {
+  async play(steps, who = "Thrall") {
     const file = join(this.settings, "Account/ONE/SavedVariables/TallowickCompanion.lua");
     const game = startGame(this.client, file, versions[this.client.flavor]);
     const at = () => Math.floor(Date.now() / 1000);
-    const [, marks] = await game.play(at(), "login Thrall");
+    const [, marks] = await game.play(at(), `login ${who}`);
     for (let step = 0; step < steps; step++) await game.play(at(), "done 1");
     await game.play(at(), "logout");
     game.end();
@@ -218,4 +218,48 @@ test("an evening that the page has not seen is there when its guide is active ag
   assert.equal((await mists.read()).next, "custom-0031");
   assert.equal(await mists.play(0), 30);
   await program.end();
+});
+
+test("a backup that is imported beside another pack is in the game as soon as that has the official guide", async () => {
+  const desk = await Computer.start();
+  await desk.call("install_companion_addon");
+  await desk.play(8);
+  await desk.read();
+  const backup = JSON.parse(await desk.call("export_guide_backup"));
+  const [{ progress }] = backup.characters;
+  for (const step in progress) progress[step] = "skipped";
+
+  const laptop = await Computer.start(desk.program.outside);
+  await laptop.call("install_companion_addon");
+  await laptop.play(5);
+  await laptop.read();
+  await bring(laptop, packOf("stone"));
+  await laptop.play(2);
+  await laptop.call("import_guide_backup", { rawJson: JSON.stringify(backup) });
+  await laptop.call("activate_leveling_pack", { packId: official });
+  for (let evening = 0; evening < 2; evening++) {
+    const { characters } = await laptop.call("get_guide_state");
+    assert.deepEqual(characters[0].progress, progress);
+    assert.equal(await laptop.play(0), Object.keys(progress).length);
+  }
+  await laptop.program.end();
+  await desk.program.end();
+});
+
+test("a new character finds nothing of the deleted ones who had its name", async () => {
+  const desk = await Computer.start();
+  await desk.call("install_companion_addon");
+  const { id: packId } = await bring(desk, packOf("stone"));
+  await desk.play(25);
+  await desk.read();
+  for (const name of ["Thrall2", "Thrall3", "Thrall4"]) {
+    await desk.call("activate_leveling_pack", { packId: official });
+    await desk.play(0, name);
+    await desk.read();
+    await desk.call("activate_leveling_pack", { packId });
+    assert.equal((await desk.read()).done, 0, name);
+    assert.equal(await desk.play(3, name), 0, name);
+    assert.equal((await desk.read()).done, 3, name);
+  }
+  await desk.program.end();
 });

@@ -183,6 +183,7 @@ TEST_F(Guide, KeepsTheNotesOfEachPackApart) {
     auto state = progress();
     state.characters[0].stepNotes = {{"a", "bring water"}};
     state.characters[0].stepNotesIn.clear();
+    state.characters[0].isKeptAtWhole.reset();
     write_file(folder.path() / "guide_progress.json", write_pretty_json(state));
     activate_leveling_pack(guide, std::nullopt, std::string(builtInPack));
     activate_leveling_pack(guide, std::nullopt, "mine");

@@ -10,6 +10,10 @@ local players = {
     Thrall = { guid = "Player-70-00000001", name = "Thrall" },
     Jaina = { guid = "Player-70-00000002", name = "Jaina" },
 }
+-- Later characters, who got the name of deleted ones.
+for number = 2, 4 do
+    players["Thrall" .. number] = { guid = "Player-70-0000001" .. number, name = "Thrall" }
+end
 local game = Game.new()
 game.disabledAddons.TallowickCompanion_Codex = true
 local guide

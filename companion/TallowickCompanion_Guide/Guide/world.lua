@@ -81,17 +81,17 @@ function Journey:findStatusFromWorld(position, record, trigger)
     return (not isKeptOpen or trigger and status == "done") and status
 end
 
--- The step that an event changes, and its new status. First the current step is tried, then the one that the
--- window shows: after the player's arrival another step may be the current one, but the step that led there
--- is done all the same. At the end, the window also shows steps that the player has postponed.
+-- The step that an event changes, and its new status. The one that the window shows is tried first: after the
+-- player's arrival another step may be the next one, but the step that led there is done all the same. At the
+-- end, the window also shows steps that the player has postponed.
 function Journey:findWorldChange(record, trigger)
-    local first = self:firstPending()
-    local status = first and self:findStatusFromWorld(first, record, trigger)
-    if status then return first, status end
     local shown = self.shown
     if not shown or self.statuses[shown] then shown = self:listPending(record)[1] end
-    if not shown or shown == first then return nil end
-    return shown, self:findStatusFromWorld(shown, record, trigger)
+    local status = shown and self:findStatusFromWorld(shown, record, trigger)
+    if status then return shown, status end
+    local first = self:firstPending()
+    if not first or first == shown then return nil end
+    return first, self:findStatusFromWorld(first, record, trigger)
 end
 
 -- Advances the journey because of the player's place or an event. One event ends only one step.
