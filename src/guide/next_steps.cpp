@@ -287,14 +287,15 @@ std::optional<std::size_t> Outlook::find_ahead(const GuideCompanionLive& told) c
 }
 
 // The place in the list of the first step that takes no quest and is possible, or of the journey that leads to
-// it. Returns the list's length if there is none.
+// it. Nobody travels only for notes and repairs. Returns the list's length if there is none.
 std::size_t Outlook::find_work(const Positions& pending) const {
     std::optional<std::size_t> journey;
     for (std::size_t index = 0; index != pending.size(); ++index) {
         const auto& step = *route_[pending[index]];
         const bool goesOn = is_way(step) && (index == 0 || !is_way(*route_[pending[index - 1]]));
         if (goesOn) journey = index;
-        const bool isWork = !leftOut_.quests_of(pending[index]).empty() || (!journey && !is_way(step));
+        const bool isByTheWay = step.category == "note" || step.category == "supplies";
+        const bool isWork = !is_way(step) && !(journey && isByTheWay);
         if (isWork && step.category != "accept" && is_possible(pending[index])) return journey.value_or(index);
     }
     return pending.size();

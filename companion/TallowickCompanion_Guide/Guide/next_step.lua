@@ -3,7 +3,8 @@ local _, guide = ...
 local NONE, readStep, isLocked = guide.NONE, guide.readStep, guide.isLocked
 local isLogged, isTaken, isCompleted = guide.isLogged, guide.isTaken, guide.isCompleted
 local any, Journey, markChanged = guide.any, guide.OfficialJourney, guide.markChanged
-local isStillDue, isWay, IS_WORK = guide.isStillDue, guide.isWay, guide.set "objectives turn-in"
+local isStillDue, isWay = guide.isStillDue, guide.isWay
+local IS_WORK, IS_BY_THE_WAY = guide.set "objectives turn-in", guide.set "note supplies"
 local isHere, isReadyToTurnIn = guide.isHere, guide.isReadyToTurnIn
 
 -- Whether the quest log allows a step, as far as it is about this quest. A quest without objectives is
@@ -156,14 +157,14 @@ function Journey:lacksRoom(position)
 end
 
 -- The place in the list of the first step that takes no quest and is possible, or of the journey that leads
--- to it.
+-- to it. Nobody travels only for notes and repairs.
 function Journey:findWork(pending, isPossible)
     local journey
     for index, position in ipairs(pending) do
         local isJourney = isWay(self.steps[position])
         local goesOn = isJourney and not (index > 1 and isWay(self.steps[pending[index - 1]]))
         if goesOn then journey = index end
-        local isWork = self.route.quests[position][1] ~= nil or not journey and not isJourney
+        local isWork = not isJourney and not (journey and IS_BY_THE_WAY[self.steps[position].cat])
         if isWork and isPossible(position) then return journey or index end
     end
 end
