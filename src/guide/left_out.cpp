@@ -61,12 +61,11 @@ bool LeftOut::decide_waiting(std::size_t position) {
     const auto status = statuses_[position];
     const auto wanted = wanted_quests(position);
     auto& held = held_.emplace_back();
-    std::ranges::copy_if(
-        wanted, std::back_inserter(held), [&](QuestId id) { return is_held(position, id); });
+    std::ranges::copy_if(wanted, std::back_inserter(held), [&](QuestId id) { return is_held(position, id); });
     const bool isWaiting =
-        is_in_shut_dungeon(step) ||
-        (!held.empty() && std::ranges::all_of(wanted,
-                              [&](QuestId id) { return is_among(held, id) || is_proved(position, id); }));
+        is_in_shut_dungeon(step) || (!held.empty() && std::ranges::all_of(wanted, [&](QuestId id) {
+            return is_among(held, id) || is_proved(position, id);
+        }));
     if (is_entrance(step) && status == "deferred") shutDungeons_.insert(*step.path);
     if (is_entrance(step) && (status == "done" || status == "skipped")) shutDungeons_.erase(*step.path);
     if (status == "done" || (status.empty() && !isWaiting)) return isWaiting;

@@ -202,8 +202,8 @@ bool Outlook::is_waiting(QuestId quest) const {
 // Whether a step takes a quest that is not offered yet.
 bool Outlook::is_too_early(std::size_t position) const {
     return route_[position]->category == "accept" &&
-           std::ranges::any_of(
-               leftOut_.current_quests(position), [&](QuestId id) { return !is_taken(id) && is_waiting(id); });
+           std::ranges::any_of(leftOut_.current_quests(position),
+               [&](QuestId id) { return !is_taken(id) && is_waiting(id); });
 }
 
 bool Outlook::has_locked_step(QuestId quest) const {
@@ -286,8 +286,8 @@ std::optional<std::size_t> Outlook::find_ahead(const GuideCompanionLive& told) c
     return std::nullopt;
 }
 
-// The place in the list of the first step that takes no quest and is possible, or of the journey that leads to
-// it. Nobody travels only for notes and repairs. Returns the list's length if there is none.
+// The place in the list of the first step that takes no quest and is possible, or of the journey that leads
+// to it. Nobody travels only for notes and repairs. Returns the list's length if there is none.
 std::size_t Outlook::find_work(const Positions& pending) const {
     std::optional<std::size_t> journey;
     for (std::size_t index = 0; index != pending.size(); ++index) {
@@ -296,7 +296,8 @@ std::size_t Outlook::find_work(const Positions& pending) const {
         if (goesOn) journey = index;
         const bool isByTheWay = step.category == "note" || step.category == "supplies";
         const bool isWork = !is_way(step) && !(journey && isByTheWay);
-        if (isWork && step.category != "accept" && is_possible(pending[index])) return journey.value_or(index);
+        if (isWork && step.category != "accept" && is_possible(pending[index]))
+            return journey.value_or(index);
     }
     return pending.size();
 }
@@ -309,7 +310,8 @@ void Outlook::mind_the_log(Positions& pending, std::size_t size) const {
     if (route_[pending[0]]->category != "accept" || live_.activeQuests.size() + count <= size) return;
     if (const auto index = find_work(pending); index != pending.size()) return move_to_front(pending, index);
     for (std::size_t position = 0; position != route_.size(); ++position) {
-        const bool isOpen = leftOut_.is_open(position) && !leftOut_.is_put_off(position) && !is_locked(position);
+        const bool isOpen =
+            leftOut_.is_open(position) && !leftOut_.is_put_off(position) && !is_locked(position);
         const bool isWork = is_quest_step(*route_[position]) && route_[position]->category != "accept";
         if (!isOpen || !isWork || !is_possible(position)) continue;
         pending.insert(pending.begin(), position);

@@ -63,7 +63,8 @@ void add_followers(Quests& quests, const GuideRoute& route, const GuideRouteSett
         for (const auto id : collect_step_quest_ids(*step, settings)) {
             const auto chain = quest_chains().find(id);
             if (quests.contains(id) || chain == quest_chains().end()) continue;
-            if (std::ranges::any_of(chain->second, [&](const auto& either) { return has_any(either, quests); }))
+            if (std::ranges::any_of(
+                    chain->second, [&](const auto& either) { return has_any(either, quests); }))
                 quests.insert(id);
         }
     }
@@ -108,8 +109,9 @@ GuideRoute find_reopened_with(
         if (!isKnown && !is_returning(*step, ids)) continue;
         if (!isKnown) returning.push_back(step);
         if (!leftOut.is_open(position)) {
-            std::ranges::copy_if(ids, std::inserter(interrupted, interrupted.end()),
-                [&](std::uint32_t id) { return asked.contains(id); });
+            std::ranges::copy_if(ids, std::inserter(interrupted, interrupted.end()), [&](std::uint32_t id) {
+                return asked.contains(id);
+            });
         }
     }
     return returning;

@@ -21,7 +21,8 @@ std::string_view Travels::destination_of(std::size_t way) const {
 
 // The position of the next journey; the route's length if there is none.
 std::size_t Travels::next_way(std::size_t position) const {
-    while (++position < route_.size() && !is_way(*route_[position])) {}
+    while (++position < route_.size() && !is_way(*route_[position])) {
+    }
     return std::min(position, route_.size());
 }
 
@@ -65,7 +66,8 @@ bool Travels::is_left(std::size_t position) const {
     const auto next = next_way(position);
     auto first = position;
     while (first != 0 && !is_way(*route_[first - 1])) --first;
-    if (next == route_.size() || leftOut_.is_open(next) || route_[position]->category == "train") return false;
+    if (next == route_.size() || leftOut_.is_open(next) || route_[position]->category == "train")
+        return false;
     bool isDone = false;
     for (auto other = first; other != next; ++other) {
         if (leftOut_.quests_of(other).empty()) continue;
@@ -75,8 +77,9 @@ bool Travels::is_left(std::size_t position) const {
     return isDone;
 }
 
-// Whether the character has made a journey before, on the way to the target. That is so if it has done a quest
-// there, or the next journey. If some is left to do there, the character must be where the next one leads.
+// Whether the character has made a journey before, on the way to the target. That is so if it has done a
+// quest there, or the next journey. If some is left to do there, the character must be where the next one
+// leads.
 bool Travels::is_over(std::size_t way, std::size_t target) const {
     const auto next = next_way(way);
     const bool hasBeenThere = stay_after(way) == Stay::done;
@@ -96,8 +99,8 @@ void Travels::add(std::size_t position) {
     }
 }
 
-// The first place on the way to which a journey comes back without need, because everything since then is left
-// out or postponed. Returns the number of places if there is none.
+// The first place on the way to which a journey comes back without need, because everything since then is
+// left out or postponed. Returns the number of places if there is none.
 std::size_t Travels::find_known(const std::vector<Place>& places, const Place& next) const {
     auto known = places.size();
     bool hasPassed = next.stay == Stay::passed;
@@ -121,8 +124,8 @@ void Travels::lead_to(std::size_t target) {
         }
         places.back().count = steps.size();
         const auto following = next_way(position);
-        const Place next{std::string(destination_of(position)),
-            following < target ? stay_after(position) : Stay::nothing};
+        const Place next{
+            std::string(destination_of(position)), following < target ? stay_after(position) : Stay::nothing};
         const auto known = find_known(places, next);
         const bool isOver = is_over(position, target), comesBack = known != places.size();
         if (isOver) {

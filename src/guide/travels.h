@@ -5,9 +5,10 @@
 // Leaves out the journeys that lead nowhere. The companion in the game uses the same rules.
 namespace tallowick {
 
-// Lists a character's next steps in the route's order. A journey waits until a quest follows that the character
-// can do, because everything before that may be done, skipped or postponed. Then only those journeys are kept
-// that lead from the character's place to the quest. Repairs, inns and flight paths are visited on the way.
+// Lists a character's next steps in the route's order. A journey waits until a quest follows that the
+// character can do, because everything before that may be done, skipped or postponed. Then only those
+// journeys are kept that lead from the character's place to the quest. Repairs, inns and flight paths are
+// visited on the way.
 class Travels {
 public:
     // `zone` is the character's; without it, the place of the last finished step counts.

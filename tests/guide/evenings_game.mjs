@@ -51,5 +51,9 @@ export function play(client, saved, { interface: version, race, class: name, zon
     game.stdin.write(`${line}\n`);
     return told();
   };
-  return { login: () => say(""), play: (cards, fate = "kept") => say(`${cards} ${fate}`), end: () => game.stdin.end() };
+  return {
+    login: () => say(""),
+    play: (cards, fate = "kept") => say(`${cards} ${fate}`),
+    end: () => game.stdin.end(),
+  };
 }
