@@ -529,6 +529,7 @@ export interface GuideCharacterRecord {
   markTimes?: MarkTimes | null;
   markTimesIn?: Record<string, MarkTimes>;
   settingsAt?: number | null;
+  isKeptAtWhole?: boolean | null;
 }
 
 export interface GuideClassPlan {
