@@ -12,20 +12,21 @@ Travels.__index = Travels
 
 -- Without `isHere`, the character's place is not known.
 function Journey:newTravels(isHere)
-    return setmetatable({ journey = self, steps = self.steps, isHere = isHere, listed = {}, waiting = {} },
-        Travels)
+    return setmetatable({ journey = self, steps = self.steps, quests = self.route.quests, isHere = isHere,
+        stays = {}, listed = {}, waiting = {} }, Travels)
 end
 
 function Travels:isDue(position)
     return not self.journey.statuses[position] and not self.journey:isPutOff(position)
 end
 
-function Travels:hasQuests(position) return self.journey.route.quests[position][1] ~= nil end
+function Travels:hasQuests(position) return self.quests[position][1] ~= nil end
 
 -- Whether a step is worth a journey.
 function Travels:isDeed(position)
+    if self.quests[position][1] then return true end
     local step = self.steps[position]
-    return self:hasQuests(position) or isEntrance(step) or readStep(step).reachLevel ~= nil
+    return isEntrance(step) or readStep(step).reachLevel ~= nil
 end
 
 -- The last place of a ship's journey is where it lands.
@@ -40,8 +41,16 @@ end
 
 -- The position of the next journey, or the one after the route's end.
 function Travels:findNextWay(position)
-    repeat position = position + 1 until not self.steps[position] or isWay(self.steps[position])
-    return position
+    local route = self.journey.route
+    if not route.nextWays then
+        route.nextWays = {}
+        local following = #route.steps + 1
+        for at = #route.steps, 0, -1 do
+            route.nextWays[at] = following
+            if at > 0 and isWay(route.steps[at]) then following = at end
+        end
+    end
+    return route.nextWays[position]
 end
 
 -- Whether nothing is left to do inside a dungeon.
@@ -59,8 +68,8 @@ end
 
 -- What is left to do between a journey and the next one: "done" if the character has done a quest there,
 -- "passed" if all are left out or postponed. A lesson is a reason to go there, and a flight path if the route
--- has no quests there: "visits". Returns nil if the journey only leads to the next one.
-function Travels:findStay(way)
+-- has no quests there: "visits". Returns false if the journey only leads to the next one.
+function Travels:readStay(way)
     local hasQuests, hasVisits, hasLesson, isOpen = false, false, false, false
     for position = way + 1, self:findNextWay(way) - 1 do
         if self:hasQuests(position) then
@@ -72,7 +81,12 @@ function Travels:findStay(way)
         end
     end
     if hasLesson or isOpen and not hasQuests then return "visits" end
-    return (hasQuests or hasVisits) and "passed" or nil
+    return (hasQuests or hasVisits) and "passed" or false
+end
+
+function Travels:findStay(way)
+    if self.stays[way] == nil then self.stays[way] = self:readStay(way) end
+    return self.stays[way]
 end
 
 -- Whether the character has done what there was to do around a shop, an inn or a flight master, and has left.
@@ -95,21 +109,23 @@ end
 -- quest there, or the next journey. If some is left to do there, the character must be where the next one
 -- leads.
 function Travels:isOver(way, target)
-    local following, hasBeenThere = self:findNextWay(way), self:findStay(way) == "done"
-    if following < target then return hasBeenThere or self.journey.statuses[following] == "done" end
-    return hasBeenThere and self.steps[following] ~= nil and not self:leadsHere(way)
-        and self:leadsHere(following)
+    local following = self:findNextWay(way)
+    if following < target then
+        return self.journey.statuses[following] == "done" or self:findStay(way) == "done"
+    end
+    return self.steps[following] ~= nil and not self:leadsHere(way) and self:leadsHere(following)
+        and self:findStay(way) == "done"
 end
 
 -- Adds the next open step.
 function Travels:add(position, isChosen)
-    local step = self.steps[position]
-    if isEntrance(step) and not isChosen and self:isVisited(position) then return end
     if isChosen or self:isDeed(position) then
+        local isOver = not isChosen and isEntrance(self.steps[position]) and self:isVisited(position)
+        if isOver then return end
         self:leadTo(position)
-        table.insert(self.listed, position)
-    elseif isWay(step) or not self:isLeft(position) then
-        table.insert(self.waiting, position)
+        self.listed[#self.listed + 1] = position
+    elseif isWay(self.steps[position]) or not self:isLeft(position) then
+        self.waiting[#self.waiting + 1] = position
     end
 end
 
@@ -164,7 +180,7 @@ end
 function Travels:leadTo(target)
     if not self.waiting[1] then return end
     local steps, zone = self:findWay(target)
-    for _, position in ipairs(steps) do table.insert(self.listed, position) end
+    for _, position in ipairs(steps) do self.listed[#self.listed + 1] = position end
     self.zone, self.waiting = zone or self.zone, {}
 end
 

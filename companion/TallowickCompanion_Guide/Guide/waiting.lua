@@ -53,10 +53,9 @@ function Journey:halt(halted, position)
     end
 end
 
--- The quests of a step that have to wait for an earlier one; nil if there are none. The second result tells
--- whether the whole step waits, because nothing is left to do for its other quests.
+-- The quests of a step that have to wait for an earlier one; nil if there are none.
 function Journey:findHeld(halted, position)
-    local step, held, isWaiting = self.steps[position], nil, true
+    local step, held = self.steps[position], nil
     local isPlainWork = readStep(step).category == "objectives" and not step.last
     for _, quest in ipairs(self.route.quests[position]) do
         if halted[quest] == nil then
@@ -67,11 +66,18 @@ function Journey:findHeld(halted, position)
         if isHeld and not self.forgone[quest] then
             held = held or {}
             held[quest] = true
-        elseif not self.forgone[quest] then
-            isWaiting = isWaiting and guide.isProvedFor(step, self.quests, quest)
         end
     end
-    return held, held ~= nil and isWaiting
+    return held
+end
+
+-- Whether nothing is left to do for the quests of a step that do not have to wait.
+function Journey:isRestDone(position, held)
+    for _, quest in ipairs(self:wantedQuests(position)) do
+        local isDone = held[quest] or guide.isProvedFor(self.steps[position], self.quests, quest)
+        if not isDone then return false end
+    end
+    return true
 end
 
 -- Finds all steps that have to wait, and the quests that wait. A step only waits for earlier ones, so the
@@ -84,8 +90,9 @@ function Journey:findWaiting()
         local status = self.statuses[position]
         if not status or self.putOff[position] then
             local isInside = isShut[step.path] and step.cat ~= "turn-in"
-            local held, isWaiting = self:findHeld(halted, position)
-            waiting[position], heldQuests[position] = isInside or isWaiting, held
+            local held = self:findHeld(halted, position)
+            waiting[position] = isInside or held ~= nil and self:isRestDone(position, held)
+            heldQuests[position] = held
             if status or waiting[position] then self:halt(halted, position) end
         end
         if status and isEntrance(step) then isShut[step.path] = status == "deferred" end
