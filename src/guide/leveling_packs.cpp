@@ -396,9 +396,11 @@ void LevelingPacks::keep_progress(const std::string& packId, std::vector<GuideCh
     if (error) throw Failure("Failed keeping the progress of this leveling pack: " + error.message());
     for (std::size_t i = 0; i != characters.size(); ++i) {
         auto& character = characters[i];
+        character.stepNotesIn[packId] = std::move(inPack[i].stepNotes);
+        // Without a change here, the game may still bring newer marks.
+        if (inPack[i].markTimes == times_in(character, packId)) continue;
         character.keptAt[packId] = inPack[i].updatedAt;
         character.markTimesIn[packId] = inPack[i].markTimes.value_or(MarkTimes{inPack[i].updatedAt, {}});
-        character.stepNotesIn[packId] = std::move(inPack[i].stepNotes);
         character.keptOpenIn[packId] = std::move(inPack[i].keptOpen);
         std::erase_if(character.keptOpenIn, [](const auto& pack) { return pack.second.empty(); });
     }
