@@ -52,14 +52,15 @@ std::span<const Craft> crafts_of(Flavor flavor) {
     return chosen.of(game).empty() ? all.of(game) : chosen.of(game);
 }
 
-// 0 if nobody sells it.
-std::uint64_t price_of(const Part& part, const MarketItems& items) {
-    std::uint64_t lowest = 0;
+// The cheapest item that was seen lately, or else the cheapest one. Returns nullptr if nobody has sold any.
+const CachedMarketItem* offer_of(const Part& part, const MarketItems& items) {
+    const auto rank = [](const CachedMarketItem& item) { return std::pair(is_old_price(item), item.price); };
+    const CachedMarketItem* best = nullptr;
     for (const auto id : part.items) {
         const auto* item = find_market_item(items, id);
-        if (item && (lowest == 0 || item->price < lowest)) lowest = item->price;
+        if (item && (!best || rank(*item) < rank(*best))) best = item;
     }
-    return lowest * part.count;
+    return best;
 }
 
 // The part before the arrow: "Salt Shaker" of "Salt Shaker → Cured Rugged Hide".
@@ -71,18 +72,25 @@ std::vector<CooldownProfit> cooldown_profits(
     Flavor flavor, const MarketItems& items, const ItemNames::Names& names) {
     std::vector<CooldownProfit> profits;
     for (const auto& craft : crafts_of(flavor)) {
-        CooldownProfit profit{std::string(craft.name),
-            ascii_lower(craft_itself(craft.name)),
-            std::string(craft.profession),
-            price_of(craft.output, items)};
-        bool isPriced = profit.outputCopper != 0 && !craft.reagents.empty();
+        CooldownProfit profit{
+            std::string(craft.name), ascii_lower(craft_itself(craft.name)), std::string(craft.profession)};
+        bool isPriced = !craft.reagents.empty();
+        const auto name_of = [&](const Part& part) {
+            return market_item_display(flavor, part.items.front(), names).name;
+        };
+        const auto price_of = [&](const Part& part) -> std::uint64_t {
+            const auto* offer = offer_of(part, items);
+            isPriced = isPriced && offer;
+            if (!offer) return 0;
+            if (is_old_price(*offer)) profit.oldPrices.push_back({name_of(part), offer->seen});
+            return offer->price * part.count;
+        };
+        profit.outputCopper = price_of(craft.output);
         for (const auto& reagent : craft.reagents) {
-            const auto price = price_of(reagent, items);
-            isPriced = isPriced && price != 0;
-            profit.reagentCopper += price;
+            profit.reagentCopper += price_of(reagent);
             if (!profit.reagentsSummary.empty()) profit.reagentsSummary += " + ";
             if (reagent.count > 1) profit.reagentsSummary += std::to_string(reagent.count) + "x ";
-            profit.reagentsSummary += market_item_display(flavor, reagent.items.front(), names).name;
+            profit.reagentsSummary += name_of(reagent);
         }
         profit.profitCopper = static_cast<std::int64_t>(profit.outputCopper - profit.reagentCopper);
         if (isPriced) profits.push_back(std::move(profit));

@@ -5,6 +5,7 @@
 #include <bit>
 #include <span>
 
+#include "clock.h"
 #include "digest.h"
 #include "rounding.h"
 #include "sort.h"
@@ -73,6 +74,18 @@ void read_value(JsonReader& reader, DayRange& value) { read_day(reader, value.da
 void write_value(JsonWriter& writer, const DayPrice& value) { write_list(writer, {value.day, value.copper}); }
 void write_value(JsonWriter& writer, const DayRange& value) {
     write_list(writer, {value.day, value.low, value.high});
+}
+
+DayRange newest_range(const CachedMarketItem& item) {
+    return item.ranges.empty() ? DayRange() : item.ranges.back();
+}
+
+bool is_old_price(const CachedMarketItem& item) {
+    return !item.seen || *item.seen + 3 * secondsPerDay < unix_time_secs();
+}
+
+std::string_view advice_of(const CachedMarketItem& item) {
+    return is_old_price(item) ? std::string_view() : item.signal;
 }
 
 CachedMarketItem compute_market_item(std::uint32_t id, const ItemObservation& observation) {

@@ -80,6 +80,16 @@ constexpr auto describe(Type<CachedMarketItem>) {
 
 using MarketItems = std::vector<CachedMarketItem>;
 
+// The prices of the last day; empty if no day is known.
+DayRange newest_range(const CachedMarketItem& item);
+
+// Whether the price is older than three days, or may be. Nobody should buy, sell or craft anything because of
+// it.
+bool is_old_price(const CachedMarketItem& item);
+
+// The signal; empty if the price is old.
+std::string_view advice_of(const CachedMarketItem& item);
+
 // Makes the item from an observation. If that has no price, the price is 0.
 CachedMarketItem compute_market_item(std::uint32_t id, const ItemObservation& observation);
 

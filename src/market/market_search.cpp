@@ -86,7 +86,7 @@ MarketSearchResult search_market(
         return search.item ? item == *search.item : filter.matches(item);
     };
     for (const auto& item : items) {
-        if ((search.signal == "all" || search.signal == item.signal) && isWanted(item.id))
+        if ((search.signal == "all" || search.signal == advice_of(item)) && isWanted(item.id))
             found.push_back(&item);
     }
     const auto before = order_of(search.order);

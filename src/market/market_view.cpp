@@ -175,8 +175,10 @@ MarketTrendItem make_market_trend_item(
         .min30dCopper = item.lowest,
         .max30dCopper = item.highest,
         .pctVsAvg = item.change,
-        .signal = item.signal,
-        .availableQty = item.quantity};
+        .signal = std::string(advice_of(item)),
+        .availableQty = item.quantity,
+        .seenAt = item.seen,
+        .isOld = is_old_price(item)};
     for (const auto& [day, copper] : item.days.list()) trend.history.push_back({day, copper});
     return trend;
 }

@@ -74,9 +74,11 @@ struct MarketTrendItem {
     std::uint64_t min30dCopper = 0;
     std::uint64_t max30dCopper = 0;
     double pctVsAvg = 0;
-    std::string signal;  // empty if the market is not the player's own
+    std::string signal;  // empty if the market is not the player's own or the price is old
     std::optional<std::uint32_t> availableQty;
     std::vector<MarketPricePoint> history;
+    std::optional<std::uint64_t> seenAt;  // the time of the present price, if it is known
+    bool isOld = false;                   // the price is older than three days, or may be
 };
 
 constexpr auto describe(Type<MarketTrendItem>) {
@@ -91,7 +93,9 @@ constexpr auto describe(Type<MarketTrendItem>) {
         field<&MarketTrendItem::pctVsAvg>,
         field<&MarketTrendItem::signal>,
         field<&MarketTrendItem::availableQty>,
-        field<&MarketTrendItem::history>);
+        field<&MarketTrendItem::history>,
+        field<&MarketTrendItem::seenAt>,
+        field<&MarketTrendItem::isOld>);
 }
 
 MarketTrendItem make_market_trend_item(

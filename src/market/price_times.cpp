@@ -35,11 +35,7 @@ void forget_future_days(ItemObservation& item, std::uint32_t tomorrow) {
 // earliest.
 std::uint64_t time_within(const TimeSpan& span, std::uint64_t written, bool isNews) {
     if (written < span.until) return written;
-    return isNews ? span.until : span.from;
-}
-
-DayRange newest_range(const CachedMarketItem& item) {
-    return item.ranges.empty() ? DayRange() : item.ranges.back();
+    return isNews ? span.until - 1 : span.from;
 }
 
 }  // namespace
@@ -61,17 +57,6 @@ void write_value(JsonWriter& writer, const std::unordered_map<std::uint32_t, Kno
         write_list(writer, {item, price.mark, price.seen, price.reading});
     }
     writer.end_array();
-}
-
-void date_server_prices(MarketItems& items, std::uint64_t updated, const MarketItems* before) {
-    const LocalDays localDays;
-    for (auto& item : items) {
-        const auto* known = before ? find_market_item(*before, item.id) : nullptr;
-        const auto isSame = known && known->price == item.price && newest_range(*known) == newest_range(item);
-        const auto day = item.ranges.empty() ? day_from(updated) : localDays.span_of(item.ranges.back().day);
-        item.seen =
-            isSame && known->seen ? known->seen : time_within(day, updated != 0 ? updated : day.from, true);
-    }
 }
 
 KnownPrices prices_in_market(const std::map<std::string, MarketItems>& byRealm, std::uint64_t written) {

@@ -50,11 +50,6 @@ constexpr auto describe(Type<PriceTimes>) {
     return record(field<&PriceTimes::reading>, field<&PriceTimes::files>);
 }
 
-// The server has the days of each item, and the time when anything of its realm was seen last. It also has
-// the player's own scans. If both have a price for the same day, the server's counts as the later one.
-// `before` is the server's earlier answer, if it is known.
-void date_server_prices(MarketItems& items, std::uint64_t updated, const MarketItems* before);
-
 // Sets the time of each price in a file, and stores the file's present data.
 void date_prices(RealmMap& realms, std::uint64_t written, std::uint64_t reading, KnownPrices& known);
 

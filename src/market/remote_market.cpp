@@ -5,7 +5,6 @@
 
 #include "candles.h"
 #include "market_catalogue.h"
-#include "price_times.h"
 #include "realm_key.h"
 #include "sort.h"
 #include "text.h"
@@ -80,6 +79,30 @@ std::optional<CachedMarketItem> market_items_from_server(const ServerMarketItem&
     for (const auto& day : item.candles) add_server_day(observation, day);
     if (!observation.has_price()) return std::nullopt;
     return compute_market_item(item.id, observation);
+}
+
+// The server tells the day on which an item was seen, and the time when anything of the realm was. So a price
+// gets the earliest possible time: the player's own scan of the same day counts until the server's price
+// changes. A price without a day has no time.
+void date_prices(RemoteRealmEntry& realm, const RemoteRealm& before) {
+    const LocalDays localDays;
+    const auto updated = realm.last_updated ? realm.last_updated : unix_time_secs();
+    for (auto& item : realm.items) {
+        const auto* known =
+            before && before->asked_at != 0 ? find_market_item(before->items, item.id) : nullptr;
+        const auto newest = newest_range(item);
+        if (known && known->price == item.price && newest_range(*known) == newest) {
+            item.seen = known->seen;
+        } else if (newest.day != 0) {
+            // The server may be in a time zone in which the next day has already begun.
+            const auto day = localDays.span_of(std::min(newest.day, localDays.day_of(updated)));
+            // The whole realm's answer and the one for single items can differ though nothing has changed.
+            const auto changed = !known                ? 0
+                                 : realm.asked_at != 0 ? std::min({before->asked_at, updated, day.until})
+                                                       : known->seen.value_or(0);
+            item.seen = std::max(day.from, changed);
+        }
+    }
 }
 
 std::vector<std::uint32_t> wanted_items(const RemoteQuestion& question) {
@@ -179,6 +202,7 @@ RemoteRealm RemoteMarkets::fetch_realm(const RemoteQuestion& question, const Rem
         normalize_realm_key(summary.realm),
         not_negative(summary.itemCount),
         not_negative(summary.lastUpdated),
+        unix_time_secs(),
         true};
     const auto market =
         ask<ServerMarket>(place.server + "/api/v1/market?" + form_encode(place.query()) + "&days=30", 10s);
@@ -191,7 +215,7 @@ RemoteRealm RemoteMarkets::fetch_realm(const RemoteQuestion& question, const Rem
     entry.last_updated = std::max(entry.last_updated, not_negative(market->lastUpdated));
     const auto before = last_known(question);
     const auto known = before ? before->find(entry.realm) : nullptr;
-    date_server_prices(entry.items, entry.last_updated, known ? &known->items : nullptr);
+    date_prices(entry, known);
     entry.item_count = std::max<std::uint64_t>(entry.item_count, entry.items.size());
     return std::make_shared<const RemoteRealmEntry>(std::move(entry));
 }
@@ -204,7 +228,8 @@ RemoteRealm RemoteMarkets::fetch_some_items(
     entry.items = fetch_item_candles_batch(place, entry.queried_ids);
     if (entry.items.empty()) return known;
 
-    date_server_prices(entry.items, entry.last_updated, known ? &known->items : nullptr);
+    entry.asked_at = 0;
+    date_prices(entry, known);
     if (known) entry.items = merge_local_remote_items(known->items, entry.items);
     entry.is_full_dump = known && known->is_full_dump;
     entry.item_count = std::max<std::uint64_t>(entry.item_count, entry.items.size());
@@ -321,7 +346,7 @@ RemoteMarket RemoteMarkets::add_missing_items(
                  {question.server, market.flavor, entry.region, entry.ruleset, entry.realm}, missing)) {
             if (!find_market_item(realm->items, item.id)) entry.items.push_back(std::move(item));
         }
-        date_server_prices(entry.items, entry.last_updated, &realm->items);
+        date_prices(entry, realm);
         sort_market_items(entry.items);
         entry.queried_ids.insert(entry.queried_ids.end(), missing.begin(), missing.end());
         realm = std::make_shared<const RemoteRealmEntry>(std::move(entry));

@@ -319,10 +319,13 @@ class Weeks {
         assert.ok(possible.has(day), `${realm} ${itemId} has a price of day ${day}, not of ${[...possible]}`);
     }
     const shown = new Map(page.items.map((item) => [item.itemId, this.sightings.get(item.currentCopper)]));
-    for (const { item, price, known, earliest = known } of last) {
+    for (const one of last) {
+      const { item, price, known, earliest = known } = one;
+      // The server tells the day of a price and not its hour. So a price of the same day may count in the files.
+      const countsFrom = this.held.has(one) ? earliest : one.begin;
       const other = shown.get(item);
       const told = `${realm} ${item}: ${price} of ${clockOf(known)}, not ${other?.price} of ${clockOf(other?.known)}`;
-      assert.ok(other?.price === price || other?.known >= earliest - 20, told);
+      assert.ok(other?.price === price || other?.known >= countsFrom - 20, told);
     }
     const newest = last.reduce((one, other) => (one.known > other.known ? one : other));
     const isNewest = (one) =>

@@ -127,7 +127,7 @@ TEST_F(MarketTest, ShowsStaplesAndFollowedItemsWithWhatCraftsEarn) {
     ASSERT_THAT(snapshot.cooldownProfits, SizeIs(2));
     EXPECT_EQ(write_json(snapshot.cooldownProfits[0]),
         R"({"name":"Mooncloth","matchKey":"mooncloth","profession":"Tailoring","outputCopper":30000,)"
-        R"("reagentCopper":20000,"profitCopper":10000,"reagentsSummary":"2x Felcloth"})");
+        R"("reagentCopper":20000,"profitCopper":10000,"reagentsSummary":"2x Felcloth","oldPrices":[]})");
     EXPECT_EQ(snapshot.cooldownProfits[1].profitCopper, -40);
 
     // A realm without any of them shows what is traded most.
@@ -236,12 +236,13 @@ TEST_F(MarketTest, ShowsARealmThatWasChosenBeforeItsFirstScan) {
 }
 
 TEST_F(MarketTest, TellsWhenTheShownPricesAreAnotherRealms) {
+    const auto updated = R"("lastUpdated":)" + std::to_string(unix_time_secs()) + "}";
     answers = {
         {"GET /api/v1/realms",
-            R"([{"region":"eu","ruleset":"default","realm":"Sylvanas-Horde","itemCount":2,"lastUpdated":9}])"},
+            R"([{"region":"eu","ruleset":"default","realm":"Sylvanas-Horde","itemCount":2,)" + updated + "]"},
         {"GET /api/v1/market",
-            R"({"items":[{"id":13468,"c":50,"candles":[["2026-11-13",90,90,90],["2026-11-14",90,90,90]]}],)"
-            R"("lastUpdated":9})"}};
+            R"({"items":[{"id":13468,"c":50,"candles":[["2026-11-14",90,90,90],[")" +
+                market_date_text(unix_time_secs()) + R"(",90,90,90]]}],)" + updated}};
     const auto shown = [&](const std::optional<std::string>& chosen = {}) {
         const auto snapshot = read_market_snapshot(market, client, chosen, std::nullopt);
         const auto search = search_all_market_items(market, client, chosen, false, {});
@@ -403,7 +404,8 @@ TEST(MarketSearch, FindsByNameAndNumberInTheChosenOrder) {
                 .price = price,
                 .change = percent,
                 .signal = percent < 0 ? "buy" : "fair",
-                .quantity = quantity};
+                .quantity = quantity,
+                .seen = unix_time_secs()};
         };
     const MarketItems items = {
         item(77, -5, 100, 5), item(78, 1, 900, {}), item(12360, -5, 300, 5), item(50000, 3, 900, 1)};
@@ -513,8 +515,47 @@ TEST_F(MarketTest, WhoScansInTheEveningAndLogsOutAfterMidnightHasPricesOfThatEve
     for (const int hours : {25, 45, 70}) {
         const auto view = view_after_logout(hours);
         EXPECT_EQ(view.items->front().price, 600u) << hours;
-        EXPECT_EQ(view.lastScannedAt, timeOf(24)) << hours;  // old prices stay old
+        EXPECT_EQ(view.lastScannedAt, timeOf(24) - 1) << hours;  // old prices stay old
     }
+}
+
+// The server tells the day of a price and not its hour, and days begin at another time there.
+TEST_F(MarketTest, OfTwoPricesOfADayTheOwnOneCountsUntilTheServersChanges) {
+    constexpr std::uint32_t day = 2400;
+    for (const auto& [zone, ahead] : {std::pair("UTC0", 0), {"PST8", -8}, {"KST-9", 9}}) {
+        ::setenv("TZ", zone, 1);
+        const auto time_of = [&](int hours) {
+            return marketEpoch + day * secondsPerDay + (hours - ahead) * 3600;
+        };
+        const auto realm = std::string(zone).substr(0, 3);
+        const auto price_after = [&](int community, int seen, int updated) {
+            const auto newest = R"("lastUpdated":)" + std::to_string(time_of(updated)) + "}";
+            const auto copper = std::to_string(community);
+            answers["GET /api/v1/realms"] = R"([{"region":"eu","ruleset":"default","realm":")" + realm +
+                                            R"(","itemCount":1,)" + newest + "]";
+            answers["GET /api/v1/market"] = R"({"items":[{"id":13468,"c":)" + copper + R"(,"candles":[[")" +
+                                            market_date_text(time_of(seen)) + "\"," + copper + "," + copper +
+                                            "," + copper + "]]}]," + newest;
+            return build_market_view(*std::make_unique<Market>(store, http), client, realm, {})
+                .items->front()
+                .price;
+        };
+        const auto log_out = [&](int price, std::uint32_t scanned, int hours) {
+            scan({{realm, {{13468, price}}}}, scanned);
+            set_time_of_scan(time_of(hours));
+        };
+        log_out(600, day - 1, -4);
+        Market(store, http).scans.load_market_cache(client);
+        log_out(500, day, 20);
+        EXPECT_EQ(price_after(900, 17, 21), 500) << zone;  // others have seen other items since
+        EXPECT_EQ(price_after(900, 17, 22), 500) << zone;
+        EXPECT_EQ(price_after(800, 22, 22), 800) << zone;
+        log_out(550, day, 23);
+        EXPECT_EQ(price_after(800, 22, 23), 550) << zone;
+        EXPECT_EQ(price_after(850, 33, 33), 850) << zone;  // the next morning
+    }
+    ::unsetenv("TZ");
+    ::tzset();
 }
 
 TEST_F(MarketTest, WhatWasKnownStaysUntilTheGameHasWrittenTheFile) {
@@ -565,7 +606,7 @@ TEST_F(MarketTest, OnTheFirstStartTheFileBeforeTellsWhatIsNew) {
         return (*newest_time(market->by_realm.at("A")) - marketEpoch - day * secondsPerDay) / 3600;
     };
     EXPECT_EQ(hour_of_scan(0, 0), 0u);  // nobody knows
-    EXPECT_EQ(hour_of_scan(day - 1, 18), 24u);
+    EXPECT_EQ(hour_of_scan(day - 1, 18), 23u);
     EXPECT_EQ(hour_of_scan(day, 22), 22u);  // it was there two hours before midnight
 }
 
@@ -732,6 +773,30 @@ TEST(MarketCatalogue, IsAnotherInEachGame) {
     EXPECT_EQ(find_catalogue_item(Flavor::classic_era, 9206)->name, "Elixir of Giants");
     EXPECT_EQ(find_catalogue_item(Flavor::retail, 13468), nullptr);
     EXPECT_THAT(get_market_catalog(Flavor::unknown), IsEmpty());
+}
+
+// Nobody has sold the crystals for two months, and the old price of the ore was a good one.
+TEST(MarketPrices, GiveNoAdviceOnceTheyAreOld) {
+    const auto now = unix_time_secs();
+    const auto item = [](std::uint32_t id, std::uint64_t price, std::optional<std::uint64_t> seen) {
+        return CachedMarketItem{.id = id, .price = price, .change = -50, .signal = "buy", .seen = seen};
+    };
+    const auto daysAgo = [&](int days) { return now - days * secondsPerDay; };
+    const MarketItems items = {item(10620, 7, {}),
+        item(12359, 10'000, daysAgo(2)),
+        item(12360, 300'000, now),
+        item(12363, 50'000, daysAgo(60))};
+    EXPECT_EQ(search_market(Flavor::classic_era, items, {}, {"", "buy"}).totalMatched, 2u);
+    std::string advice;
+    for (const auto& found : search_market(Flavor::classic_era, items, {}, {}).items)
+        advice += std::to_string(found.itemId) + found.signal + " ";
+    EXPECT_EQ(advice, "12360buy 12363 12359buy 10620 ");
+
+    const auto profits = cooldown_profits(Flavor::classic_era, items, {});
+    ASSERT_THAT(profits, SizeIs(1));
+    EXPECT_EQ(profits[0].profitCopper, 240'000);
+    EXPECT_EQ(write_json(profits[0].oldPrices),
+        R"([{"name":"Arcane Crystal","seenAt":)" + std::to_string(daysAgo(60)) + "}]");
 }
 
 TEST(CooldownProfits, AreThoseOfTheGamesCrafts) {

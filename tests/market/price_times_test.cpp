@@ -37,7 +37,7 @@ TEST(PriceTimes, OfNewPricesEndWithTheirDay) {
     KnownPrices known;
     EXPECT_EQ(hour_seen(known, file_with(100), 18), 18);
     EXPECT_EQ(hour_seen(known, file_with(110), 20), 20);
-    EXPECT_EQ(hour_seen(known, file_with(120), 25), 24);
+    EXPECT_EQ(hour_seen(known, file_with(120), 25), 23);
     EXPECT_EQ(hour_seen(known, file_with(120, day + 1), 44), 44);  // the same price was seen again
     // If settings are restored from an older backup, their prices are not new.
     EXPECT_EQ(hour_seen(known, file_with(90, day - 7), 48), -7 * 24);

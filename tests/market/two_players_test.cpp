@@ -176,18 +176,18 @@ TEST(TwoPlayers, SeeTheMarketThatTheyPlayOnWithTheAgeOfEachScan) {
     // The first player's scan is newer than the second's, but the file only tells the day.
     first.scan("Firemaw", 100, at(21));
     first.log_out("Dorn", "Firemaw", at(25));
-    EXPECT_EQ(first.look(evening), "Firemaw-Horde: 100 @24");
+    EXPECT_EQ(first.look(evening), "Firemaw-Horde: 100 @23");
     second.scan("Gehennas", 200, at(22));
     second.log_out("Edda", "Gehennas", at(25));
-    EXPECT_EQ(second.look(evening), "Gehennas-Horde: 200 @24");
-    EXPECT_EQ(second.look(evening, "Firemaw-Horde"), "Firemaw-Horde: 100 @24");
+    EXPECT_EQ(second.look(evening), "Gehennas-Horde: 200 @23");
+    EXPECT_EQ(second.look(evening, "Firemaw-Horde"), "Firemaw-Horde: 100 @23");
 
     // Three days later there is a patch. Old prices must stay old at every logout.
     for (const int hours : {4 * 24, 5 * 24 + 1}) {
         first.log_out("Bero", "Gehennas", at(hours), false);
-        EXPECT_EQ(first.look(evening), "Gehennas-Horde: 200 @24");
+        EXPECT_EQ(first.look(evening), "Gehennas-Horde: 200 @23");
         second.log_out("Falk", "Firemaw", at(hours), false);
-        EXPECT_EQ(second.look(evening), "Firemaw-Horde: 100 @24");
+        EXPECT_EQ(second.look(evening), "Firemaw-Horde: 100 @23");
     }
 }
 

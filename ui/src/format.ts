@@ -131,6 +131,10 @@ export function relativeTime(seconds: number, now = Date.now() / 1000): string {
   });
 }
 
+/** When somebody saw a price last, such as "seen 5d ago". */
+export const ageOfPrice = ({ seenAt }: { seenAt: number | null }): string =>
+  seenAt ? `seen ${relativeTime(seenAt)}` : "of unknown age";
+
 /** The levels of a creature or quest, if they are known. */
 export const levelRange = (least: number, most = least): string =>
   most <= 0 ? "" : least > 0 && least !== most ? `${least}–${most}` : `${most}`;

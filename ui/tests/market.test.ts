@@ -26,6 +26,8 @@ const trend = (
   signal: "fair",
   availableQty: null,
   history: [],
+  seenAt: null,
+  isOld: false,
   ...changes,
 });
 
@@ -398,5 +400,35 @@ test("another realm's prices come with a sentence, without advice, and can be ch
     expect(place.textContent, tab).not.toMatch(/dip|sell/i);
   }
   expect(place.querySelector<HTMLSelectElement>(".market-realm select")!.value).toBe("B");
+  render(null, place);
+});
+
+test("old prices are no advice, and their age stands beside each sum", async () => {
+  const core = new FakeCore();
+  const seenAt = Date.now() / 1000 - 5 * 86_400;
+  const { itemId } = raidPresets(core.clients[0]!.flavor)[0]!.items.find(({ quantity }) => quantity > 0)!;
+  const craft = { profession: "Alchemy", outputCopper: 9, reagentCopper: 1, reagentsSummary: "Ore" };
+  const profit = (name: string, oldPrices: object[]) =>
+    ({ ...craft, name, matchKey: name, profitCopper: 8, oldPrices }) as MarketSnapshot["cooldownProfits"][0];
+  core.answers.read_market_snapshot = () => ({
+    ...snapshotOf("A", [trend(itemId, "Consumables", { signal: "", pctVsAvg: -40, seenAt, isOld: true })]),
+    cooldownProfits: [profit("Arcanite", [{ name: "Ore", seenAt }]), profit("Mooncloth", [])],
+  });
+  const { clients, prices, lists } = await marketStores(core);
+  clients.open(core.clients);
+  await prices.loadMarket();
+  const { MarketPage } = await import("../src/pages/market/page");
+  const place = document.body.appendChild(document.createElement("div"));
+  render(h(MarketPage, {}), place);
+  const read = async (tab: "trends" | "cooldowns" | "raid", selector: string) => {
+    lists.tab.value = tab;
+    await settled();
+    return [...place.querySelectorAll(selector)].map(({ textContent }) => textContent).join();
+  };
+  expect(await read("trends", "tbody small")).toContain("Price seen 5d ago");
+  const [arcanite, mooncloth] = (await read("cooldowns", ".market-profit")).split(",");
+  expect(arcanite).toMatch(/^(?!.*Best).*Old prices: Ore seen 5d ago/);
+  expect(mooncloth).toContain("Best Profit");
+  expect(await read("raid", ".market-total")).toMatch(/With 1 old price, seen 5d ago$/);
   render(null, place);
 });

@@ -325,6 +325,7 @@ export interface CooldownProfit {
   reagentCopper: number;
   profitCopper: number;
   reagentsSummary: string;
+  oldPrices: OldPrice[];
 }
 
 export type CurseForgeKeyState = "accepted" | "missing" | "refused" | "unknown" | "busy";
@@ -941,6 +942,8 @@ export interface MarketTrendItem {
   signal: string;
   availableQty: number | null;
   history: MarketPricePoint[];
+  seenAt: number | null;
+  isOld: boolean;
 }
 
 export interface MechanicEvent {
@@ -960,6 +963,11 @@ export interface OhlcCandle {
   close: number;
   qty: number | null;
   samples: number;
+}
+
+export interface OldPrice {
+  name: string;
+  seenAt: number | null;
 }
 
 export interface OtaUiUpdate {

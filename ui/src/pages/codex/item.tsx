@@ -8,7 +8,6 @@ import { commentThread, type CommentThread } from "../../state/codex/comments";
 import { isCompared, toggleCompared } from "../../state/codex/compare";
 import { sourceOf } from "../../state/codex/source";
 import { marketDays } from "../../state/codex/market-days";
-import { lastSeen } from "../../state/market/rows";
 import type { CandleBar } from "../../widgets/game/chart";
 import { ItemDetailCard } from "../../widgets/game/item";
 import { CopperPrice, PriceCandles } from "../../widgets/game/price";
@@ -183,10 +182,9 @@ function Prices({ item: { id, market: others } }: { item: CodexItemDetail }) {
 }
 
 function OwnPrices({ trend, realm }: { trend: MarketTrendItem; realm: string }) {
-  const { itemId, currentCopper, availableQty } = trend;
+  const { itemId, currentCopper, availableQty, seenAt } = trend;
   const days = marketDays.value;
   const client = selected.value;
-  const seen = lastSeen(trend);
   const history = useAnswer<CandleBar[]>(
     [],
     async () => (client ? (await desktopApi.getItemCandles(client, realm, itemId, days)).candles : []),
@@ -200,7 +198,7 @@ function OwnPrices({ trend, realm }: { trend: MarketTrendItem; realm: string }) 
       </b>
       <small>
         Realm: {realm}
-        {seen > 0 && ` • ${formatDay(new Date(seen * 1000).toISOString())}`}
+        {seenAt && ` • ${formatDay(seenAt)}`}
         {typeof availableQty === "number" && ` • ${formatNumber(availableQty)} listed`}
       </small>
       {bars.length > 0 && (

@@ -15,7 +15,7 @@ import {
   type Craft,
 } from "../../state/cooldowns";
 import { loadMarket, snapshot } from "../../state/market/prices";
-import { ProfitPill } from "../../widgets/game/badges";
+import { OldPrices, ProfitPill } from "../../widgets/game/badges";
 import { classColor } from "../../widgets/game/colors";
 import { findCooldownProfit } from "../../widgets/game/price";
 import { Remedy } from "../../widgets/remedy";
@@ -171,12 +171,15 @@ function Recipe({ cooldown: { name, profession, craft } }: { cooldown: Tradeskil
     <div>
       <b>{name}</b> <span class="pill">{profession}</span>{" "}
       {profit && (
-        <ProfitPill
-          copper={profit.profitCopper}
-          title={`Auctionator live profit (${profit.reagentsSummary})`}
-        >
-          {profit.profitCopper < 0 ? " loss" : " profit"}
-        </ProfitPill>
+        <>
+          <ProfitPill
+            copper={profit.profitCopper}
+            title={`Auctionator live profit (${profit.reagentsSummary})`}
+          >
+            {profit.profitCopper < 0 ? " loss" : " profit"}
+          </ProfitPill>{" "}
+          <OldPrices of={profit} />
+        </>
       )}
     </div>
   );

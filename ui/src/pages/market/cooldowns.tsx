@@ -1,6 +1,6 @@
 import type { MarketSnapshot } from "../../bridge/records";
 import { selected } from "../../state/clients";
-import { ProfitPill } from "../../widgets/game/badges";
+import { OldPrices, ProfitPill } from "../../widgets/game/badges";
 import { CopperPrice } from "../../widgets/game/price";
 import { EmptyCard } from "../../widgets/stage";
 
@@ -14,6 +14,7 @@ export function CooldownProfits({ market: { cooldownProfits, activeRealm } }: { 
       />
     );
   }
+  const best = cooldownProfits.find(({ oldPrices }) => oldPrices.length === 0);
   return (
     <>
       <div class="market-line">
@@ -22,8 +23,8 @@ export function CooldownProfits({ market: { cooldownProfits, activeRealm } }: { 
         </p>
         <small>Also shown inline on your Trade Skills tab</small>
       </div>
-      {cooldownProfits.map((profit, index) => {
-        const isBest = index === 0 && profit.profitCopper > 0;
+      {cooldownProfits.map((profit) => {
+        const isBest = profit === best && profit.profitCopper > 0;
         return (
           <section key={profit.name} class={`card market-profit ${isBest ? "top" : ""}`}>
             <div>
@@ -35,6 +36,7 @@ export function CooldownProfits({ market: { cooldownProfits, activeRealm } }: { 
                 Output: <CopperPrice copper={profit.outputCopper} /> − Mats ({profit.reagentsSummary}):{" "}
                 <CopperPrice copper={profit.reagentCopper} />
               </p>
+              <OldPrices of={profit} />
             </div>
             <ProfitPill copper={profit.profitCopper} />
           </section>

@@ -1,6 +1,6 @@
 import { signal } from "@preact/signals";
 import type { MarketSnapshot } from "../../bridge/records";
-import { countLabel, formatCopper } from "../../format";
+import { ageOfPrice, countLabel, formatCopper } from "../../format";
 import { selected } from "../../state/clients";
 import { isUnnamed } from "../../state/market/names";
 import { raidPresets } from "../../state/market/raid-shopping";
@@ -31,6 +31,8 @@ export function RaidShopping({ market }: { market: MarketSnapshot }) {
   const total = rows.reduce((sum, { subtotal }) => sum + subtotal, 0);
   const dips = rows.filter(({ isDip }) => isDip).length;
   const unknown = rows.filter(({ unit, quantity }) => unit === 0 && quantity > 0).length;
+  const old = rows.flatMap(({ subtotal, trend }) => (subtotal > 0 && trend?.isOld ? [trend] : []));
+  const [oldest] = old.sort((one, other) => (one.seenAt ?? 0) - (other.seenAt ?? 0));
   const reset = () => {
     const others = Object.entries(changed.value).filter(([key]) => !key.startsWith(`${preset.id}:`));
     changed.value = Object.fromEntries(others);
@@ -57,6 +59,12 @@ export function RaidShopping({ market }: { market: MarketSnapshot }) {
         </strong>
         {unknown > 0 && (
           <span class="pill warn">Without {countLabel(unknown, "item")} that nobody has a price for</span>
+        )}
+        {oldest && (
+          <span class="pill warn">
+            With {countLabel(old.length, "old price")}, {old.length > 1 && "the oldest "}
+            {ageOfPrice(oldest)}
+          </span>
         )}
         {dips > 0 && <span class="pill ok">{countLabel(dips, "item")} on dip — stock up now</span>}
       </section>
@@ -118,8 +126,8 @@ const ShoppingItem = ({ row: { itemId, name, unit, trend } }: { row: ShoppingRow
     iconSize={34}
     below={
       <small>
-        {trend ? `30d avg: ${formatCopper(trend.avg30dCopper)}` : "Not in recent scan"} •{" "}
-        <CodexLink itemId={itemId} />
+        {trend ? `30d avg: ${formatCopper(trend.avg30dCopper)}` : "Not in recent scan"}
+        {trend?.isOld && ` • Price ${ageOfPrice(trend)}`} • <CodexLink itemId={itemId} />
       </small>
     }
   />

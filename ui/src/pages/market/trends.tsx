@@ -1,6 +1,6 @@
 import { useEffect } from "preact/hooks";
-import type { MarketSnapshot, MarketTrendItem } from "../../bridge/records";
-import { countLabel, formatNumber, relativeTime } from "../../format";
+import type { MarketSnapshot } from "../../bridge/records";
+import { ageOfPrice, countLabel, formatNumber } from "../../format";
 import { selected } from "../../state/clients";
 import { config } from "../../state/config";
 import { openCandles } from "../../state/market/candles";
@@ -8,7 +8,7 @@ import * as everything from "../../state/market/everything";
 import * as lists from "../../state/market/lists";
 import { isUnnamed, nameShown } from "../../state/market/names";
 import { isForeign, watch, watched } from "../../state/market/prices";
-import { lastSeen, type MarketRow } from "../../state/market/rows";
+import type { MarketRow } from "../../state/market/rows";
 import { openInCodex } from "../../state/page";
 import { SearchInput } from "../../widgets/field";
 import { SignalPill } from "../../widgets/game/badges";
@@ -245,13 +245,6 @@ function Star({ itemId, name }: MarketRow) {
   );
 }
 
-/** An item may not have been scanned for weeks, even if other items were. */
-function oldText(trend: MarketTrendItem): string {
-  const threeDays = 3 * 86_400;
-  const seen = lastSeen(trend);
-  return seen > 0 && Date.now() / 1000 - seen > threeDays ? ` • Seen ${relativeTime(seen)}` : "";
-}
-
 function Item({ row: { itemId, name, category, trend } }: { row: MarketRow }) {
   return (
     <ItemLink
@@ -265,7 +258,7 @@ function Item({ row: { itemId, name, category, trend } }: { row: MarketRow }) {
         <small>
           {category}
           {!trend && " • Not in recent AH scan"}
-          {trend && oldText(trend)}
+          {trend?.isOld && ` • Price ${ageOfPrice(trend)}`}
           {typeof trend?.availableQty === "number" && ` • ${formatNumber(trend.availableQty)} posted`} •{" "}
           <CodexLink itemId={itemId} />
         </small>

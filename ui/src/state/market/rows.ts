@@ -26,13 +26,6 @@ export interface MarketRow {
   trend: MarketTrendItem | null;
 }
 
-/** Noon of the last day on which somebody saw the item for sale, in seconds since 1970; 0 if it is not known. */
-export function lastSeen({ history }: MarketTrendItem): number {
-  const [firstDay, aDay] = [18_262, 86_400]; // the number of days from 1970 to 2020
-  const newest = history.at(-1);
-  return newest ? (newest.day + firstDay + 0.5) * aDay : 0;
-}
-
 interface Source {
   list: string;
   items: readonly MarketTrendItem[];

@@ -1,4 +1,5 @@
-import { formatCopper } from "../../format";
+import type { CooldownProfit } from "../../bridge/records";
+import { ageOfPrice, formatCopper } from "../../format";
 import { parseColor } from "./colors";
 import "./game.css";
 
@@ -39,3 +40,9 @@ export const ProfitPill = ({ copper, children = "", title }: ProfitPillProps) =>
     {children}
   </span>
 );
+
+/** The age of each price in a profit that is too old to rely on. */
+export const OldPrices = ({ of: { oldPrices } }: { of: Pick<CooldownProfit, "oldPrices"> }) =>
+  oldPrices.length > 0 ? (
+    <small>Old prices: {oldPrices.map((price) => `${price.name} ${ageOfPrice(price)}`).join(", ")}</small>
+  ) : null;
