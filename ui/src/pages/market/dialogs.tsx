@@ -3,7 +3,7 @@ import * as candles from "../../state/market/candles";
 import * as lists from "../../state/market/lists";
 import * as overlays from "../../state/overlays";
 import { Field, typedInto } from "../../widgets/field";
-import { PriceCandles } from "../../widgets/game/price";
+import { CandleLegend, PriceCandles } from "../../widgets/game/price";
 import { Modal } from "../../widgets/modal";
 import { Segmented } from "../../widgets/segmented";
 import "./market.css";
@@ -45,7 +45,7 @@ export function CandlesModal() {
         <PriceCandles candles={history?.candles ?? []} />
       )}
       <footer class="modal-footer">
-        <small>Green = price rose • Red = price fell • Thin lines = daily high & low</small>
+        <CandleLegend />
         <button onClick={() => overlays.close("marketCandles")}>Close</button>
       </footer>
     </Modal>

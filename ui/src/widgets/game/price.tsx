@@ -4,9 +4,6 @@ import { coinsOf, countLabel, formatDay, formatNumber, signOf } from "../../form
 import { candleChart, narrowChart, trendLine, wideChart, type CandleBar, type PricePoint } from "./chart";
 import "./price.css";
 
-const rising = "#34d399";
-const falling = "#fb7185";
-
 export function CopperPrice({ copper, showSign }: { copper: number; showSign?: boolean }) {
   const sign = signOf(copper, showSign);
   return (
@@ -22,14 +19,16 @@ export function CopperPrice({ copper, showSign }: { copper: number; showSign?: b
   );
 }
 
-const signalColors: Record<string, string> = { buy: rising, sell: falling };
+/** Green is cheap and red is dear. Everything else about prices has no meaning of its own in its colour. */
+const signalColors: Record<string, string> = { buy: "#34d399", sell: "#fb7185" };
+const plain = "#818cf8";
 
 /** A trend of prices, small enough for a table's row. */
 export function Sparkline({ points, signal }: { points: readonly PricePoint[]; signal: string }) {
   if (points.length < 2) return <span class="no-trend">—</span>;
   const line = trendLine(points);
   const [x, y] = line.at(-1)!;
-  const color = signalColors[signal] ?? "#818cf8";
+  const color = signalColors[signal] ?? plain;
   return (
     <svg class="sparkline-svg" width="92" height="24" viewBox="0 0 92 24" aria-hidden="true">
       <polyline
@@ -91,8 +90,8 @@ export function PriceCandles({ candles, isNarrow }: { candles: readonly CandleBa
           </text>
         ))}
         {chart.candles.map(({ x, bodyWidth, high, low, bodyTop, bodyHeight, rises }, index) => {
-          const color = rises ? rising : falling;
           const isHovered = hovered.value === index;
+          const bodyEnd = bodyTop + bodyHeight;
           return (
             <g key={candles[index]!.day} onMouseEnter={() => (hovered.value = index)}>
               {/* An invisible area, so that the pointer can rest anywhere in the day's column. */}
@@ -103,15 +102,20 @@ export function PriceCandles({ candles, isNarrow }: { candles: readonly CandleBa
                 height={plot.bottom - plot.top}
                 fill={isHovered ? "#6366f117" : "transparent"}
               />
-              <line x1={x} x2={x} y1={high} y2={low} stroke={color} stroke-width="1.5" />
+              <path
+                d={`M${x} ${high}V${bodyTop}M${x} ${bodyEnd}V${Math.max(low, bodyEnd)}`}
+                stroke={plain}
+                stroke-width="1.5"
+              />
               <rect
                 x={x - bodyWidth / 2}
                 y={bodyTop}
                 width={bodyWidth}
                 height={bodyHeight}
                 rx="1.5"
-                fill={color}
-                opacity={isHovered ? 1 : 0.9}
+                fill={rises ? "none" : plain}
+                stroke={plain}
+                stroke-width="1.2"
               />
             </g>
           );
@@ -120,6 +124,11 @@ export function PriceCandles({ candles, isNarrow }: { candles: readonly CandleBa
     </div>
   );
 }
+
+/** Explains the candles. They have one colour, because not everybody can tell red from green. */
+export const CandleLegend = () => (
+  <small>Hollow = price rose • Filled = price fell • Thin lines = daily high & low</small>
+);
 
 /**
  * The profit of a crafting cooldown. It is found by the English name, which must match completely: "Primal Mooncloth"
