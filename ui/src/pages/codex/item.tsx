@@ -9,8 +9,9 @@ import { isCompared, toggleCompared } from "../../state/codex/compare";
 import { sourceOf } from "../../state/codex/source";
 import { marketDays } from "../../state/codex/market-days";
 import type { CandleBar } from "../../widgets/game/chart";
+import { equipSlotLabel } from "../../widgets/game/colors";
 import { ItemDetailCard } from "../../widgets/game/item";
-import { CopperPrice, PriceCandles } from "../../widgets/game/price";
+import { CandleLegend, CopperPrice, PriceCandles } from "../../widgets/game/price";
 import { CopyIcon } from "../../widgets/icons";
 import { useAnswer } from "../../widgets/use-answer";
 import { Section } from "../../widgets/views";
@@ -127,7 +128,7 @@ function QuickFacts({ item, thread }: { item: CodexItemDetail; thread: CommentTh
           "Item Level": itemLevel > 0 && itemLevel,
           "Requires Level": reqLevel > 0 && reqLevel,
           Type: [typeLabel, subtypeLabel].filter(Boolean).join(" · "),
-          Slot: equipLoc.replace(/^INVTYPE_/, "").replaceAll("_", " "),
+          Slot: equipSlotLabel(equipLoc),
           Source: sourceOf(item),
           "Sell Price": sellCopper > 0 && <CopperPrice copper={sellCopper} />,
           Patch: revisions.length > 0 && (revisions[0]!.patchTag || "Current"),
@@ -207,7 +208,12 @@ function OwnPrices({ trend, realm }: { trend: MarketTrendItem; realm: string }) 
           <CopperPrice copper={Math.max(...bars.map(({ high }) => high))} />
         </p>
       )}
-      {bars.length >= 2 && <PriceCandles candles={bars} isNarrow />}
+      {bars.length >= 2 && (
+        <>
+          <PriceCandles candles={bars} isNarrow />
+          <CandleLegend />
+        </>
+      )}
     </>
   );
 }

@@ -43,6 +43,8 @@ const slots: Record<string, string> = {
   CLOAK: "Back",
   CHEST: "Chest",
   ROBE: "Chest",
+  BODY: "Shirt",
+  TABARD: "Tabard",
   WRIST: "Wrist",
   HAND: "Hands",
   WAIST: "Waist",
@@ -59,6 +61,7 @@ const slots: Record<string, string> = {
   RANGED: "Ranged",
   RANGEDRIGHT: "Ranged",
   THROWN: "Ranged",
+  RELIC: "Relic",
   BAG: "Bag",
 };
 export const equipSlotLabel = (equipLoc = ""): string =>
