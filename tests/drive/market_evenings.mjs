@@ -322,7 +322,7 @@ class Weeks {
     for (const one of last) {
       const { item, price, known, earliest = known } = one;
       // The server tells the day of a price and not its hour. So a price of the same day may count in the files.
-      const countsFrom = this.held.has(one) ? earliest : one.begin;
+      const countsFrom = this.held.has(one) ? earliest : this.endOf(this.dayOf(one.begin) - 1);
       const other = shown.get(item);
       const told = `${realm} ${item}: ${price} of ${clockOf(known)}, not ${other?.price} of ${clockOf(other?.known)}`;
       assert.ok(other?.price === price || other?.known >= countsFrom - 20, told);

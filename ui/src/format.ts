@@ -131,9 +131,9 @@ export function relativeTime(seconds: number, now = Date.now() / 1000): string {
   });
 }
 
-/** When somebody saw a price last, such as "seen 5d ago". */
+/** When somebody saw a price last, such as "5d ago". */
 export const ageOfPrice = ({ seenAt }: { seenAt: number | null }): string =>
-  seenAt ? `seen ${relativeTime(seenAt)}` : "of unknown age";
+  seenAt ? relativeTime(seenAt) : "at an unknown time";
 
 /** The levels of a creature or quest, if they are known. */
 export const levelRange = (least: number, most = least): string =>

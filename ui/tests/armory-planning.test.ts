@@ -417,10 +417,12 @@ describe("the planner", () => {
     expect([build.draft.value.title, build.code.value]).toEqual(["Bear", "b1"]);
     for (const notes of ["Once more", "And again"]) {
       published.notes = notes;
-      await planner.publish();
+      await planner.replaceNewer();
       expect(planner.problem.value, notes).toContain("Nothing was published");
     }
     await planner.publish();
+    expect(published.notes, "pressed twice by an impatient player").toBe("And again");
+    await planner.replaceNewer();
     expect([published.title, published.notes, planner.newer.value]).toEqual(["Bear", undefined, null]);
   });
 
@@ -440,7 +442,7 @@ describe("the planner", () => {
     published.faction = "Alliance";
     await planner.publish();
     expect(planner.problem.value).toContain("Nothing was published");
-    await planner.publish();
+    await planner.replaceNewer();
 
     forget();
     published.notes = "From the laptop";
@@ -465,7 +467,7 @@ describe("the planner", () => {
   });
 
   it("brings back whatever took a build's place", async () => {
-    const { planner, build, route } = await open();
+    const { planner, build } = await open();
     const inPlanner = () => {
       const { title, className, equipment, talents, flavor } = build.draft.value;
       return [title, flavor, className, equipment.length, talents.summary].join();
@@ -482,8 +484,6 @@ describe("the planner", () => {
       "no gear": planner.clearGear,
       "a look at other classes": () => ["Mage", "Rogue", "Warrior"].forEach(planner.chooseClass),
       "another release": () => planner.chooseFlavor("retail"),
-      "a character": () => route.openPlanner({ className: "Rogue", title: "Vexis" }),
-      "a new build": () => build.beginAnew(),
     };
     for (const [what, replace] of Object.entries(replacing)) {
       replace();
@@ -495,6 +495,73 @@ describe("the planner", () => {
     expect(build.draft.value.title, "typing is one step").toBe("Custom Gear & Talent Build");
     for (let step = 0; step < 3; step++) build.undo();
     expect([build.canUndo.value, build.isBegun.value]).toEqual([false, false]);
+  });
+
+  it("keeps each build that was begun, whatever was begun after it", async () => {
+    const { planner, build, route } = await open();
+    const names = () => build.others.value.map(({ now }) => now.title);
+    const finish = (title: string) => {
+      build.changeDraft({ title });
+      for (let slot = 1; slot <= 12; slot++) planner.equip(worn(slot, slot));
+    };
+    finish("Main");
+    await planner.publish();
+    build.changeDraft({ notes: "Not published" });
+    build.beginAnew();
+    finish("Alt");
+    const character = { className: "Rogue", title: "Vexis" };
+    for (let time = 0; time < 2; time++) {
+      route.openPlanner(character);
+      expect([build.draft.value.title, names()], "cloned once").toEqual(["Vexis", ["Alt", "Main"]]);
+      build.open(build.others.value[0]!);
+    }
+    expect([build.canUndo.value, names()]).toEqual([true, ["Vexis", "Main"]]);
+
+    vi.resetModules();
+    const restarted = await import("../src/state/armory/draft");
+    const [vexis, main] = restarted.others.value;
+    expect([restarted.draft.value.title, vexis!.now.title]).toEqual(["Alt", "Vexis"]);
+    restarted.remove(vexis!);
+    restarted.open(main!);
+    expect(restarted.draft.value).toMatchObject({ title: "Main", notes: "Not published" });
+    expect([restarted.draft.value.equipment.length, restarted.code.value]).toEqual([12, "b1"]);
+    expect(restarted.others.value.map(({ now }) => now.title)).toEqual(["Alt"]);
+
+    // The published build takes its place, and Undo brings back what was not published.
+    const again = await import("../src/state/armory/planner");
+    const { record, sheet } = await (await import("../src/state/armory/sheet")).readBuild("b1");
+    again.editPublished({ record: { ...record, code: "b1" }, sheet });
+    expect([restarted.draft.value.notes, restarted.others.value.length]).toEqual(["", 1]);
+    restarted.undo();
+    expect([restarted.draft.value.notes, restarted.code.value]).toEqual(["Not published", "b1"]);
+  });
+
+  it("finds the builds that an older program kept among the steps of another one", async () => {
+    const { planner, build } = await open();
+    build.changeDraft({ title: "Main" });
+    planner.equip(worn(1, 5));
+    planner.chooseClass("Mage");
+    const main = JSON.parse(localStorage.getItem("tw:draft planner")!);
+    build.beginAnew();
+    planner.equip(worn(2, 6));
+    const alt = JSON.parse(localStorage.getItem("tw:draft planner")!);
+    localStorage.clear();
+    const older = { past: [...main.past, main.now, ...alt.past], now: alt.now, codes: {} };
+    localStorage.setItem("tw:draft planner", JSON.stringify(older));
+    vi.resetModules();
+    const updated = await import("../src/state/armory/draft");
+    expect(updated.draft.value.equipment).toMatchObject([{ itemId: 6 }]);
+    updated.undo();
+    expect(updated.canUndo.value).toBe(false);
+    expect(updated.others.value).toHaveLength(1);
+    updated.open(updated.others.value[0]!);
+    expect(updated.draft.value).toMatchObject({
+      title: "Main",
+      className: "Mage",
+      equipment: [{ itemId: 5 }],
+    });
+    updated.undo();
+    expect(updated.draft.value.className, "another class is a step").toBe("Warrior");
   });
 
   it("takes back what was typed in a field at once, and no more than that", async () => {
@@ -535,7 +602,7 @@ describe("the planner", () => {
     expect(restarted.code.value).toBe("b1");
   });
 
-  it("brings back points with one Undo, and whatever took the place of a build", async () => {
+  it("brings back points with one Undo", async () => {
     const { build, planner } = await open({ className: "Warrior", flavor: "forever" });
     const { Planner, PlannerHeader } = await import("../src/pages/armory/planner");
     vi.stubGlobal("matchMedia", () => ({ matches: false }));
@@ -561,7 +628,7 @@ describe("the planner", () => {
       await load(preset);
       made.push(points());
     }
-    await click("button", "New Build");
+    await click("button", "Mage");
     while (made.length > 0) {
       await click(".talent-head button", "Undo");
       expect(points()).toBe(made.pop());

@@ -425,7 +425,7 @@ test("old prices are no advice, and their age stands beside each sum", async () 
     await settled();
     return [...place.querySelectorAll(selector)].map(({ textContent }) => textContent).join();
   };
-  expect(await read("trends", "tbody small")).toContain("Price seen 5d ago");
+  expect(await read("trends", "tbody small")).toContain("Seen 5d ago");
   const [arcanite, mooncloth] = (await read("cooldowns", ".market-profit")).split(",");
   expect(arcanite).toMatch(/^(?!.*Best).*Old prices: Ore seen 5d ago/);
   expect(mooncloth).toContain("Best Profit");

@@ -1,5 +1,5 @@
 import type { TalentBuild } from "../../bridge/armory";
-import { flavors } from "../../bridge/flavors";
+import { flavorInfo, flavors } from "../../bridge/flavors";
 import { siteAddress } from "../../bridge/web";
 import { loggedIn, openAccountModal } from "../../state/account";
 import * as build from "../../state/armory/draft";
@@ -10,6 +10,7 @@ import type { Sheet } from "../../state/armory/sheet";
 import { Choice, Field } from "../../widgets/field";
 import { ShareIcon } from "../../widgets/icons";
 import { OutwardLink } from "../../widgets/links";
+import { Menu, MenuAction } from "../../widgets/menu";
 import { StageHeader } from "../../widgets/stage";
 import { ClassPill } from "./parts";
 import { CenterPanel, PaperDoll } from "./sheet";
@@ -27,8 +28,18 @@ const draftSheet = (): Sheet => ({
 const classPoints = ({ trees, pointOrder }: TalentBuild) => [trees, pointOrder];
 const legacyPoints = ({ legacyTrees, legacyOrder }: TalentBuild) => [legacyTrees, legacyOrder];
 
-/** The planner's name and buttons. They stay in sight, and none moves when another one appears. */
+/**
+ * The planner's name and buttons, and below them what the server has answered. All of it stays in sight, and no button
+ * moves when another one appears.
+ */
 export const PlannerHeader = () => (
+  <>
+    <Buttons />
+    {planner.problem.value ? <PublishProblem /> : <ShareBanner />}
+  </>
+);
+
+const Buttons = () => (
   <StageHeader
     title="Gear & Talent Planner"
     subtitle={
@@ -39,6 +50,7 @@ export const PlannerHeader = () => (
   >
     {build.draft.value.equipment.length > 0 && <button onClick={planner.clearGear}>Clear All Gear</button>}
     {build.isBegun.value && <button onClick={() => build.beginAnew()}>New Build</button>}
+    {build.others.value.length > 0 && <OtherBuilds />}
     <button
       class="icon-btn"
       title="Take back the last change of the build"
@@ -61,6 +73,35 @@ export const PlannerHeader = () => (
   </StageHeader>
 );
 
+/** The builds that the player has begun. Each one is as he left it. */
+const OtherBuilds = () => (
+  <Menu name="plannerBuilds" title="Other builds that you have begun" button="Other Builds ▾">
+    {build.others.value.map((other) => {
+      const { id, title, className, level, flavor } = other.now;
+      return (
+        <div key={id} class="planner-build">
+          <MenuAction onClick={() => build.open(other)}>
+            <span>
+              {title || "Without a title"}
+              <small>
+                Level {level} {className} · {flavorInfo(flavor).shortLabel}
+              </small>
+            </span>
+          </MenuAction>
+          <button
+            class="icon-btn ghost"
+            title="Remove this build"
+            aria-label={`Remove ${title}`}
+            onClick={() => build.remove(other)}
+          >
+            ✕
+          </button>
+        </div>
+      );
+    })}
+  </Menu>
+);
+
 /** The planner: the player makes a new build of gear and talents. */
 export function Planner() {
   const sheet = draftSheet();
@@ -68,8 +109,6 @@ export function Planner() {
   const [tab, chooseTab] = useSheetTab("equipment", isForever);
   return (
     <>
-      <PublishProblem />
-      <ShareBanner />
       <BuildFields />
       <SheetTabs sheet={sheet} active={tab} onChoose={chooseTab} isLegacyShown={isForever}>
         {tab === "equipment" && (
@@ -103,28 +142,23 @@ export function Planner() {
 
 function PublishButton() {
   const isPublishing = planner.isPublishing.value;
-  const label = planner.newer.value
-    ? "Replace It"
-    : `${build.code.value ? "Update" : "Publish"} & Copy Public Link`;
   return (
     <button class="primary" disabled={isPublishing} onClick={planner.publish}>
       <ShareIcon />
-      {isPublishing ? "Publishing..." : label}
+      {isPublishing ? "Publishing..." : `${build.code.value ? "Update" : "Publish"} & Copy Public Link`}
     </button>
   );
 }
 
 /** Builds belong to an account. Without one, the button leads to the sign-in. */
 function PublishProblem() {
-  const problem = planner.problem.value;
   const newer = planner.newer.value;
   const mustSignIn = !loggedIn.value && build.draft.value.title.trim() !== "";
-  if (!problem) return null;
   return (
-    <div class="armory-problem">
-      {problem}
-      {newer && " What you publish now takes its place."}
+    <div class="stage-banner planner-problem" role="status">
+      <span>{planner.problem}</span>
       {newer && <button onClick={() => planner.editPublished(newer)}>Pull It First</button>}
+      {newer && <button onClick={planner.replaceNewer}>Replace It</button>}
       {mustSignIn && (
         <button onClick={() => openAccountModal(planner.publish)}>Sign in with Battle.net</button>
       )}
@@ -139,17 +173,15 @@ function ShareBanner() {
   const address = siteAddress(path);
   const open = () => openBuild(published.code, published.flavor);
   return (
-    <div class="armory-shared">
+    <div class="stage-banner" role="status">
       <span>
         Public Shareable Armory Link Ready:{" "}
         <OutwardLink address={address} open={open}>
           {address}
         </OutwardLink>
       </span>
-      <div class="armory-actions">
-        <button onClick={() => copyLink(path, "Link copied!")}>Copy URL</button>
-        <button onClick={open}>Open Public Page →</button>
-      </div>
+      <button onClick={() => copyLink(path, "Link copied!")}>Copy URL</button>
+      <button onClick={open}>Open Public Page →</button>
     </div>
   );
 }

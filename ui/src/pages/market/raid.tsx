@@ -63,7 +63,7 @@ export function RaidShopping({ market }: { market: MarketSnapshot }) {
         {oldest && (
           <span class="pill warn">
             With {countLabel(old.length, "old price")}, {old.length > 1 && "the oldest "}
-            {ageOfPrice(oldest)}
+            seen {ageOfPrice(oldest)}
           </span>
         )}
         {dips > 0 && <span class="pill ok">{countLabel(dips, "item")} on dip — stock up now</span>}
@@ -127,7 +127,7 @@ const ShoppingItem = ({ row: { itemId, name, unit, trend } }: { row: ShoppingRow
     below={
       <small>
         {trend ? `30d avg: ${formatCopper(trend.avg30dCopper)}` : "Not in recent scan"}
-        {trend?.isOld && ` • Price ${ageOfPrice(trend)}`} • <CodexLink itemId={itemId} />
+        {trend?.isOld && ` • Seen ${ageOfPrice(trend)}`} • <CodexLink itemId={itemId} />
       </small>
     }
   />
@@ -135,5 +135,5 @@ const ShoppingItem = ({ row: { itemId, name, unit, trend } }: { row: ShoppingRow
 
 function Advice({ isDip, quantity, trend }: ShoppingRow) {
   if (isDip) return <span class="pill ok">Buy Dip</span>;
-  return trend?.signal === "sell" && quantity > 0 ? <span class="pill warn">High</span> : null;
+  return trend?.signal === "sell" && quantity > 0 ? <span class="pill danger">High</span> : null;
 }

@@ -258,7 +258,7 @@ function Item({ row: { itemId, name, category, trend } }: { row: MarketRow }) {
         <small>
           {category}
           {!trend && " • Not in recent AH scan"}
-          {trend?.isOld && ` • Price ${ageOfPrice(trend)}`}
+          {trend?.isOld && ` • Seen ${ageOfPrice(trend)}`}
           {typeof trend?.availableQty === "number" && ` • ${formatNumber(trend.availableQty)} posted`} •{" "}
           <CodexLink itemId={itemId} />
         </small>

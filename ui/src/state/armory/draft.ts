@@ -4,15 +4,16 @@ import { normalizeFlavor } from "../../bridge/flavors";
 import { serviceFlavor } from "../clients";
 import { keep, readKept } from "../drafts";
 import { newId } from "../keyed";
+import { showInfo } from "../toast";
 import { classesFor, findClass, maxLevelFor, raceOptions } from "./gear";
 import { armoryRoute, type PlannerSeed } from "./route";
 import { gameOfOlder, talentsToPlan } from "./talents";
 
-// The build that a player is making, with all steps. Everything that was changed or replaced can be undone, also on the
-// next day.
+// The builds that a player is making. Each one has its own steps, which can be undone, also on the next day. One build is
+// in the planner. The others are kept as they were left, and can be opened again.
 
 export interface Build extends Omit<ArmoryBuildSave, "stats" | "code" | "talents"> {
-  /** All steps of one build have the same id. */
+  /** Another class or game has another id, because it is published as another build. */
   id: string;
   /** They can belong to another game than the build. Then they wait until the player chooses that game again. */
   talents: TalentBuild;
@@ -50,50 +51,92 @@ function buildOf(seed: PlannerSeed | undefined, flavor: string): Build {
   };
 }
 
-// --- Steps ---
+/** Everything that a player sees of a build. */
+const contentOf = ({ id, isNew, hasPointBack, ...content }: Build): string => JSON.stringify(content);
 
-interface History {
+// --- All builds ---
+
+/** A build with its steps. */
+export interface Plan {
   /** The newest step is the last. */
   past: readonly Build[];
   now: Build;
   /** Steps that were undone. They can be redone until the player changes something else. */
   undone: readonly Build[];
-  /** The codes of published builds, by the id of the build. */
-  codes: Readonly<Record<string, string>>;
 }
 
-const place = "planner";
+const planOf = (now: Build): Plan => ({ past: [], now, undone: [] });
+
+/**
+ * Older programs had the steps of all builds in one row. Another class or game is a step of the same build, which keeps
+ * its texts and its gear.
+ */
+function plansIn(steps: readonly Build[]): Plan[] {
+  const made = ({ title, notes, equipment }: Build) => JSON.stringify([title, notes, equipment]);
+  const plans: Plan[] = [];
+  for (const now of steps) {
+    const plan = plans.at(-1);
+    if (plan && (plan.now.id === now.id || (!now.isNew && made(plan.now) === made(now))))
+      plans[plans.length - 1] = { ...plan, past: [...plan.past, plan.now], now };
+    else plans.push(planOf(now));
+  }
+  return plans;
+}
+
+const [place, placeOfOthers] = ["planner", "planner's other builds"];
 const mostKept = 10;
 
-function begin(): History {
+interface Kept {
+  past?: readonly Partial<Build>[];
+  now?: Partial<Build>;
+  codes?: Readonly<Record<string, string>>;
+}
+
+function readPlans() {
   const fresh = buildOf(undefined, "forever");
-  const { now, past = [], codes = {} } = (readKept(place) ?? {}) as Partial<History>;
   // Older programs stored fewer fields.
   const whole = (stored: Partial<Build>): Build => {
     const build = { ...fresh, isNew: false, ...stored };
     return { ...build, talents: { game: gameOfOlder(build.flavor, build.talents), ...build.talents } };
   };
-  return { past: past.map(whole), now: now ? whole(now) : fresh, undone: [], codes };
+  const { past = [], now, codes = {} } = (readKept(place) ?? {}) as Kept;
+  const others = (readKept(placeOfOthers) ?? []) as Partial<Build>[];
+  const plans = now ? plansIn([...past, now].map(whole)) : [planOf(fresh)];
+  return {
+    plan: plans.pop()!,
+    others: [...plans.reverse().filter((one) => !one.now.isNew), ...others.map(whole).map(planOf)],
+    codes,
+  };
 }
 
-const history = signal(begin());
-effect(() => {
-  const { past, now, codes } = history.value;
-  keep(place, now.isNew && past.length === 0 ? undefined : { past: past.slice(-mostKept), now, codes });
-});
+const kept = readPlans();
+const plan = signal(kept.plan);
+/** The builds that are not in the planner. The one that was left last comes first. */
+export const others = signal<readonly Plan[]>(kept.others);
+/** The codes of published builds, by the id of the build. */
+const codes = signal(kept.codes);
 
-export const draft = computed(() => history.value.now);
+effect(() => {
+  const { past, now } = plan.value;
+  const isNothing = now.isNew && past.length === 0 && others.value.length === 0;
+  keep(place, isNothing ? undefined : { past: past.slice(-mostKept), now, codes: codes.value });
+});
+effect(() => keep(placeOfOthers, others.value.length > 0 ? others.value.map(({ now }) => now) : undefined));
+
+// --- Steps ---
+
+export const draft = computed(() => plan.value.now);
 /** Whether the planner contains anything. */
 export const isBegun = computed(() => !draft.value.isNew);
 /** The address of the published build. */
-export const code = computed(() => history.value.codes[draft.value.id] ?? null);
-/** The steps of the build, without those of others that were made before or after it. */
+export const code = computed(() => codes.value[draft.value.id] ?? null);
+/** The steps of the build, without those with another class or game. */
 export const steps = computed(() => {
-  const { past, now, undone } = history.value;
+  const { past, now, undone } = plan.value;
   return [...past, now, ...undone].filter(({ id }) => id === now.id);
 });
-export const canUndo = computed(() => history.value.past.length > 0);
-export const canRedo = computed(() => history.value.undone.length > 0);
+export const canUndo = computed(() => plan.value.past.length > 0);
+export const canRedo = computed(() => plan.value.undone.length > 0);
 
 /** The fields that the current step changes. Further changes of the same fields belong to the same step. */
 let changing = "";
@@ -101,8 +144,8 @@ let changing = "";
 export const endStep = () => void (changing = "");
 
 function step(now: Build): void {
-  const { past, now: before, codes } = history.value;
-  history.value = { past: [...past, before], now, undone: [], codes };
+  const { past, now: before } = plan.value;
+  plan.value = { past: [...past, before], now, undone: [] };
 }
 
 /**
@@ -119,61 +162,84 @@ export function changeDraft(news: Partial<Build>, hasPointBack?: boolean): void 
     ...news,
   };
   if (changed === changing && !["equipment", "talents"].includes(changed))
-    history.value = { ...history.value, now: next };
+    plan.value = { ...plan.value, now: next };
   else step(next);
   changing = changed;
 }
 
 export function undo(): void {
-  const { past, now, undone, codes } = history.value;
+  const { past, now, undone } = plan.value;
   const before = past.at(-1);
-  if (before) history.value = { past: past.slice(0, -1), now: before, undone: [...undone, now], codes };
+  if (before) plan.value = { past: past.slice(0, -1), now: before, undone: [...undone, now] };
   endStep();
 }
 
 export function redo(): void {
-  const { past, now, undone, codes } = history.value;
+  const { past, now, undone } = plan.value;
   const next = undone.at(-1);
-  if (next) history.value = { past: [...past, now], now: next, undone: undone.slice(0, -1), codes };
+  if (next) plan.value = { past: [...past, now], now: next, undone: undone.slice(0, -1) };
   endStep();
 }
 
 /**
- * Whether the last step changed this part of the talents or replaced the whole build. If it took back a point, the next
- * Undo takes back the point before and does not bring back the first.
+ * Whether the last step changed this part of the talents or chose another class or game. If it took back a point, the
+ * next Undo takes back the point before and does not bring back the first.
  */
 export function hasJustChanged(part: (talents: TalentBuild) => unknown): boolean {
-  const { past, now } = history.value;
+  const { past, now } = plan.value;
   const before = past.at(-1);
   if (!before || now.hasPointBack) return false;
   return before.id !== now.id || JSON.stringify(part(before.talents)) !== JSON.stringify(part(now.talents));
 }
 
 export function noteCode({ id }: Build, published: string): void {
-  history.value = { ...history.value, codes: { ...history.value.codes, [id]: published } };
+  codes.value = { ...codes.value, [id]: published };
 }
 
 // --- Another build ---
 
-function open(next: Build): void {
-  if (isBegun.value) step(next);
-  else history.value = { ...history.value, now: next };
+/** Opens a build. The one that was in the planner is kept. */
+export function open(next: Plan): void {
+  const closed = others.value.filter((one) => one !== next);
+  others.value = isBegun.value ? [plan.value, ...closed] : closed;
+  plan.value = next;
   endStep();
 }
 
-export const beginAnew = (flavor = draft.value.flavor) => open(buildOf(undefined, flavor));
+export function beginAnew(flavor = draft.value.flavor): void {
+  const now = buildOf(undefined, flavor);
+  if (isBegun.value) open(planOf(now));
+  else plan.value = { ...plan.value, now };
+}
+
+export function remove(removed: Plan): void {
+  others.value = others.value.filter((one) => one !== removed);
+  const undo = { label: "Undo", open: () => void (others.value = [removed, ...others.value]) };
+  showInfo(`Removed "${removed.now.title}"`, undo);
+}
+
+/**
+ * Opens what the player has chosen elsewhere. If that build was begun before, it goes on: a published build is then its
+ * next step, so that Undo brings back what was not published.
+ */
+function openSeed(seed: PlannerSeed, flavor: string): void {
+  const opened = buildOf(seed, flavor);
+  const isSame = ({ now }: Plan) =>
+    codes.value[now.id] === seed.code && (seed.code || contentOf(now) === contentOf(opened));
+  const begun = [plan.value, ...others.value].find(isSame);
+  if (!begun) open(planOf(opened));
+  else if (begun !== plan.value) open(begun);
+  if (contentOf(draft.value) !== contentOf(opened)) step({ ...opened, id: draft.value.id });
+  endStep();
+  if (seed.code) noteCode(draft.value, seed.code);
+}
 
 /** The planner's build is stored, so that the player finds it again later. */
 effect(() => {
   const { mode, seed, flavor } = armoryRoute.value;
   if (mode !== "planner") return;
   untracked(() => {
-    if (!seed) {
-      if (!isBegun.value) beginAnew(flavor ?? serviceFlavor.value);
-      return;
-    }
-    const opened = buildOf(seed, flavor ?? serviceFlavor.value);
-    open(opened);
-    if (seed.code) noteCode(opened, seed.code);
+    if (seed) openSeed(seed, flavor ?? serviceFlavor.value);
+    else if (!isBegun.value) beginAnew(flavor ?? serviceFlavor.value);
   });
 });

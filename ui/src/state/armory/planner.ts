@@ -186,11 +186,8 @@ export function editPublished({ record, sheet }: Shown<ArmoryBuild>): void {
   openPlanner({ ...seedFrom(sheet), code, title, notes: notes ?? "", talents: talents ?? undefined });
 }
 
-/**
- * Publishes the build. If it was published before, the server's copy is updated. A copy that another computer has changed
- * since is only replaced after the player was told.
- */
-export async function publish(): Promise<void> {
+/** `told` is the version of another computer that the player wants to replace. */
+async function send(told: Shown<ArmoryBuild> | null): Promise<void> {
   if (isPublishing.value) return;
   const sent = draft.value;
   endStep();
@@ -202,7 +199,7 @@ export async function publish(): Promise<void> {
   await answered.ask(async () => {
     const build = buildToSave();
     if (!build.title) throw "Enter a title for your build before saving.";
-    changed.value = build.code ? await changedElsewhere(build.code, newer.value, steps.value) : null;
+    changed.value = build.code ? await changedElsewhere(build.code, told, steps.value) : null;
     if (changed.value)
       throw `Nothing was published: another computer has updated "${changed.value.record.title}".`;
     const saved = await webApi.saveArmoryBuild<Published>(build);
@@ -212,3 +209,10 @@ export async function publish(): Promise<void> {
     return saved;
   });
 }
+
+/**
+ * Publishes the build. If it was published before, the server's copy is updated. If another computer has changed that copy
+ * since, nothing is sent, and the player is told.
+ */
+export const publish = (): Promise<void> => send(null);
+export const replaceNewer = (): Promise<void> => send(newer.value);

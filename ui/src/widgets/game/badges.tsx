@@ -44,5 +44,7 @@ export const ProfitPill = ({ copper, children = "", title }: ProfitPillProps) =>
 /** The age of each price in a profit that is too old to rely on. */
 export const OldPrices = ({ of: { oldPrices } }: { of: Pick<CooldownProfit, "oldPrices"> }) =>
   oldPrices.length > 0 ? (
-    <small>Old prices: {oldPrices.map((price) => `${price.name} ${ageOfPrice(price)}`).join(", ")}</small>
+    <small>
+      Old prices: {oldPrices.map((price) => `${price.name} seen ${ageOfPrice(price)}`).join(", ")}
+    </small>
   ) : null;
