@@ -826,8 +826,14 @@ test("a new build does not replace a published one, and the checklist waits whil
     "a tank is one everywhere",
   );
   await program.click(".picker-results button", "Equip");
+  await program.evaluate(() => (document.querySelector(".stage-content").scrollTop = 900));
   await program.click("button", "Publish & Copy");
-  await program.sees("Public Shareable Armory Link Ready");
+  const answer = await program.find(".main-stage span", "Public Shareable Armory Link Ready");
+  const isInSight = (element) => {
+    const { x, y } = element.getBoundingClientRect();
+    return element.contains(document.elementFromPoint(x + 2, y + 2));
+  };
+  assert.ok(await program.evaluate(isInSight, answer), "however far the page is scrolled");
   await program.click(".armory-class", "Mage");
   await program.find("button", "Publish & Copy");
   await program.click(".sheet-tab", "Talents");

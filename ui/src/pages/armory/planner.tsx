@@ -75,7 +75,8 @@ const Buttons = () => (
 
 /** The builds that the player has begun. Each one is as he left it. */
 const OtherBuilds = () => (
-  <Menu name="plannerBuilds" title="Other builds that you have begun" button="Other Builds ▾">
+  <Menu name="plannerBuilds" title="Other builds that you have begun" class="icon-btn" button="▾">
+    <div class="dropdown-header">Other Builds</div>
     {build.others.value.map((other) => {
       const { id, title, className, level, flavor } = other.now;
       return (
