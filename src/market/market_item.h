@@ -83,8 +83,7 @@ using MarketItems = std::vector<CachedMarketItem>;
 // The prices of the last day; empty if no day is known.
 DayRange newest_range(const CachedMarketItem& item);
 
-// Whether the price is older than three days, or may be. Nobody should buy, sell or craft anything because of
-// it.
+// Whether the price is older than three days, or may be. Then it is no reason to buy, sell or craft.
 bool is_old_price(const CachedMarketItem& item);
 
 // The signal; empty if the price is old.

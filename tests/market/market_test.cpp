@@ -775,7 +775,7 @@ TEST(MarketCatalogue, IsAnotherInEachGame) {
     EXPECT_THAT(get_market_catalog(Flavor::unknown), IsEmpty());
 }
 
-// Nobody has sold the crystals for two months, and the old price of the ore was a good one.
+// Nobody has sold Arcane Crystals for two months.
 TEST(MarketPrices, GiveNoAdviceOnceTheyAreOld) {
     const auto now = unix_time_secs();
     const auto item = [](std::uint32_t id, std::uint64_t price, std::optional<std::uint64_t> seen) {
