@@ -88,14 +88,16 @@ test("what cannot be drawn leaves the rest alone, and is tried again with the ne
   expect(page.textContent).toBe("");
 });
 
-test("arrow keys go from entry to entry of a menu, past what can be switched beside one", () => {
+test("arrow keys go from entry to entry of a menu, past what stands beside one", () => {
   const page = draw(
     <div onKeyDown={walkWithArrows}>
       <button>Open</button>
-      <button>Retail</button>
+      <button class="dropdown-item">Era</button>
+      <button class="dropdown-item">Retail</button>
       <button aria-pressed={false}>Favorite</button>
       <button disabled>Gone</button>
-      <button>Classic</button>
+      <button class="dropdown-item">Classic</button>
+      <button>Remove</button>
     </div>,
   );
   const reached = (start: number, ...keys: string[]) => {
@@ -105,13 +107,14 @@ test("arrow keys go from entry to entry of a menu, past what can be switched bes
       return document.activeElement!.textContent;
     });
   };
-  expect(reached(0, "ArrowDown", "ArrowDown", "ArrowDown", "ArrowUp")).toEqual([
+  expect(reached(0, "ArrowDown", "ArrowDown", "ArrowDown", "ArrowDown", "ArrowUp")).toEqual([
+    "Era",
     "Retail",
     "Classic",
     "Open",
     "Classic",
   ]);
-  expect(reached(2, "ArrowDown", "ArrowUp")).toEqual(["Classic", "Retail"]);
+  expect(reached(3, "ArrowDown", "ArrowUp")).toEqual(["Classic", "Retail"]);
 });
 
 test("a view in a chunk is fetched once, and after a failure again when it is shown again", async () => {

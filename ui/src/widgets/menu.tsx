@@ -6,14 +6,14 @@ import { CheckIcon } from "./icons";
 export const stepOf = ({ key }: KeyboardEvent): number =>
   key === "ArrowDown" ? 1 : key === "ArrowUp" ? -1 : 0;
 
-/** Up and Down move through the buttons of a list. Switches beside an entry are reached with Tab. */
+/** Up and Down move through the entries of a list. Switches and buttons beside an entry are reached with Tab. */
 export function walkWithArrows(event: KeyboardEvent & { currentTarget: HTMLElement }): void {
   const step = stepOf(event);
   if (!step) return;
   event.preventDefault();
   const buttons = [
     ...event.currentTarget.querySelectorAll<HTMLButtonElement>(
-      "button:not(:disabled, [aria-pressed]), button:focus",
+      "button:not(:disabled, [aria-pressed], .dropdown-item + :not(.dropdown-item)), button:focus",
     ),
   ];
   const current = buttons.indexOf(document.activeElement as HTMLButtonElement);

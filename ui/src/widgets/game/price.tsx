@@ -19,7 +19,7 @@ export function CopperPrice({ copper, showSign }: { copper: number; showSign?: b
   );
 }
 
-/** Green is cheap and red is dear. Everything else about prices has no meaning of its own in its colour. */
+/** Green is cheap and red is dear. All other prices have one colour. */
 const signalColors: Record<string, string> = { buy: "#34d399", sell: "#fb7185" };
 const plain = "#818cf8";
 
