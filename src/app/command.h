@@ -25,9 +25,13 @@ struct Program {
 };
 
 // `now` commands run one after another, in the order of their calls. They are short and never wait. `started`
-// commands run on threads of their own. `finished` ones do so, too, but the program only ends after them,
-// because the player would miss their result.
-enum Mode { now, started, finished };
+// commands run on threads of their own, and end with the program.
+//
+// `finished` and `lasting` ones do so, too, but when the window is closed, the program only ends after them,
+// because the player would miss their result. It waits ten seconds for `finished` ones: small changes, and
+// short uploads that the player has asked for. `lasting` ones may take minutes: copies of files on this
+// machine.
+enum Mode { now, started, finished, lasting };
 
 struct Answer {
     bool worked = false;

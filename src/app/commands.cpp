@@ -71,20 +71,20 @@ const Command commands[] = {
     {"export_addon_list", started, export_addon_list, {"client"}},
 
     // Backups of the game's settings
-    {"create_wtf_backup", finished, create_wtf_backup, {"client", "label", "automatic"}},
+    {"create_wtf_backup", lasting, create_wtf_backup, {"client", "label", "automatic"}},
     {"get_machine_info", started, read_machine_info},
     {"list_wtf_backups", started, list_local_wtf_backups, {"client"}},
-    {"restore_wtf_backup", finished, restore_settings, {"client", "backupId", "withoutCopy"}},
+    {"restore_wtf_backup", lasting, restore_settings, {"client", "backupId", "withoutCopy"}},
     {"delete_wtf_backup", finished, delete_local_wtf_backup, {"backupId"}},
     {"list_cloud_wtf_backups", started, list_cloud_wtf_backups, {"flavor"}},
     {"upload_wtf_backup_to_cloud", finished, upload_wtf_backup_to_cloud, {"client", "backupId"}},
     {"restore_cloud_wtf_backup",
-        finished,
+        lasting,
         restore_cloud_settings,
         {"client", "cloudBackup", "restoreNow", "withoutCopy"}},
     {"delete_cloud_wtf_backup", finished, delete_cloud_wtf_backup, {"cloudBackupId"}},
     {"scan_saved_variables", started, list_saved_variable_files, {"client"}},
-    {"reset_saved_variable", finished, reset_saved_variable_file, {"client", "filePath", "backupFirst"}},
+    {"reset_saved_variable", lasting, reset_saved_variable_file, {"client", "filePath", "backupFirst"}},
 
     // Combat logs
     {"preview_local_combat_log",
@@ -94,7 +94,7 @@ const Command commands[] = {
     {"read_local_fight", started, &OpenedLog::fight, {"logPath", "fightId"}},
     {"query_local_combat_log_events", started, &OpenedLog::events, {"logPath"}},
     {"inspect_local_combat_logs", started, inspect_local_combat_logs, {"client"}},
-    {"archive_local_combat_log", finished, archive_local_combat_log, {"client", "logPath", "rotateOriginal"}},
+    {"archive_local_combat_log", lasting, archive_local_combat_log, {"client", "logPath", "rotateOriginal"}},
     {"delete_local_combat_log_file", finished, delete_local_combat_log_file, {"client", "filePath"}},
     {"enable_client_advanced_logging", started, enable_client_advanced_logging, {"client"}},
     {"upload_local_combat_log", finished, upload_local_combat_log, {"client", "logPath"}},

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <condition_variable>
 #include <iostream>
+#include <map>
 #include <mutex>
 #include <thread>
 
@@ -29,27 +30,31 @@ namespace {
 // How long a closed page may take to store an answer and to ask for what follows from it.
 constexpr std::chrono::milliseconds pagesTime{200};
 
-// Counts the running `finished` commands. The program waits for them after its window was closed.
+// Counts the running commands for which the program waits after its window was closed.
 class UnfinishedCommands {
 public:
-    void add() {
+    void add(Mode mode) {
         const std::lock_guard guard(lock_);
-        ++count_;
+        ++counts_[mode];
     }
-    void remove() {
+    void remove(Mode mode) {
         const std::lock_guard guard(lock_);
-        --count_;
+        --counts_[mode];
         removed_.notify_all();
     }
-    void wait_until(std::chrono::steady_clock::time_point end) {
+    void wait() {
+        const auto begin = std::chrono::steady_clock::now();
         std::unique_lock guard(lock_);
-        removed_.wait_until(guard, end, [this] { return count_ == 0; });
+        removed_.wait_until(
+            guard, begin + patience, [this] { return counts_[finished] + counts_[lasting] == 0; });
+        removed_.wait_until(guard, begin + longestEnd, [this] { return counts_[lasting] == 0; });
     }
+    static constexpr std::chrono::seconds patience{10};
 
 private:
     std::mutex lock_;
     std::condition_variable removed_;
-    int count_ = 0;
+    std::map<Mode, int> counts_;
 };
 
 // Everything that the window reports goes through one queue. So each call, click and start finds the results
@@ -90,13 +95,10 @@ public:
 
 private:
     void finish_and(const std::function<void()>& leave) {
-        // How long a new start waits until the old process has ended.
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
-        unfinished_.wait_until(end);
-        queue_.add([end, leave] {
+        unfinished_.wait();
+        queue_.add([leave] {
             // If an update is in its last step, it is completed first.
-            const auto left = end - std::chrono::steady_clock::now();
-            const auto held = hold_addon_folders(std::chrono::duration_cast<std::chrono::seconds>(left));
+            const auto held = hold_addon_folders(UnfinishedCommands::patience);
             page_has_closed();
             leave();
         });
@@ -121,11 +123,11 @@ private:
         if (command == nullptr) return call.answer(false, unknown_command(call.command).json);
         if (command->mode == now) return run();
         if (command->mode == started) return std::thread(run).detach();
-        unfinished_.add();
-        std::thread([this, run] {
+        unfinished_.add(command->mode);
+        std::thread([this, run, mode = command->mode] {
             run();
             std::this_thread::sleep_for(pagesTime);
-            unfinished_.remove();
+            unfinished_.remove(mode);
         }).detach();
     }
 
@@ -172,12 +174,13 @@ private:
 
 int run(const std::vector<std::string>& arguments, std::span<const EmbeddedFile> pageFiles) {
     prepare_process();
-    if (hand_over_to_running_instance(arguments)) {
-        report_start(StartReport::handedOver);
-        return 0;
-    }
-    const char* failed = "Failed to initialize Tallowick state: ";
+    const char* failed = "";
     try {
+        if (hand_over_to_running_instance(arguments)) {
+            report_start(StartReport::handedOver);
+            return 0;
+        }
+        failed = "Failed to initialize Tallowick state: ";
         // Commands may still be running when the process ends. So the objects that they use are never
         // destroyed.
         auto& state = *new AppState;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <filesystem>
 #include <functional>
 #include <memory>
@@ -72,8 +73,11 @@ public:
     virtual void announce(const std::string& text) = 0;  // to a screen reader
 };
 
+// How long the program may take to end after its window was closed. A later start waits as long.
+constexpr std::chrono::minutes longestEnd{5};
+
 // Hands the arguments to a running instance of the same user. False when there is none: this process is the
-// first.
+// first. Throws a Failure that names the running instance if the player has started another copy than that.
 bool hand_over_to_running_instance(const std::vector<std::string>& arguments);
 
 // Opens the window and runs until quit. `ready` receives the shell before the page loads.

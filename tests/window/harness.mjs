@@ -309,8 +309,8 @@ class Tray {
 const ELEMENT = "element-6066-11e4-a52e-4f735466cecf";
 
 class Program {
-  constructor(desktop, home, environment, driver, address) {
-    Object.assign(this, { desktop, home, environment, driver, address });
+  constructor(desktop, home, file, environment, driver, address) {
+    Object.assign(this, { desktop, home, file, environment, driver, address });
   }
 
   /** Reads a file of the program's settings folder, such as "config.json". */
@@ -474,7 +474,7 @@ class Program {
   }
 
   startAgainWith(variables, ...args) {
-    return run(join(build, "tallowick"), args, { env: { ...this.environment, ...variables } });
+    return run(this.file, args, { env: { ...this.environment, ...variables } });
   }
 
   /** Opens a link like a browser does, with the program that the desktop has for this kind of link. */
@@ -599,10 +599,11 @@ export async function startProgram(
       () => false,
     ),
   );
-  const program = new Program(desktop, home, environment, driver, address);
+  const file = resolve(build, name);
+  const program = new Program(desktop, home, file, environment, driver, address);
   desktop.programs.push(program);
 
-  const browser = { binary: resolve(build, name), args };
+  const browser = { binary: file, args };
   const { sessionId } = await program.ask("POST", "/session", {
     capabilities: { alwaysMatch: { "webkitgtk:browserOptions": browser } },
   });

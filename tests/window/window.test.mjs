@@ -1,10 +1,25 @@
 import assert from "node:assert/strict";
-import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { execFile } from "node:child_process";
+import {
+  closeSync,
+  constants,
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+  writeSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
-import { join, resolve } from "node:path";
+import { dirname, join, resolve } from "node:path";
 import { createServer } from "node:http";
 import { after, afterEach, before, test } from "node:test";
 import { pathToFileURL } from "node:url";
+import { promisify } from "node:util";
 
 import { addons } from "../services/addons.mjs";
 import { build, startDesktop, startProgram, until } from "./harness.mjs";
@@ -381,4 +396,55 @@ test("starting the program while it is still closing opens it again", async () =
     later.catch(() => "it was ended here");
     later.child.kill("SIGKILL");
   }
+});
+
+test("a backup that is being made is finished after the window was closed, and a later start waits for that", async () => {
+  const program = await startProgram(desktop, { config: { closeToTray: false } });
+  const path = join(program.home, "_retail_");
+  mkdirSync(join(path, "WTF"), { recursive: true });
+  writeFileSync(join(path, "WTF/Config.wtf"), "SET mine 1");
+  // Whoever reads the list of backups waits until something is written into this pipe.
+  const list = join(program.home, ".config/tallowick/backups/backups_meta.json");
+  mkdirSync(dirname(list));
+  await desktop.run("mkfifo", list);
+  const client = { id: path, name: "Retail", flavor: "retail", flavorDir: "_retail_", path, manual: false };
+  const backup = { client: { ...client, addonsPath: join(path, "Interface/AddOns") }, label: "evening" };
+  program.call("create_wtf_backup", backup).catch(() => "the program ends before it answers");
+  await until("the copy", () => readdirSync(dirname(list)).some((name) => name.endsWith("evening.zip")));
+  await program.closeWindow();
+  await until("the hidden window", () => isHidden(program));
+  const later = program.startAgain();
+  try {
+    assert.equal((await desktop.called("Notify"))[2], "Tallowick opens in a moment");
+    const moreThanAServerGets = 10_500; // milliseconds
+    await new Promise((resolve) => setTimeout(resolve, moreThanAServerGets));
+    assert.ok(await isHidden(program));
+    const pipe = openSync(list, constants.O_WRONLY | constants.O_NONBLOCK); // fails if nobody reads any more
+    writeSync(pipe, "{}");
+    closeSync(pipe);
+    await program.ended();
+    assert.match(readFileSync(list, "utf8"), /evening/);
+    await until("the new window", () => isVisible(program), 10);
+  } finally {
+    later.catch(() => "it was ended here");
+    later.child.kill("SIGKILL");
+  }
+});
+
+test("a newly unpacked copy names the one that is running, and does not open that", async () => {
+  const program = await startProgram(desktop);
+  const copy = join(program.home, "tallowick-2/tallowick");
+  mkdirSync(dirname(copy));
+  cpSync(program.file, copy);
+  const before = await program.windows();
+  const started = promisify(execFile)(copy, [], { env: program.environment }).catch((ended) => ended);
+  const message = () => program.windows().then((all) => all.find((window) => !before.includes(window)));
+  await desktop.press(await until("the message", message), "key", "Return");
+  const { code, stderr } = await started;
+  assert.equal(code, 101);
+  assert.ok(stderr.includes(`still running: ${program.file}`), stderr);
+  // The desktop may know only one of them, and opens links with that.
+  await record(program, "deep-link-install");
+  await promisify(execFile)(copy, ["curseforge://install?addonId=12"], { env: program.environment });
+  await heard(program, 1);
 });

@@ -109,6 +109,7 @@ public:
 private:
     void come_forward(const std::string& startupId);
     void end(std::function<void()> leave);
+    void ask_for_patience();
     void restart_with(const char* word);
     std::optional<fs::path> pick(
         const char* title, GtkFileChooserAction action, std::function<void(GtkFileChooser*)> prepare);
@@ -212,10 +213,17 @@ void Window::hide() {
 void Window::end(std::function<void()> leave) {
     on_window_thread([this, leave = std::move(leave)] {
         isEnding_ = true;
-        let_later_starts_wait();
+        let_later_starts_wait([this] { on_window_thread_after(2000, [this] { ask_for_patience(); }); });
         gtk_widget_hide(GTK_WIDGET(window_));
         page_.close([this, leave] { events_.page_closed(leave); });
     });
+}
+
+// A player who starts the program again sees no window until this process has ended.
+void Window::ask_for_patience() {
+    std::thread([this] {
+        notify("Tallowick opens in a moment", "It first finishes what you asked for before you closed it.");
+    }).detach();
 }
 
 void Window::restart() {

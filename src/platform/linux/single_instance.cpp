@@ -9,10 +9,14 @@
 #include <cstddef>
 #include <cstdlib>
 #include <cstring>
+#include <optional>
 #include <thread>
 #include <utility>
 
+#include "failure.h"
+#include "files.h"
 #include "shell.h"
+#include "starter.h"
 #include "system.h"
 
 // The first instance listens on a socket that lives only as long as it does: an abstract one leaves no file
@@ -20,7 +24,8 @@
 // machine could take or reach such a name, so both sides ask the system who the other is.
 //
 // A later start sends its arguments, each ended by a zero byte, after the desktop's startup id, and closes
-// its side; the answer is one byte.
+// its side; the answer is one byte. If the later start sends nothing, the connection is closed without an
+// answer. While the first instance is ending, it does neither.
 
 namespace tallowick {
 
@@ -47,10 +52,12 @@ Address address_of_instance() {
     return address;
 }
 
-bool same_user(int connection) {
+// The id of the process at the other end. Returns nothing if it belongs to another user.
+std::optional<pid_t> peer_of(int connection) {
     ucred peer{};
     socklen_t size = sizeof peer;
-    return getsockopt(connection, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == getuid();
+    const bool isKnown = getsockopt(connection, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0;
+    return isKnown && peer.uid == getuid() ? std::optional(peer.pid) : std::nullopt;
 }
 
 void set_patience(int connection, int seconds) {
@@ -77,28 +84,60 @@ std::string receive_all(int connection) {
     return bytes;
 }
 
+// The program file of a running instance, if it is another copy than this one: in another folder, or replaced
+// by a newly unpacked release since it was started.
+std::optional<fs::path> other_copy(pid_t running) {
+    const auto process = "/proc/" + std::to_string(running);
+    std::error_code error;
+    const auto file = fs::read_symlink(process + "/exe", error);
+    if (error) return std::nullopt;
+    const auto starter = folder_named_to({.id = running}, starterVariable);
+    const auto path = starter.empty() ? file : "/" / starter.lexically_relative(process + "/root");
+    const bool isReplaced = file.native().ends_with(" (deleted)");
+    return isReplaced || path != program_path() ? std::optional(path) : std::nullopt;
+}
+
+// An instance that is ending answers nothing until it has finished what the player asked for. After a minute
+// without a report, an update would count as broken, so it is left for the next start.
+ssize_t wait_for_answer(int connection) {
+    const auto end = std::chrono::steady_clock::now() + longestEnd;
+    for (char answer = 0;; report_start(StartReport::handedOver)) {
+        const ssize_t received = recv(connection, &answer, 1, 0);
+        if (received >= 0 || errno != EAGAIN || std::chrono::steady_clock::now() > end) return received;
+    }
+}
+
 enum class Outcome { handed_over, nobody_there, not_heard };
 
-Outcome hand_over(const Address& address, const std::string& message) {
-    const int connection = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    set_patience(connection, 10);
-    Outcome outcome = Outcome::not_heard;
-    if (connect(connection, reinterpret_cast<const sockaddr*>(&address.name), address.size) == 0) {
-        char answer = 0;
-        if (!same_user(connection)) {
-            outcome = Outcome::nobody_there;
-        } else if (send_all(connection, message) && shutdown(connection, SHUT_WR) == 0) {
-            // If the other instance is too busy to answer in time, it still has the message.
-            const ssize_t received = recv(connection, &answer, 1, 0);
-            if (received > 0 || (received < 0 && errno == EAGAIN)) outcome = Outcome::handed_over;
-        }
-    }
-    close(connection);
-    return outcome;
+struct Socket {
+    ~Socket() { close(number); }
+    const int number = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+};
+
+Outcome hand_over(const Address& address, const std::string& message, bool isForAnyCopy) {
+    const Socket connection;
+    set_patience(connection.number, 10);
+    if (connect(connection.number, reinterpret_cast<const sockaddr*>(&address.name), address.size) != 0)
+        return Outcome::not_heard;
+    const auto running = peer_of(connection.number);
+    if (!running) return Outcome::nobody_there;
+    const auto other = isForAnyCopy ? std::nullopt : other_copy(*running);
+    const bool isSent = other || send_all(connection.number, message);
+    if (!isSent || shutdown(connection.number, SHUT_WR) != 0) return Outcome::not_heard;
+
+    const ssize_t received = wait_for_answer(connection.number);
+    if (other && received == 0)
+        throw Failure(
+            "Another copy of Tallowick is still running: " + other->string() +
+            "\n\nClose it first, or choose \"Quit Tallowick\" in the menu of its tray icon. Then start "
+            "this one again.");
+    // If the other instance is too busy to answer in time, it still has the message.
+    const bool isBusy = received < 0 && errno == EAGAIN;
+    return received > 0 || isBusy ? Outcome::handed_over : Outcome::not_heard;
 }
 
 void hear(int connection, const std::function<void(std::vector<std::string>, std::string)>& started_again) {
-    if (!same_user(connection)) return;
+    if (!peer_of(connection)) return;
     set_patience(connection, 1);
     const std::string message = receive_all(connection);
     if (message.empty() || message.back() != '\0') return;
@@ -125,6 +164,8 @@ bool hand_over_to_running_instance(const std::vector<std::string>& arguments) {
     const Address address = address_of_instance();
     std::string message = own_startup_id() + '\0';
     for (const auto& argument : arguments) message += argument + '\0';
+    // The desktop opens links with the copy that it knows. Without a link, the player wants this copy.
+    const bool isForAnyCopy = arguments.size() > 1;
 
     // The other instance may end between the two attempts, and then this process is the first. Or it has just
     // started and does not listen yet.
@@ -136,7 +177,7 @@ bool hand_over_to_running_instance(const std::vector<std::string>& arguments) {
             return false;
         }
         close(listener);
-        const Outcome outcome = hand_over(address, message);
+        const Outcome outcome = hand_over(address, message, isForAnyCopy);
         if (outcome != Outcome::not_heard) return outcome == Outcome::handed_over;
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
@@ -156,8 +197,15 @@ void hear_later_starts(std::function<void(std::vector<std::string>, std::string)
     listening = g_unix_fd_add(listeningSocket, G_IO_IN, ready, new Callback(std::move(started_again)));
 }
 
-void let_later_starts_wait() {
-    if (listening != 0) g_source_remove(std::exchange(listening, 0));
+void let_later_starts_wait(std::function<void()> waits) {
+    if (listening == 0) return;
+    g_source_remove(std::exchange(listening, 0));
+    using Callback = decltype(waits);
+    const auto ready = +[](int, GIOCondition, gpointer waits) -> gboolean {
+        (*static_cast<Callback*>(waits))();
+        return G_SOURCE_REMOVE;
+    };
+    g_unix_fd_add(listeningSocket, G_IO_IN, ready, new Callback(std::move(waits)));
 }
 
 }  // namespace tallowick

@@ -12,6 +12,7 @@ void hear_later_starts(
     std::function<void(std::vector<std::string> arguments, std::string startupId)> started_again);
 
 // Stops listening. Later starts then wait until this process has ended, and open the program themselves.
-void let_later_starts_wait();
+// `waits` is called once, on the window's thread, if there is such a start.
+void let_later_starts_wait(std::function<void()> waits);
 
 }  // namespace tallowick
