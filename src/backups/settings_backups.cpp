@@ -18,8 +18,8 @@ namespace tallowick {
 namespace {
 
 constexpr std::string_view separator = "__", ending = ".zip";
-// Automatic backups are kept in addition to ten of the player's own.
-constexpr std::size_t keptBackups = 10, keptAutomatic = 5;
+// So many of the player's own are kept, and as many automatic ones.
+constexpr std::size_t keptOfEachKind = 10;
 
 std::string checksum_of(const fs::path& file) {
     try {
@@ -73,29 +73,28 @@ bool is_automatic(const BackupFile& file, const BackupsMeta& meta) {
     return std::ranges::find(labels, file.parsed.label) != std::end(labels);
 }
 
-// Decides which backups are removed first. If a backup's time is in the future, the clock was set back since,
-// so it is older than it seems. The player's own backups are removed last. If several automatic backups are
-// equal, because nobody has played between two updates, only the newest stays.
+// Removes the oldest backups of the new one's kind: automatic ones never replace the player's own, or the
+// other way round. If a backup's time is in the future, the clock was set back since, so it is older than it
+// seems. If several automatic backups are equal, because nobody has played between two updates, only the
+// newest stays.
 void remove_oldest(
     const fs::path& backups, const WowClient& client, const BackupName& newest, BackupsMeta& meta) {
     const auto made = meta[newest.text()];
+    const bool isAutomatic = made.automatic == true;
     auto files = backup_files(backups, client, meta);
     std::erase_if(files, [&](const BackupFile& file) {
         const auto known = meta.find(file.name);
-        return known == meta.end() || !is_of(client, known->second.clients);
+        return known == meta.end() || !is_of(client, known->second.clients) || file.name == newest.text() ||
+               is_automatic(file, meta) != isAutomatic;
     });
     std::ranges::stable_partition(files, [&](const BackupFile& file) {
         return file.parsed.createdAt != 0 && file.parsed.createdAt <= newest.createdAt;
     });
-    std::erase_if(files, [&](const BackupFile& file) { return file.name == newest.text(); });
-    const auto automatic =
-        std::ranges::stable_partition(files, [&](const auto& file) { return !is_automatic(file, meta); });
-    const std::size_t own = automatic.begin() - files.begin();
-    const auto equal = std::ranges::stable_partition(automatic,
-        [&](const BackupFile& file) { return made.sha256.empty() || meta[file.name].sha256 != made.sha256; });
-    const auto kept = std::max(keptBackups, made.automatic.value_or(false) ? own + keptAutomatic : 0) -
-                      1;  // the newest one is always kept, too
-    for (auto i = std::min<std::size_t>(kept, equal.begin() - files.begin()); i < files.size(); ++i) {
+    const auto equal = std::ranges::stable_partition(files, [&](const BackupFile& file) {
+        return !isAutomatic || made.sha256.empty() || meta[file.name].sha256 != made.sha256;
+    });
+    const std::size_t different = equal.begin() - files.begin();
+    for (auto i = std::min(keptOfEachKind - 1, different); i < files.size(); ++i) {
         auto& clients = meta[files[i].name].clients;
         std::erase(clients, client.id);
         if (!clients.empty()) continue;

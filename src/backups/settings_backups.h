@@ -76,9 +76,8 @@ std::filesystem::path backup_file(const std::filesystem::path& backups, const st
 // Locked while a client's settings are copied or replaced, so that no copy contains both old and new files.
 std::mutex& settings_lock();
 
-// Makes a zip file with the client's settings. If there are more than ten backups, the oldest are removed,
-// and automatic ones before the player's own. An automatic backup never replaces one of the player's own or
-// one of the last few automatic ones.
+// Makes a zip file with the client's settings. Ten of the player's own backups are kept, and ten automatic
+// ones: a new one only replaces the oldest of its kind.
 LocalWtfBackup create_wtf_backup_zip(const AppStore& store, const WowClient& client,
     const std::optional<std::string>& label, bool automatic = false);
 

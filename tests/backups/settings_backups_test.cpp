@@ -391,11 +391,11 @@ TEST_F(BackupsTest, KeepsThePlayersOwnBeforeThoseOfUpdates) {
     for (int time = 10; time != 20; ++time)
         add_own_backup(
             "__forever____" + std::to_string(time) + (time % 2 ? "__pre-update.zip" : "__auto-update.zip"));
-    create_wtf_backup_zip(store, client, "pre-update");
+    create_wtf_backup_zip(store, client, "pre-update", true);
     const auto list = list_local_wtf_backups(store, client);
-    ASSERT_EQ(list.size(), 10u);
+    ASSERT_EQ(list.size(), 11u);
     EXPECT_EQ(list.back().label, "My_raid_UI");
-    EXPECT_EQ(list[8].createdAt, 12u);
+    EXPECT_EQ(list[9].createdAt, 11u);
 }
 
 TEST_F(BackupsTest, KeepsItsDateWhenTheClientsFolderIsRenamed) {
@@ -451,9 +451,12 @@ TEST_F(BackupsTest, OnlyWhatTheProgramMadeByItselfIsAutomatic) {
     own.push_back("auto-update");
     std::ranges::sort(own);
     EXPECT_EQ(labels(), own);
+    // A restore has promised to keep the present settings, and the next snapshot does not break that.
+    write_file(settings / "Config.wtf", "SET months later");
+    restore_local_wtf_backup(store, client, list_local_wtf_backups(store, client).back().id);
     create_wtf_backup_zip(store, client, "one more");
-    EXPECT_EQ(labels().size(), 10u);
-    EXPECT_THAT(labels(), testing::Not(testing::Contains("auto-update")));
+    EXPECT_EQ(labels().size(), 12u);
+    EXPECT_THAT(labels(), testing::IsSupersetOf({"auto-update", "one more", "pre-restore"}));
 }
 
 // If a player does not play for weeks, the add-ons are still updated.
