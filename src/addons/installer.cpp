@@ -69,7 +69,7 @@ public:
             std::error_code ignored;
             fs::remove(staging_, ignored);
         }
-        throw Failure(notCreated);
+        refuse(addons_);
     }
 
     // A change that was started earlier, perhaps by another process.
@@ -110,6 +110,10 @@ public:
             throw Failure(opened ? "Failed while writing addon files to disk."
                                  : "Could not write addon files to disk.");
         }
+        for (const auto& folder : plan.folders) {
+            if (const auto replaced = child_ignoring_case(addons_, folder))
+                take_rights(*replaced, staging_ / folder);
+        }
         arriving_ = plan.addons;
     }
 
@@ -135,10 +139,11 @@ public:
         const bool isKept = isRemoval || !is_same(leaving);
         for (const auto& name : leaving) {
             if (move(addons_ / name, backup_ / name)) continue;
-            fail(isRemoval ? "Could not delete '" + name +
-                                 "' — close World of Warcraft if it is open and try again."
-                           : "Could not replace '" + name +
-                                 "' — close World of Warcraft if it is using the file, then try again.");
+            const auto advice = isRemoval
+                                    ? " — close World of Warcraft if it is open and try again."
+                                    : " — close World of Warcraft if it is using the file, then try again.";
+            fail((isRemoval ? "Could not delete '" : "Could not replace '") + name + "'" +
+                 owner_or(addons_ / name, advice));
         }
         for (const auto& name : arriving_) {
             if (!move(staging_ / name, addons_ / name))
@@ -194,7 +199,7 @@ private:
         const bool isNew = fs::create_directory(folder, error);
         if (error == std::errc::no_space_on_device)
             throw Failure("The disk with your addons is full. Free some space, then try again.");
-        if (error) throw Failure(notCreated);
+        if (error) refuse(folder.parent_path());
         return isNew;
     }
 
@@ -248,8 +253,10 @@ private:
         throw Failure(sentence);
     }
 
-    static constexpr auto notCreated =
-        "Could not create temporary folder inside AddOns (check folder permissions).";
+    [[noreturn]] static void refuse(const fs::path& addons) {
+        throw Failure("Could not create temporary folder inside AddOns" +
+                      owner_or(addons, " (check folder permissions)."));
+    }
 
     const fs::path addons_;
     std::string number_;

@@ -71,7 +71,8 @@ std::vector<SavedVariablesFile> list_saved_variable_files(const AppStore& store,
 
 void reset_saved_variable_file(
     const AppStore& store, const WowClient& client, const std::string& filePath, bool backupFirst) {
-    constexpr auto inUse = "Could not reset that SavedVariables file — close World of Warcraft first.";
+    const std::string notReset = "Could not reset that SavedVariables file";
+    constexpr auto inUse = " — close World of Warcraft first.";
     std::error_code error;
     const auto settings = fs::canonical(settings_folder(client), error);
     if (error) throw Failure("WTF folder does not exist for this client");
@@ -84,11 +85,11 @@ void reset_saved_variable_file(
         throw Failure("Only .lua / .lua.bak SavedVariables files can be reset");
     }
     // The game would write the file again when the player leaves.
-    if (wow_process_running()) throw Failure(inUse);
+    if (wow_process_running()) throw Failure(notReset + inUse);
     if (backupFirst) create_wtf_backup_zip(store, client, "pre-sv-reset", true);
 
     fs::remove(file, error);  // only the link is removed, because others may use the file to which it leads
-    if (error) throw Failure(inUse);
+    if (error) throw Failure(notReset + owner_or(file.parent_path(), inUse));
     if (!ascii_lower(file.native()).ends_with(".lua")) return;
     auto companion = file;
     companion += ".bak";

@@ -49,28 +49,40 @@ struct PlannedFile {
     const ArchiveEntry* entry;
 };
 
+struct PlannedFolder {
+    fs::path name, target;  // as above
+};
+
+struct Plan {
+    std::vector<PlannedFile> files;
+    std::vector<PlannedFolder> folders;
+};
+
 // Makes all folders and decides where each file is written. If a path appears twice in the archive, the last
 // one counts.
-std::vector<PlannedFile> plan_extraction(const Archive& archive, SettingsStaging& staging) {
+Plan plan_extraction(const Archive& archive, SettingsStaging& staging) {
     std::map<fs::path, const ArchiveEntry*> files;
-    std::set<fs::path> folders;
+    std::set<fs::path> folders{{}};
     for (const auto& entry : archive.entries()) {
         const auto names = safe_path(entry);
         if (!names) throw Failure("Unsafe path in backup archive");
         fs::path path;
         for (const auto& name : *names) path /= name;
-        folders.insert(entry.is_folder() ? path : path.parent_path());
         if (!entry.is_folder()) files[path] = &entry;
+        if (!entry.is_folder()) path = path.parent_path();
+        while (folders.insert(path).second) path = path.parent_path();
     }
-    std::vector<PlannedFile> planned;
+    Plan planned;
     for (const auto& [name, entry] : files) {
-        if (const auto target = staging.place_of_file(name)) planned.push_back({name, *target, entry});
+        if (const auto target = staging.place_of_file(name)) planned.files.push_back({name, *target, entry});
     }
     for (const auto& name : folders) {
         const auto needed = staging.place_of_folder(name);
+        if (!needed) continue;
         std::error_code error;
-        if (needed) fs::create_directories(*needed, error);
+        fs::create_directories(*needed, error);
         if (error) throw Failure("Failed creating dir " + needed->string() + ": " + error.message());
+        planned.folders.push_back({name, *needed});
     }
     return planned;
 }
@@ -81,18 +93,11 @@ void set_time(const fs::path& file, std::uint64_t seconds) {
     ::utimensat(AT_FDCWD, file.c_str(), times, 0);
 }
 
-// Players make settings read-only that the game must not change. The archive does not store that, so it is
-// taken from the present files.
-void lock_like(const fs::path& replaced, const fs::path& file) {
-    struct stat status{};
-    constexpr mode_t writing = S_IWUSR | S_IWGRP | S_IWOTH;
-    if (::stat(replaced.c_str(), &status) == 0 && (status.st_mode & writing) == 0)
-        ::chmod(file.c_str(), status.st_mode);
-}
-
+// Players make settings read-only that the game must not change, or share them with others. The archive does
+// not store that, so the rights are taken from the present files.
 void extract_backup_zip(
     const Archive& archive, SettingsStaging& staging, const fs::path& settings, std::uint64_t madeAt) {
-    const auto files = plan_extraction(archive, staging);
+    const auto [files, folders] = plan_extraction(archive, staging);
     // Two threads cannot add files to the same folder at the same time. So each thread begins in another part
     // of the list.
     const auto parts = worker_threads(), size = (files.size() + parts - 1) / parts;
@@ -103,13 +108,15 @@ void extract_backup_zip(
         try {
             archive.extract(*entry, target);
             set_time(target, entry->modified != 0 ? entry->modified : madeAt);
-            lock_like(settings / name, target);
+            take_rights(settings / name, target);
         } catch (const FileFailure& failure) {
             throw Failure("Failed writing " + target.string() + ": " + failure.what());
         } catch (const DamagedArchive& failure) {
             throw Failure("Failed extracting " + target.string() + ": " + failure.what());
         }
     });
+    // Only now, because no file could be written into a read-only folder.
+    for (const auto& [name, target] : folders) take_rights(settings / name, target);
 }
 
 // It is easy to choose the wrong backup, and the present settings may be the result of months. So they are

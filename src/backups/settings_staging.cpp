@@ -28,7 +28,9 @@ void exchange(const fs::path& present, const fs::path& restored, const std::stri
     std::error_code error, ignored;
     const bool isReplaced = is_there(present);
     if (isReplaced) fs::rename(present, aside, error);
-    if (error) throw Failure("Could not replace your WTF folder — close World of Warcraft and try again.");
+    if (error)
+        throw Failure("Could not replace your WTF folder" +
+                      owner_or(present, " — close World of Warcraft and try again."));
     if (is_there(restored)) fs::rename(restored, present, error);
     if (error && isReplaced) fs::rename(aside, present, ignored);
     if (error) throw Failure("Failed swapping restored WTF: " + error.message());

@@ -3,8 +3,10 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <mntent.h>
+#include <pwd.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -72,7 +74,7 @@ void sort_by_name(std::vector<fs::directory_entry>& entries) {
 
 }  // namespace
 
-OpenFile::OpenFile(const fs::path& path, int flags) : number(::open(path.c_str(), flags | O_CLOEXEC, 0644)) {}
+OpenFile::OpenFile(const fs::path& path, int flags) : number(::open(path.c_str(), flags | O_CLOEXEC, 0666)) {}
 
 OpenFile::~OpenFile() {
     if (number >= 0) ::close(number);
@@ -175,6 +177,37 @@ std::error_code replace_folder(const fs::path& target, const fs::path& replaceme
     flush(target.parent_path());
     remove_whole(aside);
     return {};
+}
+
+void take_rights(const fs::path& replaced, const fs::path& file) {
+    struct stat before{};
+    if (::stat(replaced.c_str(), &before) != 0) return;
+    const bool isOwner = ::chown(file.c_str(), before.st_uid, before.st_gid) == 0;
+    const bool isOfGroup = isOwner || ::chown(file.c_str(), -1, before.st_gid) == 0;
+    // Some players share a folder by lists of names instead of a group.
+    for (const auto* list : {"system.posix_acl_access", "system.posix_acl_default"}) {
+        char names[1 << 12];
+        const auto size = ::getxattr(replaced.c_str(), list, names, sizeof names);
+        if (size > 0) ::setxattr(file.c_str(), list, names, size, 0);
+    }
+    // If it belonged to another player, he goes on as one of the group.
+    mode_t rights = before.st_mode & 07777;
+    if (!isOwner && isOfGroup) rights |= (rights & S_IRWXU) >> 3;
+    ::chmod(file.c_str(), rights);
+}
+
+std::string owner_or(const fs::path& path, std::string_view advice) {
+    for (const auto& place : {path, path.parent_path()}) {
+        struct stat status{};
+        const bool isForeign = ::stat(place.c_str(), &status) == 0 && status.st_uid != ::geteuid() &&
+                               ::eaccess(place.c_str(), W_OK) != 0;
+        if (!isForeign) continue;
+        passwd user, *found = nullptr;
+        char room[1 << 12];
+        ::getpwuid_r(status.st_uid, &user, room, sizeof room, &found);
+        return " — it belongs to the user " + (found ? user.pw_name : std::to_string(status.st_uid)) + ".";
+    }
+    return std::string(advice);
 }
 
 bool is_there(const fs::path& path) {

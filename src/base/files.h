@@ -62,6 +62,14 @@ std::error_code flush_disk_of(const fs::path& folder);
 // Renames a finished file so that after a power cut, too, it has its new name and everything in it.
 std::error_code rename_for_good(const fs::path& file, const fs::path& target);
 
+// Gives a new file or folder the group and the rights of the one that it will replace, because several people
+// may share a game. Their system decides which rights other new files get.
+void take_rights(const fs::path& replaced, const fs::path& file);
+
+// The end of a sentence about a file or folder that could not be changed: " — it belongs to the user root."
+// if that is the reason, or else the given advice.
+std::string owner_or(const fs::path& path, std::string_view advice);
+
 // Whether something has this path: a file, a folder, or a symbolic link, wherever that leads.
 bool is_there(const fs::path& path);
 

@@ -34,7 +34,7 @@ NewFile::NewFile(fs::path path) : path_(std::move(path)), beside_(unfinished_nam
     // remove it.
     for (int attempt = 0; attempt != 3; ++attempt) {
         if (attempt != 0) ::close(file_);
-        file_ = ::open(beside_.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
+        file_ = ::open(beside_.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
         if (file_ < 0) fail(FileFailure::Step::create);
         struct stat status{};
         if (::flock(file_, LOCK_EX) != 0 || ::fstat(file_, &status) != 0 || status.st_nlink != 0) return;
@@ -86,8 +86,7 @@ void NewFile::finish() {
 
 void NewFile::keep() {
     write_waiting();
-    struct stat replaced{};  // players lock files of the game by their rights
-    if (::stat(path_.c_str(), &replaced) == 0) ::fchmod(file_, replaced.st_mode & 0777);
+    take_rights(path_, beside_);
     if (const auto error = rename_for_good(beside_, path_))
         throw FileFailure(FileFailure::Step::write, path_, error);
     ::close(file_);

@@ -120,6 +120,28 @@ TEST_F(Installer, ReplacesTheOldFolders) {
     EXPECT_EQ(entries_of(addons).size(), 3u);
 }
 
+TEST_F(Installer, LocksNobodyOutOfASharedFolder) {
+    const auto shared = fs::perms(02775);
+    fs::permissions(addons / "My", shared);
+    update();
+    EXPECT_EQ(fs::status(addons / "My").permissions(), shared);
+}
+
+// For example, after `sudo unzip`.
+TEST_F(Installer, NamesTheUserToWhomAnAddonBelongs) {
+    if (::geteuid() != 0) GTEST_SKIP() << "only root can give files away";
+    constexpr uid_t nobody = 65534;
+    for (const auto& entry : fs::recursive_directory_iterator(folder.path()))
+        ASSERT_EQ(::chown(entry.path().c_str(), nobody, nobody), 0);
+    ASSERT_EQ(::chown(folder.path().c_str(), nobody, nobody) | ::chown((addons / "My").c_str(), 0, 0), 0);
+    ASSERT_EQ(::seteuid(nobody), 0);
+    const auto ofUpdate = failure_of([&] { update(); }), ofRemoval = failure_of([&] { remove({"My"}); });
+    ASSERT_EQ(::seteuid(0), 0);
+    EXPECT_EQ(ofUpdate, "Could not replace 'My' — it belongs to the user root.");
+    EXPECT_EQ(ofRemoval, "Could not delete 'My' — it belongs to the user root.");
+    EXPECT_EQ(contents_of(addons), before);
+}
+
 TEST_F(Installer, MakesFoldersThatWereDeletedButNoGameWhoseDiskIsAway) {
     const auto game = folder.path() / "game", there = game / "Interface/AddOns";
     EXPECT_THROW(install(newVersion, there), Failure);

@@ -525,6 +525,18 @@ TEST_F(BackupsTest, LeavesLockedWhatThePlayerHasLocked) {
     EXPECT_EQ(fs::status(settings / "Config.wtf").permissions(), fs::perms::owner_read);
 }
 
+// Two brothers share a game through their group.
+TEST_F(BackupsTest, LocksNobodyOutOfSharedSettings) {
+    const auto backup = create_wtf_backup_zip(store, client, std::nullopt);
+    const auto shared = fs::perms(02770), file = fs::perms(0660);
+    for (const auto* name : {"", "Account", "Account/ME"}) fs::permissions(settings / name, shared);
+    fs::permissions(settings / "Config.wtf", file);
+    restore_local_wtf_backup(store, client, backup.id);
+    for (const auto* name : {"", "Account", "Account/ME"})
+        EXPECT_EQ(fs::status(settings / name).permissions(), shared) << name;
+    EXPECT_EQ(fs::status(settings / "Config.wtf").permissions(), file);
+}
+
 // The checksums only depend on the files' contents.
 TEST_F(BackupsTest, RefusesAFileWhoseNameIsDamaged) {
     const auto backup = create_wtf_backup_zip(store, client, std::nullopt);
