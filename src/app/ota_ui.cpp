@@ -32,9 +32,10 @@ std::optional<OtaUiManifest> fetch_ui_manifest(HttpClient& http) {
     }
 }
 
-// Whether the downloaded interface works with this program and is newer than the one inside it.
+// Whether the downloaded interface works with this program and is newer than the one inside it. Without a
+// key, nobody could tell who made it.
 bool is_usable(const OtaUiManifest& manifest) {
-    return manifest.backendApiVersion == backendApiVersion &&
+    return !releaseKey.empty() && manifest.backendApiVersion == backendApiVersion &&
            is_newer_version(programVersion, manifest.uiVersion);
 }
 
@@ -91,6 +92,7 @@ void remove_active_ui_bundle() {
 }
 
 std::optional<OtaUiUpdate> check_ota_ui_update(HttpClient& http) {
+    if (releaseKey.empty()) return std::nullopt;
     const auto manifest = fetch_ui_manifest(http);
     if (!manifest || manifest->backendApiVersion != backendApiVersion) return std::nullopt;
     if (!is_newer_version(active_ui_version(), manifest->uiVersion)) return std::nullopt;
@@ -100,7 +102,7 @@ std::optional<OtaUiUpdate> check_ota_ui_update(HttpClient& http) {
 void check_ui_bundle(const OtaUiManifest& manifest, std::string_view archive, std::string_view releaseKey) {
     const bool whole = equal_ignoring_case(trim(manifest.sha256), sha256_hex(archive));
     const auto name = "tallowick-ui-" + manifest.uiVersion;
-    const bool ours = releaseKey.empty() || is_signed(archive, manifest.signature, releaseKey, name);
+    const bool ours = is_signed(archive, manifest.signature, releaseKey, name);
     if (!whole || !ours) throw Failure("Downloaded update failed integrity check. Please try again.");
 }
 

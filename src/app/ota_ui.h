@@ -10,6 +10,7 @@
 #include "record.h"
 
 // A downloaded interface is used in place of the program's own one if it is newer and works with the program.
+// A program without a release key uses none.
 // All of its files are in one folder, which is always replaced as a whole.
 namespace tallowick {
 
@@ -75,8 +76,7 @@ void pardon_ui_bundle();
 std::optional<OtaUiUpdate> check_ota_ui_update(HttpClient& http);
 std::string install_ota_ui_update(HttpClient& http);  // the version that was installed
 
-// Compares the archive of an interface with its manifest. If the program has a release key, the signature
-// must also be valid.
+// Compares the archive of an interface with its manifest, and checks its signature.
 void check_ui_bundle(const OtaUiManifest& manifest, std::string_view archive, std::string_view releaseKey);
 
 // Writes the interface's files into an empty folder. Nothing else from the archive is written to the disk.

@@ -91,9 +91,8 @@ TEST_F(OtaUiTest, ChecksSumAndSignature) {
     constexpr auto sentence = "Downloaded update failed integrity check. Please try again.";
     OtaUiManifest manifest;
     manifest.sha256 = " " + upper(sha256_hex("bytes")) + "\n";
-    EXPECT_EQ(failure_of([&] { check_ui_bundle(manifest, "bytes", ""); }), "no failure");
-    EXPECT_EQ(failure_of([&] { check_ui_bundle(manifest, "other", ""); }), sentence);
-    EXPECT_EQ(failure_of([&] { check_ui_bundle(manifest, "bytes", "a key"); }), sentence);
+    for (const auto* key : {"", "a key"})
+        EXPECT_EQ(failure_of([&] { check_ui_bundle(manifest, "bytes", key); }), sentence);
 
     // An old interface with a valid signature must not be accepted as a newer one.
     constexpr auto key = "RWRvZiB0ZXN0c7b6SnWWckMNOJRhCVnrfJXz4eW/DOViOwKv7D00RZI3";
@@ -107,6 +106,7 @@ TEST_F(OtaUiTest, ChecksSumAndSignature) {
         {std::pair("0.108.0", "no failure"), std::pair("0.109.0", sentence)}) {
         manifest.uiVersion = version;
         EXPECT_EQ(failure_of([&] { check_ui_bundle(manifest, "bytes", key); }), answer) << version;
+        EXPECT_EQ(failure_of([&] { check_ui_bundle(manifest, "other", key); }), sentence);
     }
 }
 

@@ -19,7 +19,7 @@ import { after, afterEach, before, test } from "node:test";
 import { archiveOf, findAddon } from "../services/addons.mjs";
 import { raidLog } from "../services/raid_log.mjs";
 import { makeSampleGame } from "../services/sample_game.mjs";
-import { interfaceLevel, startDesktop, startProgram, until } from "./harness.mjs";
+import { interfaceLevel, makeHome, startDesktop, startProgram, until } from "./harness.mjs";
 
 let desktop, folder, game;
 before(async () => void (desktop = await startDesktop()));
@@ -566,21 +566,29 @@ test("a player signs in through the browser, and a snapshot on the server comes 
 });
 
 test("a downloaded interface is used, but after an error the program's own one returns", async () => {
-  folder = mkdtempSync(join(tmpdir(), "tallowick-home-"));
-  const place = join(folder, ".local/share/Tallowick/ota-ui/current");
-  const install = (script) => {
-    mkdirSync(place, { recursive: true });
+  const placeIn = (home) => join(home, ".local/share/Tallowick/ota-ui/current");
+  const install = (home, script) => {
+    mkdirSync(placeIn(home), { recursive: true });
     const manifest = { uiVersion: "9.9.9", backendApiVersion: interfaceLevel, sha256: "", bundleUrl: "" };
-    writeFileSync(join(place, "manifest.json"), JSON.stringify(manifest));
-    writeFileSync(join(place, "ui-bundle.js"), script);
+    writeFileSync(join(placeIn(home), "manifest.json"), JSON.stringify(manifest));
+    writeFileSync(join(placeIn(home), "ui-bundle.js"), script);
   };
-  install('window.__TALLOWICK_MOUNT__ = (element) => element.append("Newer interface");');
-  const program = await startProgram(desktop, { home: folder });
+  const newer = 'window.__TALLOWICK_MOUNT__ = (element) => element.append("Newer interface");';
+  const home = makeHome();
+  install(home, newer);
+  const withoutKey = await startProgram(desktop, { home });
+  await withoutKey.find(".brand-title", "Tallowick");
+  assert.equal(existsSync(placeIn(home)), false);
+  await desktop.programs.shift().end();
+
+  folder = makeHome();
+  install(folder, newer);
+  const program = await startProgram(desktop, { home: folder, program: "tallowick-of-tests" });
   await program.sees("Newer interface");
-  install('throw new Error("broken");');
+  install(folder, 'throw new Error("broken");');
   await program.evaluate(() => location.reload());
   await program.find(".brand-title", "Tallowick");
-  assert.equal(existsSync(place), false);
+  assert.equal(existsSync(placeIn(folder)), false);
 });
 
 test("the leveling guide shows the character that is being played, and keeps the player's marks", async () => {
