@@ -182,6 +182,7 @@ void Window::come_forward(const std::string& startupId) {
     if (place_) gtk_window_move(window_, place_->x, place_->y);
     place_.reset();
     wasSeen_ = true;
+    page_.load_if_gone();
     gtk_widget_show(GTK_WIDGET(window_));
     gtk_window_deiconify(window_);
     // Window managers refuse the focus to a window that does not name the moment of the user's click.

@@ -234,9 +234,11 @@ WebPage::WebPage(const ShellSettings& settings, std::function<void(PageCall)> ca
     g_signal_connect(view_, "decide-policy", G_CALLBACK(decide), this);
     const auto loading = +[](WebKitWebView*, WebKitLoadEvent event, WebPage* page) { page->loading(event); };
     g_signal_connect(view_, "load-changed", G_CALLBACK(loading), this);
-    // A page that crashed is loaded again, unless it crashed before it showed anything: it would do so again.
+    // A page that crashed is loaded again. If it crashed before it showed anything, it may do so again and
+    // again. So it waits until the player asks for the window.
     const auto crashed = +[](WebKitWebView*, WebKitWebProcessTerminationReason, WebPage* page) {
-        if (!page->committed_) return;
+        page->isGone_ = !page->committed_;
+        if (page->isGone_) return;
         page->loading(
             WEBKIT_LOAD_STARTED);  // the web view says so later, and events would be lost until then
         page->load();
@@ -247,6 +249,10 @@ WebPage::WebPage(const ShellSettings& settings, std::function<void(PageCall)> ca
 }
 
 void WebPage::load() { webkit_web_view_load_uri(view_, pageAddress.data()); }
+
+void WebPage::load_if_gone() {
+    if (std::exchange(isGone_, false)) load();
+}
 
 void WebPage::serve(WebKitURISchemeRequest* request) {
     const std::string path = webkit_uri_scheme_request_get_path(request);

@@ -18,6 +18,7 @@ public:
 
     GtkWidget* widget() const { return GTK_WIDGET(view_); }
     void load();
+    void load_if_gone();  // after a crash
     void emit(const std::string& event, const std::string& payload);
 
     // Lets the page make its last calls, for a second at most, and then calls back.
@@ -58,6 +59,7 @@ private:
     std::vector<Answer> answers_;                 // wait until the page has heard what it was sent last
     std::vector<Answer> laterAnswers_;            // wait until it has heard events_, too
     bool committed_ = false;                      // whether a document is there
+    bool isGone_ = false;                         // whether it crashed and was not loaded again
     std::function<void()> closed_;
     bool finished_ = false;
 };
