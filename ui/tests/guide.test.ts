@@ -230,6 +230,14 @@ test("a mark is shown at once, no earlier poll undoes it, and a refusal takes it
   expect([next(), toast.error.value]).toEqual(["two", "The disk is full."]);
 });
 
+test("the first look at many characters is told in one line", async () => {
+  const { core, guide, toast } = await openGuide(stateOf("a", character("a", 5)));
+  const syncNote = Array.from({ length: 60 }, (_, n) => `Synced 5 steps for C${n}`).join(" · ");
+  core.answers.get_guide_news = () => ({ ...stateOf("b", character("a", 5)), syncNote });
+  await guide.poll();
+  expect(toast.lines.value).toEqual(["Synced the steps of 60 characters from WoW quest progress"]);
+});
+
 test("the character that the player logs in with is shown, and news of nothing draws nothing", async () => {
   const { core, guide } = await openGuide(stateOf("a", character("a", 5), character("b", 3)));
   const before = guide.state.value;

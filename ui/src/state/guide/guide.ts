@@ -9,7 +9,7 @@ import type {
   LevelingPackList,
   WowClient,
 } from "../../bridge/records";
-import { formatNumber } from "../../format";
+import { countLabel, formatNumber } from "../../format";
 import { answer } from "../answer";
 import { perClient, selected } from "../clients";
 import { installCompanion } from "../companion";
@@ -102,7 +102,9 @@ async function askFor(client: WowClient, ask: Ask, expected?: GuideStatePayload)
   if ("refusal" in outcome!) throw outcome.refusal;
   // The core joins the messages about several characters into one text.
   const notes = counts ? (outcome!.fresh.syncNote?.split(" · ") ?? []) : [];
-  notes.forEach((note) => showInfo(note));
+  if (notes.length > 1)
+    showInfo(`Synced the steps of ${countLabel(notes.length, "character")} from WoW quest progress`);
+  else notes.forEach((note) => showInfo(note));
   return outcome!.fresh;
 }
 
