@@ -50,6 +50,25 @@ test("who looks for something while the server is away is not told that there is
   expect(await textOf(<Hub />)).toMatch(/The server is awayTry again$/);
 });
 
+test("the armory shows the characters of who is signed in, as they are when the player returns", async () => {
+  let name = "Torgrimm";
+  const { armory, Hub } = await open(() => ({
+    characters: [{ flavor: flavor.value, name, realmSlug: "r" }],
+  }));
+  const { flavor } = await import("../src/state/armory/route");
+  const account = await import("../src/state/account");
+  const signIn = (id: number) => account.status.set({ loggedIn: true, user: { id } } as never);
+  signIn(7);
+  expect(await textOf(<Hub />)).toContain("Torgrimm");
+  name = "Lantern";
+  signIn(8);
+  expect(await textOf(<Hub />)).toContain("Lantern");
+  name = "Renamed";
+  dispatchEvent(new Event("focus"));
+  expect(armory.results.loading.value, "the list stays meanwhile").toBe(false);
+  expect(await textOf(<Hub />)).toContain("Renamed");
+});
+
 test("who finds no add-on is told which catalogue did not answer", async () => {
   const core = new FakeCore();
   core.answerSearches(() => [], ["curse_forge"]);

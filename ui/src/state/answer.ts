@@ -2,6 +2,7 @@ import { batch, signal, type ReadonlySignal } from "@preact/signals";
 import type { FailureKind } from "../bridge/records";
 import { kindOf } from "../bridge/shell";
 import { attempt, friendlyError } from "./toast";
+import { keepUnchanged } from "./unchanged";
 
 /** The last answer to a question. Only the newest question counts: answers to earlier ones are ignored. */
 export interface Answer<Value> extends ReadonlySignal<Value> {
@@ -17,6 +18,11 @@ export interface Answer<Value> extends ReadonlySignal<Value> {
    * the rest is still being loaded.
    */
   ask(question: Question<Value>): Promise<boolean>;
+  /**
+   * Asks the last question again, for example because the player has returned to the window. The page does not show that
+   * it waits. If this fails, the earlier value stays.
+   */
+  renew(question: () => Promise<Value>): Promise<void>;
   /** Sets a value that is known from elsewhere. Answers to running questions are then ignored. */
   set(value: Value): void;
   /**
@@ -62,9 +68,16 @@ export function answer<Value>(unknown: Value): Answer<Value> {
     }
   }
 
+  async function renew(question: () => Promise<Value>): Promise<void> {
+    const asked = latest;
+    if (loading.value) return;
+    const next = await question().catch(() => undefined);
+    if (asked === latest && next !== undefined) settle(keepUnchanged(value.value, next), true);
+  }
+
   const set = (next: Value) => settle(next, true);
   const forget = (soFar = unknown) => settle(soFar, false);
-  return Object.assign(value, { isKnown, loading, problem, problemKind, ask, set, forget });
+  return Object.assign(value, { isKnown, loading, problem, problemKind, ask, renew, set, forget });
 }
 
 const patienceMs = 300;

@@ -16,6 +16,7 @@ import { goTo } from "../../state/page";
 import { ShareIcon } from "../../widgets/icons";
 import { EmptyCard } from "../../widgets/stage";
 import { useAnswer } from "../../widgets/use-answer";
+import { useReturn } from "../../widgets/use-return";
 import { UpgradeChecklist } from "./checklist";
 import { BossKillsCard, CharacterExtras } from "./extras";
 import { BackToHub, Banner, ItemLevel, specOf } from "./parts";
@@ -26,11 +27,10 @@ import { ReputationPvpPanel } from "./standing";
 
 export function CharacterPage() {
   const { realm = "", name = "" } = armoryRoute.value;
-  const character = useAnswer<Shown<ArmoryCharacter> | null>(
-    null,
-    () => readCharacter(realm, name, flavor.value),
-    [realm, name, flavor.value],
-  );
+  const which = [realm, name, flavor.value] as const;
+  const read = () => readCharacter(...which);
+  const character = useAnswer<Shown<ArmoryCharacter> | null>(null, read, which);
+  useReturn(() => void character.renew(read), which); // the game may have saved another set of gear
   if (character.loading.value || character.value) {
     return (
       <>

@@ -1,7 +1,7 @@
 import { useEffect } from "preact/hooks";
 import type { CharacterSummary } from "../../bridge/armory";
 import { flavorInfo } from "../../bridge/flavors";
-import { loggedIn, openAccountModal } from "../../state/account";
+import { loggedIn, openAccountModal, userId } from "../../state/account";
 import { classesFor } from "../../state/armory/gear";
 import * as hub from "../../state/armory/hub";
 import {
@@ -17,6 +17,7 @@ import { SearchInput } from "../../widgets/field";
 import { classColor } from "../../widgets/game/colors";
 import { SiteLink } from "../../widgets/links";
 import { EmptyCard, Unanswered } from "../../widgets/stage";
+import { useReturn } from "../../widgets/use-return";
 import { ViewToggle } from "../../widgets/view-toggle";
 import { DataTable, type Column } from "../../widgets/views";
 import { ClassPill, Hero, ItemLevel, Portrait } from "./parts";
@@ -24,7 +25,8 @@ import { ClassPill, Hero, ItemLevel, Portrait } from "./parts";
 /** The player's own characters, and a search for those of others. */
 export function Hub() {
   const { shortLabel } = flavorInfo(flavor.value);
-  useEffect(hub.search, [hub.query.value, hub.className.value, loggedIn.value, flavor.value]);
+  useEffect(hub.search, [hub.query.value, hub.className.value, userId.value, flavor.value]);
+  useReturn(hub.searchAgain);
   return (
     <>
       <Hero

@@ -13,6 +13,7 @@ import { loadGuilds } from "../../state/logs/sharing";
 import { characters } from "../../state/warcraft-logs/characters";
 import { SearchInput } from "../../widgets/field";
 import { StageHeader, StageTabs } from "../../widgets/stage";
+import { useReturn } from "../../widgets/use-return";
 import { CharacterParses } from "./character";
 import "./logs.css";
 import { BossRankings } from "./rankings";
@@ -46,11 +47,7 @@ export function CombatLogsBrowser({ children }: { children: ComponentChildren })
     client.current = selectedId.value;
     if (isAnother && isLocal.value) openReportList(); // the selected log belongs to the former client
   }, [selectedId.value]);
-  useEffect(() => {
-    const look = () => void rescan(); // the game may have started another log
-    addEventListener("focus", look);
-    return () => removeEventListener("focus", look);
-  }, []);
+  useReturn(() => void rescan()); // the game may have started another log
   useEffect(() => void loadGuilds(), [userId.value]);
   useEffect(() => leave, []);
   const { mode, reportCode } = route.value;

@@ -34,11 +34,22 @@ async function readOwn(): Promise<CharacterSummary[]> {
 
 const whenTyped = afterPause();
 
-export function search(): void {
+/** What the page asks the server now, or null if it asks for nothing. */
+function question(): (() => Promise<CharacterSummary[]>) | null {
   const q = query.value.trim();
   const wanted = { flavor: flavor.value, q, className: className.value, limit: atMost };
+  if (isOwn.value) return readOwn;
+  return q || wanted.className ? () => webApi.listArmoryCharacters(wanted) : null;
+}
+
+export function search(): void {
+  const ask = question();
   whenTyped.stop();
-  if (isOwn.value) return void results.ask(readOwn);
-  if (!q && !wanted.className) return results.forget();
-  void results.ask(() => whenTyped.ask(q ? typingPauseMs : 0, () => webApi.listArmoryCharacters(wanted)));
+  if (!ask) return results.forget();
+  void results.ask(() => whenTyped.ask(query.value.trim() ? typingPauseMs : 0, ask));
+}
+
+export function searchAgain(): void {
+  const ask = question();
+  if (ask) void results.renew(ask);
 }
