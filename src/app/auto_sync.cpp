@@ -6,6 +6,7 @@
 #include "loot_awards.h"
 #include "market_upload.h"
 #include "ota_ui.h"
+#include "rollback_snapshots.h"
 #include "settings_restore.h"
 #include "system.h"
 
@@ -20,6 +21,10 @@ void sync_all_clients(Market& market, const Events& events) {
         attempt([&] { check_market_auto_sync(market, events, client, std::nullopt); });
         attempt([&] { sync_codex_from_client(market, events, client); });
         attempt([&] { sync_loot_awards(market.store, market.http, events, client, clients); });
+        attempt([&] {
+            if (send_waiting_backups(market.store, market.http, client)) events.emit(backupsSent, nullptr);
+        });
+        attempt([&] { forget_old_removals(market.store, client.addonsPath); });
     }
 }
 

@@ -8,6 +8,8 @@
 namespace tallowick {
 
 constexpr Event<CodexSyncStatus> codexUploaded{"codex-auto-uploaded"};
+// Backups of the settings were uploaded that had waited for the server.
+constexpr Event<std::nullptr_t> backupsSent{"wtf-backups-sent"};
 
 // Uploads what is new in the companion's recordings, and tells the page if something was sent.
 CodexSyncStatus sync_codex_from_client(Market& market, const Events& events, const WowClient& client);
@@ -21,7 +23,7 @@ LocalWtfBackup restore_cloud_settings(Market& market, const Events& events, cons
     std::optional<bool> withoutCopy);
 
 // From now on, uploads what is new in every client of the game every ten minutes, with a lower priority than
-// everything else, and tells the page.
+// everything else, and tells the page. Also deletes what nobody needs any more.
 void start_auto_sync(Market& market, const Events& events);
 
 }  // namespace tallowick

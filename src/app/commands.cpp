@@ -232,6 +232,7 @@ const Command commands[] = {
 constexpr KnownEvent events[] = {
     addonProgress,
     addonSearchProgress,
+    backupsSent,
     checkFromTray,
     codexUploaded,
     fileKept,

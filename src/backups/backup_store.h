@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <filesystem>
 #include <functional>
 #include <map>
@@ -31,6 +32,8 @@ struct StoredBackupMeta {
     // The ids of the clients whose settings these are. If a game was copied, both clients have the same
     // backups. Older versions did not store this either.
     std::vector<std::string> clients;
+    // The account to whose cloud backups it could not be added yet.
+    std::optional<std::int64_t> waitsFor;
 };
 
 constexpr auto describe(Type<StoredBackupMeta>) {
@@ -42,7 +45,8 @@ constexpr auto describe(Type<StoredBackupMeta>) {
         field<&StoredBackupMeta::cloudId>(left_out),
         field<&StoredBackupMeta::label>(or_default | left_out),
         field<&StoredBackupMeta::automatic>(left_out),
-        field<&StoredBackupMeta::clients>(or_default | left_out));
+        field<&StoredBackupMeta::clients>(or_default | left_out),
+        field<&StoredBackupMeta::waitsFor>(left_out));
 }
 
 using BackupsMeta = std::map<std::string, StoredBackupMeta>;  // by the backup's file name

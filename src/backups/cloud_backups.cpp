@@ -1,5 +1,6 @@
 #include "cloud_backups.h"
 
+#include <atomic>
 #include <chrono>
 #include <fstream>
 #include <future>
@@ -8,6 +9,7 @@
 
 #include "app_config.h"
 #include "build_settings.h"
+#include "client_folders.h"
 #include "clock.h"
 #include "digest.h"
 #include "failure.h"
@@ -38,6 +40,12 @@ const ServiceWording deleting{"Failed reaching Tallowick Cloud: {}",
 
 constexpr std::chrono::seconds shortExchange{15};  // the time limit for requests without an archive
 
+std::atomic<int> runningUploads;
+struct RunningUpload {
+    RunningUpload() { ++runningUploads; }
+    ~RunningUpload() { --runningUploads; }
+};
+
 void require_cloud_session(const AppStore& store) {
     if (!session_token(store)) {
         throw Failure("Sign in with Battle.net first to store or restore Cloud WTF Backups.");
@@ -66,7 +74,10 @@ void link_cloud_backup_ids(
         for (auto& [name, meta] : all) {
             if (meta.sha256.empty()) continue;
             const auto found = ids.find(meta.sha256);
-            if (found != ids.end()) meta.cloudId = found->second;
+            if (found != ids.end()) {
+                meta.cloudId = found->second;
+                meta.waitsFor.reset();
+            }
             if (found == ids.end() && clearMissing) meta.cloudId.reset();
         }
     });
@@ -149,6 +160,7 @@ CloudWtfBackupSummary upload_wtf_backup_to_cloud(
     if (!fs::is_regular_file(file, error)) throw Failure("Local WTF backup archive not found.");
 
     const auto meta = backups_meta(backups).read()[backupId];
+    const RunningUpload counted;
     const auto answer = exchange(store,
         http,
         uploading,
@@ -165,6 +177,7 @@ CloudWtfBackupSummary upload_wtf_backup_to_cloud(
             entry.machineId = summary.machineId;
         }
         entry.cloudId = summary.id;
+        entry.waitsFor.reset();
     });
     return summary;
 }
@@ -172,15 +185,53 @@ CloudWtfBackupSummary upload_wtf_backup_to_cloud(
 LocalWtfBackup create_wtf_backup(const AppStore& store, HttpClient& http, const WowClient& client,
     const std::optional<std::string>& label, std::optional<bool> automatic) {
     auto backup = create_wtf_backup_zip(store, client, label, automatic.value_or(false));
-    if (session_token(store) && store.read_config().cloudSyncWtfBackups) {
+    const auto config = store.read_config();
+    const auto session = current_session(config);
+    if (session && config.cloudSyncWtfBackups) {
+        // The server may be away, or the program may end before everything was sent.
+        backups_meta(backups_dir(store)).change([&](BackupsMeta& all) {
+            all[backup.id].waitsFor = session->user.id;
+        });
         backup.cloudId = upload_meanwhile(store, http, client, backup.id);
     }
     return backup;
 }
 
+bool send_waiting_backups(const AppStore& store, HttpClient& http, const WowClient& client) {
+    const auto config = store.read_config();
+    const auto session = current_session(config);
+    if (!session || !config.cloudSyncWtfBackups || runningUploads != 0) return false;
+    auto metadata = backups_meta(backups_dir(store));
+    const auto waiting = [&] {
+        std::vector<std::string> names;
+        for (const auto& [name, meta] : metadata.read()) {
+            const bool isOfClient = std::ranges::find(meta.clients, client.id) != meta.clients.end();
+            if (isOfClient && meta.waitsFor == session->user.id) names.push_back(name);
+        }
+        return names;
+    };
+    if (waiting().empty()) return false;
+    // Fails quickly if the server is still away. Some may have arrived there, although no answer came back.
+    list_cloud_wtf_backups(store, http, std::nullopt);
+    const auto names = waiting();
+    for (const auto& name : names) {
+        try {
+            upload_wtf_backup_to_cloud(store, http, client, name);
+        } catch (const Failure& failure) {
+            if (failure.kind == Failure::Kind::offline) throw;
+            // The server refuses it, and would do so each time.
+            metadata.change([&](BackupsMeta& all) { all[name].waitsFor.reset(); });
+        }
+    }
+    return !names.empty();
+}
+
 LocalWtfBackup restore_cloud_wtf_backup(const AppStore& store, HttpClient& http, const WowClient& client,
     const CloudWtfBackupSummary& cloudBackup, std::optional<bool> restoreNow, bool withoutCopy) {
-    if (restoreNow == true) refuse_while_game_runs();
+    if (restoreNow == true) {
+        refuse_while_game_runs();
+        refuse_absent_game(store, client);
+    }
     const auto backups = backups_dir(store);
     const auto createdAt = cloudBackup.originalTs > 0 ? cloudBackup.originalTs : unix_time_secs();
     auto name = backup_name(client, createdAt, cloudBackup.label);

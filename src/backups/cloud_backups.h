@@ -65,6 +65,10 @@ constexpr auto describe(Type<CloudWtfBackupListResponse>) {
 LocalWtfBackup create_wtf_backup(const AppStore& store, HttpClient& http, const WowClient& client,
     const std::optional<std::string>& label, std::optional<bool> automatic = {});
 
+// Uploads the client's backups that should have been uploaded when they were made, but could not be. Returns
+// whether there were any. Throws a Failure if the server is still away.
+bool send_waiting_backups(const AppStore& store, HttpClient& http, const WowClient& client);
+
 CloudWtfBackupListResponse list_cloud_wtf_backups(
     const AppStore& store, HttpClient& http, const std::optional<std::string>& flavor);
 

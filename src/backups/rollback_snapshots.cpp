@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "backup_store.h"
+#include "clock.h"
 #include "digest.h"
 #include "failure.h"
 #include "record.h"
@@ -35,6 +36,21 @@ void follow_moved_links(const fs::path& taken) {
         const auto before = taken.parent_path() / entry.path().lexically_relative(taken);
         fs::remove(entry);
         fs::create_symlink((before.parent_path() / target).lexically_normal(), entry);
+    }
+}
+
+// Whether this is the copy of a removal, and nothing of it is installed.
+bool is_of_removed_addon(const fs::path& snapshot, const fs::path& addons) {
+    try {
+        const auto archive = open_rollback_snapshot(snapshot);
+        const auto change = change_in(archive);
+        const auto isInstalled = [&](const ArchiveEntry& entry) {
+            return entry.name != changeFile &&
+                   child_ignoring_case(addons, std::string_view(entry.name).substr(0, entry.name.find('/')));
+        };
+        return change && change->arriving.empty() && std::ranges::none_of(archive.entries(), isInstalled);
+    } catch (const std::exception&) {
+        return false;  // a damaged copy
     }
 }
 
@@ -127,6 +143,21 @@ void drop_rollback_snapshot(const fs::path& snapshot) {
     std::error_code error;
     fs::rename(earlier_one(snapshot), snapshot, error);
     if (error) fs::remove(snapshot, error);
+}
+
+void forget_old_removals(const AppStore& store, const std::string& addonsPath) {
+    constexpr std::uint64_t twoWeeks = 14 * 24 * 60 * 60;
+    std::error_code ignored;
+    if (!fs::exists(addonsPath, ignored)) return;  // its disk may be away
+    for (const fs::path& snapshot : entries_of(folder_of_snapshots(store))) {
+        const bool isOfClient = snapshot.filename().native().starts_with(mark_of(addonsPath));
+        if (!isOfClient || snapshot.extension() != ".zip") continue;
+        const auto made = time_of_change(snapshot);
+        if (!made || unix_time_secs() < *made + twoWeeks || !is_of_removed_addon(snapshot, addonsPath))
+            continue;
+        fs::remove(earlier_one(snapshot), ignored);
+        fs::remove(snapshot, ignored);
+    }
 }
 
 void copy_rollback_snapshots(const AppStore& store, const std::map<std::string, std::string>& origins) {

@@ -65,6 +65,10 @@ bool has_room_for_snapshot(const AppStore& store, const std::filesystem::path& a
 // before the removal is used again.
 void drop_rollback_snapshot(const std::filesystem::path& snapshot);
 
+// Deletes the copies of add-ons that were removed from this folder more than two weeks ago. If one is
+// installed again, its copy stays.
+void forget_old_removals(const AppStore& store, const std::string& addonsPath);
+
 // Replaces the snapshots of clients by those of others. Clients are given by the paths of their add-ons
 // folders. Two of them may have exchanged places.
 void copy_rollback_snapshots(const AppStore& store, const std::map<std::string, std::string>& origins);

@@ -138,6 +138,7 @@ void refuse_while_game_runs() {
 void restore_local_wtf_backup(
     const AppStore& store, const WowClient& client, const std::string& backupId, bool withoutCopy) {
     refuse_while_game_runs();
+    refuse_absent_game(store, client);
     const auto backups = backups_dir(store);
     const auto archive = open_backup(backup_file(backups, backupId));
     // The player has chosen this backup. From now on, automatic backups never replace it.

@@ -54,6 +54,28 @@ TEST(RollbackSnapshots, HoldWhatAChangeTookAndWhatItDid) {
     EXPECT_FALSE(fs::exists(taken / changeFile));  // or the next start would make the snapshot again
 }
 
+TEST(RollbackSnapshots, OfRemovedAddonsGoAfterTwoWeeks) {
+    const TemporaryFolder folder;
+    AppStore store(folder.path());
+    const auto addons = folder.path() / "AddOns";
+    const auto copy = [&](const char* id, int days, const std::vector<std::string>& arriving = {}) {
+        const auto path = rollback_snapshot_path(store, addons.native(), Provider::curse_forge, id);
+        write_file(folder.path() / "taken" / id / "a.lua", "");
+        keep_taken(store, folder.path() / "taken", {.arriving = arriving, .snapshot = path});
+        fs::remove_all(folder.path() / "taken");
+        fs::last_write_time(path, fs::file_time_type::clock::now() - std::chrono::hours(24 * days));
+        return path;
+    };
+    const auto old = copy("1", 15), young = copy("2", 13), again = copy("3", 15),
+               update = copy("4", 15, {"4"});
+    forget_old_removals(store, addons);
+    EXPECT_TRUE(fs::exists(old)) << "the disk with the add-ons is away";
+    write_file(addons / "3/a.lua", "");
+    forget_old_removals(store, addons);
+    EXPECT_FALSE(fs::exists(old));
+    for (const auto& kept : {young, again, update}) EXPECT_TRUE(fs::exists(kept)) << kept;
+}
+
 // Players link their add-ons from one client to others, and also link sound files into them.
 TEST(RollbackSnapshots, HoldWhatLinksShow) {
     const TemporaryFolder folder;

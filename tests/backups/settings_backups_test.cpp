@@ -743,6 +743,38 @@ TEST_F(CloudBackupsTest, TakesBackupsToTheServerAndBack) {
     EXPECT_EQ(list_local_wtf_backups(store, client).back().cloudId, std::nullopt);
 }
 
+TEST_F(CloudBackupsTest, SendsWhatWasMadeWhileTheServerWasAway) {
+    const auto change = [&](auto change) { store.update_config(change); };
+    const auto with_account = [&](std::int64_t id) {
+        change([&](AppConfig& config) { config.authSession->user.id = id; });
+    };
+    bool isAway = true;
+    std::vector<std::string> sent;
+    answer = [&](const std::string& request) {
+        if (isAway) return std::string();
+        if (!request.starts_with("POST")) return LoopbackServer::answer(200, R"({"backups":[]})");
+        sent.push_back(request.substr(request.find("label=") + 6, 1));
+        return LoopbackServer::answer(200, summary("c1", ""));
+    };
+    const auto send = [&] { return send_waiting_backups(store, http, client); };
+    with_account(7);
+    EXPECT_FALSE(create_wtf_backup(store, http, client, "a").cloudId);
+    change([](AppConfig& config) { config.cloudSyncWtfBackups = false; });
+    create_wtf_backup(store, http, client, "b");
+    EXPECT_FALSE(send());
+    change([](AppConfig& config) { config.cloudSyncWtfBackups = true; });
+    EXPECT_THROW(send(), Failure);
+
+    isAway = false;
+    with_account(8);  // a brother's
+    EXPECT_FALSE(send());
+    with_account(7);
+    EXPECT_TRUE(send());
+    delete_cloud_wtf_backup(store, http, "c1");
+    EXPECT_FALSE(send());
+    EXPECT_THAT(sent, ElementsAre("a"));
+}
+
 TEST_F(CloudBackupsTest, KeepsNothingOfADownloadThatIsNotWhole) {
     const auto fetch = [&](const std::string& sha256) {
         const auto cloud = read_json<CloudWtfBackupSummary>(summary("c1", sha256));

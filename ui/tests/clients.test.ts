@@ -46,6 +46,17 @@ test("a game on a disk that answers late is found then, with the favourite selec
   expect(clients.silentDisks.value).toEqual([]);
 });
 
+test("a game that was installed while the window was away is there when the player returns", async () => {
+  const world = core({ clients: [] });
+  const { clients, toast } = await freshStores(world);
+  const { start } = await import("../src/state/start");
+  await start();
+  world.clients = [a, b];
+  dispatchEvent(new Event("focus"));
+  await vi.waitFor(() => expect(clients.selected.value?.name).toBe("A"));
+  expect(toast.text.value).toBe("");
+});
+
 test("a list that lost its selected client selects the first", async () => {
   const { clients } = await freshStores(core({}));
   clients.select(c.id);

@@ -12,6 +12,7 @@ const events = {
   onTrayCheckUpdates: event("tray-check-updates"),
   onAddonProgress: event("addon-progress"),
   onAddonSearchProgress: event("addon-search-progress"),
+  onBackupsSent: event("wtf-backups-sent"),
   onCodexUploaded: event("codex-auto-uploaded"),
   /** The event's payload tells whether the game is running. */
   onBackgroundUpdateTick: event("background-update-tick"),

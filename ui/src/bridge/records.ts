@@ -1403,6 +1403,7 @@ export const companionFolders = [
 export interface CoreEvents {
   "addon-progress": AddonProgress;
   "addon-search-progress": AddonSearchProgress;
+  "wtf-backups-sent": null;
   "tray-check-updates": null;
   "codex-auto-uploaded": CodexSyncStatus;
   "file-kept": string;

@@ -7,6 +7,7 @@ import { answer, type Answer } from "./answer";
 import { changeConfig, config, reloadConfig } from "./config";
 import { byKey } from "./keyed";
 import { attempt, leaveError, showError, showInfo } from "./toast";
+import { keepUnchanged } from "./unchanged";
 import { byWords } from "../words";
 
 const found = signal<WowClient[] | null>(null);
@@ -28,10 +29,15 @@ export const selectedId = computed(() => selected.value?.id ?? "");
 /** The flavor for which the service is asked. */
 export const serviceFlavor = computed(() => normalizeFlavor(selected.value?.flavor));
 
+/** The name by which the page calls a client. */
+export const shownName = ({ flavor, name }: { flavor: string; name: string }): string =>
+  flavor === "retail" && name === "Retail" ? "Retail: Midnight" : name;
+
 export function orderClients(clients: WowClient[], order: string[]): WowClient[] {
-  const named = clients.map((client) =>
-    client.flavor === "retail" && client.name === "Retail" ? { ...client, name: "Retail: Midnight" } : client,
-  );
+  const named = clients.map((client) => {
+    const name = shownName(client);
+    return name === client.name ? client : { ...client, name };
+  });
   if (order.length === 0) return named;
   const place = ({ id }: WowClient) => (order.includes(id) ? order.indexOf(id) : order.length);
   return named.sort((a, b) => place(a) - place(b) || byWords(a.name, b.name));
@@ -73,8 +79,19 @@ export function open(clients: WowClient[]): void {
 }
 
 export function show(clients: WowClient[]): void {
-  found.value = clients;
+  found.value = keepUnchanged(found.value, clients);
 }
+
+/** Looks for the game. It may have been installed or moved since the last time. */
+async function search(): Promise<void> {
+  const clients = await desktopApi.discoverWowClients();
+  await reloadConfig(); // a client that was moved now has its new path in the settings
+  if (selected.value) show(clients);
+  else open(clients);
+}
+
+/** The same when the player returns to the window. He did not ask for it, so a failure is not shown. */
+export const searchAgain = (): Promise<void> => search().catch(() => {});
 
 /** The places of network disks that have not answered yet. The game may lie on one of them. */
 export const silentDisks = signal<string[]>([]);
@@ -84,10 +101,7 @@ export async function waitForDisks(silent: string[]): Promise<void> {
   while (silent.length > 0) {
     silentDisks.value = silent;
     silent = await desktopApi.silentDisks(silent);
-    const clients = await desktopApi.discoverWowClients();
-    await reloadConfig(); // a client that was moved now has its new path in the settings
-    if (selected.value) show(clients);
-    else open(clients);
+    await search();
   }
   silentDisks.value = [];
 }
@@ -144,10 +158,8 @@ export const removeFolder = (path: string) =>
 
 export const rescan = () =>
   attempt(async () => {
-    const clients = await desktopApi.discoverWowClients();
-    await reloadConfig(); // a client that was moved now has its new path in the settings
-    show(clients);
-    showInfo(`Found ${countLabel(clients.length, "WoW installation")}`);
+    await search();
+    showInfo(`Found ${countLabel(list.value.length, "WoW installation")}`);
   });
 
 export const launch = () =>

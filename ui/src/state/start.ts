@@ -199,6 +199,7 @@ function listenToCore(): void {
   desktopApi.onFileKept((sentence) => showToast(sentence, true));
   desktopApi.onCodexUploaded(showCodexUpload);
   desktopApi.onMarketAutoUploaded(showUpload);
+  desktopApi.onBackupsSent(() => clients.selected.value && backups.loadLocalBackups(clients.selected.value));
   desktopApi.subscribeTallowickAuth((status) =>
     status.loggedIn ? account.signedIn(status) : account.signedOut(status),
   );
@@ -207,11 +208,13 @@ function listenToCore(): void {
 
 let lastFocus = -Infinity;
 
-/** When players return from the game, it may have written new data. */
+/** When players return to the window, the game may have written new data, or there may be another game. */
 function lookAgain(): void {
-  const client = clients.selected.value;
-  if (!client || performance.now() - lastFocus < betweenFocusesMs) return;
+  if (performance.now() - lastFocus < betweenFocusesMs) return;
   lastFocus = performance.now();
+  if (clients.isKnown.value) void clients.searchAgain();
+  const client = clients.selected.value;
+  if (!client) return;
   void loadMarket(client);
   void loadCooldowns(client);
   void checkUpload(client);
