@@ -38,6 +38,27 @@ test("a snapshot on the disk and in the cloud is one row, other flavors show onl
   ]);
 });
 
+test("a snapshot tells whose settings it has, and that the game has not written the newest ones", async () => {
+  const core = new FakeCore();
+  core.answers.is_wow_running = () => true;
+  core.answers.create_wtf_backup = () => onDisk("a", { sizeBytes: 1 });
+  const { clients, toast } = await freshStores(core);
+  const { createSnapshot } = await import("../src/state/backups/snapshots");
+  await createSnapshot();
+  expect(toast.lines.value.join()).toMatch(/^Saved WTF snapshot.*writes its settings at logout or \/reload/);
+
+  const { otherClientOf } = await import("../src/pages/backups/snapshots");
+  clients.open([{ ...client("Retail"), flavor: "retail" }]);
+  const nameOf = (clientName: string) =>
+    otherClientOf({ key: "", local: null, cloud: stored("c", { clientName }), createdAt: 0 });
+  expect(["Retail", "Retail: Midnight", "", "Retail (SSD)"].map(nameOf)).toEqual([
+    "",
+    "",
+    "",
+    "Retail (SSD)",
+  ]);
+});
+
 test("while the server is away, its snapshots of last time are listed, and none counts as lost", async () => {
   const core = new FakeCore();
   const user = { id: "7", battletag: "Lantern#1" };

@@ -127,6 +127,7 @@ export function ConfirmBackupModal() {
   if (!asked) return null;
   const { kind, row } = asked;
   const origin = originOf(row);
+  const otherClient = otherClientOf(row);
   const title = titleOf(kind, row);
   return (
     <Modal overlay="confirmBackup" class="share-modal" title={title}>
@@ -134,6 +135,7 @@ export function ConfirmBackupModal() {
       {kind === "restore" ? <RestoreText row={row} /> : <DeleteText row={row} />}
       {(origin.name || origin.os) && <span class="pill">Originally saved on {originText(origin)}</span>}
       {kind === "restore" && <ForeignNote row={row} />}
+      {kind === "delete" && otherClient && <span class="pill gold">{otherClient}</span>}
       <footer class="modal-footer">
         <button onClick={() => overlays.close("confirmBackup")}>Cancel</button>
         {kind === "restore" ? <RestoreButton row={row} /> : <DeleteButtons row={row} />}

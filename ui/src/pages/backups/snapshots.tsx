@@ -3,7 +3,7 @@ import { formatBytes, formatDayTime } from "../../format";
 import { loggedIn } from "../../state/account";
 import * as snapshots from "../../state/backups/snapshots";
 import { local } from "../../state/backups/stored";
-import { selected } from "../../state/clients";
+import { selected, shownName } from "../../state/clients";
 import { machine, showInFileManager } from "../../state/machine";
 import { CloudIcon, FolderIcon, MonitorIcon, TrashIcon, UndoIcon } from "../../widgets/icons";
 import { EmptyCard } from "../../widgets/stage";
@@ -32,8 +32,10 @@ export function otherClientOf({ local, cloud }: Row): string {
   const here = selected.value;
   if (!here) return "";
   if (!local) {
-    if (!cloud || snapshots.isOfClient(cloud, here)) return "";
-    return cloud.clientName || flavorInfo(cloud.flavor).shortLabel;
+    if (!cloud) return "";
+    const name = shownName({ flavor: cloud.flavor, name: cloud.clientName });
+    const isOwn = snapshots.isOfClient(cloud, here) && (!name || name === here.name);
+    return isOwn ? "" : name || flavorInfo(cloud.flavor).shortLabel;
   }
   const maker = snapshots.makerOf(local, here);
   if (maker === here) return "";

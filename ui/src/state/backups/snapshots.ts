@@ -130,6 +130,10 @@ export const createSnapshot = (): Promise<void> =>
         ? `Saved WTF snapshot (${size}) locally & to Tallowick Cloud`
         : `Saved WTF snapshot (${size}) for ${client.name}`,
     );
+    if (await desktopApi.isWowRunning().catch(() => false))
+      showInfo(
+        "The game is running. It writes its settings at logout or /reload: newer changes are not in this snapshot.",
+      );
   });
 
 /** Other computers see in the cloud whose settings these are. */
