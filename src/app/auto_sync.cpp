@@ -21,9 +21,6 @@ void sync_all_clients(Market& market, const Events& events) {
         attempt([&] { check_market_auto_sync(market, events, client, std::nullopt); });
         attempt([&] { sync_codex_from_client(market, events, client); });
         attempt([&] { sync_loot_awards(market.store, market.http, events, client, clients); });
-        attempt([&] {
-            if (send_waiting_backups(market.store, market.http, client)) events.emit(backupsSent, nullptr);
-        });
         attempt([&] { forget_old_removals(market.store, client.addonsPath); });
     }
 }
@@ -61,6 +58,10 @@ void start_auto_sync(Market& market, const Events& events) {
     repeat(8s, 10min, [&] {
         yield_to_other_programs();
         sync_all_clients(market, events);
+    });
+    repeat(8s, 1min, [&] {
+        const auto find_clients = [&] { return discover_wow_clients(market.store); };
+        if (send_waiting_backups(market.store, market.http, find_clients)) events.emit(backupsSent, nullptr);
     });
 }
 

@@ -23,7 +23,8 @@ LocalWtfBackup restore_cloud_settings(Market& market, const Events& events, cons
     std::optional<bool> withoutCopy);
 
 // From now on, uploads what is new in every client of the game every ten minutes, with a lower priority than
-// everything else, and tells the page. Also deletes what nobody needs any more.
+// everything else, and tells the page. Also deletes what nobody needs any more. Backups that wait for the
+// server are sent within a minute after its return.
 void start_auto_sync(Market& market, const Events& events);
 
 }  // namespace tallowick

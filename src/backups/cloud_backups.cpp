@@ -197,33 +197,38 @@ LocalWtfBackup create_wtf_backup(const AppStore& store, HttpClient& http, const 
     return backup;
 }
 
-bool send_waiting_backups(const AppStore& store, HttpClient& http, const WowClient& client) {
+bool send_waiting_backups(
+    const AppStore& store, HttpClient& http, const std::function<std::vector<WowClient>()>& find_clients) {
     const auto config = store.read_config();
     const auto session = current_session(config);
     if (!session || !config.cloudSyncWtfBackups || runningUploads != 0) return false;
     auto metadata = backups_meta(backups_dir(store));
     const auto waiting = [&] {
-        std::vector<std::string> names;
-        for (const auto& [name, meta] : metadata.read()) {
-            const bool isOfClient = std::ranges::find(meta.clients, client.id) != meta.clients.end();
-            if (isOfClient && meta.waitsFor == session->user.id) names.push_back(name);
-        }
-        return names;
+        auto all = metadata.read();
+        std::erase_if(all, [&](const auto& known) { return known.second.waitsFor != session->user.id; });
+        return all;
     };
     if (waiting().empty()) return false;
     // Fails quickly if the server is still away. Some may have arrived there, although no answer came back.
     list_cloud_wtf_backups(store, http, std::nullopt);
-    const auto names = waiting();
-    for (const auto& name : names) {
+    bool isSent = false;
+    const auto clients = find_clients();
+    for (const auto& [name, meta] : waiting()) {
+        const auto isMaker = [&](const WowClient& client) {
+            return std::ranges::find(meta.clients, client.id) != meta.clients.end();
+        };
+        const auto maker = std::ranges::find_if(clients, isMaker);
+        if (maker == clients.end()) continue;  // its disk may be away
         try {
-            upload_wtf_backup_to_cloud(store, http, client, name);
+            upload_wtf_backup_to_cloud(store, http, *maker, name);
+            isSent = true;
         } catch (const Failure& failure) {
             if (failure.kind == Failure::Kind::offline) throw;
             // The server refuses it, and would do so each time.
             metadata.change([&](BackupsMeta& all) { all[name].waitsFor.reset(); });
         }
     }
-    return !names.empty();
+    return isSent;
 }
 
 LocalWtfBackup restore_cloud_wtf_backup(const AppStore& store, HttpClient& http, const WowClient& client,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -65,9 +66,10 @@ constexpr auto describe(Type<CloudWtfBackupListResponse>) {
 LocalWtfBackup create_wtf_backup(const AppStore& store, HttpClient& http, const WowClient& client,
     const std::optional<std::string>& label, std::optional<bool> automatic = {});
 
-// Uploads the client's backups that should have been uploaded when they were made, but could not be. Returns
-// whether there were any. Throws a Failure if the server is still away.
-bool send_waiting_backups(const AppStore& store, HttpClient& http, const WowClient& client);
+// Uploads the backups that should have been uploaded when they were made, but could not be. Returns whether
+// there were any. Throws a Failure if the server is still away. Clients are only looked for if needed.
+bool send_waiting_backups(
+    const AppStore& store, HttpClient& http, const std::function<std::vector<WowClient>()>& find_clients);
 
 CloudWtfBackupListResponse list_cloud_wtf_backups(
     const AppStore& store, HttpClient& http, const std::optional<std::string>& flavor);

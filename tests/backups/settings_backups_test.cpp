@@ -756,7 +756,7 @@ TEST_F(CloudBackupsTest, SendsWhatWasMadeWhileTheServerWasAway) {
         sent.push_back(request.substr(request.find("label=") + 6, 1));
         return LoopbackServer::answer(200, summary("c1", ""));
     };
-    const auto send = [&] { return send_waiting_backups(store, http, client); };
+    const auto send = [&] { return send_waiting_backups(store, http, [&] { return std::vector{client}; }); };
     with_account(7);
     EXPECT_FALSE(create_wtf_backup(store, http, client, "a").cloudId);
     change([](AppConfig& config) { config.cloudSyncWtfBackups = false; });
