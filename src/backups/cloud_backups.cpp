@@ -208,10 +208,10 @@ bool send_waiting_backups(
         std::erase_if(all, [&](const auto& known) { return known.second.waitsFor != session->user.id; });
         return all;
     };
-    if (waiting().empty()) return false;
+    const auto before = waiting().size();
+    if (before == 0) return false;
     // Fails quickly if the server is still away. Some may have arrived there, although no answer came back.
     list_cloud_wtf_backups(store, http, std::nullopt);
-    bool isSent = false;
     const auto clients = find_clients();
     for (const auto& [name, meta] : waiting()) {
         const auto isMaker = [&](const WowClient& client) {
@@ -221,14 +221,13 @@ bool send_waiting_backups(
         if (maker == clients.end()) continue;  // its disk may be away
         try {
             upload_wtf_backup_to_cloud(store, http, *maker, name);
-            isSent = true;
         } catch (const Failure& failure) {
             if (failure.kind == Failure::Kind::offline) throw;
             // The server refuses it, and would do so each time.
             metadata.change([&](BackupsMeta& all) { all[name].waitsFor.reset(); });
         }
     }
-    return isSent;
+    return waiting().size() < before;
 }
 
 LocalWtfBackup restore_cloud_wtf_backup(const AppStore& store, HttpClient& http, const WowClient& client,

@@ -67,7 +67,7 @@ LocalWtfBackup create_wtf_backup(const AppStore& store, HttpClient& http, const 
     const std::optional<std::string>& label, std::optional<bool> automatic = {});
 
 // Uploads the backups that should have been uploaded when they were made, but could not be. Returns whether
-// there were any. Throws a Failure if the server is still away. Clients are only looked for if needed.
+// fewer are waiting now. Throws a Failure if the server is still away. Clients are only looked for if needed.
 bool send_waiting_backups(
     const AppStore& store, HttpClient& http, const std::function<std::vector<WowClient>()>& find_clients);
 
