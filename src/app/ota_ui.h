@@ -10,8 +10,8 @@
 #include "record.h"
 
 // A downloaded interface is used in place of the program's own one if it is newer and works with the program.
-// A program without a release key uses none.
-// All of its files are in one folder, which is always replaced as a whole.
+// All of its files are in one folder, which is always replaced as a whole. A program without a release key
+// uses no downloaded interface.
 namespace tallowick {
 
 // A downloaded interface only runs on a program of its own level. Raise the level by one if the page uses

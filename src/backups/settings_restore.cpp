@@ -62,7 +62,7 @@ struct Plan {
 // one counts.
 Plan plan_extraction(const Archive& archive, SettingsStaging& staging) {
     std::map<fs::path, const ArchiveEntry*> files;
-    std::set<fs::path> folders{{}};
+    std::set<fs::path> folders;
     for (const auto& entry : archive.entries()) {
         const auto names = safe_path(entry);
         if (!names) throw Failure("Unsafe path in backup archive");

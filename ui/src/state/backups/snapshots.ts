@@ -131,9 +131,7 @@ export const createSnapshot = (): Promise<void> =>
         : `Saved WTF snapshot (${size}) for ${client.name}`,
     );
     if (await desktopApi.isWowRunning().catch(() => false))
-      showInfo(
-        "The game is running. It writes its settings at logout or /reload: newer changes are not in this snapshot.",
-      );
+      showInfo("The game writes its settings at logout or /reload. Newer changes are not in this snapshot.");
   });
 
 /** Other computers see in the cloud whose settings these are. */
