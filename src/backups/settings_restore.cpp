@@ -49,18 +49,9 @@ struct PlannedFile {
     const ArchiveEntry* entry;
 };
 
-struct PlannedFolder {
-    fs::path name, target;  // as above
-};
-
-struct Plan {
-    std::vector<PlannedFile> files;
-    std::vector<PlannedFolder> folders;
-};
-
 // Makes all folders and decides where each file is written. If a path appears twice in the archive, the last
 // one counts.
-Plan plan_extraction(const Archive& archive, SettingsStaging& staging) {
+std::vector<PlannedFile> plan_extraction(const Archive& archive, SettingsStaging& staging) {
     std::map<fs::path, const ArchiveEntry*> files;
     std::set<fs::path> folders;
     for (const auto& entry : archive.entries()) {
@@ -68,21 +59,18 @@ Plan plan_extraction(const Archive& archive, SettingsStaging& staging) {
         if (!names) throw Failure("Unsafe path in backup archive");
         fs::path path;
         for (const auto& name : *names) path /= name;
+        folders.insert(entry.is_folder() ? path : path.parent_path());
         if (!entry.is_folder()) files[path] = &entry;
-        if (!entry.is_folder()) path = path.parent_path();
-        while (folders.insert(path).second) path = path.parent_path();
     }
-    Plan planned;
+    std::vector<PlannedFile> planned;
     for (const auto& [name, entry] : files) {
-        if (const auto target = staging.place_of_file(name)) planned.files.push_back({name, *target, entry});
+        if (const auto target = staging.place_of_file(name)) planned.push_back({name, *target, entry});
     }
     for (const auto& name : folders) {
         const auto needed = staging.place_of_folder(name);
-        if (!needed) continue;
         std::error_code error;
-        fs::create_directories(*needed, error);
+        if (needed) fs::create_directories(*needed, error);
         if (error) throw Failure("Failed creating dir " + needed->string() + ": " + error.message());
-        planned.folders.push_back({name, *needed});
     }
     return planned;
 }
@@ -93,11 +81,9 @@ void set_time(const fs::path& file, std::uint64_t seconds) {
     ::utimensat(AT_FDCWD, file.c_str(), times, 0);
 }
 
-// Players make settings read-only that the game must not change, or share them with others. The archive does
-// not store that, so the rights are taken from the present files.
 void extract_backup_zip(
     const Archive& archive, SettingsStaging& staging, const fs::path& settings, std::uint64_t madeAt) {
-    const auto [files, folders] = plan_extraction(archive, staging);
+    const auto files = plan_extraction(archive, staging);
     // Two threads cannot add files to the same folder at the same time. So each thread begins in another part
     // of the list.
     const auto parts = worker_threads(), size = (files.size() + parts - 1) / parts;
@@ -108,6 +94,8 @@ void extract_backup_zip(
         try {
             archive.extract(*entry, target);
             set_time(target, entry->modified != 0 ? entry->modified : madeAt);
+            // Players make settings read-only that the game must not change, or share them with others. The
+            // archive does not store that.
             take_rights(settings / name, target);
         } catch (const FileFailure& failure) {
             throw Failure("Failed writing " + target.string() + ": " + failure.what());
@@ -115,8 +103,6 @@ void extract_backup_zip(
             throw Failure("Failed extracting " + target.string() + ": " + failure.what());
         }
     });
-    // Only now, because no file could be written into a read-only folder.
-    for (const auto& [name, target] : folders) take_rights(settings / name, target);
 }
 
 // It is easy to choose the wrong backup, and the present settings may be the result of months. So they are

@@ -146,6 +146,20 @@ void SettingsStaging::keep_links() {
     }
 }
 
+// Must be called when everything is written, because some folders are read-only.
+void SettingsStaging::keep_rights() const {
+    const auto keep = [](const fs::path& present, const fs::path& restored) {
+        std::vector<fs::path> folders{"."};
+        for (const auto& entry : fs::recursive_directory_iterator(restored)) {
+            if (fs::is_directory(entry.symlink_status()))
+                folders.push_back(entry.path().lexically_relative(restored));
+        }
+        for (const auto& name : folders) take_rights(present / name, restored / name);
+    };
+    if (beside_) keep(settings_, beside_->path);
+    for (const auto& [link, staging] : inside_) keep(link->folder, staging->path);
+}
+
 void SettingsStaging::flush_disks() const {
     const auto flush = [](const StagingFolder& staging) {
         const auto error = flush_disk_of(staging.path);
@@ -162,6 +176,7 @@ void SettingsStaging::swap(const fs::path& present, const fs::path& restored) {
 
 void SettingsStaging::swap_in() {
     keep_links();
+    keep_rights();
     flush_disks();
     try {
         for (const auto& [link, staging] : inside_) {

@@ -46,6 +46,7 @@ public:
 private:
     const LinkedFolder* link_around(const fs::path& name) const;
     void keep_links();
+    void keep_rights() const;
     void flush_disks() const;
     void swap(const fs::path& present, const fs::path& restored);
 
