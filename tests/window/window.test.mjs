@@ -447,19 +447,25 @@ test("a backup that is being made is finished after the window was closed, and a
 });
 
 test("a newly unpacked copy names the one that is running, and does not open that", async () => {
-  const program = await startProgram(desktop);
-  const copy = join(program.home, "tallowick-2/tallowick");
-  mkdirSync(dirname(copy));
-  cpSync(program.file, copy);
-  const before = await program.windows();
-  const started = promisify(execFile)(copy, [], { env: program.environment }).catch((ended) => ended);
-  const message = () => program.windows().then((all) => all.find((window) => !before.includes(window)));
-  await desktop.press(await until("the message", message), "key", "Return");
-  const { code, stderr } = await started;
-  assert.equal(code, 101);
-  assert.ok(stderr.includes(`still running: ${program.file}`), stderr);
+  const [file, newer] = ["1", "2"].map((version) => join(desktop.folder, version, "tallowick"));
+  for (const copy of [file, newer]) cpSync(join(build, "tallowick"), copy);
+  const program = await startProgram(desktop, { program: file });
+  const start = (copy, env, ...args) =>
+    promisify(execFile)(copy, args, { env: { ...program.environment, ...env } });
+  const isRefused = async (copy) => {
+    const withoutScreen = { DISPLAY: "" }; // otherwise it would wait until somebody has read the message
+    const { code, stderr } = await start(copy, withoutScreen).catch((ended) => ended);
+    assert.equal(code, 101);
+    assert.ok(stderr.includes(`still running: ${file}\n`), stderr);
+  };
+  await isRefused(newer);
   // The desktop may know only one of them, and opens links with that.
   await record(program, "deep-link-install");
-  await promisify(execFile)(copy, ["curseforge://install?addonId=12"], { env: program.environment });
+  await start(newer, {}, "curseforge://install?addonId=12");
   await heard(program, 1);
+
+  await start(file);
+  rmSync(file);
+  cpSync(newer, file); // unpacked into the same folder
+  await isRefused(file);
 });

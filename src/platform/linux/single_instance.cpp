@@ -89,11 +89,13 @@ std::string receive_all(int connection) {
 std::optional<fs::path> other_copy(pid_t running) {
     const auto process = "/proc/" + std::to_string(running);
     std::error_code error;
-    const auto file = fs::read_symlink(process + "/exe", error);
+    std::string file = fs::read_symlink(process + "/exe", error);
     if (error) return std::nullopt;
+    constexpr std::string_view gone = " (deleted)";  // the system adds this if there is no such file any more
+    if (file.ends_with(gone)) file.resize(file.size() - gone.size());
     const auto starter = folder_named_to({.id = running}, starterVariable);
-    const auto path = starter.empty() ? file : "/" / starter.lexically_relative(process + "/root");
-    const bool isReplaced = file.native().ends_with(" (deleted)");
+    const auto path = starter.empty() ? fs::path(file) : "/" / starter.lexically_relative(process + "/root");
+    const bool isReplaced = !fs::equivalent(process + "/exe", file, error) && !error;
     return isReplaced || path != program_path() ? std::optional(path) : std::nullopt;
 }
 
