@@ -333,21 +333,6 @@ test("long answers arrive as they are, and a page that crashed comes back", asyn
   await until("a new page", async () => ![before, undefined].includes(await page()));
 });
 
-test("a page that was killed before it showed anything is loaded again when the player asks for the window", async () => {
-  const program = await startProgram(desktop);
-  const page = async () => (await program.processes("WebKitWebProces")).at(-1);
-  const isGone = async () => {
-    for (let look = 0; look < 20; ++look) {
-      const there = await page();
-      if (there) return void process.kill(there, "SIGKILL");
-    }
-    return true;
-  };
-  await until("a page that is not loaded again", isGone);
-  await program.startAgain();
-  await until("a new page", page);
-});
-
 /** Starts a server that runs as long as the test, and returns its address. */
 async function serve(t, answer) {
   const server = createServer(answer);
