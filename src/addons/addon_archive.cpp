@@ -22,14 +22,14 @@ bool describes_an_addon(std::string_view path) {
 
 std::string_view top_folder(std::string_view path) { return path.substr(0, path.find('/')); }
 
-// The "Interface" lines of the add-on's main folder.
-std::vector<std::string> interfaces_of_main(const Archive& archive, const InstallPlan& plan) {
+// The add-on's main folder, and its "Interface" lines.
+AddonArchive main_in(const Archive& archive, const InstallPlan& plan) {
     std::vector<TocInfo> tocs;
     for (const auto& file : plan.files) {
         if (!describes_an_addon(file.path) || file.entry->size > largestToc) continue;
         tocs.push_back(parse_toc(archive.read(*file.entry), top_folder(file.path)));
     }
-    if (tocs.empty()) return {};
+    if (tocs.empty()) return {.folders = plan.addons};
     std::vector<const TocInfo*> all;
     for (const auto& toc : tocs) all.push_back(&toc);
     // If nothing else tells which folder is the main one, it is the one with the most files.
@@ -38,11 +38,11 @@ std::vector<std::string> interfaces_of_main(const Archive& archive, const Instal
     std::ranges::stable_sort(all, std::greater(), [&](const TocInfo* toc) { return files[toc->folder]; });
     const AddonParts parts(tocs);
     const auto& main = main_folder(all, parts);
-    std::vector<std::string> interfaces;
+    AddonArchive found{.folders = plan.addons, .mainFolder = main.folder};
     for (const auto& toc : tocs) {
-        if (toc.folder == main.folder && toc.interface) interfaces.push_back(*toc.interface);
+        if (toc.folder == main.folder && toc.interface) found.interfaces.push_back(*toc.interface);
     }
-    return interfaces;
+    return found;
 }
 
 }  // namespace
@@ -55,8 +55,7 @@ bool AddonArchive::suits(Flavor flavor) const {
 
 std::optional<AddonArchive> look_into_archive(const Archive& archive) {
     try {
-        const auto plan = plan_install(archive.entries());
-        return AddonArchive{plan.addons, interfaces_of_main(archive, plan)};
+        return main_in(archive, plan_install(archive.entries()));
     } catch (const std::runtime_error&) {
         return std::nullopt;
     }

@@ -13,6 +13,7 @@ namespace tallowick {
 // Checks a downloaded archive before it replaces anything.
 struct AddonArchive {
     std::vector<std::string> folders;
+    std::string mainFolder;
     // The "Interface" lines in the `.toc` files of the main folder. Other folders do not count, because
     // libraries are often made for every game.
     std::vector<std::string> interfaces;

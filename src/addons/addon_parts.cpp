@@ -1,9 +1,13 @@
 #include "addon_parts.h"
 
 #include <algorithm>
+#include <tuple>
 
+#include "addon_names.h"
+#include "catalogue.h"
 #include "store.h"
 #include "text.h"
+#include "version.h"
 
 namespace tallowick {
 namespace {
@@ -89,19 +93,52 @@ bool AddonParts::came_along(const TocInfo& part) const {
     return true;
 }
 
-const TocInfo& main_folder(const std::vector<const TocInfo*>& folders, const AddonParts& parts) {
-    // Folders that others need and that are not plugins themselves.
+const TocInfo& main_folder(
+    const std::vector<const TocInfo*>& folders, const AddonParts& parts, const TrackedAddon& addon) {
+    const auto* catalogue = catalogue_of(addon.provider);
+    const auto name = addon_name_key(addon.name);
+    const auto version = strip_version_mark(addon.installedVersion);
+    // Folders that others need which are not only their plugins.
     const auto isLibrary = [&](const TocInfo* folder) {
         return std::ranges::any_of(folders, [&](const TocInfo* other) {
             return has_ignoring_case(other->needs, folder->folder) &&
-                   !is_named_after(other->folder, folder->folder);
+                   (!is_named_after(other->folder, folder->folder) || names_another_project(*other, *folder));
         });
     };
     const auto rank = [&](const TocInfo* folder) {
-        return 4 * int(names_a_project(*folder)) + 2 * int(parts.main_of(*folder) == nullptr) +
-               int(!isLibrary(folder));
+        const auto id = catalogue ? catalogue->identifier(*folder) : std::nullopt;
+        const bool isOwn = id == addon.externalId;
+        return std::tuple(isOwn,
+            isOwn || !id,  // a layout brings the base that it needs, which is a project of its own
+            !name.empty() && addon_name_key(folder->folder) == name,
+            !version.empty() && strip_version_mark(folder->version) == version,
+            names_a_project(*folder),
+            parts.main_of(*folder) == nullptr,
+            !isLibrary(folder));
     };
     return **std::ranges::max_element(folders, {}, rank);  // if several are equal, the first one
+}
+
+std::vector<std::string> addons_beside(const TocInfo& main, const std::vector<TocInfo>& folders) {
+    std::vector<std::string> own{main.folder}, needed = main.needs, others;
+    const auto belongs = [&](const TocInfo& folder) {
+        const bool isPart = have_common(folder.needs, own) || is_named_after(folder.folder, main.folder);
+        return has_ignoring_case(needed, folder.folder) || (isPart && !names_another_project(folder, main));
+    };
+    for (std::size_t known = 0; known != own.size();) {
+        known = own.size();  // one of them may need another
+        others.clear();
+        for (const auto& folder : folders) {
+            if (has_ignoring_case(own, folder.folder)) continue;
+            if (!belongs(folder)) {
+                others.push_back(folder.folder);
+                continue;
+            }
+            own.push_back(folder.folder);
+            needed.insert(needed.end(), folder.needs.begin(), folder.needs.end());
+        }
+    }
+    return others;
 }
 
 }  // namespace tallowick

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "toc.h"
+#include "tracked_addons.h"
 
 namespace tallowick {
 
@@ -53,8 +54,14 @@ private:
     std::unordered_map<const TocInfo*, Link> links_;
 };
 
-// The main folder of an add-on: it has a catalogue's number, or the others need it. `folders` must not be
-// empty.
-const TocInfo& main_folder(const std::vector<const TocInfo*>& folders, const AddonParts& parts);
+// The main folder of an add-on: the one that makes it this add-on and not another one with the same parts. It
+// has the add-on's number, name or version, or the others need it. `addon` is what its catalogue tells of it,
+// if that is known. `folders` must not be empty.
+const TocInfo& main_folder(
+    const std::vector<const TocInfo*>& folders, const AddonParts& parts, const TrackedAddon& addon = {});
+
+// Of the folders that came in one archive, those that are add-ons of their own: the main one does not need
+// them, and they are no parts of it.
+std::vector<std::string> addons_beside(const TocInfo& main, const std::vector<TocInfo>& folders);
 
 }  // namespace tallowick

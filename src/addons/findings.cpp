@@ -36,52 +36,63 @@ std::vector<std::string> names_of(const Folders& folders) {
 
 TrackedAddon record_of(
     const Folders& folders, const AddonParts& parts, Provider provider, std::string externalId) {
-    const auto& main = main_folder(folders, parts);
-    return {.provider = provider,
-        .externalId = std::move(externalId),
-        .name = main.title,
-        .author = main.author,
-        .installedVersion = main.version,
-        .folders = names_of(folders),
-        .folderVersion = main.version};
+    TrackedAddon addon{.provider = provider, .externalId = std::move(externalId)};
+    const auto& main = main_folder(folders, parts, addon);
+    addon.name = main.title;
+    addon.author = main.author;
+    addon.installedVersion = addon.folderVersion = main.version;
+    addon.folders = names_of(folders);
+    addon.mainFolder = main.folder;
+    return addon;
 }
 
 Findings::Findings(std::vector<TocInfo> folders, const std::vector<TrackedAddon>& tracked)
     : folders_(without_put_aside(std::move(folders), tracked)), parts_(folders_) {
     for (const auto& folder : folders_) byName_.emplace(ascii_lower(folder.folder), &folder);
-    for (const auto& addon : tracked) {
-        auto own = names_of(folders_called(addon.folders));
-        // If the player has renamed an add-on's folder, the only folders that are left may be those that it
-        // shares with another add-on.
-        for (const auto& other : tracked) {
-            if (&other != &addon && own.size() < addon.folders.size()) own = without(own, other.folders);
-        }
-        if (!own.empty()) tracked_.push_back(addon);
+    for (auto addon : tracked) {
+        const bool isReplaced = is_replaced(addon, tracked);
+        // What was put aside only comes back in the same version. Another one is from somewhere else.
+        if (addon.isAway && isReplaced) continue;
+        if (isReplaced) take_version(addon);
+        addon.isAway = !is_there(addon);
+        (addon.isAway ? away_ : tracked_).push_back(std::move(addon));
     }
-    notice_replaced();
     divide();
 }
 
-// The folders were replaced by hand or by another program. Older records do not have the version of the
-// folders and get it now.
-void Findings::notice_replaced() {
-    for (auto& addon : tracked_) {
-        const auto own = folders_called(addon.folders);
-        const auto& main = main_folder(own, parts_);
-        const auto& version = main.version;
-        if (version.empty() || version == addon.folderVersion) continue;
-        // A later add-on may have the same folder, for example because its author has taken this one over.
-        const auto hasBrought = [&](const TrackedAddon& other) {
-            return other.change > addon.change && other.folderVersion == version &&
-                   has_ignoring_case(other.folders, main.folder);
-        };
-        if (std::ranges::any_of(tracked_, hasBrought)) continue;
-        if (!addon.folderVersion.empty()) {
-            addon.installedVersion = version;
-            addon.installedFileId.reset();
-        }
-        addon.folderVersion = version;
+// If a part needs the missing main folder, the player did not put the add-on aside, and an update repairs it.
+bool Findings::is_there(const TrackedAddon& addon) const {
+    const auto own = folders_called(addon.folders);
+    if (addon.mainFolder.empty()) return !own.empty();
+    return folder(addon.mainFolder) || std::ranges::any_of(own, [&](const TocInfo* part) {
+        return has_ignoring_case(part->needs, addon.mainFolder);
+    });
+}
+
+const TocInfo& Findings::main_of(const TrackedAddon& addon) const {
+    const auto* main = folder(addon.mainFolder);
+    return main ? *main : main_folder(folders_called(addon.folders), parts_, addon);
+}
+
+// Whether the main folder was replaced by hand or by another program.
+bool Findings::is_replaced(const TrackedAddon& addon, const std::vector<TrackedAddon>& tracked) const {
+    const auto* main = folder(addon.mainFolder);
+    if (main == nullptr || main->version.empty() || main->version == addon.folderVersion) return false;
+    // A later add-on may have the same folder, for example because its author has taken this one over.
+    return std::ranges::none_of(tracked, [&](const TrackedAddon& other) {
+        return other.change > addon.change && other.folderVersion == main->version &&
+               has_ignoring_case(other.folders, main->folder);
+    });
+}
+
+// Older records do not have the version of the folders and get it now.
+void Findings::take_version(TrackedAddon& addon) const {
+    const auto& version = main_of(addon).version;
+    if (!addon.folderVersion.empty()) {
+        addon.installedVersion = version;
+        addon.installedFileId.reset();
     }
+    addon.folderVersion = version;
 }
 
 // In older versions, a record has every folder that names the project. Only CurseForge can tell which of them
@@ -142,8 +153,8 @@ bool Findings::is_broken(const Folders& folders, const std::vector<std::string>&
     });
 }
 
-std::optional<std::string> Findings::fault_of(const Folders& folders) const {
-    const auto& main = main_folder(folders, parts_);
+std::optional<std::string> Findings::fault_of(const TrackedAddon& addon) const {
+    const auto& main = main_of(addon);
     if (main.rightName) return "Its folder must be called " + *main.rightName;
     for (const auto& name : main.needs) {
         const auto* needed = folder(name);

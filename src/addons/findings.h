@@ -26,8 +26,12 @@ public:
     // Must not be copied, because its parts contain pointers to each other.
     Findings(const Findings&) = delete;
 
-    // The tracked add-ons that still have at least one folder, with the folders that they have now.
+    // The tracked add-ons that are there.
     const std::vector<TrackedAddon>& tracked() const { return tracked_; }
+
+    // Those that the player has put aside: their main folders are missing. What is left of them belongs to
+    // nobody until they are back.
+    const std::vector<TrackedAddon>& away() const { return away_; }
 
     // The folders that belong to no tracked add-on, in their order.
     const Folders& untracked() const { return untracked_; }
@@ -38,6 +42,7 @@ public:
 
     const AddonParts& parts() const { return parts_; }
     const TocInfo* folder(std::string_view name) const;
+    const TocInfo& main_of(const TrackedAddon& addon) const;
     const TrackedAddon* addon_with(const TocInfo& folder) const;
     Folders folders_called(const std::vector<std::string>& names) const;  // the folders that still exist
 
@@ -48,18 +53,20 @@ public:
     // that it had.
     bool is_broken(const Folders& folders, const std::vector<std::string>& all) const;
 
-    // A short text that says why the game does not load an add-on with these folders.
-    std::optional<std::string> fault_of(const Folders& folders) const;
+    // A short text that says why the game does not load this add-on.
+    std::optional<std::string> fault_of(const TrackedAddon& addon) const;
 
 private:
-    void notice_replaced();
+    bool is_there(const TrackedAddon& addon) const;
+    bool is_replaced(const TrackedAddon& addon, const std::vector<TrackedAddon>& tracked) const;
+    void take_version(TrackedAddon& addon) const;
     Folders rivals(const Folders& folders, const TrackedAddon& addon) const;
     void divide();
 
     std::vector<TocInfo> folders_;  // sorted by title
     std::unordered_map<std::string, const TocInfo*> byName_;
     AddonParts parts_;
-    std::vector<TrackedAddon> tracked_;
+    std::vector<TrackedAddon> tracked_, away_;
     // The index of the tracked add-on that has the folder.
     std::unordered_map<const TocInfo*, std::size_t> trackedAs_;
     std::unordered_set<const TocInfo*> identified_;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "addon_parts.h"
 #include "failure.h"
 #include "files.h"
 #include "install_plan.h"
@@ -42,12 +43,14 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release,
         const auto tracked = store.tracked_addons_for_client(client.addonsPath);
         const auto* own = find_addon(tracked, addon.provider, addon.externalId);
         refuse_called_off(client, tracked, own, foldersBefore);
-        const auto main = main_folder_in({arriving}, client.flavor, plan.addons);
+        const auto main = main_of(scan_addon_folders(arriving, client.flavor), addon);
         addon.folders = plan.addons;
+        addon.mainFolder = main.folder;
         addon.folderVersion = main.version;
         if (release.summary.empty()) release.summary = main.notes;
         if (!addon.installedFileId) addon.installedVersion = addon.folderVersion;
-        older = older_versions(store, client, tracked, {addon, main, arriving});
+        older = older_versions(store, client, addon, arriving);
+        addon.folders.insert(addon.folders.end(), older.needed.begin(), older.needed.end());
         return Exchange{.leaving = older.leaving};
     };
     const auto record = [&](PersistedState& state, ChangedAddons& change) {
@@ -56,7 +59,7 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release,
         // Whether the add-on is pinned is only checked now, because the player may have pinned it while its
         // files were being written.
         const auto* earlier = find_addon(tracked, addon.provider, addon.externalId);
-        addon.pinned = earlier != nullptr && earlier->pinned;
+        addon.pinned = earlier != nullptr && !earlier->isAway && earlier->pinned;
         std::erase_if(tracked, [&](const TrackedAddon& other) {
             return find_addon(older.replaced, other.provider, other.externalId) != nullptr;
         });
@@ -145,23 +148,26 @@ std::vector<std::string> install_local_zip(
     AppStore& store, const WowClient& client, const std::string& zipPath) {
     const auto archive = open_addon_archive(zipPath);
     const auto plan = plan_install(archive.entries());
-    TocInfo main;
-    OlderVersions older;
+    TrackedAddon found{.folders = plan.addons};
+    std::vector<std::string> leaving;
     const auto decide = [&](const fs::path& arriving) {
-        main = main_folder_in({arriving}, client.flavor, plan.addons);
-        const auto tracked = store.tracked_addons_for_client(client.addonsPath);
-        older = older_versions(store, client, tracked, {{.folders = plan.addons}, main, arriving});
-        return Exchange{.leaving = older.leaving};
+        const auto folders = scan_addon_folders(arriving, client.flavor);
+        const auto main = main_of(folders);
+        found.mainFolder = main.folder;
+        // A collection of several add-ons is no newer version of one of them.
+        const bool isCollection = !addons_beside(main, folders).empty();
+        if (!isCollection) leaving = older_versions(store, client, found, arriving).leaving;
+        return Exchange{.leaving = leaving};
     };
+    // It is not known yet to which add-ons new folders belong. The next scan finds out.
     const auto record = [&](PersistedState& state, ChangedAddons& change) {
         for (auto& addon : client_list(state, client.addonsPath)) {
-            if (find_addon(older.replaced, addon.provider, addon.externalId)) addon.folders = change.arriving;
-            if (!without(addon.folders, change.arriving).empty()) continue;
+            addon.folders = without(std::move(addon.folders), leaving);
+            if (!has_ignoring_case(change.arriving, addon.mainFolder)) continue;
             take_version_from_folders(addon, client);
             addon.change = change.number;
         }
-        // It is not known yet to which add-on the folder belongs. The next scan finds out.
-        change.snapshot = rollback_snapshot_path(store, client.addonsPath, Provider::local, main.folder);
+        change.snapshot = rollback_snapshot_path(store, client.addonsPath, Provider::local, found.mainFolder);
     };
     change_addon_folders(
         store, client.addonsPath, {.archive = &archive, .plan = plan, .decide = decide, .record = record});

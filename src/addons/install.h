@@ -17,8 +17,8 @@ InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Even
     const WowClient& client, const WantedAddon& wanted);
 
 // The command: installs an archive from the player's disk and returns its folders. If the archive is another
-// version of an installed add-on, it replaces that as an update does. Otherwise, the next scan finds the
-// folders.
+// version of an installed add-on, folders that it no longer has are removed, as by an update. The next scan
+// finds out to which add-ons the new folders belong.
 std::vector<std::string> install_local_zip(
     AppStore& store, const WowClient& client, const std::string& zipPath);
 

@@ -33,84 +33,19 @@ std::vector<TrackedAddon> recognised_addons(const AppStore& store, const WowClie
     return addons;
 }
 
-// The data of these folders. Each one is read in the first of the places that has it.
-std::vector<TocInfo> folders_in(
-    const std::vector<fs::path>& places, Flavor flavor, const std::vector<std::string>& names) {
-    std::vector<TocInfo> found;
-    for (const auto& name : names) {
-        std::optional<fs::path> folder;
-        for (const auto& place : places) {
-            if (!folder) folder = child_ignoring_case(place, name);
-        }
-        auto info = folder ? read_addon_folder(*folder, flavor) : std::nullopt;
-        if (info) found.push_back(*std::move(info));
-    }
-    return found;
-}
+bool has_main_folder(const TrackedAddon& addon) { return has_ignoring_case(addon.folders, addon.mainFolder); }
 
-TocInfo main_of(const std::vector<TocInfo>& found) {
-    if (found.empty()) return {};
-    Folders all;
-    for (const auto& folder : found) all.push_back(&folder);
-    return main_folder(all, AddonParts(found));
-}
-
-// Whether all of these folders are the main one, need it, directly or through others, or are among the
-// `needed`. `folders` are those of the add-on.
-bool are_parts(const std::vector<std::string>& names, const std::vector<TocInfo>& folders,
-    const TocInfo& main, const std::vector<std::string>& needed) {
-    std::vector<std::string> parts{main.folder};
-    for (std::size_t known = 0; known != parts.size();) {
-        known = parts.size();
+// These folders and those that need one of them, directly or through others.
+std::vector<std::string> folders_needing(
+    std::vector<std::string> names, const std::vector<TocInfo>& folders) {
+    for (std::size_t known = 0; known != names.size();) {
+        known = names.size();
         for (const auto& folder : folders) {
-            if (!has_ignoring_case(parts, folder.folder) && have_common(folder.needs, parts))
-                parts.push_back(folder.folder);
+            if (!has_ignoring_case(names, folder.folder) && have_common(folder.needs, names))
+                names.push_back(folder.folder);
         }
     }
-    return std::ranges::all_of(folders, [&](const TocInfo& folder) {
-        if (!has_ignoring_case(names, folder.folder)) return true;
-        // The main folder may have given up the number of another catalogue.
-        const bool isOfProject = folder.curseProjectId && folder.curseProjectId == main.curseProjectId;
-        return (has_ignoring_case(parts, folder.folder) || has_ignoring_case(needed, folder.folder)) &&
-               (isOfProject || !names_another_project(folder, main));
-    });
-}
-
-// Whether the folder is a part of an add-on that is in none of these places. The game does not load it.
-bool lacks_main(const TocInfo& folder, const std::vector<fs::path>& places) {
-    return std::ranges::any_of(folder.needs, [&](const std::string& name) {
-        return is_named_after(folder.folder, name) &&
-               std::ranges::none_of(places,
-                   [&](const fs::path& place) { return child_ignoring_case(place, name).has_value(); });
-    });
-}
-
-// Whether an installed add-on is the same as the new one, but from another catalogue. Then it has the same
-// main folder, and everything that would leave with it is a part of that or was needed by it. Otherwise, it
-// is a collection of several add-ons, or an add-on that has taken over the new one.
-bool is_same_addon(const WowClient& client, const TrackedAddon& installed, const NewVersion& arriving,
-    const std::vector<TrackedAddon>& tracked) {
-    const auto& [addon, main, place] = arriving;
-    if (!has_ignoring_case(installed.folders, main.folder)) return false;
-    const auto ownMain = main_folder_in({place, client.addonsPath}, client.flavor, installed.folders);
-    if (ownMain.folder != main.folder) return false;
-    const auto lacking = without(installed.folders, addon.folders);
-    auto leaving = lacking;
-    bool isMainShared = false;
-    for (const auto& other : tracked) {
-        if (other.is(installed.provider, installed.externalId) || other.is(addon.provider, addon.externalId))
-            continue;
-        leaving = without(std::move(leaving), other.folders);
-        isMainShared |= has_ignoring_case(other.folders, main.folder);
-    }
-    const auto oldMain = main_folder_in({client.addonsPath}, client.flavor, {main.folder});
-    const auto folders = folders_in({client.addonsPath}, client.flavor, installed.folders);
-    auto needed = without(oldMain.needs, main.needs);
-    for (const auto& folder : folders) {
-        if (lacks_main(folder, {place, client.addonsPath})) needed.push_back(folder.folder);
-    }
-    // If a third add-on has taken over both, nothing would leave, and they can still be two.
-    return are_parts(isMainShared ? lacking : leaving, folders, main, needed);
+    return names;
 }
 
 }  // namespace
@@ -124,10 +59,10 @@ std::unique_lock<std::mutex> hold_addon(
 
 InstalledVersion installed_version(
     const AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
-    const auto tracked = store.tracked_addons_for_client(client.addonsPath);
-    if (const auto* own = find_addon(tracked, provider, externalId)) return {*own, own->folders};
+    const auto tracked = known_addons(store, client);
+    if (const auto* own = find_addon(tracked, provider, externalId)) return {*own, true};
     auto all = scan_addon_folders(client.addonsPath, client.flavor);
-    return {{}, recognised_addon(store, client, std::move(all), provider, externalId).folders};
+    return {recognised_addon(store, client, std::move(all), provider, externalId), false};
 }
 
 std::vector<std::string> unshared_folders(const AppStore& store, const WowClient& client, Provider provider,
@@ -137,63 +72,67 @@ std::vector<std::string> unshared_folders(const AppStore& store, const WowClient
     return folders;
 }
 
-std::vector<std::string> needed_libraries(const WowClient& client, const std::vector<std::string>& leaving) {
-    const auto isOwn = [&](const std::string& name) { return is_named_after(name, leaving.front()); };
-    // Usually there are none, and then no files must be read.
-    if (leaving.empty() || std::ranges::all_of(leaving, isOwn)) return {};
-    const auto main = main_folder_in({client.addonsPath}, client.flavor, leaving).folder;
+std::vector<std::string> unneeded_folders(const WowClient& client, std::vector<std::string> leaving,
+    const std::vector<std::string>& mains, const fs::path& arriving) {
+    if (without(leaving, mains).empty()) return leaving;
+    auto folders = scan_addon_folders(client.addonsPath, client.flavor);
+    auto newer = scan_addon_folders(arriving, client.flavor);
+    std::erase_if(folders, [&](const TocInfo& folder) {
+        return std::ranges::any_of(
+            newer, [&](const TocInfo& other) { return equal_ignoring_case(other.folder, folder.folder); });
+    });
+    std::ranges::move(newer, std::back_inserter(folders));
+    const auto parts = folders_needing(mains, folders);
     std::vector<std::string> needed;
-    const auto isLeaving = [&](const std::string& name) {
-        return has_ignoring_case(leaving, name) && !has_ignoring_case(needed, name);
+    const auto stays = [&](const std::string& name) {
+        return !has_ignoring_case(leaving, name) || has_ignoring_case(needed, name);
     };
-    const auto folders = scan_addon_folders(client.addonsPath, client.flavor);
     for (auto known = needed.size() + 1; known != needed.size();) {
         known = needed.size();  // one of them may need another
         for (const auto& folder : folders) {
-            if (isLeaving(folder.folder)) continue;
+            if (!stays(folder.folder)) continue;
             std::ranges::copy_if(folder.needs, std::back_inserter(needed), [&](const std::string& name) {
-                return isLeaving(name) && !is_named_after(name, main);
+                return !stays(name) && !has_ignoring_case(parts, name);
             });
         }
     }
-    return needed;
+    return without(std::move(leaving), needed);
 }
 
-OlderVersions older_versions(const AppStore& store, const WowClient& client,
-    const std::vector<TrackedAddon>& tracked, const NewVersion& arriving) {
-    const auto& addon = arriving.addon;
+OlderVersions older_versions(
+    const AppStore& store, const WowClient& client, const TrackedAddon& addon, const fs::path& arriving) {
     const auto isOwn = [&](const TrackedAddon& installed) {
         return installed.is(addon.provider, addon.externalId);
     };
     const auto isOlder = [&](const TrackedAddon& installed) {
-        if (!isOwn(installed)) return is_same_addon(client, installed, arriving, tracked);
+        if (!isOwn(installed)) return is_same_addon(installed, addon);
         // If the add-on is only known by its number, the versions must have a folder in common: the folders
         // may belong to another add-on that has copied the number.
         return installed.installedFileId || have_common(installed.folders, addon.folders);
     };
-    OlderVersions older;
-    auto unknown = addon.folders;
-    std::vector<std::string> replaced, staying;
-    for (const auto& installed : tracked) {
-        const bool isReplaced = isOlder(installed);
-        if (isReplaced && !isOwn(installed)) older.replaced.push_back(installed);
-        auto& folders = isReplaced ? replaced : staying;
-        folders.insert(folders.end(), installed.folders.begin(), installed.folders.end());
-        unknown = without(std::move(unknown), installed.folders);
-    }
     const auto isThere = [&](const std::string& name) {
         return child_ignoring_case(client.addonsPath, name).has_value();
     };
+    std::vector<std::string> before, ofOthers, mains, unknown = addon.folders;
+    const auto sort = [&](const TrackedAddon& installed) {
+        auto& folders = isOlder(installed) ? before : ofOthers;
+        std::ranges::copy_if(installed.folders, std::back_inserter(folders), isThere);
+        if (isOlder(installed)) mains.push_back(installed.mainFolder);
+    };
+    OlderVersions older;
+    const auto tracked = known_addons(store, client);
+    for (const auto& installed : tracked) {
+        sort(installed);
+        if (isOlder(installed) && !isOwn(installed)) older.replaced.push_back(installed);
+        unknown = without(std::move(unknown), installed.folders);
+    }
     if (std::ranges::any_of(unknown, isThere)) {
         auto all = scan_addon_folders(client.addonsPath, client.flavor);
-        for (const auto& installed : recognised_addons(store, client, std::move(all), tracked)) {
-            if (isOlder(installed))
-                replaced.insert(replaced.end(), installed.folders.begin(), installed.folders.end());
-        }
+        std::ranges::for_each(recognised_addons(store, client, std::move(all), tracked), sort);
     }
-    older.leaving = without(without(replaced, addon.folders), staying);
-    if (!older.leaving.empty())
-        older.leaving = without(std::move(older.leaving), needed_libraries(client, replaced));
+    before = without(without(std::move(before), addon.folders), ofOthers);
+    older.leaving = unneeded_folders(client, before, without(mains, addon.folders), arriving);
+    older.needed = without(std::move(before), older.leaving);
     return older;
 }
 
@@ -208,57 +147,57 @@ std::vector<std::string> shared_folders(const std::vector<TrackedAddon>& tracked
     return shared;
 }
 
-std::vector<TrackedAddon> with_joined_versions(
-    const std::vector<TocInfo>& all, std::vector<TrackedAddon> tracked) {
-    if (shared_folders(tracked).empty()) return tracked;  // saves comparing each with all others
-    const auto folders_of = [&](const std::vector<std::string>& names) {
-        std::vector<TocInfo> folders;
-        std::ranges::copy_if(all, std::back_inserter(folders), [&](const TocInfo& folder) {
-            return has_ignoring_case(names, folder.folder);
-        });
-        return folders;
-    };
-    const auto isOlder = [&](const TrackedAddon& older, const TrackedAddon& addon) {
-        if (older.change >= addon.change || !have_common(older.folders, addon.folders)) return false;
-        const auto folders = folders_of(addon.folders);
-        const auto main = main_of(folders);
-        // If a folder is missing, a library could be taken for the main one.
-        if (folders.size() != addon.folders.size() ||
-            main_of(folders_of(older.folders)).folder != main.folder)
-            return false;
-        auto both = without(older.folders, addon.folders);
-        both.insert(both.end(), addon.folders.begin(), addon.folders.end());
-        return are_parts(both, folders_of(both), main, main.needs);
-    };
-    const auto records = tracked;
-    for (const auto& addon : records) {
-        for (const auto& older : records) {
-            auto* joined = find_addon(tracked, addon.provider, addon.externalId);
-            if (joined == nullptr || !isOlder(older, addon)) continue;
-            std::ranges::move(without(older.folders, joined->folders), std::back_inserter(joined->folders));
-            std::erase_if(
-                tracked, [&](const TrackedAddon& one) { return one.is(older.provider, older.externalId); });
+std::vector<TrackedAddon> known_addons(const AppStore& store, const WowClient& client) {
+    auto state = store.read_state();
+    auto& tracked = client_list(state, client.addonsPath);
+    if (std::ranges::all_of(tracked, has_main_folder)) return std::move(tracked);
+    return with_main_folders(std::move(tracked), scan_addon_folders(client.addonsPath, client.flavor));
+}
+
+std::vector<TrackedAddon> with_main_folders(
+    std::vector<TrackedAddon> tracked, const std::vector<TocInfo>& all) {
+    if (std::ranges::all_of(tracked, has_main_folder)) return tracked;
+    for (auto& addon : tracked) {
+        std::vector<TocInfo> own;
+        for (const auto& name : addon.folders) {
+            std::ranges::copy_if(all, std::back_inserter(own), [&](const TocInfo& folder) {
+                return equal_ignoring_case(folder.folder, name);
+            });
         }
+        if (has_main_folder(addon) || own.empty()) continue;
+        const auto main = main_of(own, addon);
+        addon.mainFolder = main.folder;
+        addon.folders = without(std::move(addon.folders), addons_beside(main, own));
+    }
+    for (std::size_t i = 0; i < tracked.size(); ++i) {
+        const auto later = std::ranges::find_if(tracked, [&](const TrackedAddon& other) {
+            return other.change > tracked[i].change && is_same_addon(tracked[i], other);
+        });
+        if (later == tracked.end()) continue;
+        std::ranges::move(without(tracked[i].folders, later->folders), std::back_inserter(later->folders));
+        tracked.erase(tracked.begin() + i--);
     }
     return tracked;
 }
 
 TrackedAddon recognised_addon(const AppStore& store, const WowClient& client, std::vector<TocInfo> all,
     Provider provider, const std::string& externalId) {
-    const auto tracked = store.tracked_addons_for_client(client.addonsPath);
-    const auto found = recognised_addons(store, client, std::move(all), tracked);
+    const auto found = recognised_addons(store, client, std::move(all), known_addons(store, client));
     const auto* addon = find_addon(found, provider, externalId);
     return addon == nullptr ? TrackedAddon() : *addon;
 }
 
-TocInfo main_folder_in(
-    const std::vector<fs::path>& places, Flavor flavor, const std::vector<std::string>& folders) {
-    return main_of(folders_in(places, flavor, folders));
+TocInfo main_of(const std::vector<TocInfo>& folders, const TrackedAddon& addon) {
+    if (folders.empty()) return {};
+    Folders all;
+    for (const auto& folder : folders) all.push_back(&folder);
+    return main_folder(all, AddonParts(folders), addon);
 }
 
 void take_version_from_folders(TrackedAddon& addon, const WowClient& client) {
-    addon.installedVersion = addon.folderVersion =
-        main_folder_in({client.addonsPath}, client.flavor, addon.folders).version;
+    const auto main = child_ignoring_case(client.addonsPath, addon.mainFolder);
+    const auto info = main ? read_addon_folder(*main, client.flavor) : std::nullopt;
+    addon.installedVersion = addon.folderVersion = info ? info->version : "";
     addon.installedFileId.reset();
 }
 

@@ -20,9 +20,18 @@ namespace tallowick {
 std::unique_lock<std::mutex> hold_addon(
     const AppStore& store, const WowClient& client, Provider provider, const std::string& externalId);
 
+// All records of a client, also those of add-ons that the player has put aside. Each has its main folder.
+std::vector<TrackedAddon> known_addons(const AppStore& store, const WowClient& client);
+
+// Adds what older versions of the program did not store: the main folders. `all` are the client's folders.
+// Some of those records also have add-ons that only came in the same .zip, or there are two for one add-on
+// from two catalogues.
+std::vector<TrackedAddon> with_main_folders(
+    std::vector<TrackedAddon> tracked, const std::vector<TocInfo>& all);
+
 struct InstalledVersion {
-    std::optional<TrackedAddon> record;
-    std::vector<std::string> folders;  // without a record, those that a scan would find
+    TrackedAddon addon;  // without a record, what a scan would find
+    bool isTracked = false;
 };
 
 InstalledVersion installed_version(
@@ -32,45 +41,33 @@ InstalledVersion installed_version(
 std::vector<std::string> unshared_folders(const AppStore& store, const WowClient& client, Provider provider,
     const std::optional<std::string>& externalId, std::vector<std::string> folders);
 
-// Of the folders of an add-on, the libraries that others still need, tracked or not. If a folder is named
-// after the add-on, it is not a library: only the add-on's own plugins need it.
-std::vector<std::string> needed_libraries(const WowClient& client, const std::vector<std::string>& folders);
-
-// A version that is about to be installed. Its folders are complete, but still in another place.
-struct NewVersion {
-    const TrackedAddon& addon;
-    const TocInfo& main;
-    const fs::path& place;
-};
+// Of these folders, those that nothing else needs, tracked or not. The `mains` among them leave in any case,
+// with all their parts. In `arriving` are the folders of a new version, if there is one.
+std::vector<std::string> unneeded_folders(const WowClient& client, std::vector<std::string> leaving,
+    const std::vector<std::string>& mains, const fs::path& arriving = {});
 
 // What a new version replaces. The older ones may also come from other catalogues, or the player has unpacked
 // them.
 struct OlderVersions {
     std::vector<TrackedAddon> replaced;  // the records of the same add-on from other catalogues
     std::vector<std::string> leaving;    // the folders that the new version no longer has
+    std::vector<std::string> needed;     // those that stay, because something needs them
 };
 
-OlderVersions older_versions(const AppStore& store, const WowClient& client,
-    const std::vector<TrackedAddon>& tracked, const NewVersion& arriving);
+// The new version's folders are complete, but still in another place.
+OlderVersions older_versions(
+    const AppStore& store, const WowClient& client, const TrackedAddon& addon, const fs::path& arriving);
 
 // The folders that several of these add-ons have.
 std::vector<std::string> shared_folders(const std::vector<TrackedAddon>& tracked);
-
-// Joins two records of the same add-on from different catalogues into the later one, with the folders of
-// both. Older versions of the program have left such records. If the player removed one of the two, the other
-// one would lack folders without knowing it. `all` are the client's folders.
-std::vector<TrackedAddon> with_joined_versions(
-    const std::vector<TocInfo>& all, std::vector<TrackedAddon> tracked);
 
 // The record of an add-on that is recognised but not tracked. `all` are the client's folders. The record has
 // no folders if the add-on is not among them.
 TrackedAddon recognised_addon(const AppStore& store, const WowClient& client, std::vector<TocInfo> all,
     Provider provider, const std::string& externalId);
 
-// The main folder of an add-on. Each folder is read in the first of the places that has it. The name is empty
-// if none of the folders exists.
-TocInfo main_folder_in(
-    const std::vector<fs::path>& places, Flavor flavor, const std::vector<std::string>& folders);
+// The main one of these folders. `addon` is what its catalogue tells of it.
+TocInfo main_of(const std::vector<TocInfo>& folders, const TrackedAddon& addon = {});
 
 // Used for folders that came from no catalogue: the version is read from the folders, and no catalogue's file
 // is known for them.

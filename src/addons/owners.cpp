@@ -169,7 +169,8 @@ Owners owners_of(const ScanFacts& facts) {
         found.isTold |= owner.isTold;
     }
     for (auto& [id, found] : owners.found) {
-        const auto& main = main_folder(found.all, facts.findings.parts());
+        const auto& main =
+            main_folder(found.all, facts.findings.parts(), {.provider = id.provider, .externalId = id.id});
         if (found.certain.empty())
             found.certain = {&main};  // the one that named the number first is another's
         for (auto* folders : {&found.all, &found.certain})
@@ -195,7 +196,7 @@ const CatalogueAnswers::Match* file_of(const TrackedAddon& addon, const ScanFact
         return isIt ? match : nullptr;
     };
     const auto folders = facts.findings.folders_called(addon.folders);
-    const auto& main = main_folder(folders, facts.findings.parts());
+    const auto& main = facts.findings.main_of(addon);
     const bool isMainKnown = exact_match(&main) != nullptr;
     const CatalogueAnswers::Match* file = nullptr;
     for (const auto* folder : folders) {

@@ -30,18 +30,10 @@ TrackedAddon record_of(const CatalogueAddon& found) {
         .thumbnailUrl = found.thumbnailUrl};
 }
 
-// Whether these folders, or an add-on that they would replace, are installed. An add-on from another
-// catalogue may have one folder less. It stays, because the player chose it.
-bool has_addon(const ReleaseSource& source, const std::vector<std::string>& folders) {
-    const auto& addonsPath = source.client.addonsPath;
-    const auto isThere = [&](const std::string& name) {
-        return child_ignoring_case(addonsPath, name).has_value();
-    };
-    if (folders.empty()) return false;
-    if (std::ranges::all_of(folders, isThere)) return true;
-    const auto tracked = source.catalogues.store.tracked_addons_for_client(addonsPath);
-    return std::ranges::any_of(tracked, [&](const TrackedAddon& addon) {
-        return replaces({.folders = folders}, addon) && std::ranges::any_of(addon.folders, isThere);
+// Whether all of these folders are installed.
+bool has_folders(const ReleaseSource& source, const std::vector<std::string>& folders) {
+    return !folders.empty() && std::ranges::all_of(folders, [&](const std::string& name) {
+        return child_ignoring_case(source.client.addonsPath, name).has_value();
     });
 }
 
@@ -284,14 +276,14 @@ Release fetch_release(
 std::optional<Release> fetch_needed(ReleaseSource& source, std::uint32_t project) {
     const auto tracked = source.catalogues.store.tracked_addons_for_client(source.client.addonsPath);
     const auto* known = find_addon(tracked, Provider::curse_forge, std::to_string(project));
-    if (known != nullptr && has_addon(source, known->folders)) return std::nullopt;
+    if (known != nullptr && has_folders(source, known->folders)) return std::nullopt;
     const auto channel = source.catalogues.store.read_config().defaultChannel;
     const auto [mod, file] = find_file(source, project, std::nullopt, channel);
-    if (has_addon(source, file.folders())) return std::nullopt;
+    if (has_folders(source, file.folders())) return std::nullopt;
     if (!file.downloadUrl) throw Failure("Could not find that addon version on CurseForge.");
     auto archive = download_file(source, file, nullptr);
     const auto found = look_into_archive(archive);  // some files do not list their folders
-    if (found && has_addon(source, found->folders)) return std::nullopt;
+    if (found && has_folders(source, {found->mainFolder})) return std::nullopt;
     return curseforge_release(mod, file, channel, source.client.flavor, std::move(archive));
 }
 

@@ -22,15 +22,6 @@ void spare_unrecorded(std::vector<std::string>& folders, const WowClient& client
     });
 }
 
-// Whether this is the folder that contains the add-on's number.
-bool names_itself(
-    const WowClient& client, const std::string& folder, Provider provider, const std::string& id) {
-    const auto* catalogue = catalogue_of(provider);
-    const auto place = is_plain_name(folder) ? child_ignoring_case(client.addonsPath, folder) : std::nullopt;
-    const auto info = place ? read_addon_folder(*place, client.flavor) : std::nullopt;
-    return info && catalogue && catalogue->identifier(*info) == id;
-}
-
 // An add-on that is in no catalogue is identified by its folder.
 std::string name_for_rollback(
     const std::optional<std::string>& externalId, const std::vector<std::string>& folders) {
@@ -73,8 +64,10 @@ private:
 
     Exchange decide() {
         installed_ = installed_version(store_, client_, id_.provider, id_.externalId);
-        auto own = unshared_folders(store_, client_, id_.provider, id_.externalId, installed_.folders);
-        own = without(own, needed_libraries(client_, own));
+        const auto& [addon, isTracked] = installed_;
+        const auto own = unneeded_folders(client_,
+            unshared_folders(store_, client_, id_.provider, id_.externalId, addon.folders),
+            {addon.mainFolder});
         // Snapshots from older versions of the program only tell to which add-on they belong.
         if (!change_) change_ = ChangedAddons{.arriving = own};
         // The only folders left may be plugins that the player made. They do not count as a version that is
@@ -95,7 +88,7 @@ private:
 
     // If another add-on was changed since, it keeps its state, including the folders that both share.
     void find_changed_since() {
-        for (auto& addon : store_.tracked_addons_for_client(client_.addonsPath)) {
+        for (auto& addon : known_addons(store_, client_)) {
             if (is_itself(addon) || addon.change <= change_->number) continue;
             if (have_common(addon.folders, plan_.addons)) restored_.unchanged.push_back(addon.name);
             changedSince_.push_back(std::move(addon));
@@ -115,7 +108,7 @@ private:
     }
 
     void record(PersistedState& state, ChangedAddons& rollback) {
-        const auto own = installed_.record.value_or(id_);
+        const auto& own = installed_.isTracked ? installed_.addon : id_;
         auto back = returning_records();
         auto& list = client_list(state, client_.addonsPath);
         restored_.folders = rollback.arriving;
@@ -125,7 +118,7 @@ private:
                 restored_.folders = without(std::move(restored_.folders), other.folders);
         }
         // Without a record, the player had unpacked it by hand.
-        if (back.empty() && installed_.record && !restored_.folders.empty()) {
+        if (back.empty() && installed_.isTracked && !restored_.folders.empty()) {
             back.push_back(own);
             back.front().folders = rollback.arriving;
             take_version_from_folders(back.front(), client_);
@@ -200,23 +193,19 @@ bool uninstall_addon(AppStore& store, const WowClient& client, Provider provider
     std::unique_lock<std::mutex> held;
     if (externalId) held = hold_addon(store, client, provider, *externalId);
     const auto decide = [&](const fs::path&) {
+        auto main = folders.empty() ? "" : folders.front();
         if (externalId) {
-            const auto installed = installed_version(store, client, provider, *externalId);
-            if (installed.record) spare_unrecorded(folders, client, *installed.record);
-            folders.insert(folders.end(), installed.folders.begin(), installed.folders.end());
+            const auto [addon, isTracked] = installed_version(store, client, provider, *externalId);
+            if (isTracked) spare_unrecorded(folders, client, addon);
+            folders.insert(folders.end(), addon.folders.begin(), addon.folders.end());
+            if (!addon.mainFolder.empty()) main = addon.mainFolder;
         }
         folders = unshared_folders(store, client, provider, externalId, std::move(folders));
-        auto leaving = without(folders, needed_libraries(client, folders));
-        // Removes what the player has chosen, even if other add-ons need it. If several folders contain the
-        // add-on's number, only those that nobody else needs are removed.
-        const auto isItself = [&](const std::string& folder) {
-            return externalId && names_itself(client, folder, provider, *externalId);
-        };
-        const auto itself = std::ranges::find_if(folders, isItself);
-        if (itself != folders.end() && std::ranges::none_of(leaving, isItself)) leaving.push_back(*itself);
+        // Removes what the player has chosen, even if other add-ons need it.
+        const auto leaving = unneeded_folders(client, folders, {main});
         if (withoutCopy != true && !has_room_for_snapshot(store, client.addonsPath, leaving))
             throw Failure("There is no room to keep a copy of it.", Failure::Kind::no_copy);
-        return Exchange{.leaving = std::move(leaving)};
+        return Exchange{.leaving = leaving};
     };
     const auto record = [&](PersistedState& state, ChangedAddons& change) {
         std::erase_if(client_list(state, client.addonsPath),

@@ -57,7 +57,7 @@ void add_tracked(TrackedAddon known, const ScanFacts& facts, InstalledList& list
     const auto* file = needs_file(known) ? file_of(known, facts) : nullptr;
     if (file != nullptr) identify(known, *file, facts);
     auto row = row_of(known);
-    row.summary = main_folder(facts.findings.folders_called(known.folders), facts.findings.parts()).notes;
+    row.summary = facts.findings.main_of(known).notes;
     check_catalogue(row, known, facts);
     if (known.pinned) row.status = AddonStatus::pinned;
     keep_looks(known, row);
@@ -137,20 +137,15 @@ bool is_there(const std::string& name, const Findings& findings, const WowClient
     return findings.folder(name) != nullptr || child_ignoring_case(client.addonsPath, name);
 }
 
-// Removes missing folders from the records, and records without folders. If another folder needs a missing
-// one, an update has to bring it back, so it stays. If several add-ons have a missing one, it stays, too: it
-// may come back with one of them, and must not leave with that one as long as the others are there.
-void forget_gone_folders(
-    std::vector<TrackedAddon>& tracked, const Findings& findings, const WowClient& client) {
-    const auto isThere = [&](const std::string& name) { return is_there(name, findings, client); };
-    std::erase_if(
-        tracked, [&](const TrackedAddon& addon) { return std::ranges::none_of(addon.folders, isThere); });
-    const auto shared = shared_folders(tracked);
-    for (auto& addon : tracked) {
-        std::erase_if(addon.folders, [&](const std::string& name) {
-            return !findings.is_missed(name) && !isThere(name) && !has_ignoring_case(shared, name);
+// Adds the records of what is away. What it has left behind gets none of its own.
+void keep_away(std::vector<TrackedAddon>& now, const Findings& findings) {
+    for (const auto& addon : findings.away()) {
+        std::erase_if(now, [&](const TrackedAddon& other) {
+            return has_ignoring_case(addon.folders, other.mainFolder) &&
+                   !find_addon(findings.tracked(), other.provider, other.externalId);
         });
     }
+    std::ranges::copy(findings.away(), std::back_inserter(now));
 }
 
 // Stores the results of a scan. Records that were changed since the scan began are not touched.
@@ -177,15 +172,13 @@ void take_news(std::vector<TrackedAddon>& records, const std::vector<TrackedAddo
     adopt_recognised(records, added, changed);
 }
 
-// An add-on that the player unpacked is identified by its folder until a catalogue has recognised it. Then
-// its snapshot gets the new identifier, unless there is a later snapshot.
-void offer_rollback(
-    InstalledAddon& row, const ClientSnapshots& snapshots, const std::vector<std::string>& shared) {
-    for (const auto& folder : row.folders) {
-        const auto byFolder = snapshots.of(Provider::local, folder);
-        if (!fs::exists(byFolder)) continue;
-        if (!row.externalId) row.externalId = folder;
-        if (row.provider == Provider::local) break;
+// An add-on that the player unpacked is identified by its main folder until a catalogue has recognised it.
+// Then its snapshot gets the new identifier, unless there is a later snapshot.
+void offer_rollback(InstalledAddon& row, const std::string& main, const ClientSnapshots& snapshots,
+    const std::vector<std::string>& shared) {
+    const auto byFolder = snapshots.of(Provider::local, main);
+    if (fs::exists(byFolder)) {
+        if (!row.externalId) row.externalId = main;
         std::error_code ignored;
         const auto own = snapshots.of(row.provider, *row.externalId);
         if (fs::last_write_time(byFolder, ignored) > fs::last_write_time(own, ignored))
@@ -224,8 +217,10 @@ InstalledList list_installed(const ScanFacts& facts) {
             add_untracked(id, folders, facts, list);
         }
     }
-    for (auto& row : list.rows)
-        row.fault = facts.findings.fault_of(facts.findings.folders_called(row.folders));
+    for (auto& row : list.rows) {
+        row.fault = facts.findings.fault_of(
+            {.provider = row.provider, .externalId = row.externalId.value_or(""), .folders = row.folders});
+    }
     sort_installed(list.rows);
     return list;
 }
@@ -235,10 +230,11 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     refuse_absent_addons(store, client);
     // The records are read before the folders. Otherwise, an add-on that is being removed could seem to be an
     // untracked one.
-    const auto tracked = store.tracked_addons_for_client(client.addonsPath);
+    auto state = store.read_state();
+    const auto tracked = std::move(client_list(state, client.addonsPath));
     auto folders = read_folders(store, client);
-    const auto joined = with_joined_versions(folders, tracked);
-    const Findings findings(std::move(folders), joined);
+    const auto records = with_main_folders(tracked, folders);
+    const Findings findings(std::move(folders), records);
     const auto answers =
         checkRemote ? ask_catalogues(catalogues, fingerprints, client, findings) : CatalogueAnswers();
     const auto config = store.read_config();
@@ -247,17 +243,14 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     const ClientSnapshots snapshots(store, client.addonsPath);
     const auto shared = shared_folders(list.records);
     for (auto& row : list.rows) {
-        offer_rollback(row, snapshots, shared);
+        const auto* addon = find_addon(list.records, row.provider, row.externalId.value_or(""));
+        offer_rollback(row, addon ? addon->mainFolder : row.folders.front(), snapshots, shared);
         std::erase_if(
             row.folders, [&](const std::string& name) { return !is_there(name, findings, client); });
     }
     if (list.rows.empty()) return {};  // the disk with the game may not be connected
     auto now = std::move(list.records);
-    for (const auto& addon : tracked) {
-        // If a folder exists but cannot be read or has no `.toc` file, it does not count as missing.
-        if (findings.folders_called(addon.folders).empty()) now.push_back(addon);
-    }
-    forget_gone_folders(now, findings, client);
+    keep_away(now, findings);
     if (now == tracked) return std::move(list.rows);
     try {
         store.update_state(

@@ -173,22 +173,13 @@ bool is_named_after(std::string_view folder, std::string_view other) {
     return equal_ignoring_case(folder.substr(0, family.size()), family);
 }
 
-bool replaces(const TrackedAddon& addon, const TrackedAddon& other) {
-    const auto isNamedAlike = [&](const std::string& folder) {
-        return std::any_of(other.folders.begin(), other.folders.end(), [&](const std::string& own) {
-            return is_named_after(folder, own);
-        });
-    };
-    return !addon.folders.empty() && without(other.folders, addon.folders).empty() &&
-           (other.provider == Provider::local ||
-               std::all_of(addon.folders.begin(), addon.folders.end(), isNamedAlike));
+bool is_same_addon(const TrackedAddon& addon, const TrackedAddon& other) {
+    return has_ignoring_case(addon.folders, other.mainFolder) &&
+           has_ignoring_case(other.folders, addon.mainFolder);
 }
 
 void upsert_tracked_addon(std::vector<TrackedAddon>& list, const TrackedAddon& addon) {
-    const auto same = [&](const TrackedAddon& other) { return other.is(addon.provider, addon.externalId); };
-    std::erase_if(list, [&](const TrackedAddon& other) { return !same(other) && replaces(addon, other); });
-    auto* older = find_addon(list, addon.provider, addon.externalId);
-    if (older != nullptr) {
+    if (auto* older = find_addon(list, addon.provider, addon.externalId)) {
         *older = addon;
     } else {
         list.push_back(addon);
@@ -197,7 +188,9 @@ void upsert_tracked_addon(std::vector<TrackedAddon>& list, const TrackedAddon& a
 
 std::vector<TrackedAddon> AppStore::tracked_addons_for_client(std::string_view clientKey) const {
     auto state = read_state();
-    return std::move(client_list(state, clientKey));
+    auto& addons = client_list(state, clientKey);
+    std::erase_if(addons, [](const TrackedAddon& addon) { return addon.isAway; });
+    return std::move(addons);
 }
 
 std::set<std::string> AppStore::tracked_addon_index(
@@ -207,7 +200,7 @@ std::set<std::string> AppStore::tracked_addon_index(
     if (error) throw Failure("Failed to read state: " + error.message());
     std::set<std::string> folders;
     for (const auto& addon : client_list(state, clientKey)) {
-        if (externalId && addon.is(provider, *externalId)) continue;
+        if (externalId ? addon.is(provider, *externalId) : addon.isAway) continue;
         for (const auto& folder : addon.folders) folders.insert(ascii_lower(folder));
     }
     return folders;

@@ -50,10 +50,12 @@ public:
     PersistedState read_state() const;  // returns an empty state if the file is missing or damaged
     void update_state(const std::function<void(PersistedState&)>& change);
 
-    // The tracked add-ons of a client. The client is given by the path of its add-ons folder.
+    // The tracked add-ons of a client, without those that the player has put aside. The client is given by
+    // the path of its add-ons folder.
     std::vector<TrackedAddon> tracked_addons_for_client(std::string_view clientKey) const;
-    // All folders that belong to the client's add-ons except for the named one, in lower case. Throws a
-    // Failure if that cannot be read. An empty result would mean that no other add-on needs these folders.
+    // All folders that belong to the client's add-ons except for the named one, in lower case. Those that
+    // were put aside keep theirs, unless no add-on is named. Throws a Failure if that cannot be read. An
+    // empty result would mean that no other add-on has these folders.
     std::set<std::string> tracked_addon_index(
         std::string_view clientKey, Provider provider, const std::optional<std::string>& externalId) const;
     bool set_addon_pinned(
@@ -80,13 +82,11 @@ std::vector<TrackedAddon>& client_list(PersistedState& state, std::string_view c
 // "DBM-Core".
 bool is_named_after(std::string_view folder, std::string_view other);
 
-// Whether `addon` is the same add-on as `other` from another catalogue or from none. It must have all of the
-// other's folders, and its additional ones must be named after them. An add-on that only contains the other
-// as a library is a different one.
-bool replaces(const TrackedAddon& addon, const TrackedAddon& other);
+// Whether two records are for the same add-on, perhaps from different catalogues: each has the other's main
+// folder. An add-on that only contains the other one, or shares a library with it, is a different one.
+bool is_same_addon(const TrackedAddon& addon, const TrackedAddon& other);
 
-// Replaces the add-on's older record, or adds a new one at the end. Folders that other add-ons also have stay
-// in their records. But if a record is for the same add-on from another catalogue, it is removed.
+// Replaces the add-on's older record, or adds a new one at the end.
 void upsert_tracked_addon(std::vector<TrackedAddon>& list, const TrackedAddon& addon);
 
 }  // namespace tallowick

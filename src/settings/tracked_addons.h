@@ -40,13 +40,15 @@ struct TrackedAddon {
     std::string author;
     std::string installedVersion;
     std::optional<std::string> installedFileId;  // empty if the add-on lacks folders of its file
-    std::vector<std::string> folders;
+    std::vector<std::string> folders;            // those that its installation brought
     std::optional<std::string> websiteUrl;
     std::optional<std::string> thumbnailUrl;
     ReleaseChannel releaseChannel = ReleaseChannel::release;
     bool pinned = false;
     std::string folderVersion;  // the version in its folders; if it changes, somebody else has replaced them
     std::string change;         // the number of the last change that installed it
+    std::string mainFolder;     // the folder that makes it this add-on; older programs did not store it
+    bool isAway = false;        // the player has put it aside, and may bring it back
 
     bool is(Provider otherProvider, std::string_view otherId) const {
         return provider == otherProvider && externalId == otherId;
@@ -67,7 +69,9 @@ constexpr auto describe(Type<TrackedAddon>) {
         field<&TrackedAddon::releaseChannel>,
         field<&TrackedAddon::pinned>(or_default),
         field<&TrackedAddon::folderVersion>(or_default | left_out),
-        field<&TrackedAddon::change>(or_default | left_out));
+        field<&TrackedAddon::change>(or_default | left_out),
+        field<&TrackedAddon::mainFolder>(or_default | left_out),
+        field<&TrackedAddon::isAway>(or_default));
 }
 
 // The add-on's record in a list; nothing if there is none.

@@ -51,8 +51,11 @@ protected:
         store.update_state([&](PersistedState& state) {
             auto& list = client_list(state, client.addonsPath);
             list[0].folders = {"SHARED"};
-            list.push_back(
-                {.provider = Provider::curse_forge, .externalId = "7", .folders = {"My", "Shared"}});
+            list[0].mainFolder = "Shared";
+            list.push_back({.provider = Provider::curse_forge,
+                .externalId = "7",
+                .folders = {"My", "Shared"},
+                .mainFolder = "My"});
         });
         answers = {
             {"GET /curseforge_keys", ok(R"({"token": "key"})")},
@@ -302,7 +305,9 @@ TEST_F(Install, OneAddonOfACollectionIsNotTakenForTheCollection) {
     store.update_state([&](PersistedState& state) {
         auto& list = client_list(state, client.addonsPath);
         list[0].folders = {"Big", "My", "Suite"};
+        list[0].mainFolder = "Big";
         list[1].folders = {"My", "Suite"};
+        list[1].mainFolder = "Suite";
     });
     answers["GET /my.zip"] = ok(archive({{"My/My.toc", "## X-Curse-Project-ID: 8"}}));
     answers["GET /curseforge/v1/mods/8 "] = ok(mod(8, "My"));
@@ -440,6 +445,7 @@ TEST_F(Install, AnAddonThatComesBackWithoutASharedFolderIsOfferedForRepair) {
     store.update_state([&](PersistedState& state) {
         auto& list = client_list(state, client.addonsPath);
         list[0].folders = {"Other", "Shared"};
+        list[0].mainFolder = "Other";
         list[1].folders = {"My", "Shared"};
     });
     const auto before = record();

@@ -30,6 +30,7 @@ TrackedAddon tracked(Provider provider, std::string id, std::vector<std::string>
     addon.externalId = addon.name = std::move(id);
     addon.installedVersion = "1.0";
     addon.folders = std::move(folders);
+    addon.mainFolder = addon.folders.front();
     return addon;
 }
 
@@ -194,7 +195,7 @@ TEST(Scan, WhatIsLeftOfAnAddonIsNoAddonOfItsOwn) {
     const auto map = tracked(Provider::curse_forge, "7", {"Map", "Fonts"});
     const auto bags = tracked(Provider::curse_forge, "8", {"Bags", "Fonts"});
     EXPECT_EQ(list({folder("Bags"), folder("Fonts")}, {map, bags}).rows, "CurseForge:8 unknown Bags,Fonts\n");
-    EXPECT_EQ(list({folder("Fonts")}, {map}).rows, "CurseForge:7 unknown Map,Fonts\n");
+    EXPECT_EQ(list({folder("Fonts")}, {map}).rows, "local:Fonts unknown Fonts\n");
 }
 
 TEST(Scan, KnowsElvUIByNameAndWoWInterfaceFoldersByTheirNumber) {

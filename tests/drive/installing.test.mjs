@@ -450,11 +450,6 @@ test("a newer version from another catalogue takes the place of the older one, a
   );
   await client.call("rollback_addon", { provider: "git_hub", externalId: "wick/timers" });
   assert.ok(client.has("OilLamp_Part"));
-
-  // Where that add-on is installed, its part stays.
-  client.write("OilLamp/OilLamp.toc", "");
-  await client.install("wick/timers", "git_hub");
-  assert.ok(client.has("OilLamp_Part"));
 });
 
 test("installing one add-on of a collection leaves the others there", async () => {

@@ -136,10 +136,21 @@ function codeOf(folder, version, lines) {
   return `local _, addon = ...\n\naddon.version = "${version}"\naddon.data = {\n${rows.join("\n")}\n}\n`;
 }
 
-/** The files of a version. The keys are their paths below the add-ons folder. */
+/**
+ * The files of a version. The keys are their paths below the add-ons folder. If an add-on brings another one, `bundles`
+ * has that one under its folder's name, and the copy is from its first version.
+ */
 export function filesOf(addon, version) {
   const files = {};
   for (const folder of foldersIn(addon, version)) {
+    const copied = addon.bundles?.[folder];
+    if (copied) {
+      Object.assign(
+        files,
+        filesOf({ ...copied, foldersOf: undefined, folders: [folder] }, copied.versions.at(-1)),
+      );
+      continue;
+    }
     files[`${folder}/${folder}.toc`] = tocOf(addon, folder, version);
     files[`${folder}/Core.lua`] =
       `local name, addon = ...\n\n${folder.replace(/\W/g, "")} = addon\naddon.name = name\n`;
@@ -171,7 +182,7 @@ const known = new Map();
 
 /** The fingerprint of one folder in one version. Its `.toc` loads every file, so all of them are part of it. */
 export function fingerprintOf(addon, version, folder) {
-  const key = `${folder} ${version}`;
+  const key = `${addon.name} ${folder} ${version}`;
   if (!known.has(key)) {
     const files = Object.entries(filesOf(addon, version)).filter(([path]) => path.startsWith(`${folder}/`));
     const hashes = files.map(([, content]) => fileHash(content)).sort((one, other) => one - other);

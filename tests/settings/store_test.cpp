@@ -225,21 +225,6 @@ TEST_F(StoreTest, TwoGamesWhosePathsDifferInLetterCaseHaveAListEach) {
     EXPECT_EQ(count("WoW"), 1u);
 }
 
-TEST_F(StoreTest, LetsAddonsShareFoldersButForgetsTheSameOneOfAnotherCatalogue) {
-    int count = 0;
-    const auto left = [&](std::vector<std::string> before, std::vector<std::string> arriving) {
-        const auto client = std::to_string(++count);
-        track_addon(store, client, addon("old", std::move(before)));
-        track_addon(store, client, addon("new", std::move(arriving)));
-        return store.tracked_addons_for_client(client).size();
-    };
-    EXPECT_EQ(left({"A", "Shared"}, {"B", "Shared"}), 2u);
-    EXPECT_EQ(left({"LibLantern"}, {"B", "liblantern"}), 2u);
-    EXPECT_EQ(left({"_A"}, {"_A", "B"}), 2u);
-    EXPECT_EQ(left({"A"}, {"a", "A_Options"}), 1u);
-    EXPECT_EQ(left({"ABC-Core", "ABC-Bars"}, {"ABC-Bars", "ABC-Core", "ABC-Sounds"}), 1u);
-}
-
 TEST_F(StoreTest, FindsAddonsByCatalogueAndIdentifier) {
     track_addon(store, "c", addon("1", {"A"}));
     track_addon(store, "c", addon("3", {"b", "c"}));
@@ -260,16 +245,24 @@ TEST_F(StoreTest, TakesCredentialsFromSettingsThenEnvironment) {
     unsetenv("CURSEFORGE_API_KEY");
 }
 
-TEST(TrackedAddons, WhatACatalogueBringsIsNoLongerThePlayersOwn) {
-    const TrackedAddon suite{
-        .provider = Provider::wow_interface, .externalId = "5", .folders = {"Auc", "Bean"}};
-    std::vector<TrackedAddon> list{{.externalId = "bean", .folders = {"bean"}},
-        {.externalId = "Notes", .folders = {"Notes"}},
-        {.provider = Provider::git_hub, .externalId = "me/bean", .folders = {"Bean"}}};
-    upsert_tracked_addon(list, suite);
-    std::string left;
-    for (const auto& addon : list) left += addon.externalId + " ";
-    EXPECT_EQ(left, "Notes me/bean 5 ");
+TEST(TrackedAddons, AreTheSameIfEachHasTheOthersMainFolder) {
+    struct {
+        std::vector<std::string> folders, others;  // the main ones come first
+        bool areSame;
+    } cases[] = {
+        {{"A", "Old"}, {"a", "New"}, true},
+        {{"A", "Shared"}, {"B", "Shared"}, false},
+        {{"oUF_Farva", "oUF"}, {"oUF_Lily", "oUF"}, false},
+        {{"oUF_Farva", "oUF"}, {"oUF"}, false},
+        {{"Suite", "Bean"}, {"Bean"}, false},
+        {{"New", "Old"}, {"Old", "New"}, true},  // the author made another folder the main one
+        {{}, {}, false},
+    };
+    const auto made = [](const std::vector<std::string>& folders) {
+        return TrackedAddon{.folders = folders, .mainFolder = folders.empty() ? "" : folders.front()};
+    };
+    for (const auto& [folders, others, areSame] : cases)
+        EXPECT_EQ(is_same_addon(made(folders), made(others)), areSame) << testing::PrintToString(others);
 }
 
 }  // namespace tallowick
