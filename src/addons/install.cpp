@@ -31,6 +31,11 @@ void refuse_called_off(const WowClient& client, const std::vector<TrackedAddon>&
         Failure::Kind::called_off);
 }
 
+void refuse_git(const WowClient& client, const std::vector<std::string>& replaced) {
+    const auto folder = folder_with_git(client, replaced);
+    if (folder) throw Failure("You work on '" + *folder + "' with Git. Move it away to replace it.");
+}
+
 // Replaces the installed version of the add-on by the release, and tracks it.
 void put_in_place(AppStore& store, const WowClient& client, Release& release,
     const std::vector<std::string>& foldersBefore = {}) {
@@ -50,6 +55,8 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release,
         if (release.summary.empty()) release.summary = main.notes;
         if (!addon.installedFileId) addon.installedVersion = addon.folderVersion;
         older = older_versions(store, client, addon, arriving);
+        refuse_git(client, plan.addons);
+        refuse_git(client, older.leaving);
         addon.folders.insert(addon.folders.end(), older.needed.begin(), older.needed.end());
         return Exchange{.leaving = older.leaving};
     };
@@ -140,7 +147,7 @@ InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Even
     row.status = AddonStatus::up_to_date;
     row.gameVersion = release.gameVersion;
     row.hasRollback =
-        fs::exists(rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId));
+        is_there(rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId));
     return row;
 }
 
@@ -157,6 +164,8 @@ std::vector<std::string> install_local_zip(
         // A collection of several add-ons is no newer version of one of them.
         const bool isCollection = !addons_beside(main, folders).empty();
         if (!isCollection) leaving = older_versions(store, client, found, arriving).leaving;
+        refuse_git(client, plan.addons);
+        refuse_git(client, leaving);
         return Exchange{.leaving = leaving};
     };
     // It is not known yet to which add-ons new folders belong. The next scan finds out.

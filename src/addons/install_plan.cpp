@@ -150,8 +150,16 @@ InstallPlan plan_install(const std::vector<ArchiveEntry>& sources) {
     return plan;
 }
 
-InstallPlan plan_rollback(const std::vector<ArchiveEntry>& sources) {
-    return plan_of(checked_entries(sources));
+InstallPlan plan_rollback(
+    const std::vector<ArchiveEntry>& sources, const std::map<std::string, std::string>& links) {
+    auto plan = plan_of(checked_entries(sources));
+    const auto isLinked = [&](std::string_view path) {
+        return links.contains(std::string(path.substr(0, path.find('/'))));
+    };
+    std::erase_if(plan.folders, isLinked);
+    std::erase_if(plan.files, [&](const InstallPlan::File& file) { return isLinked(file.path); });
+    plan.links = links;
+    return plan;
 }
 
 }  // namespace tallowick

@@ -136,6 +136,15 @@ OlderVersions older_versions(
     return older;
 }
 
+std::optional<std::string> folder_with_git(const WowClient& client, const std::vector<std::string>& folders) {
+    const auto hasGit = [&](const std::string& name) {
+        const auto folder = child_ignoring_case(client.addonsPath, name);
+        return folder && is_there(*folder / ".git");
+    };
+    const auto found = std::ranges::find_if(folders, hasGit);
+    return found == folders.end() ? std::nullopt : std::optional(*found);
+}
+
 std::vector<std::string> shared_folders(const std::vector<TrackedAddon>& tracked) {
     std::unordered_set<std::string> known;
     std::vector<std::string> shared;

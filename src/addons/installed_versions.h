@@ -58,6 +58,9 @@ struct OlderVersions {
 OlderVersions older_versions(
     const AppStore& store, const WowClient& client, const TrackedAddon& addon, const fs::path& arriving);
 
+// The first of these folders in which the player works with Git. An update would take his commits.
+std::optional<std::string> folder_with_git(const WowClient& client, const std::vector<std::string>& folders);
+
 // The folders that several of these add-ons have.
 std::vector<std::string> shared_folders(const std::vector<TrackedAddon>& tracked);
 

@@ -100,6 +100,11 @@ public:
             fs::create_directory(staging_ / folder, error);
             if (error) throw Failure("Could not create addon folders on disk.");
         }
+        for (const auto& [name, target] : plan.links) {
+            std::error_code error;
+            fs::create_symlink(target, staging_ / name, error);
+            if (error) throw Failure("Could not create addon folders on disk.");
+        }
         try {
             in_parallel(plan.files.size(),
                 [&](std::size_t i) { archive.extract(*plan.files[i].entry, staging_ / plan.files[i].path); });
@@ -222,6 +227,11 @@ private:
         // Another change may have begun after this one and ended before it, so it gets its number only now.
         ChangedAddons change{.number = next_number(), .arriving = arriving_, .replaced = records};
         for (const auto& entry : entries_of(addons_)) change.present.push_back(entry.path().filename());
+        for (const auto& entry : entries_of(backup_)) {
+            std::error_code isNoLink;
+            const auto target = fs::read_symlink(entry, isNoLink);
+            if (!isNoLink) change.links.emplace(entry.path().filename(), target);
+        }
         if (record) record(state, change);
         std::erase_if(change.replaced,
             [&](const TrackedAddon& addon) { return std::ranges::find(records, addon) != records.end(); });

@@ -76,6 +76,7 @@ std::string only_for_others(const ReleaseSource& source, const std::string& addo
 Release download_release(
     const ReleaseSource& source, const Catalogue& catalogue, const DownloadableRelease& found) {
     const auto flavor = source.client.flavor;
+    bool isDamaged = false;
     for (const auto& address : found.archives) {
         const bool isLast = &address == &found.archives.back();
         try {
@@ -84,13 +85,14 @@ Release download_release(
             if (addon ? addon->suits(flavor) : isLast)
                 return {record_of(found.addon), std::move(archive), found.summary};
         } catch (const DamagedDownload&) {
-            if (isLast) throw;
+            isDamaged = true;
         } catch (const Failure&) {  // the release may have been replaced since the answer
             if (catalogue.provider == Provider::git_hub)
                 source.catalogues.github.forget(found.addon.externalId);
             throw;
         }
     }
+    if (isDamaged) throw DamagedDownload();  // it may have been the one for this game
     const auto sentence = catalogue.provider == Provider::wow_interface ? only_for_others(source, found.title)
                                                                         : no_build(found.title, flavor);
     throw ForeignRelease(Failure(sentence, Failure::Kind::missing), found.addon.latestVersion.value_or(""));

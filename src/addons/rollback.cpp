@@ -8,6 +8,7 @@
 #include "owners.h"
 #include "rollback_snapshots.h"
 #include "scan.h"
+#include "silent_disks.h"
 #include "text.h"
 
 namespace tallowick {
@@ -44,8 +45,8 @@ public:
     Restored run() {
         const auto held = hold_addon(store_, client_, id_.provider, id_.externalId);
         const auto snapshot = open_rollback_snapshot(snapshot_of(id_));
-        plan_ = plan_rollback(snapshot.entries());
         change_ = change_in(snapshot);
+        plan_ = plan_rollback(snapshot.entries(), links_back());
         change_addon_folders(store_,
             client_.addonsPath,
             {.archive = &snapshot,
@@ -61,6 +62,17 @@ private:
         return rollback_snapshot_path(store_, client_.addonsPath, addon.provider, addon.externalId);
     }
     bool is_itself(const TrackedAddon& addon) const { return addon.is(id_.provider, id_.externalId); }
+
+    // If the other place is gone, the snapshot still has a copy of what was there.
+    std::map<std::string, std::string> links_back() const {
+        auto links = change_ ? change_->links : std::map<std::string, std::string>();
+        std::erase_if(links, [&](const auto& link) {
+            std::error_code ignored;
+            const auto place = fs::path(client_.addonsPath) / link.second;
+            return SilentDisks().hold(place) || !fs::is_directory(place, ignored);
+        });
+        return links;
+    }
 
     Exchange decide() {
         installed_ = installed_version(store_, client_, id_.provider, id_.externalId);
@@ -219,7 +231,7 @@ std::vector<std::string> undo_uninstall(AppStore& store, const WowClient& client
     const std::optional<std::string>& externalId, const std::vector<std::string>& folders) {
     const auto name = name_for_rollback(externalId, folders);
     const auto snapshot = rollback_snapshot_path(store, client.addonsPath, provider, name);
-    const auto removal = fs::exists(snapshot) ? change_in(open_rollback_snapshot(snapshot)) : std::nullopt;
+    const auto removal = is_there(snapshot) ? change_in(open_rollback_snapshot(snapshot)) : std::nullopt;
     // An earlier removal found the disk full, so the old copy from an update is still there.
     if (!removal || !removal->arriving.empty()) throw Failure("There was no room to keep a copy of it.");
     return Restoration(store, client, provider, name).run().unchanged;

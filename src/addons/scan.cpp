@@ -132,11 +132,6 @@ std::optional<TrackedAddon> record_of_found(
     return addon;
 }
 
-// A folder without a `.toc` file, or one that cannot be read, is there, too.
-bool is_there(const std::string& name, const Findings& findings, const WowClient& client) {
-    return findings.folder(name) != nullptr || child_ignoring_case(client.addonsPath, name);
-}
-
 // Adds the records of what is away. What it has left behind gets none of its own.
 void keep_away(std::vector<TrackedAddon>& now, const Findings& findings) {
     for (const auto& addon : findings.away()) {
@@ -177,7 +172,7 @@ void take_news(std::vector<TrackedAddon>& records, const std::vector<TrackedAddo
 void offer_rollback(InstalledAddon& row, const std::string& main, const ClientSnapshots& snapshots,
     const std::vector<std::string>& shared) {
     const auto byFolder = snapshots.of(Provider::local, main);
-    if (fs::exists(byFolder)) {
+    if (is_there(byFolder)) {
         if (!row.externalId) row.externalId = main;
         std::error_code ignored;
         const auto own = snapshots.of(row.provider, *row.externalId);
@@ -186,10 +181,16 @@ void offer_rollback(InstalledAddon& row, const std::string& main, const ClientSn
     }
     if (!row.externalId) return;
     const auto snapshot = snapshots.of(row.provider, *row.externalId);
-    row.hasRollback = fs::exists(snapshot);
+    row.hasRollback = is_there(snapshot);
     // Without a shared folder, the snapshot need not be read.
     row.isFirstVersion =
         row.hasRollback && have_common(row.folders, shared) && is_of_first_version(snapshot, shared);
+}
+
+void spare_git(InstalledAddon& row, const WowClient& client) {
+    if (row.status != AddonStatus::update_available || !folder_with_git(client, row.folders)) return;
+    row.status = AddonStatus::unknown;
+    row.notice = "You work on it with Git";
 }
 
 }  // namespace
@@ -245,8 +246,11 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     for (auto& row : list.rows) {
         const auto* addon = find_addon(list.records, row.provider, row.externalId.value_or(""));
         offer_rollback(row, addon ? addon->mainFolder : row.folders.front(), snapshots, shared);
-        std::erase_if(
-            row.folders, [&](const std::string& name) { return !is_there(name, findings, client); });
+        spare_git(row, client);
+        // A folder without a `.toc` file, or one that cannot be read, is there, too.
+        std::erase_if(row.folders, [&](const std::string& name) {
+            return findings.folder(name) == nullptr && !child_ignoring_case(client.addonsPath, name);
+        });
     }
     if (list.rows.empty()) return {};  // the disk with the game may not be connected
     auto now = std::move(list.records);

@@ -227,8 +227,13 @@ TEST_F(Install, LooksThroughAReleaseThatDoesNotSayWhichArchiveIsForWhichGame) {
     release(asset("era") + "," + asset("retail"));
     install(Provider::git_hub, "me/my");
     EXPECT_EQ(version(), "## Interface: 120105\n## Version: retail");
-    release(asset("era"));
+    release(asset("retail") + "," + asset("era"));
     catalogues.github.forget("me/my");  // an hour later
+    answers["GET /retail.zip"] = ok("no archive");
+    EXPECT_THAT(failure_of([&] { install(Provider::git_hub, "me/my"); }), HasSubstr("Please try again."));
+    EXPECT_THAT(store.read_state().foreignReleases, IsEmpty());
+    release(asset("era"));
+    catalogues.github.forget("me/my");
     EXPECT_EQ(failure_of([&] { install(Provider::git_hub, "me/my"); }),
         "me/my does not have a compatible release for Retail yet.");
 }

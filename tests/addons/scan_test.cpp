@@ -394,6 +394,18 @@ TEST(Scan, FindsTheProjectAndTheFileThatFoldersCameFrom) {
     } while (std::next_permutation(matches.begin(), matches.end()));
 }
 
+TEST(Scan, SnapshotsThatCannotBeOpenedHideNoAddon) {
+    const TemporaryFolder home;
+    write_file(home.path() / "AddOns/A/A.toc", "");
+    fs::create_symlink("rollback", home.path() / "rollback");  // leads nowhere
+    AppStore store(home.path());
+    HttpClient http("test");
+    Catalogues catalogues{store, http};
+    KnownFingerprints fingerprints;
+    const WowClient client{.flavor = Flavor::retail, .addonsPath = home.path() / "AddOns"};
+    EXPECT_EQ(scan_installed_addons(store, catalogues, fingerprints, client, false).size(), 1u);
+}
+
 TEST(Scan, AsksTheCataloguesAndTracksWhatTheyRecognise) {
     const TemporaryFolder home;
     const auto addons = home.path() / "AddOns";

@@ -1,7 +1,7 @@
 import { render, type JSX } from "preact";
 import { act } from "preact/test-utils";
 import { afterEach, expect, test, vi } from "vitest";
-import { FakeCore } from "./fake-core";
+import { addon, FakeCore } from "./fake-core";
 import { freshStores, later } from "./interface";
 
 const typingPauseMs = 140;
@@ -78,6 +78,22 @@ test("who finds no add-on is told which catalogue did not answer", async () => {
   await browse.search();
   vi.useFakeTimers();
   expect(await textOf(<BrowsePage />)).toContain("No answer from CurseForge. Try againNo matching addons");
+});
+
+test("a press on a row's button counts, also if a catalogue recognises the add-on in that moment", async () => {
+  const core = new FakeCore();
+  const client = core.clients[0]!;
+  const { installed } = await freshStores(core);
+  const { InstalledPage } = await import("../src/pages/addons/installed");
+  const scan = async (id: string) => {
+    core.addons[client.id] = [{ ...addon("Bagnon"), id }];
+    await act(async () => void (await installed.refresh(client, true)));
+    return place.querySelector("[aria-label='Uninstall Bagnon']");
+  };
+  await act(() => render(<InstalledPage />, place));
+  const pressed = await scan("local:Bagnon");
+  expect(pressed).not.toBeNull();
+  expect(await scan("CurseForge:1592")).toBe(pressed);
 });
 
 test("a client that cannot be read is not called one without add-ons", async () => {

@@ -4,6 +4,7 @@ import { issues, openFolderDoctor } from "../../state/addons/doctor";
 import * as installed from "../../state/addons/installed";
 import * as installing from "../../state/addons/installing";
 import { openShareList } from "../../state/addons/sharing";
+import { rowKey } from "../../state/addons/rows";
 import { selectedId } from "../../state/clients";
 import { goTo } from "../../state/page";
 import { SearchInput } from "../../widgets/field";
@@ -142,7 +143,7 @@ function AddonList() {
   return (
     <div onPointerEnter={() => installed.hold(true)} onPointerLeave={() => installed.hold(false)}>
       <LongList rows={installed.filtered.value} wanted={wanted} rowHeight={72} class="addon-list">
-        {(addon) => <AddonRow key={addon.id} addon={addon} />}
+        {(addon) => <AddonRow key={rowKey(addon)} addon={addon} />}
       </LongList>
     </div>
   );

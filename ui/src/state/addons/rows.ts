@@ -24,6 +24,12 @@ interface KnownAddon {
 export const addonKey = ({ provider, externalId, id = "" }: KnownAddon | InstalledAddon): string =>
   externalId === null ? id : `${provider}:${externalId}`;
 
+/**
+ * The key of an add-on's row on the page. A catalogue that recognises the add-on changes its id, and a press on a button
+ * would be lost if the row was made anew in that moment.
+ */
+export const rowKey = ({ folders }: InstalledAddon): string => folders.toSorted().join("/");
+
 /** A scan without the catalogues has no pictures and no updates, so the known ones are kept. */
 function withKnownFacts(found: InstalledAddon[], known: InstalledAddon[]): InstalledAddon[] {
   const before = new Map(known.map((addon) => [addonKey(addon), addon]));

@@ -1,0 +1,114 @@
+import assert from "node:assert/strict";
+import { lstatSync, mkdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { after, before, test } from "node:test";
+
+import { addons, complete, filesOf } from "../services/addons.mjs";
+import { zip } from "../services/zip.mjs";
+import { clientAt, startProgram } from "./program.mjs";
+
+let program;
+before(async () => void (program = await startProgram()));
+after(() => program.end());
+
+/** An add-on with two versions. The program installs the older one first. */
+let last = 700950;
+function make(name, folders, before = folders, more = {}) {
+  const versions = { versions: ["2.0", "1.0"], folders, foldersOf: { "1.0": before } };
+  const about = { name, author: "Wick", summary: "", category: "Bags & Inventory", lines: 3 };
+  addons.push(complete({ ...about, ...versions, curseforge: ++last, ...more }));
+  return addons.at(-1);
+}
+
+function newGame() {
+  const client = clientAt(join(program.home, `game-${++newGame.count}`));
+  mkdirSync(client.addonsPath, { recursive: true });
+  const call = (command, more) => program.call(command, { client, ...more });
+  return {
+    call,
+    place: (path) => join(client.addonsPath, path),
+    write(addon, version) {
+      for (const [path, text] of Object.entries(filesOf(addon, version))) {
+        mkdirSync(join(client.addonsPath, path, ".."), { recursive: true });
+        writeFileSync(join(client.addonsPath, path), text);
+      }
+    },
+    install: ({ curseforge }, version = "2.0") =>
+      call("install_addon", {
+        provider: "curse_forge",
+        externalId: String(curseforge),
+        fileId: `${curseforge}0${version === "2.0" ? 2 : 1}`,
+      }),
+    async rows() {
+      await call("scan_installed_addons", { checkRemote: false });
+      const rows = await call("scan_installed_addons", { checkRemote: true });
+      return Object.fromEntries(rows.map((row) => [row.folders[0], row]));
+    },
+  };
+}
+newGame.count = 0;
+
+const versionOf = (path) => /Version: (.*)\r/.exec(readFileSync(path, "utf8"))[1];
+
+test("a friend's .zip gives an add-on nothing of the others in it", async () => {
+  const game = newGame();
+  const angler = make("Wick Angler", ["WickAngler"]);
+  const others = ["Bait", "Boat", "Hook", "Net"].map((name) => make(`Wick ${name}`, [`Wick${name}`]));
+  await game.install(angler, "1.0");
+  const zipPath = join(program.home, "friend.zip");
+  writeFileSync(zipPath, zip(Object.assign({}, ...[angler, ...others].map((one) => filesOf(one, "1.0")))));
+  await game.call("install_local_zip", { zipPath });
+  const rows = await game.rows();
+  assert.deepEqual(Object.keys(rows).sort(), ["WickAngler", "WickBait", "WickBoat", "WickHook", "WickNet"]);
+  await game.install(angler);
+  assert.equal(Object.keys(await game.rows()).length, 5);
+});
+
+test("a library stays as long as its add-on names it, also if the new version no longer brings it", async () => {
+  const game = newGame();
+  const needs = { tocs: { WickHelm: ["Dependencies: WickLibrary"] } };
+  const helm = make("Wick Helm", ["WickHelm"], ["WickHelm", "WickLibrary"], needs);
+  await game.install(helm, "1.0");
+  await game.install(helm);
+  assert.ok(lstatSync(game.place("WickLibrary")));
+});
+
+test("a rollback never uses the copy of another add-on", async () => {
+  const game = newGame();
+  const library = make("LibWick", ["LibWick"], ["LibWick"], { curseforge: undefined });
+  const bags = make("Wick Bags", ["WickBags", "LibWick"]);
+  game.write(library, "1.0");
+  await game.call("uninstall_addon", { provider: "local", externalId: null, folders: ["LibWick"] });
+  await game.install(bags);
+  assert.equal((await game.rows()).LibWick.hasRollback, false);
+});
+
+test("a folder that the player works on with Git is not replaced", async () => {
+  const game = newGame();
+  const cloak = make("Wick Cloak", ["WickCloak", "WickThread"]);
+  await game.install(cloak, "1.0");
+  mkdirSync(game.place("WickThread/.git"));
+  const { status, notice } = (await game.rows()).WickCloak;
+  assert.deepEqual([status, notice], ["unknown", "You work on it with Git"]);
+  await assert.rejects(game.install(cloak), /You work on 'WickThread' with Git/);
+  assert.equal(versionOf(game.place("WickCloak/WickCloak.toc")), "1.0");
+});
+
+test("an add-on that was linked into the game is linked again when its removal or update is undone", async () => {
+  const game = newGame();
+  const ring = make("Wick Ring", ["WickRing"]);
+  game.write(ring, "1.0");
+  renameSync(game.place("WickRing"), game.place("../Ring"));
+  symlinkSync("../Ring", game.place("WickRing"));
+  const { provider, externalId, folders } = (await game.rows()).WickRing;
+  const isLinked = () => lstatSync(game.place("WickRing")).isSymbolicLink();
+  await game.call("uninstall_addon", { provider, externalId, folders });
+  await game.call("undo_uninstall", { provider, externalId, folders });
+  assert.ok(isLinked());
+  await game.install(ring);
+  assert.equal(versionOf(game.place("../Ring/WickRing.toc")), "1.0");
+  await game.call("rollback_addon", { provider, externalId });
+  assert.ok(isLinked());
+  await game.call("rollback_addon", { provider, externalId });
+  assert.deepEqual([isLinked(), versionOf(game.place("WickRing/WickRing.toc"))], [false, "2.0"]);
+});
