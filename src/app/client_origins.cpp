@@ -45,9 +45,9 @@ std::uint64_t birth_of(const fs::path& folder) {
     return isKnown ? about.stx_btime.tv_sec * 1'000'000'000ULL + about.stx_btime.tv_nsec : 0;
 }
 
-// How many of these add-ons the client has, and how many of them in the same version.
+// How many of these add-ons the client could have, how many it has, and how many of them in the same version.
 struct Likeness {
-    std::size_t there = 0, same = 0;
+    std::size_t all = 0, there = 0, same = 0;
 };
 
 Likeness likeness(const WowClient& client, const Addons& addons) {
@@ -59,6 +59,8 @@ Likeness likeness(const WowClient& client, const Addons& addons) {
             const auto info = folder ? read_addon_folder(*folder, client.flavor) : std::nullopt;
             if (info) versions.push_back(info->version);
         }
+        likeness.all +=
+            !addon.isAway || !versions.empty();  // the player may have put it aside before the move
         likeness.there += !versions.empty();
         likeness.same += std::ranges::find(versions, addon.folderVersion) != versions.end();
     }
@@ -66,14 +68,10 @@ Likeness likeness(const WowClient& client, const Addons& addons) {
 }
 
 // After the client was moved, another program may have changed many add-ons.
-bool may_be_moved(const Likeness& likeness, const Addons& addons) {
-    return 2 * likeness.there >= addons.size();
-}
+bool may_be_moved(const Likeness& likeness) { return 2 * likeness.there >= likeness.all; }
 
 // Many players have the same add-ons in two installations, but not all of them in the same version.
-bool may_be_copied(const Likeness& likeness, const Addons& addons) {
-    return 4 * likeness.same >= 3 * addons.size();
-}
+bool may_be_copied(const Likeness& likeness) { return 4 * likeness.same >= 3 * likeness.all; }
 
 // The place where this folder was found last. If several folders were made at the same moment, their add-ons
 // decide.
@@ -104,8 +102,7 @@ std::optional<Place> place_like(const WowClient& client, const KnownClients& kno
     for (const auto& [place, other] : known) {
         const auto nearness = place == own ? replaced : other.isFound ? copied : moved;
         const auto like = likeness(client, other.addons);
-        const bool isLike =
-            nearness == moved ? may_be_moved(like, other.addons) : may_be_copied(like, other.addons);
+        const bool isLike = nearness == moved ? may_be_moved(like) : may_be_copied(like);
         const bool saysNothing = other.addons.empty() && !known.at(own).addons.empty();
         if (place != own && (!may_be_of_kind(client, place) || !isLike || saysNothing)) continue;
         const std::tuple rank(like.same, other.turn, nearness);
@@ -211,7 +208,7 @@ const WowClient* stand_in_for(
         const bool isIt = seen && lost.seen && seen->born != 0 && seen->born == lost.seen->born;
         const bool isHeir = seen && seen->origin == place;
         const auto like = likeness(client, lost.addons);
-        if (!may_be_of_kind(client, place) || !(isHeir || may_be_moved(like, lost.addons))) continue;
+        if (!may_be_of_kind(client, place) || !(isHeir || may_be_moved(like))) continue;
         const std::tuple rank(isIt, isHeir, like.same);
         if (standIn && rank <= best) continue;
         standIn = &client;

@@ -97,6 +97,20 @@ function remakeOther(program) {
   return other;
 }
 
+/** Renames the folder with all add-ons and installs another one. Returns the way back. */
+async function putAside(program, game, look) {
+  const folder = (place) => join(place, "_retail_/Interface");
+  renameSync(folder(game), `${folder(game)} aside`);
+  const client = (await look(game))("retail");
+  await program.call("install_addon", { client, provider: "curse_forge", externalId: "13501" });
+  for (const checkRemote of [false, true])
+    assert.equal((await program.call("scan_installed_addons", { client, checkRemote })).length, 1);
+  return (place) => {
+    rmSync(folder(place), { recursive: true });
+    renameSync(`${folder(place)} aside`, folder(place));
+  };
+}
+
 /** Ways to move the game. After each of them, the game is at the last place of its list. */
 const ways = {
   "moves the game": ({ ssd, hdd }) => {
@@ -129,6 +143,22 @@ const ways = {
     rmSync(addons, { recursive: true });
     renameSync(`${addons} aside`, addons);
     return ssd;
+  },
+  "puts all add-ons aside, and installs one before they are back": async ({ program, ssd, look }) => {
+    const back = await putAside(program, ssd, look);
+    back(ssd);
+    return ssd;
+  },
+  "copies the game while all add-ons but one are put aside": async ({ program, ssd, hdd, look }) => {
+    const dominos = { provider: "curse_forge", externalId: "13720" };
+    await program.call("install_addon", { client: (await look(ssd))("retail"), ...dominos });
+    const back = await putAside(program, ssd, look);
+    copy(ssd, hdd);
+    rmSync(ssd, { recursive: true });
+    const client = (await look(hdd))("retail");
+    back(hdd);
+    await program.call("uninstall_addon", { client, ...dominos, folders: [] });
+    return hdd;
   },
   "moves the game there and back": async ({ program, ssd, hdd, look }) => {
     const client = (await look(ssd))("retail");
