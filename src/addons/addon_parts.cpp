@@ -121,9 +121,15 @@ const TocInfo& main_folder(
 
 std::vector<std::string> addons_beside(const TocInfo& main, const std::vector<TocInfo>& folders) {
     std::vector<std::string> own{main.folder}, needed = main.needs, others;
+    const auto isPart = [&](const TocInfo& folder) {
+        return have_common(folder.needs, own) || is_named_after(folder.folder, main.folder) ||
+               std::ranges::any_of(folder.needs,
+                   [&](const std::string& name) { return is_named_after(folder.folder, name); });
+    };
     const auto belongs = [&](const TocInfo& folder) {
-        const bool isPart = have_common(folder.needs, own) || is_named_after(folder.folder, main.folder);
-        return has_ignoring_case(needed, folder.folder) || (isPart && !names_another_project(folder, main));
+        const bool isLikeMain = folder.version == main.version || isPart(folder);
+        return has_ignoring_case(needed, folder.folder) ||
+               (isLikeMain && !names_another_project(folder, main));
     };
     for (std::size_t known = 0; known != own.size();) {
         known = own.size();  // one of them may need another

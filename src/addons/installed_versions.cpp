@@ -166,6 +166,7 @@ std::vector<TrackedAddon> known_addons(const AppStore& store, const WowClient& c
 std::vector<TrackedAddon> with_main_folders(
     std::vector<TrackedAddon> tracked, const std::vector<TocInfo>& all) {
     if (std::ranges::all_of(tracked, has_main_folder)) return tracked;
+    const auto shared = shared_folders(tracked);
     for (auto& addon : tracked) {
         std::vector<TocInfo> own;
         for (const auto& name : addon.folders) {
@@ -175,8 +176,14 @@ std::vector<TrackedAddon> with_main_folders(
         }
         if (has_main_folder(addon) || own.empty()) continue;
         const auto main = main_of(own, addon);
+        const auto others = without(addons_beside(main, own), shared);
         addon.mainFolder = main.folder;
-        addon.folders = without(std::move(addon.folders), addons_beside(main, own));
+        for (const auto& folder : own) {
+            // If its file is known, the add-on may also have brought a library without a number.
+            const bool isOther = !addon.installedFileId || names_another_project(folder, main);
+            if (isOther && has_ignoring_case(others, folder.folder))
+                addon.folders = without(std::move(addon.folders), std::vector{folder.folder});
+        }
     }
     for (std::size_t i = 0; i < tracked.size(); ++i) {
         const auto later = std::ranges::find_if(tracked, [&](const TrackedAddon& other) {
