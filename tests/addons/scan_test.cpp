@@ -179,9 +179,10 @@ TEST(Scan, SaysWhyTheGameDoesNotLoadAnAddon) {
 }
 
 TEST(Scan, TrackedAddonsKeepTheirFolders) {
+    auto installed = tracked(Provider::git_hub, "me/a", {"a", "Deleted"});
+    installed.installedFileId = "1.0";
     const auto lists = list({folder("A", 7), folder("Part", {}, "A"), folder("Other")},
-        {tracked(Provider::git_hub, "me/a", {"a", "Deleted"}),
-            tracked(Provider::curse_forge, "9", {"Gone"})});
+        {installed, tracked(Provider::curse_forge, "9", {"Gone"})});
     EXPECT_EQ(lists.rows, "GitHub:me/a unknown a,Deleted\nlocal:Other unknown Other\n");
     EXPECT_THAT(lists.recognised, IsEmpty());
 }

@@ -64,6 +64,21 @@ test("a friend's .zip gives an add-on nothing of the others in it", async () => 
   assert.equal(Object.keys(await game.rows()).length, 5);
 });
 
+test("a newer version from a .zip brings its new parts into the add-on's row", async () => {
+  const game = newGame();
+  const boots = make("Wick Boots", ["WickBoots"], ["WickBoots"], {
+    ...{ curseforge: undefined, github: "wick/boots", oneFile: true },
+  });
+  await game.call("install_addon", { provider: "git_hub", externalId: "wick/boots" });
+  boots.foldersOf["3.0"] = ["WickBoots", "WickBoots_Laces"];
+  boots.versions = ["3.0", "2.0"];
+  const zipPath = join(program.home, "boots.zip");
+  writeFileSync(zipPath, zip(filesOf(boots, "3.0")));
+  await game.call("install_local_zip", { zipPath });
+  const { provider, installedVersion, folders } = (await game.rows()).WickBoots;
+  assert.deepEqual([provider, installedVersion, folders], ["git_hub", "3.0", boots.foldersOf["3.0"]]);
+});
+
 test("a library stays as long as its add-on names it, also if the new version no longer brings it", async () => {
   const game = newGame();
   const needs = { tocs: { WickHelm: ["Dependencies: WickLibrary"] } };
