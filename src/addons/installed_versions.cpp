@@ -48,6 +48,45 @@ std::vector<std::string> folders_needing(
     return names;
 }
 
+// The data of an add-on's folders, in their order.
+std::vector<TocInfo> folders_of(const TrackedAddon& addon, const std::vector<TocInfo>& all) {
+    std::vector<TocInfo> own;
+    for (const auto& name : addon.folders) {
+        std::ranges::copy_if(all, std::back_inserter(own), [&](const TocInfo& folder) {
+            return equal_ignoring_case(folder.folder, name);
+        });
+    }
+    return own;
+}
+
+// Older versions of the program gave an add-on all that was in the same .zip. If its file is known, it may
+// also have brought a library without a number.
+std::vector<std::string> wrongly_given(
+    const TrackedAddon& addon, const TocInfo& main, const std::vector<TocInfo>& own) {
+    auto others = addons_beside(main, own);
+    for (const auto& folder : own) {
+        if (addon.installedFileId && !names_another_project(folder, main)) std::erase(others, folder.folder);
+    }
+    return others;
+}
+
+// Older versions of the program left two records for one add-on from two catalogues. The later one stays,
+// with the folders of both.
+std::vector<TrackedAddon> with_joined_versions(std::vector<TrackedAddon> tracked) {
+    for (auto& later : tracked) {
+        for (const auto& older : tracked) {
+            if (older.change < later.change && is_same_addon(older, later))
+                std::ranges::move(without(older.folders, later.folders), std::back_inserter(later.folders));
+        }
+    }
+    std::erase_if(tracked, [all = tracked](const TrackedAddon& older) {
+        return std::ranges::any_of(all, [&](const TrackedAddon& later) {
+            return older.change < later.change && is_same_addon(older, later);
+        });
+    });
+    return tracked;
+}
+
 }  // namespace
 
 std::unique_lock<std::mutex> hold_addon(
@@ -114,7 +153,7 @@ OlderVersions older_versions(
         return child_ignoring_case(client.addonsPath, name).has_value();
     };
     std::vector<std::string> before, ofOthers, mains, unknown = addon.folders;
-    const auto sort = [&](const TrackedAddon& installed) {
+    const auto note = [&](const TrackedAddon& installed) {
         auto& folders = isOlder(installed) ? before : ofOthers;
         std::ranges::copy_if(installed.folders, std::back_inserter(folders), isThere);
         if (isOlder(installed)) mains.push_back(installed.mainFolder);
@@ -122,13 +161,13 @@ OlderVersions older_versions(
     OlderVersions older;
     const auto tracked = known_addons(store, client);
     for (const auto& installed : tracked) {
-        sort(installed);
+        note(installed);
         if (isOlder(installed) && !isOwn(installed)) older.replaced.push_back(installed);
         unknown = without(std::move(unknown), installed.folders);
     }
     if (std::ranges::any_of(unknown, isThere)) {
         auto all = scan_addon_folders(client.addonsPath, client.flavor);
-        std::ranges::for_each(recognised_addons(store, client, std::move(all), tracked), sort);
+        std::ranges::for_each(recognised_addons(store, client, std::move(all), tracked), note);
     }
     before = without(without(std::move(before), addon.folders), ofOthers);
     older.leaving = unneeded_folders(client, before, without(mains, addon.folders), arriving);
@@ -168,32 +207,13 @@ std::vector<TrackedAddon> with_main_folders(
     if (std::ranges::all_of(tracked, has_main_folder)) return tracked;
     const auto shared = shared_folders(tracked);
     for (auto& addon : tracked) {
-        std::vector<TocInfo> own;
-        for (const auto& name : addon.folders) {
-            std::ranges::copy_if(all, std::back_inserter(own), [&](const TocInfo& folder) {
-                return equal_ignoring_case(folder.folder, name);
-            });
-        }
+        const auto own = folders_of(addon, all);
         if (has_main_folder(addon) || own.empty()) continue;
         const auto main = main_of(own, addon);
-        const auto others = without(addons_beside(main, own), shared);
         addon.mainFolder = main.folder;
-        for (const auto& folder : own) {
-            // If its file is known, the add-on may also have brought a library without a number.
-            const bool isOther = !addon.installedFileId || names_another_project(folder, main);
-            if (isOther && has_ignoring_case(others, folder.folder))
-                addon.folders = without(std::move(addon.folders), std::vector{folder.folder});
-        }
+        addon.folders = without(std::move(addon.folders), without(wrongly_given(addon, main, own), shared));
     }
-    for (std::size_t i = 0; i < tracked.size(); ++i) {
-        const auto later = std::ranges::find_if(tracked, [&](const TrackedAddon& other) {
-            return other.change > tracked[i].change && is_same_addon(tracked[i], other);
-        });
-        if (later == tracked.end()) continue;
-        std::ranges::move(without(tracked[i].folders, later->folders), std::back_inserter(later->folders));
-        tracked.erase(tracked.begin() + i--);
-    }
-    return tracked;
+    return with_joined_versions(std::move(tracked));
 }
 
 TrackedAddon recognised_addon(const AppStore& store, const WowClient& client, std::vector<TocInfo> all,

@@ -159,7 +159,10 @@ Owners owners_of(const ScanFacts& facts) {
     const OwnerTable table(facts);
     Owners owners;
     for (const auto* folder : facts.findings.unidentified()) {
-        const auto owner = table.owner_of(*folder);
+        auto owner = table.owner_of(*folder);
+        // What an add-on has left behind is not offered as that add-on, which the player has put aside.
+        const auto* away = find_addon(facts.findings.away(), owner.id.provider, owner.id.id);
+        if (away) owner = {{Provider::local, away->mainFolder}};
         const auto* record = facts.findings.addon_with(*folder);
         if (record && id_of(*record) == owner.id) continue;
         if (record) owners.taken.push_back(folder);

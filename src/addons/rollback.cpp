@@ -206,13 +206,18 @@ bool uninstall_addon(AppStore& store, const WowClient& client, Provider provider
     if (externalId) held = hold_addon(store, client, provider, *externalId);
     const auto decide = [&](const fs::path&) {
         auto main = folders.empty() ? "" : folders.front();
+        bool isTracked = false;
         if (externalId) {
-            const auto [addon, isTracked] = installed_version(store, client, provider, *externalId);
+            const auto installed = installed_version(store, client, provider, *externalId);
+            const auto& addon = installed.addon;
+            isTracked = installed.isTracked;
             if (isTracked) spare_unrecorded(folders, client, addon);
             folders.insert(folders.end(), addon.folders.begin(), addon.folders.end());
             if (!addon.mainFolder.empty()) main = addon.mainFolder;
         }
-        folders = unshared_folders(store, client, provider, externalId, std::move(folders));
+        // What another add-on has left behind can be removed, although that one may come back.
+        folders = unshared_folders(
+            store, client, provider, isTracked ? externalId : std::nullopt, std::move(folders));
         // Removes what the player has chosen, even if other add-ons need it.
         const auto leaving = unneeded_folders(client, folders, {main});
         if (withoutCopy != true && !has_room_for_snapshot(store, client.addonsPath, leaving))

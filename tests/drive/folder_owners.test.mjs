@@ -88,6 +88,21 @@ test("a library stays as long as its add-on names it, also if the new version no
   assert.ok(lstatSync(game.place("WickLibrary")));
 });
 
+test("what an add-on leaves behind when the player puts it aside can be removed, and it comes back as it went", async () => {
+  const game = newGame();
+  const scarf = make("Wick Scarf", ["WickScarf", "WickWool"], undefined, { tocs: { WickWool: [] } });
+  await game.install(scarf, "1.0");
+  const { provider, externalId } = (await game.rows()).WickScarf;
+  await game.call("toggle_pin_addon", { provider, externalId, pinned: true });
+  renameSync(game.place("WickScarf"), game.place("../Scarf"));
+  const left = (await game.rows()).WickWool;
+  await game.call("uninstall_addon", left);
+  assert.deepEqual(await game.rows(), {});
+  renameSync(game.place("../Scarf"), game.place("WickScarf"));
+  const back = (await game.rows()).WickScarf;
+  assert.deepEqual([back.externalId, back.status, back.folders], [externalId, "pinned", ["WickScarf"]]);
+});
+
 test("a rollback never uses the copy of another add-on", async () => {
   const game = newGame();
   const library = make("LibWick", ["LibWick"], ["LibWick"], { curseforge: undefined });
