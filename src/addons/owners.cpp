@@ -81,7 +81,7 @@ public:
 
         if (record && facts_.findings.is_identified(folder)) return recorded;
         if (folder.rightName) return record ? recorded : players(folder);
-        if (file) return record ? recorded : Owner{id_of_file(*id, *file, main)};
+        if (file) return record ? recorded : Owner{id_of_file(*id, *file)};
         if (!record && id && is_awaited(folder, *id)) return {*id};
         if (is_beside_files(folder, main, facts_)) return players_as_told(folder);
         if (main) return record ? recorded : owner_of_part(folder, *main);
@@ -120,12 +120,15 @@ private:
                (facts_.findings.parts().is_part(folder) || firsts_.at(id) == &folder);
     }
 
-    // The project of a part may be known while that of the main folder is not, because the player has changed
-    // the main folder.
-    AddonId id_of_file(const AddonId& id, const CatalogueAnswers::Match& file, const TocInfo* main) const {
-        const bool isWithMain = main && has_ignoring_case(file.folders, main->folder);
-        const auto* record = isWithMain && !records_.contains(id) ? record_with(*main) : nullptr;
-        return record ? id_of(*record) : id;
+    // The add-on may be tracked from another catalogue. Then that one has the main folder of the file, and
+    // the file has the add-on's.
+    AddonId id_of_file(const AddonId& id, const CatalogueAnswers::Match& file) const {
+        const auto inFile = facts_.findings.folders_called(file.folders);
+        if (inFile.empty() || records_.contains(id)) return id;
+        const auto& main =
+            main_folder(inFile, facts_.findings.parts(), {.provider = id.provider, .externalId = id.id});
+        const auto* record = record_with(main);
+        return record && has_ignoring_case(file.folders, record->mainFolder) ? id_of(*record) : id;
     }
 
     bool is_awaited(const TocInfo& folder, const AddonId& id) const {

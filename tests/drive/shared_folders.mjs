@@ -107,16 +107,26 @@ class World {
   publish() {
     const addon = this.random.pick(this.all);
     const [main, ...parts] = newest(addon);
-    const news = {
-      same: () => [main, ...parts],
-      split: () => [main, ...parts, `${main}_Part${addon.versions.length}`],
-      drop: () => [main, ...parts.slice(0, -1)],
+    const release = (one, folders) => {
+      const version = `${one.versions.length + 1}.0`;
+      one.foldersOf[version] = folders;
+      one.versions = [version, ...one.versions];
+      return `${one.name} ${version}: ${folders}`;
     };
-    const what = this.random.pick(["same", "split", "drop"]);
-    const version = `${addon.versions.length + 1}.0`;
-    addon.foldersOf[version] = news[what]();
-    addon.versions = [version, ...addon.versions];
-    return `${addon.name} ${version}: ${what} ${addon.foldersOf[version]}`;
+    const news = {
+      same: () => release(addon, [main, ...parts]),
+      split: () => release(addon, [main, ...parts, `${main}_Part${addon.versions.length}`]),
+      drop: () => release(addon, [main, ...parts.slice(0, -1)]),
+      /** The last part comes with another add-on from now on. */
+      move: () => {
+        const to = this.random.pick(this.all.filter((other) => other !== addon));
+        const part = parts.filter((folder) => !addon.bundles?.[folder]).at(-1);
+        if (!part || newest(to).includes(part)) return "nothing";
+        const without = parts.filter((folder) => folder !== part);
+        return `${release(addon, [main, ...without])}, ${release(to, [...newest(to), part])}`;
+      },
+    };
+    return news[this.random.pick(Object.keys(news))]();
   }
 
   // --- What the player does ---
