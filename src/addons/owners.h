@@ -23,7 +23,8 @@
 // the other lines remove those of the player. If its project number was copied from another add-on, the
 // record is ignored.
 //
-// Add-ons share libraries, so a folder can be in the records of several add-ons.
+// Add-ons share libraries, so a folder can be in the records of several add-ons. What an add-on left behind
+// when the player put it aside belongs to the player until it is back.
 namespace tallowick {
 
 // All data about a client's add-ons.

@@ -76,7 +76,7 @@ private:
 
     Exchange decide() {
         installed_ = installed_version(store_, client_, id_.provider, id_.externalId);
-        const auto& [addon, isTracked] = installed_;
+        const auto& addon = installed_.addon;
         const auto own = unneeded_folders(client_,
             unshared_folders(store_, client_, id_.provider, id_.externalId, addon.folders),
             {addon.mainFolder});

@@ -187,6 +187,7 @@ void offer_rollback(InstalledAddon& row, const std::string& main, const ClientSn
         row.hasRollback && have_common(row.folders, shared) && is_of_first_version(snapshot, shared);
 }
 
+// A player who works on an add-on updates it himself.
 void spare_git(InstalledAddon& row, const WowClient& client) {
     if (row.status != AddonStatus::update_available || !folder_with_git(client, row.folders)) return;
     row.status = AddonStatus::unknown;
