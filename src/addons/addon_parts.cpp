@@ -121,15 +121,18 @@ const TocInfo& main_folder(
 
 std::vector<std::string> addons_beside(const TocInfo& main, const std::vector<TocInfo>& folders) {
     std::vector<std::string> own{main.folder}, needed = main.needs, others;
-    const auto isPart = [&](const TocInfo& folder) {
-        return have_common(folder.needs, own) || is_named_after(folder.folder, main.folder) ||
-               std::ranges::any_of(folder.needs,
-                   [&](const std::string& name) { return is_named_after(folder.folder, name); });
+    // The main folder of a part may also be missing here, for example if another add-on brings it.
+    const auto isPartOf = [&](const TocInfo& folder, const std::string& name) {
+        return is_named_after(folder.folder, name) &&
+               std::ranges::none_of(
+                   folders, [&](const TocInfo& other) { return equal_ignoring_case(other.folder, name); });
     };
     const auto belongs = [&](const TocInfo& folder) {
-        const bool isLikeMain = folder.version == main.version || isPart(folder);
-        return has_ignoring_case(needed, folder.folder) ||
-               (isLikeMain && !names_another_project(folder, main));
+        if (has_ignoring_case(needed, folder.folder)) return true;
+        return !names_another_project(folder, main) &&
+               (have_common(folder.needs, own) || is_named_after(folder.folder, main.folder) ||
+                   std::ranges::any_of(
+                       folder.needs, [&](const std::string& name) { return isPartOf(folder, name); }));
     };
     for (std::size_t known = 0; known != own.size();) {
         known = own.size();  // one of them may need another

@@ -59,15 +59,13 @@ std::vector<TocInfo> folders_of(const TrackedAddon& addon, const std::vector<Toc
     return own;
 }
 
-// Older versions of the program gave an add-on all that was in the same .zip. If its file is known, it may
-// also have brought a library without a number.
-std::vector<std::string> wrongly_given(
-    const TrackedAddon& addon, const TocInfo& main, const std::vector<TocInfo>& own) {
-    auto others = addons_beside(main, own);
-    for (const auto& folder : own) {
-        if (addon.installedFileId && !names_another_project(folder, main)) std::erase(others, folder.folder);
-    }
-    return others;
+// Older versions of the program gave an add-on all that was in the same .zip. After that, only a scan with
+// CurseForge could find its file again.
+void free_others(TrackedAddon& addon, const std::vector<std::string>& others) {
+    const bool isInstalled = addon.installedFileId && addon.provider != Provider::curse_forge;
+    if (isInstalled || !have_common(addon.folders, others)) return;
+    addon.folders = without(std::move(addon.folders), others);
+    addon.installedFileId.reset();  // the next such scan adds what really is in the file
 }
 
 // Older versions of the program left two records for one add-on from two catalogues. The later one stays,
@@ -211,7 +209,7 @@ std::vector<TrackedAddon> with_main_folders(
         if (has_main_folder(addon) || own.empty()) continue;
         const auto main = main_of(own, addon);
         addon.mainFolder = main.folder;
-        addon.folders = without(std::move(addon.folders), without(wrongly_given(addon, main, own), shared));
+        free_others(addon, without(addons_beside(main, own), shared));
     }
     return with_joined_versions(std::move(tracked));
 }
