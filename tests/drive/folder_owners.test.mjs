@@ -53,13 +53,24 @@ const versionOf = (path) => /Version: (.*)\r/.exec(readFileSync(path, "utf8"))[1
 test("a friend's .zip gives an add-on nothing of the others in it", async () => {
   const game = newGame();
   const angler = make("Wick Angler", ["WickAngler"]);
-  const others = ["Bait", "Boat", "Hook", "Net"].map((name) => make(`Wick ${name}`, [`Wick${name}`]));
+  const others = ["Bait", "Boat", "Hook", "Net"].map((name) =>
+    make(`Wick ${name}`, [`Wick${name}`], undefined, { numbered: name !== "Hook" }),
+  );
   await game.install(angler, "1.0");
   const zipPath = join(program.home, "friend.zip");
   writeFileSync(zipPath, zip(Object.assign({}, ...[angler, ...others].map((one) => filesOf(one, "1.0")))));
   await game.call("install_local_zip", { zipPath });
-  const rows = await game.rows();
-  assert.deepEqual(Object.keys(rows).sort(), ["WickAngler", "WickBait", "WickBoat", "WickHook", "WickNet"]);
+  const all = ["WickAngler", "WickBait", "WickBoat", "WickHook", "WickNet"];
+  assert.deepEqual(Object.keys(await game.rows()).sort(), all);
+
+  // The last version of the program stored this after such a .zip.
+  const file = join(program.home, ".config/tallowick/state.json");
+  const state = JSON.parse(readFileSync(file, "utf8"));
+  const [place] = Object.keys(state.clients).filter((name) => name.includes(`game-${newGame.count}`));
+  const record = state.clients[place].find(({ mainFolder }) => mainFolder === "WickAngler");
+  state.clients[place] = [{ ...record, mainFolder: undefined, folders: all }];
+  writeFileSync(file, JSON.stringify(state));
+  assert.deepEqual(Object.keys(await game.rows()).sort(), all);
   await game.install(angler);
   assert.equal(Object.keys(await game.rows()).length, 5);
 });
