@@ -156,7 +156,7 @@ std::vector<std::string> install_local_zip(
     const auto archive = open_addon_archive(zipPath);
     const auto plan = plan_install(archive.entries());
     TrackedAddon found{.folders = plan.addons};
-    std::vector<std::string> leaving;
+    std::vector<std::string> leaving, parts;
     const auto decide = [&](const fs::path& arriving) {
         const auto folders = scan_addon_folders(arriving, client.flavor);
         const auto main = main_of(folders);
@@ -164,14 +164,22 @@ std::vector<std::string> install_local_zip(
         // A collection of several add-ons is no newer version of one of them.
         const bool isCollection = !addons_beside(main, folders).empty();
         if (!isCollection) leaving = older_versions(store, client, found, arriving).leaving;
+        const AddonParts all(folders);
+        for (const auto& folder : folders) {
+            if (all.is_part(folder) && all.main_of(folder)->folder == main.folder)
+                parts.push_back(folder.folder);
+        }
         refuse_git(client, plan.addons);
         refuse_git(client, leaving);
         return Exchange{.leaving = leaving};
     };
-    // It is not known yet to which add-ons new folders belong. The next scan finds out.
+    // An add-on only gets what certainly is a part of it. The next scan finds out to whom other new folders
+    // belong.
     const auto record = [&](PersistedState& state, ChangedAddons& change) {
         for (auto& addon : client_list(state, client.addonsPath)) {
             addon.folders = without(std::move(addon.folders), leaving);
+            if (equal_ignoring_case(addon.mainFolder, found.mainFolder))
+                std::ranges::move(without(parts, addon.folders), std::back_inserter(addon.folders));
             if (!has_ignoring_case(change.arriving, addon.mainFolder)) continue;
             take_version_from_folders(addon, client);
             addon.change = change.number;

@@ -139,14 +139,13 @@ private:
             [&](const TocInfo* part) { return parts.main_of(*part) == &folder && parts.came_along(*part); });
     }
 
-    // If a catalogue's file is known for the main folder, the add-on only gets new parts that a CurseForge
-    // file lists: an installation would have brought the others. But they may have come in the player's own
-    // archive.
+    // If a record has the main folder, it only gets new parts that a CurseForge file lists. Nothing else
+    // proves to which add-on a part belongs.
     Owner owner_of_part(const TocInfo& folder, const TocInfo& main) const {
         auto owner = owner_of(main);
         const auto record = records_.find(owner.id);
-        const bool isMainKnown = record != records_.end() && record->second->installedFileId &&
-                                 has_ignoring_case(record->second->folders, main.folder);
+        const bool isMainKnown =
+            record != records_.end() && has_ignoring_case(record->second->folders, main.folder);
         if (!facts_.findings.parts().came_along(folder) || isMainKnown) owner.certainty = Owner::open;
         return owner;
     }
