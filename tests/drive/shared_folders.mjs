@@ -183,7 +183,11 @@ class World {
       const before = this.installed.get(addon)?.folders;
       const found = before ? {} : this.foundAs(addon, rows);
       if (found) this.has(addon, found); // otherwise, another add-on has its only folder
-      if (found && !this.hasKey) this.loseBundled(addon, (folder) => !before?.includes(folder));
+      // Without CurseForge's data, a folder that names its own project or belongs to another add-on stays as it was.
+      const isOthers = (folder) =>
+        addon.bundles?.[folder] ||
+        [...this.installed].some(([other, state]) => other !== addon && state.folders.includes(folder));
+      if (found && !this.hasKey) this.lose(addon, (folder) => !before?.includes(folder) && isOthers(folder));
     }
     return [...chosen].map(({ name }) => name).join();
   }
@@ -229,15 +233,16 @@ class World {
     }
     writeFileSync(file, JSON.stringify(state));
     // Nobody can tell whether a library came with an add-on that does not need it, or only in the same .zip.
+    const isNeeded = ({ tocs }, folder) => Object.values(tocs).flat().includes(`Dependencies: ${folder}`);
     for (const addon of this.installed.keys())
-      this.loseBundled(addon, (folder) => !addon.tocs[mainOf(addon)]?.includes(`Dependencies: ${folder}`));
+      this.lose(addon, (folder) => addon.bundles?.[folder] && !isNeeded(addon, folder));
     return "";
   }
 
-  /** Without CurseForge's data, a bundled folder is an add-on of its own, because it names its own project. */
-  loseBundled(addon, isLost = () => true) {
+  /** What an add-on has by our model, but not for sure by its record. */
+  lose(addon, isLost) {
     const state = this.installed.get(addon);
-    const lost = Object.keys(addon.bundles ?? {}).filter(isLost);
+    const lost = state.folders.filter((folder) => folder !== mainOf(addon) && isLost(folder));
     state.folders = state.folders.filter((folder) => !lost.includes(folder));
     for (const folder of lost) this.mayStay.add(folder);
   }
