@@ -409,11 +409,12 @@ describe("the planner", () => {
     expect([published.title, build.draft.value.title]).toEqual(["Tanks", "Bear"]);
     planner.editPublished(planner.newer.value!);
     expect(build.draft.value).toMatchObject({ title: "Tanks", notes: "From the laptop" });
+    expect([planner.problem.value, planner.newer.value], "done").toEqual(["", null]);
     build.changeDraft({ title: "Tanks & Bears" });
     await planner.publish();
     expect(published).toMatchObject({ title: "Tanks & Bears", notes: "From the laptop" });
 
-    for (let step = 0; step < 2; step++) build.undo();
+    build.open(build.others.value[0]!);
     expect([build.draft.value.title, build.code.value]).toEqual(["Bear", "b1"]);
     for (const notes of ["Once more", "And again"]) {
       published.notes = notes;
@@ -424,6 +425,16 @@ describe("the planner", () => {
     expect(published.notes, "pressed twice by an impatient player").toBe("And again");
     await planner.replaceNewer();
     expect([published.title, published.notes, planner.newer.value]).toEqual(["Bear", undefined, null]);
+
+    // What was published needs no build of its own. Undo brings it back.
+    const others = build.others.value.length;
+    published.notes = "From the laptop again";
+    await planner.publish();
+    planner.editPublished(planner.newer.value!);
+    expect([build.draft.value.notes, planner.problem.value]).toEqual(["From the laptop again", ""]);
+    expect(build.others.value).toHaveLength(others);
+    build.undo();
+    expect([build.draft.value.notes, build.code.value]).toEqual(["", "b1"]);
   });
 
   it("tells it also of a build that an older program published", async () => {
@@ -527,13 +538,20 @@ describe("the planner", () => {
     expect([restarted.draft.value.equipment.length, restarted.code.value]).toEqual([12, "b1"]);
     expect(restarted.others.value.map(({ now }) => now.title)).toEqual(["Alt"]);
 
-    // The published build takes its place, and Undo brings back what was not published.
+    // What was not published stays beside the published build, however often that one is opened.
     const again = await import("../src/state/armory/planner");
     const { record, sheet } = await (await import("../src/state/armory/sheet")).readBuild("b1");
-    again.editPublished({ record: { ...record, code: "b1" }, sheet });
-    expect([restarted.draft.value.notes, restarted.others.value.length]).toEqual(["", 1]);
-    restarted.undo();
-    expect([restarted.draft.value.notes, restarted.code.value]).toEqual(["Not published", "b1"]);
+    for (let time = 0; time < 2; time++) {
+      again.editPublished({ record: { ...record, code: "b1" }, sheet });
+      expect([restarted.draft.value.notes, restarted.canUndo.value]).toEqual(["", false]);
+      expect(restarted.others.value.map(({ now }) => now.notes)).toEqual(["Not published", ""]);
+    }
+
+    localStorage.removeItem("tw:draft planner"); // as older programs do it while their planner is empty
+    vi.resetModules();
+    const updated = await import("../src/state/armory/draft");
+    updated.open(updated.others.value[0]!);
+    expect([updated.draft.value.notes, updated.code.value]).toEqual(["Not published", "b1"]);
   });
 
   it("finds the builds that an older program kept among the steps of another one", async () => {

@@ -86,6 +86,7 @@ const OtherBuilds = () => (
               {title || "Without a title"}
               <small>
                 Level {level} {className} · {flavorInfo(flavor).shortLabel}
+                <PublishState of={other} />
               </small>
             </span>
           </MenuAction>
@@ -101,6 +102,10 @@ const OtherBuilds = () => (
       );
     })}
   </Menu>
+);
+
+const PublishState = ({ of: plan }: { of: build.Plan }) => (
+  <>{!build.isPublished(plan) && " · Not published"}</>
 );
 
 /** The planner: the player makes a new build of gear and talents. */

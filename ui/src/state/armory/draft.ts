@@ -6,8 +6,9 @@ import { keep, readKept } from "../drafts";
 import { newId } from "../keyed";
 import { showInfo } from "../toast";
 import { classesFor, findClass, maxLevelFor, raceOptions } from "./gear";
+import { decisionsIn, wasSeen } from "./renewal";
 import { armoryRoute, type PlannerSeed } from "./route";
-import { gameOfOlder, talentsToPlan } from "./talents";
+import { gameOfOlder, talentsOf, talentsToPlan } from "./talents";
 
 // The builds that a player is making. Each one has its own steps, which can be undone, also on the next day. One build is
 // in the planner. The others are kept as they were left, and can be opened again.
@@ -51,8 +52,12 @@ function buildOf(seed: PlannerSeed | undefined, flavor: string): Build {
   };
 }
 
-/** Everything that a player sees of a build. */
-const contentOf = ({ id, isNew, hasPointBack, ...content }: Build): string => JSON.stringify(content);
+/** Everything that the player has decided in a build, as it would be published. */
+const contentOf = ({ publishedTalents, talents, ...build }: Build): string =>
+  decisionsIn({
+    ...build,
+    talents: publishedTalents ?? talentsOf(build.flavor, build.className, talents),
+  });
 
 // --- All builds ---
 
@@ -86,10 +91,16 @@ function plansIn(steps: readonly Build[]): Plan[] {
 const [place, placeOfOthers] = ["planner", "planner's other builds"];
 const mostKept = 10;
 
+type Codes = Readonly<Record<string, string>>;
 interface Kept {
   past?: readonly Partial<Build>[];
   now?: Partial<Build>;
-  codes?: Readonly<Record<string, string>>;
+  codes?: Codes;
+}
+/** The codes are stored here, too, because older programs forget them while their planner is empty. */
+interface KeptOthers {
+  builds?: readonly Partial<Build>[];
+  codes?: Codes;
 }
 
 function readPlans() {
@@ -100,12 +111,15 @@ function readPlans() {
     return { ...build, talents: { game: gameOfOlder(build.flavor, build.talents), ...build.talents } };
   };
   const { past = [], now, codes = {} } = (readKept(place) ?? {}) as Kept;
-  const others = (readKept(placeOfOthers) ?? []) as Partial<Build>[];
+  const others = (readKept(placeOfOthers) ?? {}) as KeptOthers;
   const plans = now ? plansIn([...past, now].map(whole)) : [planOf(fresh)];
   return {
     plan: plans.pop()!,
-    others: [...plans.reverse().filter((one) => !one.now.isNew), ...others.map(whole).map(planOf)],
-    codes,
+    others: [
+      ...plans.reverse().filter((one) => !one.now.isNew),
+      ...(others.builds ?? []).map(whole).map(planOf),
+    ],
+    codes: { ...others.codes, ...codes },
   };
 }
 
@@ -121,7 +135,10 @@ effect(() => {
   const isNothing = now.isNew && past.length === 0 && others.value.length === 0;
   keep(place, isNothing ? undefined : { past: past.slice(-mostKept), now, codes: codes.value });
 });
-effect(() => keep(placeOfOthers, others.value.length > 0 ? others.value.map(({ now }) => now) : undefined));
+effect(() => {
+  const builds = others.value.map(({ now }) => now);
+  keep(placeOfOthers, builds.length > 0 ? { builds, codes: codes.value } : undefined);
+});
 
 // --- Steps ---
 
@@ -218,20 +235,29 @@ export function remove(removed: Plan): void {
   showInfo(`Removed "${removed.now.title}"`, undo);
 }
 
+/** Whether the build was published and not changed since. */
+export const isPublished = ({ now }: Plan): boolean => wasSeen(codes.value[now.id] ?? "", contentOf(now));
+
 /**
- * Opens what the player has chosen elsewhere. If that build was begun before, it goes on: a published build is then its
- * next step, so that Undo brings back what was not published.
+ * Opens what the player has chosen elsewhere. If that build was begun before, it goes on. Changes that were not published
+ * stay in a build of their own.
  */
 function openSeed(seed: PlannerSeed, flavor: string): void {
   const opened = buildOf(seed, flavor);
-  const isSame = ({ now }: Plan) =>
-    codes.value[now.id] === seed.code && (seed.code || contentOf(now) === contentOf(opened));
-  const begun = [plan.value, ...others.value].find(isSame);
-  if (!begun) open(planOf(opened));
-  else if (begun !== plan.value) open(begun);
-  if (contentOf(draft.value) !== contentOf(opened)) step({ ...opened, id: draft.value.id });
+  const begun = [plan.value, ...others.value].filter(({ now }) => codes.value[now.id] === seed.code);
+  const same = begun.find(({ now }) => contentOf(now) === contentOf(opened));
+  const older = seed.code ? begun.find(isPublished) : undefined;
+  const next = same ?? older ?? planOf(opened);
+  if (next !== plan.value) open(next);
+  const now = { ...opened, id: next.now.id };
+  if (same) plan.value = { ...same, now };
+  else if (older) step(now);
+  else if (seed.code && begun.length > 0)
+    showInfo(
+      `Your version of "${begun[0]!.now.title}" was not published. It is among your other builds (▾).`,
+    );
   endStep();
-  if (seed.code) noteCode(draft.value, seed.code);
+  if (seed.code) noteCode(now, seed.code);
 }
 
 /** The planner's build is stored, so that the player finds it again later. */

@@ -182,8 +182,12 @@ function buildToSave(): ArmoryBuildSave {
 /** Opens a build that the player has published. */
 export function editPublished({ record, sheet }: Shown<ArmoryBuild>): void {
   const { code, title, notes, talents } = record;
-  noteSeen(record);
   openPlanner({ ...seedFrom(sheet), code, title, notes: notes ?? "", talents: talents ?? undefined });
+  noteSeen(record); // only now, because the planner compares what was seen before with its own build
+  if (newer.value) {
+    answered.forget();
+    changed.value = null;
+  }
 }
 
 /** `told` is the version of another computer that the player wants to replace. */

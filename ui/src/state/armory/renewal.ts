@@ -12,9 +12,9 @@ const pointsIn = (trees: ForeignTalents["trees"]) =>
   trees?.map(({ ranks = {} }) => Object.entries(ranks).sort());
 
 /** Everything that a player decides in a build. The server may change the rest, such as the tooltips of the gear. */
-const decisionsIn = ({ equipment, talents, ...build }: ArmoryBuild): string =>
+export const decisionsIn = ({ equipment, talents, ...build }: Omit<ArmoryBuild, "code">): string =>
   JSON.stringify([
-    [build.flavor, build.title, build.notes ?? "", build.className, build.level],
+    [build.flavor, build.title.trim(), build.notes?.trim() ?? "", build.className, build.level],
     [build.race, build.faction ?? ""], // a Skyborne chooses a faction
     equipment?.map(({ slot, itemId, enchantText = "" }) => [slot, itemId, enchantText]),
     [pointsIn(talents?.trees), pointsIn(talents?.legacyTrees)],
@@ -24,6 +24,8 @@ const decisionsIn = ({ equipment, talents, ...build }: ArmoryBuild): string =>
   ]);
 
 export const noteSeen = (build: ArmoryBuild): void => void store(keyOf(build.code), decisionsIn(build));
+/** Whether the published build was like this when this computer last saw it. */
+export const wasSeen = (code: string, decisions: string): boolean => readStored(keyOf(code)) === decisions;
 
 /** Notes a build that this computer has published. The server may store it in another form than it was sent. */
 export async function noteSaved(sent: ArmoryBuild): Promise<void> {
