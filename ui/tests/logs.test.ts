@@ -133,7 +133,7 @@ test("the restock tells what the raid lacked and what it costs", () => {
     player(`${at}`, { consumables: at < 7 ? ["Potion", " Potion"] : [] }),
   );
   const { rows, total, withoutConsumables } = restockOf(raid, () => 25_000);
-  expect(rows).toEqual([{ name: "Potion", used: 7, missing: 3, unit: 25_000, restock: 75_000 }]);
+  expect(rows).toEqual([{ name: "Potion", itemId: 0, used: 7, missing: 3, unit: 25_000, restock: 75_000 }]);
   expect([total, withoutConsumables]).toEqual([75_000, ["7", "8", "9"]]);
 });
 
@@ -224,9 +224,9 @@ test("what a raid uses is known by its spells, whatever its language calls them"
     "burning_crusade",
   );
   expect(rows).toEqual([
-    { name: "Satt", used: 2, missing: 3, unit: 0, restock: 0 },
-    { name: "Gesundheitsstein", used: 1, missing: 0, unit: 9421, restock: 0 },
-    { name: "Thoriumgranate", used: 1, missing: 0, unit: 15993, restock: 0 },
+    { name: "Satt", itemId: 0, used: 2, missing: 3, unit: 0, restock: 0 },
+    { name: "Gesundheitsstein", itemId: 9421, used: 1, missing: 0, unit: 9421, restock: 0 },
+    { name: "Thoriumgranate", itemId: 15993, used: 1, missing: 0, unit: 15993, restock: 0 },
   ]);
   // In newer games, each of these has several quality levels.
   const flask = { buffs: [{ name: "Fläschchen der Magister", spellId: 1235108 }] } as Partial<PlayerSummary>;
@@ -235,7 +235,7 @@ test("what a raid uses is known by its spells, whatever its language calls them"
     player("Healer", { role: "healer", specName: "Holy" }),
   ];
   expect(restockOf(ofRetail, (_, itemId) => itemId, "retail").rows).toEqual([
-    { name: "Fläschchen der Magister", used: 1, missing: 1, unit: 241322, restock: 241322 },
+    { name: "Fläschchen der Magister", itemId: 241322, used: 1, missing: 1, unit: 241322, restock: 241322 },
   ]);
 });
 

@@ -384,6 +384,7 @@ test("another realm's prices come with a sentence, without advice, and can be ch
   const foreign = {
     ...snapshotOf("A", [trend(13452, "Consumables", { signal: "", pctVsAvg: -40 })]),
     missingRealm: "B",
+    cooldownProfits: [{ name: "Mooncloth", reagentsSummary: "", profitCopper: 8, oldPrices: [] }],
   };
   core.answers.read_market_snapshot = () => foreign;
   core.answers.check_market_auto_sync = () => null;
@@ -397,7 +398,7 @@ test("another realm's prices come with a sentence, without advice, and can be ch
     lists.tab.value = tab;
     await settled();
     expect(place.textContent, tab).toContain("No prices of B yet. These are A's.");
-    expect(place.textContent, tab).not.toMatch(/dip|sell/i);
+    expect(place.textContent, tab).not.toMatch(/dip|sell|best/i);
   }
   expect(place.querySelector<HTMLSelectElement>(".market-realm select")!.value).toBe("B");
   render(null, place);
@@ -430,5 +431,34 @@ test("old prices are no advice, and their age stands beside each sum", async () 
   expect(arcanite).toMatch(/^(?!.*Best).*Old prices: Ore seen 5d ago/);
   expect(mooncloth).toContain("Best Profit");
   expect(await read("raid", ".market-total")).toMatch(/With 1 old price, seen 5d ago$/);
+  render(null, place);
+});
+
+test("what a raid's consumables cost comes with the age of old prices", async () => {
+  const core = new FakeCore();
+  const seen = (id: number, daysAgo: number) => {
+    const day = new Date(Date.now() - daysAgo * 86_400_000).toISOString().slice(0, 10);
+    return { id, c: 100, candles: [[day, 100, 100, 100]] };
+  };
+  core.answers.codex_fetch_json = ({ relPathAndQuery }) =>
+    String(relPathAndQuery).startsWith("/api/v1/realms")
+      ? [{ region: "eu", ruleset: "default", realm: "Sylvanas-Horde" }]
+      : { items: [seen(13452, 6), seen(13454, 1)] };
+  core.answers.get_market_catalog = () => [];
+  await freshStores(core);
+  const { Buffs } = await import("../src/pages/logs/buffs");
+  const raider = (guid: string, className: string, ...consumables: string[]) =>
+    ({ guid, name: guid, className, role: "dps", consumables, worldBuffs: [], buffs: [] }) as object;
+  const players = [
+    raider("A", "Rogue", "Elixir of the Mongoose"),
+    raider("B", "Rogue"),
+    raider("C", "Mage", "Greater Arcane Elixir"),
+    raider("D", "Mage"),
+  ];
+  const place = document.body.appendChild(document.createElement("div"));
+  const report = { flavor: "classic_era", game: "era", realm: "Sylvanas-EU" };
+  render(h(Buffs, { report, fight: { players } } as never), place);
+  await vi.waitFor(() => expect(place.textContent).toContain("prices from"));
+  expect(place.textContent).toMatch(/Est. Restock: 2s.*With 1 old price, seen 6d ago/);
   render(null, place);
 });

@@ -4,9 +4,10 @@ import type { BuffRow, FightDetail, Game, PlayerSummary } from "../../bridge/rec
 import type { SharedReport } from "../../bridge/reports";
 import { countLabel, formatCopperShort } from "../../format";
 import { copyAloud } from "../../state/clipboard";
-import { loadPrices, playedMarket, priceOf, prices, sideOf } from "../../state/logs/prices";
+import { loadPrices, offerOf, playedMarket, prices, sideOf } from "../../state/logs/prices";
 import { gameOfReport } from "../../state/logs/report";
 import { flavor } from "../../state/logs/route";
+import { OldPricesInSum } from "../../widgets/game/badges";
 import { DataTable, Section } from "../../widgets/views";
 import { PlayerName } from "./parts";
 import { restockOf, type Restock, type RestockRow } from "./restock";
@@ -90,7 +91,7 @@ function RaidPrepChecker({ flavor: ofReport, game, realm, players }: PrepProps) 
   const played = playedMarket.value;
   useEffect(() => void loadPrices(ofReport, realm, side, played), [ofReport, realm, side, played]);
   const { source, reason } = prices.value;
-  const restock = restockOf(players, priceOf, game);
+  const restock = restockOf(players, (name, itemId) => offerOf(name, itemId)?.copper ?? 0, game);
   const state = prices.loading.value
     ? "Loading live Auction House prices..."
     : source
@@ -136,6 +137,7 @@ interface PrepChipsProps {
 function PrepChips({ restock, total, withWorldBuffs }: PrepChipsProps) {
   const { withoutConsumables: hungry, withoutWorldBuffs: plain } = restock;
   const unknown = restock.rows.filter(({ missing, unit }) => missing > 0 && unit === 0);
+  const priced = restock.rows.filter((row) => row.restock > 0);
   return (
     <p class="logs-chips">
       {hungry.length === 0 ? (
@@ -159,6 +161,7 @@ function PrepChips({ restock, total, withWorldBuffs }: PrepChipsProps) {
           {unknown.length > 0 && ` + ${countLabel(unknown.length, "item")} without a price`}
         </span>
       )}
+      <OldPricesInSum of={priced.flatMap(({ name, itemId }) => offerOf(name, itemId) ?? [])} />
     </p>
   );
 }

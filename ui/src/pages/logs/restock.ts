@@ -6,6 +6,8 @@ import { type KitItem, kitItem, kitRole } from "./raid-kit";
 
 export interface RestockRow {
   name: string;
+  /** 0 if it is not known. */
+  itemId: number;
   used: number;
   missing: number;
   /** The price of one piece in copper; 0 if the market does not have it. */
@@ -91,7 +93,14 @@ export function restockOf(
     // If the player buys this one, the others for the same place are not needed.
     for (const { taken } of lacking) for (const place of takes) taken.add(place);
     const unit = priceOf(name, itemId);
-    return { name, used: users.length, missing: lacking.length, unit, restock: unit * lacking.length };
+    return {
+      name,
+      itemId,
+      used: users.length,
+      missing: lacking.length,
+      unit,
+      restock: unit * lacking.length,
+    };
   });
   return {
     rows,

@@ -1,11 +1,13 @@
 import type { MarketSnapshot } from "../../bridge/records";
 import { selected } from "../../state/clients";
+import { isForeign } from "../../state/market/prices";
 import { OldPrices, ProfitPill } from "../../widgets/game/badges";
 import { CopperPrice } from "../../widgets/game/price";
 import { EmptyCard } from "../../widgets/stage";
 
 /** The profit of each crafting cooldown, the best one first. */
-export function CooldownProfits({ market: { cooldownProfits, activeRealm } }: { market: MarketSnapshot }) {
+export function CooldownProfits({ market }: { market: MarketSnapshot }) {
+  const { cooldownProfits, activeRealm } = market;
   if (cooldownProfits.length === 0) {
     return (
       <EmptyCard
@@ -14,7 +16,7 @@ export function CooldownProfits({ market: { cooldownProfits, activeRealm } }: { 
       />
     );
   }
-  const best = cooldownProfits.find(({ oldPrices }) => oldPrices.length === 0);
+  const best = isForeign(market) ? null : cooldownProfits.find(({ oldPrices }) => oldPrices.length === 0);
   return (
     <>
       <div class="market-line">

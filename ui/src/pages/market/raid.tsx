@@ -4,6 +4,7 @@ import { ageOfPrice, countLabel, formatCopper } from "../../format";
 import { selected } from "../../state/clients";
 import { isUnnamed } from "../../state/market/names";
 import { raidPresets } from "../../state/market/raid-shopping";
+import { OldPricesInSum } from "../../widgets/game/badges";
 import { ItemLink } from "../../widgets/game/item";
 import { CopperPrice } from "../../widgets/game/price";
 import { EmptyCard } from "../../widgets/stage";
@@ -31,8 +32,6 @@ export function RaidShopping({ market }: { market: MarketSnapshot }) {
   const total = rows.reduce((sum, { subtotal }) => sum + subtotal, 0);
   const dips = rows.filter(({ isDip }) => isDip).length;
   const unknown = rows.filter(({ unit, quantity }) => unit === 0 && quantity > 0).length;
-  const old = rows.flatMap(({ subtotal, trend }) => (subtotal > 0 && trend?.isOld ? [trend] : []));
-  const [oldest] = old.sort((one, other) => (one.seenAt ?? 0) - (other.seenAt ?? 0));
   const reset = () => {
     const others = Object.entries(changed.value).filter(([key]) => !key.startsWith(`${preset.id}:`));
     changed.value = Object.fromEntries(others);
@@ -60,12 +59,7 @@ export function RaidShopping({ market }: { market: MarketSnapshot }) {
         {unknown > 0 && (
           <span class="pill warn">Without {countLabel(unknown, "item")} that nobody has a price for</span>
         )}
-        {oldest && (
-          <span class="pill warn">
-            With {countLabel(old.length, "old price")}, {old.length > 1 && "the oldest "}
-            seen {ageOfPrice(oldest)}
-          </span>
-        )}
+        <OldPricesInSum of={rows.flatMap(({ subtotal, trend }) => (subtotal > 0 && trend ? [trend] : []))} />
         {dips > 0 && <span class="pill ok">{countLabel(dips, "item")} on dip — stock up now</span>}
       </section>
       <DataTable

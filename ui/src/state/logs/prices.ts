@@ -17,17 +17,26 @@ interface Item {
   id: number;
   name?: string;
   c: number;
+  /** The days on which players saw the item, the oldest first. Each begins with its date. */
+  candles?: readonly (readonly [string, ...number[]])[];
+}
+
+interface Offer {
+  copper: number;
+  /** The beginning of the day on which the price was seen, if it is known. */
+  seenAt: number | null;
+  isOld: boolean;
 }
 
 export interface Prices {
   /** The realm whose prices are used, or the reason why there are none. */
   source: string;
   reason: string;
-  /** Prices in copper. The keys are the items' numbers and their names in lower case. */
-  copper: ReadonlyMap<number | string, number>;
+  /** The keys are the items' numbers and their names in lower case. */
+  offers: ReadonlyMap<number | string, Offer>;
 }
 
-const none = (reason: string): Prices => ({ source: "", reason, copper: new Map() });
+const none = (reason: string): Prices => ({ source: "", reason, offers: new Map() });
 const plain = (text: string): string => text.trim().toLowerCase();
 const withoutBlanks = (name: string): string => name.replace(/[\s-]/g, "");
 
@@ -111,20 +120,24 @@ export const loadPrices = (flavor: string, realmName: string, side: Side | undef
     return {
       reason: "",
       source: `${ruleset && ruleset !== "default" ? ruleset : realm} (${region.toUpperCase()})`,
-      copper: new Map(
+      offers: new Map(
         items
           .filter(({ c }) => c > 0)
-          .flatMap(({ id, name, c }): [number | string, number][] => [
-            [id, c],
-            [plain(name ?? names.get(id) ?? ""), c],
-          ]),
+          .flatMap(({ id, name, c, candles }): [number | string, Offer][] => {
+            const seenAt = Date.parse(candles?.at(-1)?.[0] ?? "") / 1000 || null;
+            const offer = { copper: c, seenAt, isOld: (seenAt ?? 0) + 3 * 86_400 < Date.now() / 1000 };
+            return [
+              [id, offer],
+              [plain(name ?? names.get(id) ?? ""), offer],
+            ];
+          }),
       ),
     };
   });
 
-/** The price of a consumable. If its item is not known, the name may be that of its effect. */
-export function priceOf(name: string, itemId: number): number {
+/** The price of a consumable, if there is one. If its item is not known, the name may be that of its effect. */
+export function offerOf(name: string, itemId: number): Offer | undefined {
   const given = plain(name);
   const items = [itemId, given, `flask of ${given}`, `elixir of ${given}`, `${given} potion`];
-  return items.map((item) => prices.value.copper.get(item)).find(Boolean) ?? 0;
+  return items.map((item) => prices.value.offers.get(item)).find(Boolean);
 }

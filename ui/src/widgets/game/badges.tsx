@@ -1,5 +1,5 @@
 import type { CooldownProfit } from "../../bridge/records";
-import { ageOfPrice, formatCopper } from "../../format";
+import { ageOfPrice, countLabel, formatCopper } from "../../format";
 import { parseColor } from "./colors";
 import "./game.css";
 
@@ -48,3 +48,15 @@ export const OldPrices = ({ of: { oldPrices } }: { of: Pick<CooldownProfit, "old
       Old prices: {oldPrices.map((price) => `${price.name} seen ${ageOfPrice(price)}`).join(", ")}
     </small>
   ) : null;
+
+/** The age of the oldest price in a sum, if it is too old to rely on. */
+export function OldPricesInSum({ of: prices }: { of: readonly { seenAt: number | null; isOld: boolean }[] }) {
+  const old = prices.filter(({ isOld }) => isOld);
+  const [oldest] = old.sort((one, other) => (one.seenAt ?? 0) - (other.seenAt ?? 0));
+  return oldest ? (
+    <span class="pill warn">
+      With {countLabel(old.length, "old price")}, {old.length > 1 && "the oldest "}
+      seen {ageOfPrice(oldest)}
+    </span>
+  ) : null;
+}
