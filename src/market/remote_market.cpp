@@ -88,8 +88,7 @@ void date_prices(RemoteRealmEntry& realm, const RemoteRealm& before) {
     const LocalDays localDays;
     const auto updated = realm.last_updated ? realm.last_updated : unix_time_secs();
     for (auto& item : realm.items) {
-        const auto* known =
-            before && before->asked_at != 0 ? find_market_item(before->items, item.id) : nullptr;
+        const auto* known = before && before->asked_at ? find_market_item(before->items, item.id) : nullptr;
         const auto newest = newest_range(item);
         if (known && known->price == item.price && newest_range(*known) == newest) {
             item.seen = known->seen;
@@ -97,9 +96,10 @@ void date_prices(RemoteRealmEntry& realm, const RemoteRealm& before) {
             // The server may be in a time zone in which the next day has already begun.
             const auto day = localDays.span_of(std::min(newest.day, localDays.day_of(updated)));
             // The whole realm's answer and the one for single items can differ though nothing has changed.
-            const auto changed = !known                ? 0
-                                 : realm.asked_at != 0 ? std::min({before->asked_at, updated, day.until})
-                                                       : known->seen.value_or(0);
+            const bool areAlike = known && *before->asked_at != 0 && realm.asked_at.value_or(0) != 0;
+            const auto changed = areAlike ? std::min({*before->asked_at, updated, day.until})
+                                 : known  ? known->seen.value_or(0)
+                                          : 0;
             item.seen = std::max(day.from, changed);
         }
     }

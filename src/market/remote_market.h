@@ -27,8 +27,9 @@ struct RemoteRealmEntry {
     std::string realm;
     std::uint64_t item_count = 0;
     std::uint64_t last_updated = 0;
-    // When the server was asked for the whole realm; 0 if these are single items.
-    std::uint64_t asked_at = 0;
+    // When the server was asked for the whole realm; 0 if the last answer had single items. Older versions
+    // did not store it, and gave the prices other times.
+    std::optional<std::uint64_t> asked_at;
     // The realm is complete; otherwise it only has the requested items.
     bool is_full_dump = false;
     std::vector<std::uint32_t> queried_ids;  // the ids of the requested items
@@ -41,7 +42,7 @@ constexpr auto describe(Type<RemoteRealmEntry>) {
         field<&RemoteRealmEntry::realm>,
         field<&RemoteRealmEntry::item_count>,
         field<&RemoteRealmEntry::last_updated>,
-        field<&RemoteRealmEntry::asked_at>(or_default),
+        field<&RemoteRealmEntry::asked_at>(left_out),
         field<&RemoteRealmEntry::is_full_dump>,
         field<&RemoteRealmEntry::queried_ids>(or_default),
         field<&RemoteRealmEntry::items>);

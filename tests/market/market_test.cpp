@@ -528,6 +528,11 @@ TEST_F(MarketTest, OfTwoPricesOfADayTheOwnOneCountsUntilTheServersChanges) {
             return marketEpoch + day * secondsPerDay + (hours - ahead) * 3600;
         };
         const auto realm = std::string(zone).substr(0, 3);
+        const auto shown = [&] {
+            return build_market_view(*std::make_unique<Market>(store, http), client, realm, {})
+                .items->front()
+                .price;
+        };
         const auto price_after = [&](int community, int seen, int updated) {
             const auto newest = R"("lastUpdated":)" + std::to_string(time_of(updated)) + "}";
             const auto copper = std::to_string(community);
@@ -536,9 +541,7 @@ TEST_F(MarketTest, OfTwoPricesOfADayTheOwnOneCountsUntilTheServersChanges) {
             answers["GET /api/v1/market"] = R"({"items":[{"id":13468,"c":)" + copper + R"(,"candles":[[")" +
                                             market_date_text(time_of(seen)) + "\"," + copper + "," + copper +
                                             "," + copper + "]]}]," + newest;
-            return build_market_view(*std::make_unique<Market>(store, http), client, realm, {})
-                .items->front()
-                .price;
+            return shown();
         };
         const auto log_out = [&](int price, std::uint32_t scanned, int hours) {
             scan({{realm, {{13468, price}}}}, scanned);
@@ -550,6 +553,13 @@ TEST_F(MarketTest, OfTwoPricesOfADayTheOwnOneCountsUntilTheServersChanges) {
         EXPECT_EQ(price_after(900, 17, 21), 500) << zone;  // others have seen other items since
         EXPECT_EQ(price_after(900, 17, 22), 500) << zone;
         EXPECT_EQ(price_after(800, 22, 22), 800) << zone;
+        const auto whole = std::exchange(answers["GET /api/v1/market"], "");
+        answers["GET /api/v1/candles"] = R"({"items":[{"itemId":13468,"candles":[{"day":")" +
+                                         market_date_text(time_of(22)) +
+                                         R"(","open":800,"high":800,"low":800,"close":800,"samples":1}]}]})";
+        EXPECT_EQ(shown(), 800) << zone;  // the server only answers for single items
+        answers["GET /api/v1/market"] = whole;
+        EXPECT_EQ(shown(), 800) << zone;
         log_out(550, day, 23);
         EXPECT_EQ(price_after(800, 22, 23), 550) << zone;
         EXPECT_EQ(price_after(850, 33, 33), 850) << zone;  // the next morning
