@@ -25,10 +25,11 @@ export const addonKey = ({ provider, externalId, id = "" }: KnownAddon | Install
   externalId === null ? id : `${provider}:${externalId}`;
 
 /**
- * The key of an add-on's row on the page. A catalogue that recognises the add-on changes its id, and a press on a button
- * would be lost if the row was made anew in that moment.
+ * The key of an add-on's row on the page. When a catalogue recognises an add-on, its id changes, and more folders may
+ * belong to it. If the row was made anew in that moment, a press on one of its buttons would be lost, and the list would
+ * not notice when the pointer leaves it.
  */
-export const rowKey = ({ folders }: InstalledAddon): string => folders.toSorted().join("/");
+export const rowKey = ({ folders }: InstalledAddon): string => folders.toSorted()[0] ?? "";
 
 /** A scan without the catalogues has no pictures and no updates, so the known ones are kept. */
 function withKnownFacts(found: InstalledAddon[], known: InstalledAddon[]): InstalledAddon[] {
