@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
-#include <map>
+#include <set>
 #include <tuple>
 
 #include "addon_names.h"
@@ -76,28 +76,62 @@ bool wins_over(
     return hit.downloadCount > stored.downloadCount;
 }
 
-void fold_duplicate(AddonSearchResult& stored, AddonSearchResult hit, std::optional<Provider> closed) {
-    if (is_unlisted_github_duplicate(hit, stored)) return;
-    const bool replaces = is_unlisted_github_duplicate(stored, hit);
-    if (replaces || wins_over(hit, stored, closed)) std::swap(stored, hit);
-    if (!replaces) merge_duplicate_result(stored, std::move(hit));
+// A result with the values by which the same add-on is recognised in other catalogues.
+struct FoldedHit {
+    AddonSearchResult hit;
+    std::string title, baseTitle, repository;
+    std::set<Provider> catalogues;
+};
+
+FoldedHit identified(AddonSearchResult hit) {
+    const auto source = parse_github_repo_url(
+        hit.provider == Provider::git_hub ? hit.externalId : hit.sourceUrl.value_or(""));
+    auto title = addon_name_key(hit.name), baseTitle = strip_flavor_suffix(hit.name);
+    if (baseTitle.empty()) title = baseTitle = hit.name;
+    const auto provider = hit.provider;
+    return {std::move(hit),
+        std::move(title),
+        std::move(baseTitle),
+        source ? ascii_lower(present_repository(*source)) : "",
+        {provider}};
+}
+
+// 0 if these are different add-ons. Two projects of one catalogue always are: "BigWigs Classic" has other
+// bosses than "BigWigs Bossmods". Repositories with the same name are mostly copies, so one is enough.
+int likeness(const FoldedHit& one, const FoldedHit& other) {
+    const auto provider = other.hit.provider;
+    if (provider != Provider::git_hub && one.catalogues.contains(provider)) return 0;
+    if (one.title == other.title) return 3;
+    if (!one.repository.empty() && one.repository == other.repository) return 2;
+    return one.baseTitle == other.baseTitle ? 1 : 0;
+}
+
+void fold_duplicate(FoldedHit& stored, FoldedHit other, std::optional<Provider> closed) {
+    if (is_unlisted_github_duplicate(other.hit, stored.hit)) return;
+    const bool replaces = is_unlisted_github_duplicate(stored.hit, other.hit);
+    if (replaces || wins_over(other.hit, stored.hit, closed)) std::swap(stored, other);
+    if (replaces) return;
+    if (stored.repository.empty()) stored.repository = other.repository;
+    stored.catalogues.merge(other.catalogues);
+    merge_duplicate_result(stored.hit, std::move(other.hit));
 }
 
 std::vector<AddonSearchResult> fold_duplicates(
     std::vector<AddonSearchResult> hits, std::optional<Provider> closed) {
-    std::vector<AddonSearchResult> folded;
-    std::map<std::string, std::size_t> places;
+    std::vector<FoldedHit> folded;
     for (auto& hit : hits) {
-        auto key = strip_flavor_suffix(hit.name);
-        if (key.empty()) key = hit.name;
-        const auto [place, first] = places.emplace(std::move(key), folded.size());
-        if (first) {
-            folded.push_back(std::move(hit));
+        auto other = identified(std::move(hit));
+        const auto same = std::ranges::max_element(
+            folded, {}, [&](const FoldedHit& stored) { return likeness(stored, other); });
+        if (same == folded.end() || likeness(*same, other) == 0) {
+            folded.push_back(std::move(other));
         } else {
-            fold_duplicate(folded[place->second], std::move(hit), closed);
+            fold_duplicate(*same, std::move(other), closed);
         }
     }
-    return folded;
+    std::vector<AddonSearchResult> results;
+    for (auto& one : folded) results.push_back(std::move(one.hit));
+    return results;
 }
 
 // Short names that people use for an add-on: notes in brackets, such as "(DBM)", and its initials.

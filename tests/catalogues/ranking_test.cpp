@@ -99,6 +99,18 @@ TEST(Ranking, FoldsTheSameAddonOfSeveralCatalogues) {
     EXPECT_THAT(ids(rank_search_matches({curse, wowi}, "", 2, withoutKey)), ElementsAre("7"));
 }
 
+TEST(Ranking, KeepsTheProjectsOfOneCatalogueApart) {
+    const auto main = hit(Provider::curse_forge, "2382", "BigWigs Bossmods", 900);
+    auto classic = hit(Provider::curse_forge, "28806", "BigWigs Classic", 5);
+    classic.installed = true;
+    classic.sourceUrl = "https://github.com/BigWigsMods/BigWigs_Classic";
+    const std::vector hits{classic,
+        main,
+        hit(Provider::wow_interface, "5086", "BigWigs Bossmods", 7),
+        hit(Provider::git_hub, "BigWigsMods/BigWigs_Classic", "BigWigs Classic Raids")};
+    EXPECT_THAT(ids(rank_search_matches(hits, "bigwigs", 2)), ElementsAre("2382", "28806"));
+}
+
 TEST(Ranking, TellsAddonsApartInEveryScript) {
     const std::vector hits{hit(Provider::curse_forge, "1", "界面增强 UI"),
         hit(Provider::curse_forge, "2", "汉化补丁 UI"),

@@ -101,12 +101,13 @@ const numbersOf = ({ curseforge, wowinterface }) => [
 
 /**
  * The `.toc` lines that packagers write: only the main folder has the project's numbers, and the other folders need the
- * main one. Folders that do it differently have their lines in `tocs`.
+ * main one. Folders that do it differently have their lines in `tocs`. `title` is the add-on's name in the game, if that is
+ * not the catalogues' one.
  */
 function tocOf(addon, folder, version) {
   const main = folder === addon.folders[0];
   const title = main
-    ? `|cff33ff99${addon.name}|r`
+    ? (addon.title ?? `|cff33ff99${addon.name}|r`)
     : `${addon.name} |cffaaaaaa${folder.split(/[-_]/).pop()}|r`;
   return [
     `## Interface: ${addon.flavors.map((flavor) => flavors[flavor].interface).join(", ")}`,

@@ -479,6 +479,7 @@ test("an add-on counts as installed wherever it came from", async () => {
   const { installed, retail } = await withAddons(
     addon("Raider.IO Mythic Plus & Raid Progress", { folders: ["RaiderIO"] }),
     addon("WeakAuras"),
+    addon("<DBM Core> Main Core", { folders: ["DBM-Core", "DBM-GUI"] }),
     addon("!!!", { folders: ["!!!"] }),
   );
   await installed.open(retail);
@@ -486,12 +487,14 @@ test("an add-on counts as installed wherever it came from", async () => {
     installed.isAddonInstalled({ provider: "git_hub", externalId, name });
   expect(isThere("RaiderIO/raiderio-addon", "Raider.IO")).toBe(true);
   expect(isThere("WeakAuras/WeakAuras2", "WeakAuras")).toBe(true);
+  expect(isThere("DeadlyBossMods/DeadlyBossMods", "Deadly Boss Mods (DBM)")).toBe(true);
+  expect(isThere("DeadlyBossMods/DBM-Dungeons", "DBM Dungeons")).toBe(false);
   expect(isThere("Questie/Questie", "")).toBe(false);
 });
 
 test("the folders tell whether a catalogue's add-on is installed, and the button says what would change", async () => {
   const { installed, retail } = await withAddons(
-    addon("BigWigs", { folders: ["BigWigs", "BigWigs_Core", "BigWigs_Options"] }),
+    addon("BigWigs", { folders: ["BigWigs", "BigWigs_Core", "BigWigs_Undermine", "BigWigs_Karesh"] }),
     addon("Lantern Map", { folders: ["LanternMap", "LibLantern"] }),
     addon("Lamp Repair", { folders: ["LampRepair"] }),
   );
@@ -499,10 +502,10 @@ test("the folders tell whether a catalogue's add-on is installed, and the button
   const browse = await import("../src/state/addons/browse");
   const wordFor = (name: string, ...folders: string[]) =>
     browse.installWord({ provider: "wow_interface", externalId: "7", name, folders } as AddonSearchResult);
-  expect(wordFor("BigWigs Bossmods", "BigWigs", "BigWigs_Core", "BigWigs_Plugins")).toBe(
-    "Get Updates from WoWI",
-  );
+  const newSeason = ["BigWigs", "BigWigs_Core", "BigWigs_Sporefall", "BigWigs_TheVoidspire"];
+  expect(wordFor("BigWigs Bossmods", ...newSeason)).toBe("Get Updates from WoWI");
   expect(wordFor("LibLantern", "LibLantern")).toBe("Install");
+  expect(wordFor("Lantern Bars", "LanternBars", "LibLantern")).toBe("Install");
   expect(wordFor("Lamp Repair", "LRepair")).toBe("Install");
   const repository = { provider: "git_hub", name: "BigWigs", folders: [] as string[] };
   const atGithub = (externalId: string) =>

@@ -5,11 +5,11 @@ import { providerLabel } from "../../format";
 import { afterPause, askAloud } from "../answer";
 import { perClient, selected, selectedId } from "../clients";
 import { config } from "../config";
-import { isSuggested } from "../packs/starters";
 import { checkKey, isClosed } from "../curseforge";
 import * as installed from "./installed";
 import { foreign } from "./installing";
 import { addonKey, isSame } from "./rows";
+import { suggestedAddon } from "./suggested";
 
 /** The name of a category here, on CurseForge and on WoWInterface. */
 export const categories: readonly [label: string, curseForge: number, wowInterface: number][] = [
@@ -118,7 +118,8 @@ export function isThere(result: AddonSearchResult): boolean {
   if (isInstalled(result)) return true;
   const other = installed.findInstalled(result);
   // Anybody can give a repository the name of a well-known add-on.
-  const isKnown = result.provider !== "git_hub" || isSuggested(result.externalId, selected.value?.flavor);
+  const isKnown =
+    result.provider !== "git_hub" || suggestedAddon(result.externalId, selected.value?.flavor) !== undefined;
   return other !== undefined && other.provider !== result.provider && isKnown;
 }
 

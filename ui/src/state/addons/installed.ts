@@ -10,6 +10,7 @@ import { byKey } from "../keyed";
 import { attempt, error, showError, telling } from "../toast";
 import { endOf } from "../work";
 import { addonKey, inOrder, isOfCatalogue, merged } from "./rows";
+import { suggestedAddon } from "./suggested";
 import { finder, folded } from "../../words";
 
 const addons = perClient<InstalledAddon[]>([]);
@@ -190,14 +191,17 @@ export function findInstalled(
   { provider, externalId, name, folders = [] }: ExportedAddonEntry & { folders?: string[] },
   client: WowClient | null = selected.value,
 ): InstalledAddon | undefined {
-  const names = [externalId.split("/").at(-1) ?? "", name].map(lettersOf).filter(Boolean);
+  const mainFolder = suggestedAddon(externalId, client?.flavor)?.folder ?? "";
+  const names = [externalId.split("/").at(-1) ?? "", name, mainFolder].map(lettersOf).filter(Boolean);
   const isNamed = (text: string) => names.includes(lettersOf(text));
   const own = folders.map((folder) => folder.toLowerCase());
   const isSameAddon = (addon: InstalledAddon): boolean => {
     if (own.length === 0) return [addon.name, ...addon.folders].some(isNamed);
     const common = addon.folders.filter((folder) => own.includes(folder.toLowerCase())).length;
-    // Different add-ons may have the same name, or contain the same library.
-    return common > (isNamed(addon.name) ? 0 : Math.max(own.length, addon.folders.length) / 2);
+    const isOneFolder = own.length === 1 && addon.folders.length === 1;
+    // Different add-ons may have the same name. A single common folder may be a library that both contain. More cannot be
+    // asked for, because boss mods have other folders for each season.
+    return common > (isNamed(addon.name) || isOneFolder ? 0 : 1);
   };
   return (client ? addons.of(client).value : []).find(
     (addon) =>

@@ -1,7 +1,6 @@
-import githubAddons from "../../../../data/game/github-addons.tsv?raw";
-import { gameOf, inGame, type ByGame } from "../../bridge/flavors";
-import { tableByGame } from "../../bridge/game-table";
+import { inGame, type ByGame } from "../../bridge/flavors";
 import type { ExportedAddonEntry, Flavor } from "../../bridge/records";
+import { suggestedAddon } from "../addons/suggested";
 
 export interface PackAddon extends ExportedAddonEntry {
   role: string;
@@ -15,11 +14,6 @@ export interface StarterPack {
   flavors: Flavor[];
   addons: PackAddon[];
 }
-
-/** Add-ons on GitHub that Tallowick suggests, for the games for which they are made. */
-const repositories = tableByGame(githubAddons, (cell) => cell("repository"));
-export const isSuggested = (repository: string, flavor: Flavor | undefined): boolean =>
-  repositories(gameOf(flavor)).includes(repository);
 
 const everyGame: Flavor[] = ["retail", "classic", "classic_era", "classic_anniversary", "forever"];
 
@@ -111,7 +105,7 @@ export function starterPacksFor(flavor: Flavor): StarterPack[] {
   const withParts = (addon: PackAddon) =>
     addon === bossMod ? [bossMod, ...(inGame(bossParts, flavor) ?? [])] : addon;
   const isMade = ({ provider, externalId }: PackAddon) =>
-    provider !== "git_hub" || isSuggested(externalId, flavor);
+    provider !== "git_hub" || suggestedAddon(externalId, flavor) !== undefined;
   return packs
     .filter(({ flavors }) => flavors.includes(flavor))
     .map((pack) => ({ ...pack, addons: pack.addons.flatMap(withParts).filter(isMade) }));
