@@ -39,10 +39,7 @@ export function openInCodex(entity: CodexEntityRef): void {
   goTo("codex");
 }
 
-/**
- * The item that the market searches for, if another page named one. As soon as its name is known, the search uses the
- * name.
- */
+/** The item that the market searches for, if another page named one: by its number, or by its name if that is all. */
 export const marketItem = signal<{ name: string; id?: number } | null>(null);
 
 export function jumpToMarket(name: string, id?: number): void {
