@@ -3,14 +3,15 @@
 #include <algorithm>
 #include <condition_variable>
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
-#include <set>
 #include <thread>
 
 #include "addon_names.h"
 #include "app_config.h"
 #include "catalogue.h"
+#include "curated_addons.h"
 #include "failure.h"
 #include "github.h"
 #include "ranking.h"
@@ -117,10 +118,21 @@ Hits find_release(Catalogues& catalogues, const std::string& repository, Flavor 
         github_addon(github_release_asset(catalogues.http, catalogues.github, repository, flavor))}};
 }
 
+// Finds installed add-ons under whatever name their repository had when they were installed. They keep that
+// name.
 void mark_installed(Hits& hits, std::vector<TrackedAddon> addons) {
-    std::set<std::pair<Provider, std::string>> tracked;
-    for (auto& addon : addons) tracked.emplace(addon.provider, std::move(addon.externalId));
-    for (auto& hit : hits) hit.installed = tracked.contains({hit.provider, hit.externalId});
+    const auto key_of = [](Provider provider, const std::string& id) {
+        const bool isRepository = provider == Provider::git_hub;
+        return std::pair(provider, isRepository ? ascii_lower(present_repository(id)) : id);
+    };
+    std::map<std::pair<Provider, std::string>, std::string> tracked;
+    for (auto& addon : addons)
+        tracked.emplace(key_of(addon.provider, addon.externalId), std::move(addon.externalId));
+    for (auto& hit : hits) {
+        const auto found = tracked.find(key_of(hit.provider, hit.externalId));
+        hit.installed = found != tracked.end();
+        if (hit.installed) hit.externalId = found->second;
+    }
 }
 
 // Add-ons whose newest file was already downloaded and turned out to be for other games.

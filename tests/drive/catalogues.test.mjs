@@ -99,6 +99,16 @@ test("without a key an add-on comes from a catalogue that needs none, if there i
   assert.deepEqual(await find("lantern clock"), ["curse_forge Lantern Clock"]);
 });
 
+test("an add-on counts as installed after its repository has moved", async () => {
+  const own = clientAt(join(program.home, "moved"), "classic_era");
+  mkdirSync(own.addonsPath, { recursive: true });
+  const before = { provider: "git_hub", externalId: "sylvanaar/prat-3-0" };
+  await program.call("install_addon", { client: own, ...before, fileId: null });
+  const wanted = { client: own, query: "prat", provider: "all", sortField: 2 };
+  const [{ provider, externalId, installed }] = await program.call("search_addons", wanted);
+  assert.deepEqual({ provider, externalId, installed }, { ...before, installed: true });
+});
+
 test("in every game, a player without a key finds bags, a boss mod and an auction add-on", async (t) => {
   const newcomer = await startProgram({ outside: program.outside, curseforgeKey: null });
   t.after(newcomer.end);
