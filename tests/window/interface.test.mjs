@@ -250,9 +250,10 @@ test("a start without a connection is reported, and later answers do not move th
   await program.sees("No catalogue can be reached.");
   desktop.outside.forgive();
 
+  // The catalogues may know a longer name: "BigWigs" becomes "BigWigs Bossmods".
   const listed = () =>
     program.evaluate(() =>
-      [...document.querySelectorAll(".addon-row .addon-name")].map((name) => name.textContent),
+      [...document.querySelectorAll(".addon-row .addon-name")].map((name) => name.textContent.split(" ")[0]),
     );
   const before = await listed();
   const [window] = await program.windows();
