@@ -17,7 +17,7 @@ std::string addon_name_key(std::string_view name);
 std::vector<std::string> search_tokens(std::string_view text);
 
 // The letters and digits of a name without additions for a flavor or kind of add-on: "ElvUI - Retail" becomes
-// "elvui". If two search results have the same form, they are the same add-on.
+// "elvui". By this form, the add-ons of one catalogue are found in the others.
 std::string strip_flavor_suffix(std::string_view name);
 
 // The title without subtitle, notes in brackets, "for …" and "by …".

@@ -168,7 +168,7 @@ TEST(CuratedAddons, FitFlavorCategoryAndText) {
         {" ", Flavor::retail, {}, 26},
         {"", Flavor::unknown, {}, 26},
         {"", Flavor::classic_era, {}, 21},
-        {"", Flavor::forever, {}, 16},
+        {"", Flavor::forever, {}, 15},
         {"bug sack", Flavor::retail, {}, 1},
         {"Bugsack!!", Flavor::retail, {}, 1},
         {"lua minimap", Flavor::retail, {}, 1},

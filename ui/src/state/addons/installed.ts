@@ -199,8 +199,8 @@ export function findInstalled(
     if (own.length === 0) return [addon.name, ...addon.folders].some(isNamed);
     const common = addon.folders.filter((folder) => own.includes(folder.toLowerCase())).length;
     const isOneFolder = own.length === 1 && addon.folders.length === 1;
-    // Different add-ons may have the same name. A single common folder may be a library that both contain. More cannot be
-    // asked for, because boss mods have other folders for each season.
+    // Different add-ons may have the same name, and one common folder may be a library that both contain. Two are enough,
+    // because boss mods have other folders in each season.
     return common > (isNamed(addon.name) || isOneFolder ? 0 : 1);
   };
   return (client ? addons.of(client).value : []).find(
