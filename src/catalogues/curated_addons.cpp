@@ -35,9 +35,9 @@ std::span<const CuratedGithubAddon> curated_addons(Game game) {
 }
 
 // A client of an unknown kind is treated like the newest game.
-std::span<const CuratedGithubAddon> curated_addons(Flavor flavor) {
-    return curated_addons(traits_of(flavor).game.value_or(Game::retail));
-}
+Game game_of(Flavor flavor) { return traits_of(flavor).game.value_or(Game::retail); }
+
+std::span<const CuratedGithubAddon> curated_addons(Flavor flavor) { return curated_addons(game_of(flavor)); }
 
 bool in_category(const CuratedGithubAddon& addon, const std::vector<std::uint32_t>& ids) {
     return ids.empty() || std::ranges::any_of(ids, [&](std::uint32_t id) {
@@ -107,6 +107,14 @@ std::optional<CuratedWords> curated_words(std::string_view repository) {
         addons, [&](const auto& addon) { return equal_ignoring_case(addon.repo, repository); });
     if (found == addons.end()) return std::nullopt;
     return {{found->name, found->description}};
+}
+
+bool is_for_other_games(std::string_view repository, Flavor flavor) {
+    const auto isListed = [&](Game game) {
+        return std::ranges::any_of(curated_addons(game),
+            [&](const auto& addon) { return equal_ignoring_case(addon.repo, repository); });
+    };
+    return !isListed(game_of(flavor)) && std::ranges::any_of(allGames, isListed);
 }
 
 std::optional<std::string> curated_github_entry(std::string_view addonName, Flavor flavor) {

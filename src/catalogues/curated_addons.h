@@ -24,6 +24,9 @@ struct CuratedWords {
 };
 std::optional<CuratedWords> curated_words(std::string_view repository);
 
+// Whether the list has the add-on of a repository, but for other games only.
+bool is_for_other_games(std::string_view repository, Flavor flavor);
+
 // The repository, "owner/name", of the listed add-on with this name, or of one that this add-on may be a
 // module of.
 std::optional<std::string> curated_github_entry(std::string_view addonName, Flavor flavor);

@@ -342,7 +342,9 @@ std::vector<AddonSearchResult> github_hits(Catalogues& catalogues, const AddonSe
             const auto same = [&](const auto& other) {
                 return equal_ignoring_case(other.externalId, hit.externalId);
             };
-            if (std::none_of(hits.begin(), hits.begin() + listed, same)) hits.push_back(std::move(hit));
+            if (std::any_of(hits.begin(), hits.begin() + listed, same)) continue;
+            if (is_for_other_games(hit.externalId, search.flavor)) hit.hasBuild = BuildForGame::no;
+            hits.push_back(std::move(hit));
         }
     } catch (const Failure& failure) {
         // Here this is not `offline`: with a connection, the search has the results of the other catalogues.

@@ -128,6 +128,21 @@ test("in every game, a player without a key finds bags, a boss mod and an auctio
   }
 });
 
+test("a search prefers every other catalogue to a repository whose releases are for other games", async (t) => {
+  const newcomer = await startProgram({ outside: program.outside, curseforgeKey: null });
+  t.after(newcomer.end);
+  for (const [flavor, query, ...wanted] of [
+    ["forever", "littlewigs", "wow_interface", "of_retail"],
+    ["classic_era", "mapster", "wow_interface", "perhaps"],
+    ["retail", "weakauras", "curse_forge", "yes"],
+    ["retail", "questie", "git_hub", "no"],
+  ]) {
+    const search = { client: clientAt(join(newcomer.home, flavor), flavor), query, provider: "all" };
+    const [{ provider, hasBuild }] = await newcomer.call("search_addons", { ...search, sortField: 2 });
+    assert.deepEqual([provider, hasBuild], wanted, query);
+  }
+});
+
 test("a file for several patches is called by the newest one of the player's game", async () => {
   const { home } = program;
   const versions = { retail: "12.1.5", classic: "5.5.4", classic_era: "1.15.9", forever: "1.60.1" };
