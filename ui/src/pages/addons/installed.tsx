@@ -1,4 +1,4 @@
-import { useEffect } from "preact/hooks";
+import { useEffect, useRef } from "preact/hooks";
 import { countLabel } from "../../format";
 import { issues, openFolderDoctor } from "../../state/addons/doctor";
 import * as installed from "../../state/addons/installed";
@@ -139,9 +139,19 @@ function NothingShown() {
 
 function AddonList() {
   const wanted = [selectedId.value, ...installed.filterChips.value, installed.filterText.value].join();
-  useEffect(() => () => installed.hold(false), []);
+  const list = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // If the text under the pointer was drawn anew, the web view does not tell when the pointer leaves the list. But it
+    // always tells which element the pointer enters.
+    const follow = ({ target }: Event) => installed.hold(list.current!.contains(target as Node));
+    document.addEventListener("pointerover", follow);
+    return () => {
+      document.removeEventListener("pointerover", follow);
+      installed.hold(false);
+    };
+  }, []);
   return (
-    <div onPointerEnter={() => installed.hold(true)} onPointerLeave={() => installed.hold(false)}>
+    <div ref={list} onPointerLeave={() => installed.hold(false)}>
       <LongList rows={installed.filtered.value} wanted={wanted} rowHeight={72} class="addon-list">
         {(addon) => <AddonRow key={rowKey(addon)} addon={addon} />}
       </LongList>
