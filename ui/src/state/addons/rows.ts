@@ -26,8 +26,7 @@ export const addonKey = ({ provider, externalId, id = "" }: KnownAddon | Install
 
 /**
  * The key of an add-on's row on the page. When a catalogue recognises an add-on, its id changes, and more folders may
- * belong to it. If the row was made anew in that moment, a press on one of its buttons would be lost, and the list would
- * not notice when the pointer leaves it.
+ * belong to it. If the row was made anew in that moment, a press on one of its buttons would be lost.
  */
 export const rowKey = ({ folders }: InstalledAddon): string => folders.toSorted()[0] ?? "";
 
