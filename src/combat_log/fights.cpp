@@ -128,9 +128,13 @@ public:
     // Stops at the first boss pull after this byte.
     void read(LogLines lines, std::uint64_t end = wholeLog);
 
-    // Reads one line of a log that the game is still writing. If that ends a fight, returns the byte where it
-    // ends.
-    std::optional<std::uint64_t> follow(LogEvent& event, const LogLines& lines);
+    struct FightEnd {
+        std::uint64_t place;
+        bool lacksStart;  // of a boss fight
+    };
+
+    // Reads one line of a log that the game is still writing. Returns the end of the fight that it ends.
+    std::optional<FightEnd> follow(LogEvent& event, const LogLines& lines);
 
     // Whether a fight ends with the log. One against weak enemies does, but a boss fight never does.
     bool ends_with_fight();
@@ -197,12 +201,14 @@ void Analysis::read(LogLines lines, std::uint64_t end) {
     for (const auto& place : lines.places()) places_.push_back({before + place.lines, place.bytes});
 }
 
-std::optional<std::uint64_t> Analysis::follow(LogEvent& event, const LogLines& lines) {
+std::optional<Analysis::FightEnd> Analysis::follow(LogEvent& event, const LogLines& lines) {
     const auto& name = knowledge_.names->events[event.fields[0]];
     read(event, name);
     if (closed_.empty()) return std::nullopt;
+    const bool isEncounter = closed_.back().isEncounter;
     closed_.clear();
-    return name.kind == EventKind::encounter_end ? lines.next_place() : lines.place();
+    if (name.kind != EventKind::encounter_end) return FightEnd{lines.place(), false};
+    return FightEnd{lines.next_place(), !isEncounter};
 }
 
 bool Analysis::ends_with_fight() {
@@ -463,19 +469,29 @@ std::vector<LogPart> find_evenings(LogLines lines, LogPart known, std::int64_t p
     auto evening = another();
     std::vector evenings{known};
     std::optional<std::int64_t> before;
+    bool isUnsent = known.begin == known.end && known.begin != 0;
+    bool mayBeginInFight = false;
     LogClock clock(anyLeapYear);
     read_events(lines, clock, 0, wholeLog, [&](LogEvent& event) {
         if (!lines.is_whole()) return false;
         const auto place = lines.place();
-        const bool isLate = before && milliseconds_between(*before, event.time) > pauseMs;
+        const auto pause = milliseconds_between(before.value_or(event.time), event.time);
         before = event.time;
         if (place < known.end) return true;
-        if (isLate && place != known.begin) {
+        if (std::exchange(isUnsent, false)) {
+            evenings.back() = {place, place};
+            mayBeginInFight = pause < bossGapMs;
+        } else if (pause > pauseMs) {
             if (evening.ends_with_fight()) evenings.back().end = place;
             evenings.push_back({place, place});
             evening = another();
+            mayBeginInFight = false;
         }
-        if (const auto end = evening.follow(event, lines)) evenings.back().end = *end;
+        if (const auto end = evening.follow(event, lines)) {
+            auto& last = evenings.back();
+            const bool isOfOthers = mayBeginInFight && end->lacksStart && last.begin == last.end;
+            last = {isOfOthers ? end->place : last.begin, end->place};
+        }
         return true;
     });
     if (isOver && evening.ends_with_fight()) evenings.back().end = lines.next_place();

@@ -56,7 +56,8 @@ constexpr auto describe(Type<LogPart>) { return record(field<&LogPart::begin>, f
 // Finds the evenings in a log that the game is still writing. After such a pause, another one begins. Each
 // ends with its last finished fight. The first one is `known`, which was read before; the lines may begin
 // a little before its end. When the log is over, a fight against weak enemies ends with it, but a boss fight
-// never does.
+// never does. If nothing was sent yet of the first one, it begins with the first whole line after its place,
+// and without a boss fight that had begun before: that one is of another report.
 std::vector<LogPart> find_evenings(LogLines lines, LogPart known, std::int64_t pauseMs, bool isOver);
 
 }  // namespace tallowick

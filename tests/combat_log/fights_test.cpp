@@ -224,6 +224,31 @@ TEST(Fights, OfAnotherEveningAreKnownByThePauseBefore) {
         EXPECT_EQ(write_json(find_evenings(lines_of(log), known, 15 * minute, false)), write_json(evenings));
 }
 
+// Another group's report begins where live mode had stopped before, perhaps in the middle of a line.
+TEST(Fights, OfWhichAnotherReportHasSeenTheBeginningAreLeftOut) {
+    const auto seen = start(0) + swing(9'000, anna, ragnaros, 10),
+               rest = swing(10'000, anna, ragnaros, 10) + swing(20'000, anna, ragnaros, 10) + end(21'000),
+               next = start(60'000) + swing(69'000, anna, ragnaros, 10) + end(80'000);
+    const auto pull = seen + rest, log = pull + next, old = swing(0, anna, boar, 10),
+               joined = old + swing(10 * minute, anna, ragnaros, 10) +
+                        swing(10 * minute + 9'000, anna, ragnaros, 10) + end(10 * minute + 10'000);
+    struct {
+        std::string log;
+        std::uint64_t from;
+        LogPart part;
+    } cases[] = {
+        {log, seen.size(), {pull.size(), log.size()}},
+        {log, seen.size() - 5, {pull.size(), log.size()}},
+        {pull, seen.size(), {pull.size(), pull.size()}},
+        {log, pull.size(), {pull.size(), log.size()}},
+        // The player has typed /combatlog in the middle of the pull.
+        {joined, old.size(), {old.size(), joined.size()}},
+    };
+    for (const auto& [log, from, part] : cases)
+        EXPECT_EQ(write_json(find_evenings(lines_of(log), {from, from}, 15 * minute, false)),
+            write_json(std::vector{part}));
+}
+
 // The game writes its log in blocks, which mostly end in the middle of a line.
 TEST(Fights, EndWithTheLastWholeLineOfALogThatIsOver) {
     const auto trash = swing(0, anna, boar, 10) + swing(6'000, anna, boar, 10),
