@@ -907,7 +907,7 @@ const shared = (code: string, visibility = "public") => ({ code, title: "", figh
 
 test("a log from which an earlier version sent an evening gives the next one the chosen sharing", async () => {
   const writtenAt = Date.now() / 1000 - 48 * 3600;
-  const logs = [["/a.txt", { size: 60, isOver: true, firstByte: 0, sentBytes: 50 }]];
+  const logs = [["/a.txt", { size: 50, isOver: true, firstByte: 0, sentBytes: 50 }]];
   const older = olderBook({ writtenAt, logs }, ["/a.txt", "TWA", "50"]);
   const { server, files, sharing, played, start, stop } = await withLive(older);
   server.reports.set("TWA", shared("TWA", "private"));
@@ -1607,6 +1607,245 @@ test("an archive forgets a report that was deleted, although its name has the co
   expect(codes()).toEqual(["TW12345678"]);
   await report.deleteReport("TW12345678");
   expect(codes()).toEqual([]);
+});
+
+const cutOff = () => Promise.reject("The line is cut.");
+
+test("whatever fails at Stop, the report gets all its last fights, and is closed to whom the player did not choose", async () => {
+  const { core, server, live, report, sharing, file, logFiles, start, stop, tick } = await withLive();
+  core.answers.is_wow_running = () => false;
+  await start();
+  core.answers.server_api_request = cutOff;
+  sharing.visibility.value = "private";
+  file.sizeBytes += 100;
+  logFiles.unshift({ ...file, path: "/b.txt", modifiedUnix: file.modifiedUnix + 50 });
+  await stop();
+  expect(server.look()).toEqual({ TW0000000000: "public" });
+  core.answers.server_api_request = server.change;
+  await live.sendRest();
+  expect(server.look()).toEqual({ TW0000000000: "private" });
+  expect(server.uploads.slice(1).map(({ logPath, part }) => [logPath, part.end])).toEqual([
+    ["/a.txt", 200],
+    ["/b.txt", 200],
+  ]);
+
+  // What the player chooses on the report's page replaces what could not be changed before.
+  await start();
+  core.answers.server_api_request = cutOff;
+  sharing.visibility.value = "guild";
+  sharing.visibility.value = "private";
+  await stop();
+  core.answers.server_api_request = server.change;
+  await report.openReport("TW0000000000");
+  await report.setSharing({ visibility: "public", guildId: null });
+  await live.sendRest();
+  expect(server.look()).toEqual({ TW0000000000: "public" });
+  await tick();
+});
+
+test("an evening that could not be sent has one report after its log was sent by hand", async () => {
+  for (const isStopped of [true, false]) {
+    const { core, server, live, sharing, played, start, stop, tick } = await withLive();
+    core.answers.is_wow_running = () => false;
+    core.answers.upload_local_combat_log = (wishes) => (wishes.autoMerge ? cutOff() : server.upload(wishes));
+    await start();
+    if (isStopped) await stop();
+    void sharing.uploadLog();
+    await tick(0);
+    core.answers.upload_local_combat_log = server.upload;
+    await tick(600_000);
+    await live.sendRest();
+    expect(server.uploads.length).toBe(1);
+    if (!isStopped) await played();
+    expect(server.uploads.slice(1).map(({ part }) => part.begin)).toEqual(isStopped ? [] : [100]);
+    await stop();
+    vi.useRealTimers();
+  }
+});
+
+test("no other group's report begins with what the last one has seen", async () => {
+  const { core, server, live, report, file, played, start, stop, tick } = await withLive();
+  const look = core.answers.find_log_evenings!;
+  core.answers.find_log_evenings = ({ known }) => [{ ...known, end: 60 }]; // the last pull is not over
+  await start();
+  await stop();
+  core.answers.find_log_evenings = look;
+  live.title.write("Second group");
+  await start();
+  await played();
+  file.sizeBytes += 50;
+  await report.deleteReport("TW0000000001");
+  await tick(0);
+  await start();
+  await played();
+  await stop();
+  const sent = server.uploads.map(({ part }) => [part.begin, part.end]);
+  expect(sent).toEqual([[0, 60], [100, 200], [250, 350]]); // prettier-ignore
+});
+
+test("a raid for another guild is not shown to the first one, nor the first raid to the other", async () => {
+  const { core, server, sharing, played, start, stop } = await withLive();
+  const read = core.answers.logs_fetch_json!;
+  core.answers.logs_fetch_json = (wishes) =>
+    `${wishes.relPathAndQuery}`.endsWith("/guilds") ? { guilds: [{ id: 7 }, { id: 8 }] } : read(wishes);
+  sharing.visibility.value = "guild";
+  for (const guild of [7, 8]) {
+    sharing.chooseGuild(guild);
+    await start();
+    await played();
+    await stop();
+  }
+  const first = server.uploads.filter(({ reportCode }) => !reportCode);
+  expect(first.map(({ guildId, part }) => [guildId, part.begin])).toEqual([[7, 0], [8, 200]]); // prettier-ignore
+});
+
+test("a private report is not taken for deleted because another player cannot see it", async () => {
+  const { core, account, server, files, sharing, start, stop, tick } = await withLive();
+  sharing.visibility.value = "private";
+  await start();
+  await stop();
+  const signIn = (id: number) => {
+    const status = { loggedIn: true, user: { id, battletag: "Me#1" } };
+    core.answers.get_tallowick_auth_status = () => status;
+    account.status.set(status as never);
+  };
+  const archive = { ...firstLineOf({ path: "/a.txt" }), path: "/a-1.txt.gz", reportCode: "TW0000000000" };
+  const look = core.answers.inspect_local_combat_logs!;
+  core.answers.inspect_local_combat_logs = (wishes) => ({ ...(look(wishes) as object), archives: [archive] });
+  signIn(2);
+  server.isStranger = true;
+  void sharing.uploadLog(archive.path);
+  await tick(0);
+  expect(files.codesOfLog(files.logs.value!.archives[0]!)).toEqual(["TW0000000001"]);
+  signIn(1);
+  expect(files.codesOfLog(files.logs.value!.archives[0]!)).toEqual(["TW0000000000"]);
+});
+
+test("an archive forgets a report that was deleted on the web site when the player wants to open it", async () => {
+  const { core, server, files, report, start, stop, tick } = await withLive();
+  core.answers.get_tallowick_auth_status = () => ({ loggedIn: true, user: { id: 1, battletag: "Me#1" } });
+  await start();
+  await stop();
+  server.reports.clear();
+  void report.openReport("TW0000000000");
+  await tick(0);
+  expect(files.codesOfLog(files.logs.value!.files[0]!)).toEqual([]);
+});
+
+test("live logging goes on after the clock was set right", async () => {
+  const { core, server, file, played, start, stop, tick } = await withLive();
+  const setClock = (hours: number) => {
+    vi.setSystemTime(Date.now() + hours * 3_600_000);
+    file.modifiedUnix = Math.floor(Date.now() / 1000);
+  };
+  setClock(24);
+  await start();
+  await stop();
+  setClock(-24);
+  await start(); // what was logged with the wrong time is not tonight's
+  core.answers.upload_local_combat_log = cutOff;
+  await played();
+  core.answers.upload_local_combat_log = server.upload;
+  setClock(-2);
+  await tick(60_000);
+  const sent = server.uploads.map(({ reportCode, part }) => [reportCode, part.begin, part.end]);
+  expect(sent).toEqual([[null, 0, 100], [null, 100, 200]]); // prettier-ignore
+  await stop();
+});
+
+test("what the server refuses is tried a few times a day, and other raids do not wait for it", async () => {
+  const { core, server, live, file, logFiles, played, start, stop, tick } = await withLive();
+  core.answers.is_wow_running = () => false;
+  let refused = 0;
+  core.answers.upload_local_combat_log = cutOff;
+  await start();
+  await stop();
+  vi.setSystemTime(Date.now() + 2 * 86_400_000);
+  logFiles.unshift({ ...file, path: "/b.txt", modifiedUnix: Math.floor(Date.now() / 1000) });
+  await start();
+  await stop();
+  core.answers.upload_local_combat_log = (wishes) =>
+    wishes.logPath === "/b.txt"
+      ? (refused++, Promise.reject("The log is too large."))
+      : server.upload(wishes);
+  for (let round = 0; round < 24 * 60; ++round) {
+    await tick(60_000);
+    await live.sendRest();
+  }
+  expect(server.uploads.map(({ logPath }) => logPath)).toEqual(["/a.txt"]);
+  expect(refused).toBeLessThan(20);
+
+  // The next raid does not wait, either.
+  core.answers.upload_local_combat_log = server.upload;
+  logFiles.unshift({ ...file, path: "/c.txt", modifiedUnix: Math.floor(Date.now() / 1000) });
+  live.title.write("Second group");
+  await start();
+  await played(logFiles[0]);
+  expect(server.uploads.at(-1)).toMatchObject({ logPath: "/c.txt", part: { end: 200 } });
+  await stop();
+});
+
+test("Start is not lost while the last fights of another evening are about to be sent", async () => {
+  const { core, live, played, start, stop, tick } = await withLive();
+  core.answers.is_wow_running = () => false;
+  await start();
+  core.answers.upload_local_combat_log = cutOff;
+  await played();
+  await stop();
+  await tick(60_000);
+  const [look, disk] = [core.answers.inspect_local_combat_logs!, later<void>()];
+  core.answers.inspect_local_combat_logs = (wishes) => disk.promise.then(() => look(wishes));
+  await start();
+  await live.sendRest();
+  disk.answer();
+  await tick(0);
+  expect(live.live.value).not.toBe(null);
+  await stop();
+});
+
+test("tonight's report is continued although an older log was sent again", async () => {
+  const { core, server, sharing, file, logFiles, start, stop, tick } = await withLive();
+  await start();
+  await stop();
+  vi.setSystemTime(Date.now() + 2 * 86_400_000);
+  logFiles.unshift({ ...file, path: "/b.txt", modifiedUnix: Math.floor(Date.now() / 1000) });
+  await start();
+  await stop();
+  const [monday] = server.reports.values();
+  core.answers.upload_local_combat_log = () => ({
+    code: monday!.code,
+    overview: { ...monday },
+    deduplicated: true,
+  });
+  void sharing.uploadLog("/a.txt", undefined, true);
+  await tick(0);
+  core.answers.upload_local_combat_log = server.upload;
+  logFiles[0]!.sizeBytes += 100;
+  await start();
+  await stop();
+  expect(server.uploads.map(({ reportCode }) => reportCode)).toEqual([null, null, "TW0000000001"]);
+});
+
+test("an evening is sent although the end of the one before it in the same log cannot be", async () => {
+  const { core, server, live, file, start, stop, tick } = await withLive();
+  core.answers.is_wow_running = () => false;
+  await start();
+  vi.setSystemTime(Date.now() + 2 * 86_400_000);
+  core.answers.upload_local_combat_log = cutOff;
+  Object.assign(file, { sizeBytes: 700, modifiedUnix: Math.floor(Date.now() / 1000) });
+  core.answers.find_log_evenings = ({ known }) => [
+    ...(known.begin < 400 ? [{ begin: 0, end: 400 }] : []),
+    { begin: 400, end: file.sizeBytes },
+  ];
+  await tick();
+  await stop();
+  core.answers.upload_local_combat_log = server.upload;
+  for (const _ of [1, 2]) {
+    await tick(20 * 60_000);
+    await live.sendRest();
+  }
+  const sent = server.uploads.slice(1).map(({ reportCode, part }) => [reportCode, part.begin, part.end]);
+  expect(sent).toEqual([[null, 400, 700], ["TW0000000000", 0, 400]]); // prettier-ignore
 });
 
 test("an upload tells what became of the log", async () => {

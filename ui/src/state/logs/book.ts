@@ -61,7 +61,13 @@ export const idOf = ({ firstLine, path }: LogFile): string => firstLine || path;
 export const reports = signal<readonly Report[]>(readReports());
 effect(() => storeReports(reports.value));
 
-export const isUnfinished = ({ logs }: Report): boolean => [...logs.values()].some(({ due }) => due);
+/** Whether the report lacks fights, or the server has not heard yet who can see it. */
+export const isUnfinished = (report: Report): boolean =>
+  (isEvening(report) && report.owed !== null) || [...report.logs.values()].some(({ due }) => due);
+
+/** Whether a whole log is on its way that the player has uploaded by hand. */
+export const isSendingByHand = (): boolean =>
+  reports.value.some((report) => !isEvening(report) && isUnfinished(report));
 
 /** Writes down a report, in place of what was known before. One that has nothing and gets nothing is forgotten. */
 export function note<Known extends Report>(report: Known, before?: Report): Known {
@@ -87,18 +93,27 @@ export const noteDeletion = (code: string): void =>
 
 export const isOf = (report: Report, user?: number): boolean => (report.userId ?? user) === user;
 
-/** The codes of the reports that have fights of this log, the oldest first. Other players' reports are left out. */
+/** Deleted reports are not shown, and neither are those of other players. */
+export const isHidden = (report: Report): boolean =>
+  report.isDeleted || (loggedIn.value && !isOf(report, userId.value));
+
+/** The codes of the reports that have fights of this log, the oldest first. */
 export const codesOf = (log: LogFile): string[] =>
   reports.value
-    .filter((report) => !report.isDeleted && report.logs.has(idOf(log)))
-    .filter((report) => !loggedIn.value || isOf(report, userId.value))
+    .filter((report) => report.logs.has(idOf(log)) && !isHidden(report))
     .flatMap(({ code }) => code ?? [])
     .reverse();
 
-/** Up to this byte, a log was sent or is being sent, also if the report was deleted since. */
-export function sentTo(id: string): number {
-  const sent = reports.value.map(({ logs }) => logs.get(id));
-  return Math.max(0, ...sent.map((log) => log?.due ?? log?.end ?? 0));
+/**
+ * Up to this byte, a log belongs to its reports, also to those that were deleted since. This includes what an evening has
+ * seen of a fight that was not over: it is no other group's.
+ */
+export function takenTo(id: string, besides?: Report): number {
+  const takenBy = (report: Report): number => {
+    const { begin, end, due = end, size } = report.logs.get(id) ?? { begin: 0, end: 0, size: 0 };
+    return isEvening(report) && due > begin ? Math.max(due, size) : due;
+  };
+  return Math.max(0, ...reports.value.filter((report) => report !== besides).map(takenBy));
 }
 
 /**
@@ -114,7 +129,7 @@ export function recogniseLogs({ logsDir, files, archives }: CombatLogsOverview):
       files.find(({ path, sizeBytes }) => path === id && sizeBytes >= log.end);
     return found ? [[idOf(found), log]] : [];
   };
-  const isOld = ({ logs }: Report) => [...logs.keys()].some(isPath);
+  const isOld = ({ code, logs }: Report) => code !== null && [...logs.keys()].some(isPath);
   if (!reports.value.some(isOld)) return;
   reports.value = reports.value.map((report) =>
     isOld(report) ? { ...report, logs: new Map([...report.logs].flatMap(recognise)) } : report,

@@ -1,6 +1,6 @@
 import type { LocalLogFile, LogPart } from "../../bridge/records";
 import { nightSeconds } from "../../bridge/reports";
-import { type Evening, idOf, isEvening, isOf, reports, type SentLog, sentTo } from "./book";
+import { type Evening, idOf, isEvening, isOf, reports, type SentLog, takenTo } from "./book";
 
 // What belongs to which evening.
 
@@ -8,12 +8,14 @@ import { type Evening, idOf, isEvening, isOf, reports, type SentLog, sentTo } fr
 const breakSeconds = 3600;
 
 const now = () => Date.now() / 1000;
+/** Whether this was so short a time ago. If the clock was wrong, an old log can have a time that is still to come. */
+const isWithin = (seconds: number, time: number) => Math.abs(now() - time) <= seconds;
 
 /** Whether the evening may still continue. Only then a new choice of the player also changes its report. */
-export const isTonight = ({ writtenAt }: Evening): boolean => now() - writtenAt <= nightSeconds;
+export const isTonight = ({ writtenAt }: Evening): boolean => isWithin(nightSeconds, writtenAt);
 
 /** What live mode sends of a log begins at this byte. Nothing was read yet of what follows. */
-const unsent = (log: LocalLogFile, begin = sentTo(idOf(log))): SentLog => ({
+const unsent = (log: LocalLogFile, begin = takenTo(idOf(log))): SentLog => ({
   path: log.path,
   begin,
   end: begin,
@@ -42,15 +44,16 @@ export const eveningFrom = (wishes: Wishes, log: LocalLogFile, begin: number): E
 
 /**
  * Finds the evening to upload when live mode starts. Tonight's report is continued, unless the player has deleted it or
- * written another title: then another group raids, and gets a report with what follows. No report gets what another one
+ * chosen another title or guild: then another group raids, and gets a report with what follows. No report gets what another one
  * has or had. If the player starts live mode before the raid, the program waits for a new log.
  */
 export function beginEvening(wishes: Wishes, title: string, newest?: LocalLogFile): Evening {
   const isOwn = (evening: Evening) => evening.client.id === wishes.client.id && isOf(evening, wishes.userId);
   const last = reports.value.filter(isEvening).find(isOwn);
-  const isOfNow = newest && now() - newest.modifiedUnix <= breakSeconds;
-  if (last && !last.isDeleted && isTonight(last) && isNameOf(last, title)) {
-    const logs = new Map([...last.logs].map(([id, log]) => [id, withoutOthers(id, log)]));
+  const isOfNow = newest && isWithin(breakSeconds, newest.modifiedUnix);
+  const goesOn = last && !last.isDeleted && isTonight(last) && isNameOf(last, title);
+  if (goesOn && !isForOtherGuild(last, wishes)) {
+    const logs = new Map([...last.logs].map(([id, log]) => [id, withoutOthers(last, id, log)]));
     if (isOfNow && !logs.has(idOf(newest))) logs.set(idOf(newest), unsent(newest));
     return { ...last, ...wishes, wished: last.wished, logs };
   }
@@ -63,10 +66,13 @@ export function beginEvening(wishes: Wishes, title: string, newest?: LocalLogFil
 const isNameOf = (evening: Evening, title: string) =>
   !title || evening.title === null || evening.title.trim() === title;
 
+const isForOtherGuild = ({ wished: before }: Evening, { wished }: Wishes) =>
+  before.visibility === "guild" && wished.visibility === "guild" && before.guildId !== wished.guildId;
+
 /** If other reports have got more of the log since, the evening continues after that. */
-function withoutOthers(id: string, log: SentLog): SentLog {
-  const sent = sentTo(id);
-  return log.due || sent <= log.end ? log : { ...log, begin: sent, end: sent };
+function withoutOthers(evening: Evening, id: string, log: SentLog): SentLog {
+  const taken = takenTo(id, evening);
+  return log.due || taken <= log.end ? log : { ...log, begin: taken, end: taken };
 }
 
 export interface News {
@@ -81,7 +87,7 @@ export const newsOf = ({ logs, since }: Evening, files: readonly LocalLogFile[],
   files
     .map((file, at) => ({ file, isOver: isLast || at > 0, seen: logs.get(idOf(file)) }))
     .filter(({ file, seen }) => seen || file.modifiedUnix > since)
-    .filter(({ file, isOver, seen }) => file.sizeBytes !== seen?.size || (isOver && !seen.isOver))
+    .filter(({ file, isOver, seen }) => file.sizeBytes !== seen?.size || seen.due || (isOver && !seen.isOver))
     .map(({ file, isOver, seen = unsent(file) }) => ({
       file,
       isOver,

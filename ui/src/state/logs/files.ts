@@ -9,7 +9,7 @@ import { goTo } from "../page";
 import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
 import { mode } from "../warcraft-logs/connection";
-import { codesOf, isDeleted, recogniseLogs } from "./book";
+import { codesOf, isHidden, recogniseLogs, reportOf } from "./book";
 import { preview, showReport } from "./report";
 import { localCode, route } from "./route";
 
@@ -92,7 +92,8 @@ export async function previewLog(path = selectedPath.value): Promise<void> {
 export function codesOfLog(log: LogFile): string[] {
   const codes = codesOf(log);
   const named = "reportCode" in log ? log.reportCode : null;
-  return named && !codes.includes(named) && !isDeleted(named) ? [named, ...codes] : codes;
+  const report = named && reportOf(named);
+  return named && !codes.includes(named) && !(report && isHidden(report)) ? [named, ...codes] : codes;
 }
 
 export const askToDelete = ({ path, fileName }: ArchivedLogFile) =>

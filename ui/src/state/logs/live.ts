@@ -1,16 +1,28 @@
 import { computed, effect, signal, untracked } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { LocalLogFile, WowClient } from "../../bridge/records";
+import type { LocalLogFile, LogPart, WowClient } from "../../bridge/records";
 import { nightSeconds, type Sharing } from "../../bridge/reports";
 import { loggedIn, openAccountModal, userId } from "../account";
 import { list, selected } from "../clients";
 import { page } from "../page";
 import { attempt, friendlyError, showError, showInfo, type ToastLink } from "../toast";
 import { during, endOf, tellOfUnsaved } from "../work";
-import { type Evening, idOf, isDeleted, isEvening, isOf, isUnfinished, newestOf, reports } from "./book";
+import {
+  type Evening,
+  idOf,
+  isDeleted,
+  isEvening,
+  isOf,
+  isSendingByHand,
+  isUnfinished,
+  newestOf,
+  note,
+  reportOf,
+  reports,
+} from "./book";
 import { beginEvening, eveningFrom, isOfAnother, isTonight, type News, newsOf } from "./evening";
 import { findWrittenLogs, openLogs, reportTitle, writtenLogs } from "./files";
-import { mayTryAgain, noteLog, roundMs, sendPart, sendTitle } from "./sending";
+import { mayTryAgain, noteLog, notePart, roundMs, sendDue, sendTitle, tryAtOnce } from "./sending";
 import { choice } from "./sharing";
 import { followChoice, keepOwed, keepTitle, live, restrictAtOnce, stopping } from "./tonight";
 
@@ -28,6 +40,8 @@ let latest: Promise<unknown> = Promise.resolve();
 
 /** Whether fights are sent that could not be sent before live mode or the program ended. */
 const sendingRest = signal(false);
+/** How often that has failed. The server may refuse one evening, so the others take turns with it. */
+let failedRests = 0;
 /** While live logging runs, uploads leave the line to the game. What Stop sends may take all of it. */
 const isLineSpared = computed(() => live.value !== null && (!stopping.value || sendingRest.value));
 effect(() => void desktopApi.spareUploadLine(isLineSpared.value));
@@ -48,6 +62,7 @@ async function follow(client: WowClient): Promise<void> {
   const [newest] = await findWrittenLogs(client);
   if (live.value || page.value !== "parses") return; // the player clicked twice, or has left the page meanwhile
   begin(client, newest);
+  tryAtOnce();
   timer = setInterval(nextRound, roundMs);
   sync().catch(showError);
 }
@@ -89,26 +104,49 @@ async function sendNews(isLast: boolean, chosen: Sharing): Promise<void> {
   const files = await findWrittenLogs(live.value.client);
   // If another player has signed in, the report of the former one is not continued.
   if (loggedIn.value && !isOf(live.value, userId.value)) begin(live.value.client, files[0]);
+  const found = await findNews(files, isLast);
   await followChoice(chosen);
   await keepOwed();
-  for (const news of newsOf(live.value, files, isLast)) {
+  for (const news of found) {
+    if (!live.value) return; // the report was deleted
     if (isOfAnother(live.value, news.file)) await goOnWithAnother(news.file, news.known.begin);
     await sendLog(news);
-    if (!live.value) return; // the report was deleted
   }
-  if (isLast) await sendTitle();
+  if (isLast && live.value) await sendTitle();
+}
+
+interface Found extends News {
+  evenings: LogPart[];
+}
+
+/** Finds the new fights. Tonight's are all written down before the first one is sent, because that may fail. */
+async function findNews(files: readonly LocalLogFile[], isLast: boolean): Promise<Found[]> {
+  const found = [];
+  for (const news of newsOf(live.value!, files, isLast)) {
+    const { file, known, isOver } = news;
+    const evenings = await desktopApi.findLogEvenings(file.path, known, nightSeconds, isOver);
+    if (!live.value) return [];
+    if (evenings.length === 1 && !isOfAnother(live.value, file))
+      notePart(file, known.end, evenings[0]!, isOver);
+    found.push({ ...news, evenings });
+  }
+  return found;
 }
 
 /** Uploads what is new in a log. If the game continued the log on another evening, that gets its own report. */
-async function sendLog({ file, known, isOver }: News): Promise<void> {
-  const evenings = await desktopApi.findLogEvenings(file.path, known, nightSeconds, isOver);
-  const tonight = evenings.at(-1)!;
-  if (evenings.length === 1) return sendPart(file, known.end, tonight, isOver);
-  const { writtenAt } = live.value!;
-  if (writtenAt) await sendPart({ ...file, modifiedUnix: writtenAt }, known.end, evenings[0]!, true);
-  // Further evenings without live logging are left out.
-  await goOnWithAnother(file, tonight.begin);
-  await sendPart(file, tonight.begin, tonight, isOver);
+async function sendLog({ file, known, isOver, evenings }: Found): Promise<void> {
+  const [first, tonight] = [evenings[0]!, evenings.at(-1)!];
+  if (evenings.length > 1) {
+    const { writtenAt } = live.value!;
+    if (writtenAt) {
+      notePart({ ...file, sizeBytes: first.end, modifiedUnix: writtenAt }, known.end, first, true);
+      await sendDue(idOf(file)).catch(() => {}); // the new evening does not wait for it
+    }
+    // Further evenings without live logging are left out.
+    await goOnWithAnother(file, tonight.begin);
+  }
+  notePart(file, evenings.length > 1 ? tonight.begin : known.end, tonight, isOver);
+  await sendDue(idOf(file));
 }
 
 /** The game has begun another evening at this byte of the log. */
@@ -128,11 +166,23 @@ effect(() => {
 });
 
 effect(() => {
-  const code = live.value?.code;
-  if (!code || !isDeleted(code)) return;
+  const evening = live.value;
+  if (!evening?.code || !isDeleted(evening.code)) return;
   end();
-  showInfo(`Report ${code} was deleted, so Live Logging has ended.`);
+  showInfo(`Report ${evening.code} was deleted, so Live Logging has ended.`);
+  untracked(() => leaveOutRest(evening)).catch(() => {});
 });
+
+/** What was logged until the report was deleted is in no other one either. */
+async function leaveOutRest({ client, code }: Evening): Promise<void> {
+  const files = await findWrittenLogs(client);
+  const deleted = reportOf(code!)!;
+  const seen = files.filter((file) => deleted.logs.has(idOf(file)));
+  const rest = seen.map(
+    (file) => [idOf(file), { ...deleted.logs.get(idOf(file))!, size: file.sizeBytes }] as const,
+  );
+  note({ ...deleted, logs: new Map([...deleted.logs, ...rest]) });
+}
 
 /**
  * Archiving a log may delete the file. So live mode first sends the rest of it. Returns whether the reports of the log
@@ -193,31 +243,35 @@ export const toggle = () => void (live.value && !stopping.value ? stop() : start
  * nothing that was logged later: the player may not want that. While the raid may still go on, live mode sends them.
  */
 export async function sendRest(): Promise<void> {
+  const isBusy = () => live.value !== null || starting.value || isSendingByHand();
   const isThere = ({ client }: Evening) => list.value.some(({ id }) => id === client.id);
   const lacksFights = (evening: Evening) =>
     !evening.isDeleted && isOf(evening, userId.value) && isUnfinished(evening) && isThere(evening);
-  const evening = reports.value.filter(isEvening).find(lacksFights);
-  if (!evening || !loggedIn.value || live.value || !mayTryAgain()) return;
-  if (isTonight(evening) && (await desktopApi.isWowRunning())) return;
-  if (live.value) return;
+  const unfinished = reports.value.filter(isEvening).filter(lacksFights);
+  const evening = unfinished[failedRests % unfinished.length];
+  if (!evening || !loggedIn.value || isBusy() || !mayTryAgain()) return;
+  if (!evening.owed && isTonight(evening) && (await desktopApi.isWowRunning())) return;
+  if (isBusy()) return;
   live.value = evening;
-  const send = () => during(stopping, true, () => sendDue(evening).finally(end));
+  const send = () => during(stopping, true, () => sendRestOf(evening).finally(end));
   const failure = await during(sendingRest, true, send).then(() => "", friendlyError);
+  if (failure) ++failedRests;
   const report = evening.code ? `report ${evening.code}` : "a raid";
   const before = problem.value;
   problem.value = failure && `The last fights of ${report} were not sent yet: ${failure}`;
   if (failure && problem.value !== before) showError(problem.value); // the player hears of it once
 }
 
-async function sendDue(evening: Evening): Promise<void> {
+async function sendRestOf(evening: Evening): Promise<void> {
   const files = await findWrittenLogs(evening.client);
   // An earlier version may have written the evening down. Then its logs were only recognised now.
-  const { logs, writtenAt } = (live.value = newestOf(evening));
-  for (const [id, { path, begin, end, due }] of logs) {
+  const { logs } = (live.value = newestOf(evening));
+  for (const [id, log] of logs) {
+    const { due, path } = log;
     if (!due || !live.value) continue;
     const file = files.find((file) => idOf(file) === id && file.sizeBytes >= due);
-    const sent = { path, fileName: "", firstLine: id, sizeBytes: due, modifiedUnix: writtenAt };
-    if (file) await sendPart({ ...sent, path: file.path }, end, { begin, end: due }, true);
-    else noteLog(sent, { begin, end, due: undefined }); // the log was deleted
+    noteLog(id, { ...log, path: file?.path ?? path, due: file && due }); // the log may have been deleted
+    await sendDue(id);
   }
+  await keepOwed();
 }

@@ -10,8 +10,9 @@ import { copyAloud } from "../clipboard";
 import { openInBrowser } from "../machine";
 import { askFirst } from "../question";
 import { attempt, friendlyError, showInfo } from "../toast";
-import { noteDeletion } from "./book";
+import { isEvening, note, noteDeletion, reportOf } from "./book";
 import { flavor, go, localCode, openReportList, route } from "./route";
+import { readReport } from "./sharing";
 
 /** The open report, without the details of its fights. */
 export const overview = answer<SharedReport | null>(null);
@@ -82,6 +83,7 @@ export async function openReport(code: string, fightId: number | null = null): P
   fight.forget();
   go({ reportCode: code, fightId });
   await overview.ask(() => webApi.getLogReportOverview<SharedReport>(code));
+  if (overview.problemKind.value === "missing") void readReport(code).catch(() => {}); // notes that it was deleted
   if (overview.value && route.value.reportCode === code) openFight(fightId);
 }
 
@@ -154,6 +156,8 @@ export const setSharing = (sharing: Sharing) =>
   attempt(async () => {
     const { code } = overview.value!;
     const { visibility, guildName } = await decide(code, sharing, () => changeSharing(code, sharing));
+    const known = reportOf(code);
+    if (known && isEvening(known)) note({ ...known, owed: null }); // this replaces an earlier choice
     showInfo(`Updated report visibility to ${visibility}${guildName ? ` (<${guildName}>)` : ""}.`);
   });
 

@@ -1,6 +1,7 @@
 import { desktopApi } from "../../bridge/desktop";
 import type { LocalLogFile, LogPart } from "../../bridge/records";
 import { isWider, type LogUploadResult } from "../../bridge/reports";
+import { kindOf } from "../../bridge/shell";
 import { countLabel } from "../../format";
 import { loggedIn } from "../account";
 import { showInfo } from "../toast";
@@ -19,39 +20,48 @@ export const roundMs = 30_000;
 
 // A failed upload has sent much data for nothing. So after each failure the pause is twice as long.
 const longestPauseMs = 16 * roundMs;
+const dayMs = 86_400_000;
 let failures = 0;
 let tryAgainAt = 0;
-export const mayTryAgain = (): boolean => Date.now() >= tryAgainAt;
+export const mayTryAgain = (): boolean => performance.now() >= tryAgainAt;
+
+/** The player has started live mode anew. */
+export const tryAtOnce = (): void => void ([failures, tryAgainAt] = [0, 0]);
 
 function waitLonger(failure: unknown): never {
-  const pauseMs = Math.min(2 ** failures++ * roundMs, longestPauseMs);
-  tryAgainAt = Date.now() + pauseMs - roundMs / 2; // in the round that is nearest to this time
+  // After the raid, a log that the server refuses is only tried a few times a day.
+  const isRefused = stopping.value && kindOf(failure) !== "offline";
+  const pauseMs = Math.min(2 ** failures++ * roundMs, isRefused ? dayMs : longestPauseMs);
+  tryAgainAt = performance.now() + pauseMs - roundMs / 2; // in the round that is nearest to this time
   throw failure;
 }
 
-/** Uploads a part of a log if it has more than the report, which has the log up to this byte. */
-export async function sendPart(
-  file: LocalLogFile,
-  sentTo: number,
-  part: LogPart,
-  isOver: boolean,
-): Promise<void> {
-  if (part.end > sentTo) {
-    noteLog(file, { begin: part.begin, end: sentTo, due: part.end });
-    update({ path: file.path, writtenAt: file.modifiedUnix });
-    await upload(file, part);
-  }
-  noteLog(file, { ...part, size: file.sizeBytes, isOver, due: undefined });
+/**
+ * Writes down what is to be sent of a log, before anything is sent: if that fails or the program ends, the report gets it
+ * later. It has the log up to the byte `sentTo`.
+ */
+export function notePart(file: LocalLogFile, sentTo: number, { begin, end }: LogPart, isOver: boolean): void {
+  const from = Math.max(begin, sentTo);
+  const due = end > from ? end : undefined;
+  const { path, sizeBytes: size, modifiedUnix: writtenAt } = file;
+  noteLog(idOf(file), { path, begin, end: from, due, size, isOver });
+  if (due) update({ path, writtenAt });
 }
 
 /** Writes down what tonight's report has of a log. */
-export function noteLog(file: LocalLogFile, changes: Partial<SentLog> & LogPart): void {
-  const { logs } = live.value ?? {};
-  const before = logs?.get(idOf(file)) ?? { size: 0, isOver: false };
-  update({ logs: new Map(logs).set(idOf(file), { ...before, path: file.path, ...changes }) });
+export const noteLog = (id: string, log: SentLog): void =>
+  update({ logs: new Map(live.value?.logs).set(id, log) });
+
+/** Uploads what is to be sent of a log. */
+export async function sendDue(id: string): Promise<void> {
+  const { begin, due } = live.value?.logs.get(id) ?? {};
+  if (begin === undefined || !due) return;
+  await upload(live.value!.logs.get(id)!.path, { begin, end: due });
+  const log = live.value?.logs.get(id);
+  if (log) noteLog(id, { ...log, end: due, due: undefined });
 }
 
-async function upload({ path }: LocalLogFile, part: LogPart): Promise<void> {
+async function upload(path: string, part: LogPart): Promise<void> {
   if (!live.value) return;
   if (!loggedIn.value) throw signedOut;
   const before = decision.value;
@@ -64,7 +74,7 @@ async function upload({ path }: LocalLogFile, part: LogPart): Promise<void> {
   const answer = await desktopApi
     .uploadLocalCombatLog(client, path, { ...wishes, reportCode, part })
     .catch(waitLonger);
-  [failures, tryAgainAt] = [0, 0];
+  tryAtOnce();
   const { code, overview, newFightsAdded = 0 } = answer as LogUploadResult;
   update({ code, syncedAt: Date.now() / 1000 });
   noteTitle(title, !reportCode);
@@ -89,5 +99,5 @@ export async function sendTitle(): Promise<void> {
   const { client, isRenamed, logs, path } = live.value!;
   const file = writtenLogs(client).find((log) => log.path === path);
   const sent = file && logs.get(idOf(file));
-  if (isRenamed && sent && !sent.due) await upload(file, sent);
+  if (isRenamed && sent && !sent.due) await upload(path, sent);
 }

@@ -3,9 +3,9 @@ import type { GuildEntry, SharedReport, Sharing, Visibility } from "../../bridge
 import { kindOf } from "../../bridge/shell";
 import { readStoredJson, store } from "../../bridge/storage";
 import { webApi } from "../../bridge/web";
-import { loggedIn, readStatus } from "../account";
+import { loggedIn, readStatus, userId } from "../account";
 import { answer } from "../answer";
-import { noteDeletion } from "./book";
+import { isOf, noteDeletion, reportOf } from "./book";
 
 const choiceKey = "tw:logSharing";
 const stored = readStoredJson(choiceKey) as Partial<Sharing> | null;
@@ -42,13 +42,15 @@ export const signedOut = "You are signed out. Sign in with Battle.net to go on."
 
 /**
  * Reads a report from the server. If the player has deleted it on the web site, that is noted, and the failure is thrown.
+ * The server does not show the private reports of other players, who may use this computer, too.
  */
 export const readReport = (code: string): Promise<SharedReport> =>
   webApi.getLogReportOverview<SharedReport>(code).catch(async (failure) => {
     if (kindOf(failure) !== "missing") throw failure;
     await readStatus(true); // without a sign-in, the server does not show private reports
     if (!loggedIn.value) throw signedOut;
-    noteDeletion(code);
+    const known = reportOf(code);
+    if (!known || isOf(known, userId.value)) noteDeletion(code);
     throw failure;
   });
 

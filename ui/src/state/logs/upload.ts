@@ -17,7 +17,17 @@ import { page } from "../page";
 import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
 import { during } from "../work";
-import { idOf, isEvening, isUnfinished, note, noteArchive, reportOf, reports, type SentLog } from "./book";
+import {
+  idOf,
+  isEvening,
+  isUnfinished,
+  note,
+  noteArchive,
+  type Report,
+  reportOf,
+  reports,
+  type SentLog,
+} from "./book";
 import {
   codesOfLog,
   findLog,
@@ -86,6 +96,12 @@ async function endOfFights(log: LogFile): Promise<number> {
   return evenings.at(-1)?.end ?? log.sizeBytes;
 }
 
+/** Takes a log from a report that was never sent. Without another one, the report is forgotten. */
+function takeFrom<Known extends Report>(report: Known, id: string): Known {
+  const others = [...report.logs].filter(([other]) => other !== id);
+  return note({ ...report, logs: new Map(others) }, report);
+}
+
 /**
  * Uploads the log. Until that has ended, the book says what is on its way, so that the next start can tell of an upload
  * that was cut off.
@@ -98,13 +114,16 @@ async function send(client: WowClient, log: LogFile, wishes: LogUpload): Promise
   const begun = note({ code: null, client, userId: userId.value, logs: onItsWay });
   try {
     const result = (await desktopApi.uploadLocalCombatLog(client, path, wishes)) as LogUploadResult;
+    // An evening that could not be sent at all has its report now.
+    if (live.value?.code === null) live.value = takeFrom(live.value, id);
+    reports.value.filter(({ code }) => code === null).forEach((report) => takeFrom(report, id));
     const { code } = result;
     const known = reportOf(code); // the server may have had the log already
     const logs = new Map([[id, sent], ...(known?.logs ?? [])]);
-    note({ ...(known ?? begun), code, logs, isDeleted: false }, begun);
+    note({ ...(known ?? begun), code, logs, isDeleted: false });
     return result;
   } catch (failure) {
-    note({ ...begun, logs: new Map() }, begun);
+    takeFrom(begun, id);
     void rescan(client); // the log may have been deleted
     throw failure;
   }
