@@ -310,7 +310,7 @@ class Raids {
     "closes the program during an upload by hand": async ({ flavor }) => {
       await this.uploadByHand(flavor, this.closeAndStart);
       const text = await this.program.evaluate(() => document.body.innerText);
-      assert.doesNotMatch(text, /closed before it had uploaded/);
+      assert.doesNotMatch(text, /closed while it uploaded/);
     },
     "opens the report that the log has": async ({ flavor }) => {
       await this.select(flavor);

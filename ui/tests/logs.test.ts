@@ -1588,7 +1588,7 @@ test("the next start tells of an upload by hand that was cut off", async () => {
   const { sharing, server, toast } = await withLogs({ ...localStorage });
   sharing.tellOfCutOff();
   const [offer] = toast.offers.value;
-  expect(offer!.text).toBe("Tallowick was closed before it had uploaded a.txt.");
+  expect(offer!.text).toBe("Tallowick was closed while it uploaded a.txt.");
   await toast.accept(offer!);
   await settled();
   expect([server.uploads.length, toast.offers.value]).toEqual([1, []]);
@@ -1641,6 +1641,19 @@ test("whatever fails at Stop, the report gets all its last fights, and is closed
   await live.sendRest();
   expect(server.look()).toEqual({ TW0000000000: "public" });
   await tick();
+});
+
+test("who chooses Private during the first upload and closes the program has no public report afterwards", async () => {
+  const before = await withLive();
+  before.server.meanwhile = () => later<void>().promise;
+  await before.start();
+  before.sharing.visibility.value = "private";
+  const kept = { ...localStorage };
+  vi.useRealTimers();
+  const { core, server, live } = await withLogs(kept);
+  core.answers.is_wow_running = () => false;
+  await live.sendRest();
+  expect(server.uploads.map(({ visibility }) => visibility)).toEqual(["private"]);
 });
 
 test("an evening that could not be sent has one report after its log was sent by hand", async () => {

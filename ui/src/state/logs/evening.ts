@@ -44,8 +44,8 @@ export const eveningFrom = (wishes: Wishes, log: LocalLogFile, begin: number): E
 
 /**
  * Finds the evening to upload when live mode starts. Tonight's report is continued, unless the player has deleted it or
- * chosen another title or guild: then another group raids, and gets a report with what follows. No report gets what another one
- * has or had. If the player starts live mode before the raid, the program waits for a new log.
+ * chosen another title or guild: then another group raids, and gets a report with what follows. No report gets what
+ * another one has or had. If the player starts live mode before the raid, the program waits for a new log.
  */
 export function beginEvening(wishes: Wishes, title: string, newest?: LocalLogFile): Evening {
   const isOwn = (evening: Evening) => evening.client.id === wishes.client.id && isOf(evening, wishes.userId);

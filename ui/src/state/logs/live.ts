@@ -24,7 +24,7 @@ import { beginEvening, eveningFrom, isOfAnother, isTonight, type News, newsOf } 
 import { findWrittenLogs, openLogs, reportTitle, writtenLogs } from "./files";
 import { mayTryAgain, noteLog, notePart, roundMs, sendDue, sendTitle, tryAtOnce } from "./sending";
 import { choice } from "./sharing";
-import { followChoice, keepOwed, keepTitle, live, restrictAtOnce, stopping } from "./tonight";
+import { followChoice, keepOwed, keepTitle, live, noteChoice, restrictAtOnce, stopping } from "./tonight";
 
 // Live logging uploads the fights of a log while the game writes it. This is the story of such an evening, from Start to
 // Stop, and of what is still missing after it. The evening itself is `live`, and each evening has one report.
@@ -161,6 +161,7 @@ effect(() => {
   const chosen = choice.value;
   const evening = live.peek();
   if (!evening || stopping.peek() || evening.wished === chosen) return;
+  untracked(() => noteChoice(chosen));
   if (syncing.peek()) untracked(() => restrictAtOnce(chosen)).catch(() => {}); // the next upload tries again
   sync().catch(showError);
 });

@@ -65,8 +65,8 @@ async function upload(path: string, part: LogPart): Promise<void> {
   if (!live.value) return;
   if (!loggedIn.value) throw signedOut;
   const before = decision.value;
-  const { client, code: reportCode, wished } = live.value;
-  const chosen = stopping.value ? wished : choice.value; // after Stop, a new choice is for the next report
+  const { client, code: reportCode, wished, owed } = live.value;
+  const chosen = stopping.value ? (owed ?? wished) : choice.value; // after Stop, a new choice is for the next report
   // Every upload also tells the server who can see the report. So the server is asked first.
   const sharing = reportCode ? await sharingOf(reportCode) : await sharingOfChoice(chosen);
   const title = titleToSend();

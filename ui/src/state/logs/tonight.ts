@@ -70,9 +70,15 @@ export function keepTitle(): void {
 export async function keepOwed(): Promise<void> {
   const { code, owed } = live.value ?? {};
   if (!code || !owed) return;
-  await closeTo(code, owed);
+  await closeTo(code, await sharingOfChoice(owed));
   update({ owed: null });
   showInfo(`Live Log ${code}: visibility is ${owed.visibility} now.`);
+}
+
+/** The first upload may be running with the old choice. If the program ends before it, the next one has the new choice. */
+export function noteChoice(chosen: Sharing): void {
+  const { code, wished } = live.value!;
+  if (!code) update({ owed: isWider(wished.visibility, chosen.visibility) ? chosen : null });
 }
 
 /**
@@ -88,7 +94,7 @@ export async function followChoice(chosen: Sharing): Promise<void> {
     const before = await sharingOf(code);
     const sharing = narrowed(before, await sharingOfChoice(chosen));
     if (sharing !== before) update({ owed: sharing });
-  }
+  } else update({ owed: null }); // the first upload will have this choice
   update({ wished: chosen });
 }
 

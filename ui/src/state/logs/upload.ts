@@ -215,7 +215,7 @@ export function tellOfCutOff(): void {
       openLogs();
       void uploadLog(path, report.client);
     };
-    showInfo(`Tallowick was closed before it had uploaded ${path.split("/").at(-1)}.`, {
+    showInfo(`Tallowick was closed while it uploaded ${path.split("/").at(-1)}.`, {
       label: "Upload Again",
       open,
     });
