@@ -93,13 +93,15 @@ const Command commands[] = {
         {"client", "logPath", "title", "overviewOnly"}},
     {"read_local_fight", started, &OpenedLog::fight, {"logPath", "fightId"}},
     {"query_local_combat_log_events", started, &OpenedLog::events, {"logPath"}},
-    {"inspect_local_combat_logs", started, inspect_local_combat_logs, {"client"}},
+    // When the window is closed, the page finds and sends the last fights of a raid with this and
+    // `find_log_evenings`.
+    {"inspect_local_combat_logs", finished, inspect_local_combat_logs, {"client"}},
     {"archive_local_combat_log", lasting, archive_local_combat_log, {"client", "logPath", "rotateOriginal"}},
     {"delete_local_combat_log_file", finished, delete_local_combat_log_file, {"client", "filePath"}},
     {"enable_client_advanced_logging", started, enable_client_advanced_logging, {"client"}},
     {"upload_local_combat_log", finished, upload_local_combat_log, {"client", "logPath"}},
     {"spare_upload_line", now, &UploadLine::spare, {"isSpared"}},
-    {"find_log_evenings", started, find_log_evenings, {"logPath", "known", "pauseSeconds", "isOver"}},
+    {"find_log_evenings", finished, find_log_evenings, {"logPath", "known", "pauseSeconds", "isOver"}},
     {"logs_delete_report", finished, logs_delete_report, {"code"}},
 
     // Warcraft Logs

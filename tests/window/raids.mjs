@@ -59,7 +59,9 @@ class Raids {
     await this.program.evaluate(() => {
       const { setInterval } = window;
       // Live mode looks for news every 30 seconds; here it does so twice a second.
-      window.setInterval = (task, ms) => setInterval(task, ms === 30_000 ? 500 : ms);
+      const round = (task) => () => void (window.isBetweenRounds || task());
+      window.setInterval = (task, ms) =>
+        ms === 30_000 ? setInterval(round(task), 500) : setInterval(task, ms);
     });
   }
 
@@ -208,10 +210,7 @@ class Raids {
     await this.stop(true);
     const hasBegun = () => this.desktop.outside.requests.some(({ path }) => path === uploads.path);
     await until("the last upload", hasBegun);
-    await this.program.closeWindow();
-    await this.program.ended();
-    await this.start();
-    await this.visit("Parses");
+    await this.restart();
   }
 
   // --- What comes after the raid ---
@@ -271,11 +270,16 @@ class Raids {
   closeAndStart = async (report) => {
     await this.makePrivate(report);
     this.tell("Closes the program at once.");
+    await this.restart();
+  };
+
+  async restart() {
     await this.program.closeWindow();
     await this.program.ended();
+    this.followed = null;
     await this.start();
     await this.visit("Parses");
-  };
+  }
 
   async remove(report) {
     this.tell(`Deletes the report "${report.title}"`);
@@ -311,6 +315,14 @@ class Raids {
       await this.uploadByHand(flavor, this.closeAndStart);
       const text = await this.program.evaluate(() => document.body.innerText);
       assert.doesNotMatch(text, /closed while it uploaded/);
+    },
+    "closes the program right after another kill": async (report) => {
+      await this.follow(report.flavor);
+      await this.program.evaluate(() => void (window.isBetweenRounds = true));
+      this.clock.moveOn(hour);
+      report.fights.push(this.raid(report.flavor, 2));
+      await this.restart();
+      await this.served();
     },
     "opens the report that the log has": async ({ flavor }) => {
       await this.select(flavor);

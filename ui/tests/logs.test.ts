@@ -1643,6 +1643,16 @@ test("whatever fails at Stop, the report gets all its last fights, and is closed
   await tick();
 });
 
+test("the last kill is sent though the player closes the window right after it", async () => {
+  const { server, played, start, file, tick } = await withLive();
+  await start();
+  await played();
+  file.sizeBytes += 100;
+  dispatchEvent(new Event("beforeunload"));
+  await tick(0);
+  expect(server.uploads.at(-1)!.part.end).toBe(300);
+});
+
 test("who chooses Private during the first upload and closes the program has no public report afterwards", async () => {
   const before = await withLive();
   before.server.meanwhile = () => later<void>().promise;

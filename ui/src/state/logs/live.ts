@@ -225,6 +225,9 @@ export async function stop(link: ToastLink | null = null): Promise<void> {
   });
 }
 
+// The window may also be closed right after the last kill. What cannot be sent by then follows after the next start.
+addEventListener("beforeunload", () => void stop());
+
 /** If the player leaves the page and returns, the same report is continued. */
 export function leave(): void {
   const client = live.value?.client;
