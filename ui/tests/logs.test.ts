@@ -1653,6 +1653,19 @@ test("the last kill is sent though the player closes the window right after it",
   expect(server.uploads.at(-1)!.part.end).toBe(300);
 });
 
+test("a raid has one report though the answer to its first upload was lost", async () => {
+  const { core, server, played, start, stop, tick } = await withLive();
+  core.answers.upload_local_combat_log = (wishes) => server.upload(wishes).then(cutOff);
+  await start();
+  core.answers.upload_local_combat_log = server.upload;
+  await played();
+  await tick(60_000);
+  await stop();
+  // The server knows the same bytes again.
+  const sent = server.uploads.map(({ reportCode, part }) => [reportCode, part.end]);
+  expect(sent).toEqual([[null, 100], [null, 100], ["TW0000000001", 200]]); // prettier-ignore
+});
+
 test("who chooses Private during the first upload and closes the program has no public report afterwards", async () => {
   const before = await withLive();
   before.server.meanwhile = () => later<void>().promise;

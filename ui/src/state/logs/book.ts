@@ -18,6 +18,11 @@ export interface SentLog extends LogPart {
   isOver: boolean;
   /** Set while the log is uploaded up to this byte. It stays if the upload fails or the program ends. */
   due?: number;
+  /**
+   * Up to this byte, the log was sent without a known answer, when the report had no code yet. The server may have made
+   * the report all the same. It only recognises the same bytes, so these are sent again before more.
+   */
+  tried?: number;
 }
 
 export interface Report {

@@ -44,7 +44,8 @@ export function notePart(file: LocalLogFile, sentTo: number, { begin, end }: Log
   const from = Math.max(begin, sentTo);
   const due = end > from ? end : undefined;
   const { path, sizeBytes: size, modifiedUnix: writtenAt } = file;
-  noteLog(idOf(file), { path, begin, end: from, due, size, isOver });
+  const tried = live.value?.logs.get(idOf(file))?.tried;
+  noteLog(idOf(file), { path, begin, end: from, due, tried, size, isOver });
   if (due) update({ path, writtenAt });
 }
 
@@ -54,11 +55,16 @@ export const noteLog = (id: string, log: SentLog): void =>
 
 /** Uploads what is to be sent of a log. */
 export async function sendDue(id: string): Promise<void> {
-  const { begin, due } = live.value?.logs.get(id) ?? {};
-  if (begin === undefined || !due) return;
-  await upload(live.value!.logs.get(id)!.path, { begin, end: due });
   const log = live.value?.logs.get(id);
-  if (log) noteLog(id, { ...log, end: due, due: undefined });
+  if (!live.value || !log?.due) return;
+  const { path, begin, due, tried = due } = log;
+  const isFirst = live.value.code === null;
+  if (isFirst) {
+    noteLog(id, { ...log, tried });
+    await upload(path, { begin, end: tried });
+  }
+  if (!isFirst || tried < due) await upload(path, { begin, end: due });
+  noteLog(id, { ...log, end: isFirst ? Math.max(tried, due) : due, due: undefined, tried: undefined });
 }
 
 async function upload(path: string, part: LogPart): Promise<void> {
