@@ -1653,6 +1653,23 @@ test("the last kill is sent though the player closes the window right after it",
   expect(server.uploads.at(-1)!.part.end).toBe(300);
 });
 
+test("the last kill is not lost if the program is closed while the upload before it still runs", async () => {
+  const before = await withLive();
+  await before.start();
+  before.server.meanwhile = () => later<void>().promise;
+  await before.played();
+  before.file.sizeBytes += 100;
+  await before.stop();
+  const kept = { ...localStorage };
+  vi.useRealTimers();
+  const { core, server, live, file } = await withLogs(kept);
+  core.answers.is_wow_running = () => false;
+  server.reports = before.server.reports;
+  file.sizeBytes = 300;
+  await live.sendRest();
+  expect(server.uploads.map(({ part }) => part.end)).toEqual([300]);
+});
+
 test("a raid has one report though the answer to its first upload was lost", async () => {
   const { core, server, played, start, stop, tick } = await withLive();
   core.answers.upload_local_combat_log = (wishes) => server.upload(wishes).then(cutOff);

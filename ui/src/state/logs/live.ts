@@ -121,8 +121,9 @@ interface Found extends News {
 
 /** Finds the new fights. Tonight's are all written down before the first one is sent, because that may fail. */
 async function findNews(files: readonly LocalLogFile[], isLast: boolean): Promise<Found[]> {
-  const found = [];
-  for (const news of newsOf(live.value!, files, isLast)) {
+  const found: Found[] = [];
+  if (!live.value) return found;
+  for (const news of newsOf(live.value, files, isLast)) {
     const { file, known, isOver } = news;
     const evenings = await desktopApi.findLogEvenings(file.path, known, nightSeconds, isOver);
     if (!live.value) return [];
@@ -132,6 +133,8 @@ async function findNews(files: readonly LocalLogFile[], isLast: boolean): Promis
   }
   return found;
 }
+
+const noteRest = async () => findNews(await findWrittenLogs(live.value!.client), true);
 
 /** Uploads what is new in a log. If the game continued the log on another evening, that gets its own report. */
 async function sendLog({ file, known, isOver, evenings }: Found): Promise<void> {
@@ -215,6 +218,7 @@ export async function stop(link: ToastLink | null = null): Promise<void> {
   clearInterval(timer);
   keepTitle();
   await during(stopping, true, async () => {
+    if (syncing.value) noteRest().catch(() => {}); // the running upload may take longer than the program runs
     const failure = await sync(true).then(() => "", friendlyError);
     if (!live.value) return;
     const { code } = live.value;

@@ -64,7 +64,9 @@ export async function sendDue(id: string): Promise<void> {
     await upload(path, { begin, end: tried });
   }
   if (!isFirst || tried < due) await upload(path, { begin, end: due });
-  noteLog(id, { ...log, end: isFirst ? Math.max(tried, due) : due, due: undefined, tried: undefined });
+  const end = isFirst ? Math.max(tried, due) : due;
+  const now = live.value?.logs.get(id) ?? log; // Stop may have found more meanwhile
+  noteLog(id, { ...now, end, due: now.due! > end ? now.due : undefined, tried: undefined });
 }
 
 async function upload(path: string, part: LogPart): Promise<void> {
