@@ -102,13 +102,15 @@ function sync(isLast = false): Promise<void> {
 async function sendNews(isLast: boolean, chosen: Sharing): Promise<void> {
   if (!live.value) return;
   const files = await findWrittenLogs(live.value.client);
+  if (!live.value) return; // the report was deleted
   // If another player has signed in, the report of the former one is not continued.
   if (loggedIn.value && !isOf(live.value, userId.value)) begin(live.value.client, files[0]);
   const found = await findNews(files, isLast);
+  if (!live.value) return;
   await followChoice(chosen);
   await keepOwed();
   for (const news of found) {
-    if (!live.value) return; // the report was deleted
+    if (!live.value) return;
     if (isOfAnother(live.value, news.file)) await goOnWithAnother(news.file, news.known.begin);
     await sendLog(news);
   }
@@ -134,6 +136,7 @@ async function findNews(files: readonly LocalLogFile[], isLast: boolean): Promis
   return found;
 }
 
+/** Writes down what is new, although an upload is still running. */
 const noteRest = async () => findNews(await findWrittenLogs(live.value!.client), true);
 
 /** Uploads what is new in a log. If the game continued the log on another evening, that gets its own report. */
