@@ -68,19 +68,22 @@ std::vector<LauncherEntry> entries_of_prefix(const fs::path& prefix) {
 
 // The programs that lead to the game. After an installation by hand, launchers may still name the installer:
 // it opens the installed Battle.net.
+constexpr std::string_view installer = "battle.net-setup.exe";
 constexpr std::string_view battlenetPrograms[] = {
-    "battle.net.exe", "battle.net launcher.exe", "battle.net-setup.exe", "world of warcraft launcher.exe"};
+    "battle.net.exe", "battle.net launcher.exe", installer, "world of warcraft launcher.exe"};
 
 // Launchers have entries for single games, which all start Battle.net and tell it the game. Returns 0 for an
-// entry that starts Battle.net alone, 1 for one that also starts this game, and nothing for all others.
+// entry that starts Battle.net alone, 1 for one that also starts this game, 2 for the installer, and nothing
+// for all others.
 std::optional<int> detour_of(const LauncherEntry& entry, const std::string& wish) {
     if (entry.startsAny) return 0;
-    const auto command = replace_all(ascii_lower(entry.command), "\"", "");
+    auto command = ascii_lower(entry.command);
+    std::erase_if(command, [](char letter) { return letter == '"' || letter == '\''; });
     const auto isIn = [&](std::string_view program) { return contains(command, program); };
     if (std::ranges::none_of(battlenetPrograms, isIn)) return std::nullopt;
     constexpr std::string_view option = "--exec=";
     const auto at = command.find(option);
-    if (at == command.npos) return 0;
+    if (at == command.npos) return contains(command, installer) ? 2 : 0;
     const auto told = command.substr(at + option.size()) + " ";
     return told.starts_with(ascii_lower(wish) + " ") ? std::optional(1) : std::nullopt;
 }

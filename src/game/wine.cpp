@@ -13,12 +13,15 @@
 namespace tallowick {
 namespace {
 
-// The folders that Wine uses by default.
-std::vector<fs::path> own_prefixes() {
+// The prefixes of the system's Wine: those that it uses by default, and those of winetricks.
+std::vector<fs::path> own_prefixes(const SilentDisks& silent) {
     std::vector<fs::path> prefixes;
     if (const char* chosen = std::getenv("WINEPREFIX"); chosen != nullptr && *chosen == '/')
         prefixes.push_back(chosen);
     prefixes.push_back(home_folder() / ".wine");
+    const auto winetricks = data_home() / "wineprefixes";
+    if (silent.hold(winetricks)) return prefixes;
+    for (const auto& prefix : entries_of(winetricks)) prefixes.push_back(prefix);
     return prefixes;
 }
 
@@ -31,8 +34,7 @@ std::vector<fs::path> collections() {
         home / "Games/umu",
         home / "Faugus",
         home / "PortProton/data/prefixes",
-        home / ".cxoffice",
-        data_home() / "wineprefixes"};
+        home / ".cxoffice"};
     const auto lutris = home / ".var/app/net.lutris.Lutris";
     for (const auto& settings : {config_home(), data_home(), lutris / "config", lutris / "data"}) {
         const auto system = read_file(settings / "lutris/system.yml").value_or("");
@@ -72,7 +74,7 @@ std::optional<fs::path> prefix_at(const fs::path& folder, const SilentDisks& sil
 }
 
 std::vector<fs::path> wine_prefixes(const SilentDisks& silent) {
-    auto candidates = own_prefixes();
+    auto candidates = own_prefixes(silent);
     for (auto& entry : launcher_entries(silent)) candidates.push_back(std::move(entry.prefix));
     for (const auto& folder : collections()) {
         if (silent.hold(folder)) continue;
@@ -110,7 +112,7 @@ std::optional<WineCommand> wine_for(const fs::path& prefix) {
         return command;
     }
     const auto wine = find_program("wine");
-    const auto own = own_prefixes();
+    const auto own = own_prefixes(SilentDisks());
     const bool isOwn =
         std::ranges::any_of(own, [&](const auto& one) { return canonical_or_same(one) == prefix; });
     // After an update, Wine converts its prefixes. It does not do so while another version of Wine runs

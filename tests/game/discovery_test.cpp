@@ -198,6 +198,8 @@ TEST_F(Discovery, DoesNotWaitForANetworkMountThatIsSilent) {
     if (!drive.isThere) GTEST_SKIP() << "mounting is not allowed";
     fs::create_directories(prefix / "drive_c/World of Warcraft/_classic_era_/Interface");
     fs::create_symlink(data, prefix / "drive_c/World of Warcraft/_classic_era_/Interface/AddOns");
+    fs::create_directories(home.path() / ".local/share");
+    fs::create_symlink(data, home.path() / ".local/share/Steam");
 
     // The second time, the program already knows that the disk does not answer.
     for (const auto patience : {1500, 500}) {

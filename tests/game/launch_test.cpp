@@ -173,6 +173,14 @@ TEST_F(Launch, LetsEachLauncherStartItsOwnPrefix) {
                         "/disk/Steam Library\"\n\t\t\"label\"\t\t\"\"\n\t}\n}\n"}},
             {"steam"},
             "steam [steam://rungameid/17824065444655398912]"},
+        {"Steam as a Flatpak, with a library in the home folder that it sees",
+            inFlatpak + "Library/steamapps/compatdata/4149988630/pfx",
+            {{inFlatpak + steam + "userdata/18/config/shortcuts.vdf",
+                 steam_shortcuts({{"Hearthstone.exe", ""}, {program("any"), ""}})},
+                {inFlatpak + steam + "steamapps/libraryfolders.vdf",
+                    "\t\"path\"\t\"" + here + "/Library\"\n"}},
+            {"flatpak"},
+            "flatpak [run] [com.valvesoftware.Steam] [steam://rungameid/17824065444655398912]"},
         {"Bottles without a bottle",
             ".local/share/bottles/umu/prefixes/battle-net",
             {{".local/share/bottles/umu/games/battle-net/game.yml",
@@ -221,6 +229,12 @@ TEST_F(Launch, LetsEachLauncherStartItsOwnPrefix) {
             {},
             {"wine"},
             "wine [~/.wine/" + std::string(battlenet) + "] [--exec=launch WoW] in ~/.wine"},
+        {"Wine with a prefix of winetricks",
+            ".local/share/wineprefixes/wow",
+            {},
+            {"wine"},
+            "wine [~/.local/share/wineprefixes/wow/" + std::string(battlenet) +
+                "] [--exec=launch WoW] in ~/.local/share/wineprefixes/wow"},
     };
     write_lutris_database(home.path() / ".local/share/lutris/pga.db");
     write_lutris_database(home.path() / flatpak("net.lutris.Lutris/data/lutris/pga.db"));
@@ -273,6 +287,9 @@ TEST_F(Launch, StartsWhatThePlayerWouldClick) {
         {{{quoted, "STEAM_COMPAT_DATA_PATH=~" + inHome + "NonSteamLaunchers %command%"}}, 0},
         {{{quoted, "STEAM_COMPAT_DATA_PATH='" + folder + "' %command%"}}, 0},
         {{{quoted, "STEAM_COMPAT_DATA_PATH=\"$HOME\"" + inHome + "'NonSteamLaunchers' %command%"}}, 0},
+        {{{quoted, "STEAM_COMPAT_DATA_PATH=~" + inHome + "Non\\SteamLaunchers %command%"}}, 0},
+        {{{"Battle.net-Setup.exe", inPrefix}, {quoted, inPrefix}}, 1},
+        {{{quoted, inPrefix + "--exec='launch WoW'"}}, 0},
         {{{quoted, inPrefix + "--exec=\"launch WTCG\""}, {quoted, inPrefix}}, 1},
         {{{quoted, inPrefix + "--exec=\"launch WoWC\""}, {quoted, inPrefix + "--exec=\"launch WoW\""}}, 1},
         {{{quoted, inPrefix + "--exec=\"launch WoW\""}, {quoted, inPrefix}}, 1},
@@ -287,7 +304,7 @@ TEST_F(Launch, StartsWhatThePlayerWouldClick) {
                 "Open Steam and start Retail: Midnight there.");
             continue;
         }
-        EXPECT_EQ(failure_of([&] { launch_wow_client(client); }), "no failure");
+        ASSERT_EQ(failure_of([&] { launch_wow_client(client); }), "no failure");
         const std::uint64_t number = 4149988629 + *started;
         EXPECT_EQ(call(), "steam [steam://rungameid/" + std::to_string(number << 32 | 0x02000000) + "]");
     }
@@ -311,6 +328,21 @@ TEST_F(Launch, FollowsThePlayerFromThePackageToTheFlatpak) {
     install("flatpak");
     launch_wow_client(make_retail(prefix / "drive_c/World of Warcraft"));
     EXPECT_EQ(call(), "flatpak [run] [net.lutris.Lutris] [lutris:rungameid/3]");
+}
+
+// Inside the Flatpak, the home folder is another one, and so is what the links there lead to.
+TEST_F(Launch, TakesNoRecordOfThePackageForOneOfTheFlatpak) {
+    const auto steam = home.path() / ".local/share/Steam";
+    const auto inside = home.path() / ".var/app/com.valvesoftware.Steam/.steam";
+    const auto own = steam / "steamapps/compatdata/4149988629/pfx";
+    make_prefix(own);
+    write_file(steam / "userdata/17/config/shortcuts.vdf", steam_shortcuts((own / battlenet).native(), ""));
+    fs::create_directories(inside);
+    fs::create_directory_symlink(steam, inside / "steam");
+    fs::create_directories(home.path() / ".local/share/flatpak/app/com.valvesoftware.Steam");
+    install("flatpak");
+    EXPECT_EQ(failure_of([&] { launch_wow_client(make_retail(own / "drive_c/World of Warcraft")); }),
+        "Open Steam and start Retail: Midnight there.");
 }
 
 TEST_F(Launch, TellsBattleNetWhichGameWhereItListens) {

@@ -58,9 +58,12 @@ std::string chosen_folder(std::string_view launchOptions) {
     if (at == launchOptions.npos) return {};
     std::string folder;
     char quote = 0;
-    for (const char letter : launchOptions.substr(at + variable.size())) {
+    for (std::size_t i = at + variable.size(); i < launchOptions.size(); ++i) {
+        const char letter = launchOptions[i];
         if (!quote && letter == ' ') break;
-        if (letter == quote) {
+        if (letter == '\\' && quote != '\'' && i + 1 < launchOptions.size()) {
+            folder += launchOptions[++i];
+        } else if (letter == quote) {
             quote = 0;
         } else if (!quote && (letter == '"' || letter == '\'')) {
             quote = letter;
@@ -72,22 +75,28 @@ std::string chosen_folder(std::string_view launchOptions) {
     return folder;
 }
 
+// Where a folder is that Steam names. Inside a Flatpak, the home folder holds the Flatpak's own files.
+fs::path seen_from_outside(const LauncherFolders& folders, const fs::path& named) {
+    const auto own = folders.home / named.lexically_relative(home_folder());
+    std::error_code error;
+    return !folders.silent.hold(own) && fs::exists(own, error) ? own : named;
+}
+
 // The folders in which Steam installs games and makes their prefixes. They can be on several disks.
-std::vector<fs::path> libraries_of(const fs::path& steam) {
+std::vector<fs::path> libraries_of(const LauncherFolders& folders, const fs::path& steam) {
     std::vector<fs::path> libraries = {steam};
     const auto list = read_file(steam / "steamapps/libraryfolders.vdf").value_or("");
     for (const auto line : split(list, '\n')) {  // "path"		"/run/media/mmcblk0p1"
         const auto parts = split(line, '"');
-        if (parts.size() > 3 && parts[1] == "path") libraries.emplace_back(parts[3]);
+        if (parts.size() > 3 && parts[1] == "path") libraries.push_back(seen_from_outside(folders, parts[3]));
     }
     return libraries;
 }
 
-// Where the prefix of an added program can be. Inside a Flatpak, the home folder holds the Flatpak's own
-// files.
+// Where the prefix of an added program can be.
 std::vector<fs::path> places_of(const LauncherFolders& folders, const std::vector<fs::path>& libraries,
     const std::string& program, const fs::path& chosen) {
-    if (!chosen.empty()) return {chosen, folders.home / chosen.lexically_relative(home_folder())};
+    if (!chosen.empty()) return {seen_from_outside(folders, chosen)};
     std::vector<fs::path> places;
     for (const auto& library : libraries) places.push_back(library / "steamapps/compatdata" / program);
     return places;
@@ -117,12 +126,16 @@ void add_programs(std::vector<LauncherEntry>& entries, const LauncherFolders& fo
 }
 
 std::vector<LauncherEntry> entries(const LauncherFolders& folders) {
+    std::vector<fs::path> places = {folders.data / "Steam",
+        folders.home / ".local/share/Steam",
+        folders.home / "snap/steam/common/.local/share/Steam"};
+    // A Flatpak has this link, too, but seen from outside it leads to the files of the system's Steam.
+    if (folders.home == home_folder()) places.push_back(folders.home / ".steam/steam");
+
     std::vector<LauncherEntry> entries;
-    for (const auto& steam : {folders.home / ".steam/steam",
-             folders.data / "Steam",
-             folders.home / ".local/share/Steam",
-             folders.home / "snap/steam/common/.local/share/Steam"}) {
-        const auto libraries = libraries_of(steam);
+    for (const auto& steam : places) {
+        if (folders.silent.hold(steam)) continue;
+        const auto libraries = libraries_of(folders, steam);
         for (const auto& user : folders.list(steam / "userdata")) {
             const auto shortcuts = read_file(user.path() / "config/shortcuts.vdf");
             add_programs(entries, folders, libraries, shortcuts.value_or(""));
