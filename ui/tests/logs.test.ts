@@ -1155,7 +1155,7 @@ test("the pull before stays for a moment, and gives way when the next one takes 
   expect(place.textContent).toContain("Zero player deaths");
   await pause(100);
   expect(place.textContent).toContain("Loading fight breakdown...");
-  const hidden = place.querySelector<HTMLElement>(".logs-breakdown[inert]");
+  const hidden = place.querySelector<HTMLElement>(".logs-breakdown.late");
   expect(hidden?.textContent).toContain("Zero player deaths");
   vi.useRealTimers();
   second.answer(read(1));

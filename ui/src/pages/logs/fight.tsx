@@ -110,11 +110,14 @@ const tabs: {
   { id: "coach", label: ({ coachTips }) => `Raid Coach (${coachTips.length})`, draw: Coach },
 ];
 
-/** The page of one pull, with its timeline and all results of the analysis. */
-export function FightBreakdown(props: FightProps) {
+/**
+ * The page of one pull, with its timeline and all results of the analysis. If the next pull is late, this one is hidden but
+ * keeps its room, so that the page stays where the player has scrolled it.
+ */
+export function FightBreakdown({ isLate, ...props }: FightProps & { isLate: boolean }) {
   const shown = tabs.find(({ id }) => id === tab.value)!;
   return (
-    <>
+    <div class={`logs-breakdown ${isLate ? "late" : ""}`}>
       <TimelineChart key={props.fight.summary.fightId} fight={props.fight} />
       <PageTabs
         look="logs-tab"
@@ -123,11 +126,12 @@ export function FightBreakdown(props: FightProps) {
         active={tab.value}
         onChoose={(id) => (tab.value = id)}
       >
+        {isLate && <p class="logs-late">Loading fight breakdown...</p>}
         <PullChooser fights={props.report.fights} />
       </PageTabs>
       <div class="logs-fight">
         <shown.draw {...props} />
       </div>
-    </>
+    </div>
   );
 }

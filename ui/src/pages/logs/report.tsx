@@ -140,11 +140,7 @@ function Body({ shown }: { shown: SharedReport }) {
       </section>
       {fight ? (
         <Boundary>
-          {isLate && <p class="logs-late">Loading fight breakdown...</p>}
-          {/* The last fight keeps its room, so that the page stays where the player has scrolled it. */}
-          <div class="logs-breakdown" inert={isLate}>
-            <FightBreakdown report={shown} fight={fight} />
-          </div>
+          <FightBreakdown report={shown} fight={fight} isLate={isLate} />
         </Boundary>
       ) : (
         <Missing

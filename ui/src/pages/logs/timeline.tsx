@@ -39,7 +39,8 @@ export function TimelineChart({ fight }: { fight: FightDetail }) {
             <g key={index} class="logs-death-pin" onClick={() => openDeath(index)}>
               <title>{deathLabel(death, index)} — Click for 12s recap</title>
               <line x1={x} x2={x} y1={8} y2={chart.bottom} stroke-dasharray="3 2" />
-              <path d={`M${x} 10h0`} />
+              {/* With no length at all, the web view would draw a flat diamond in place of a dot. */}
+              <path d={`M${x} 10h0.01`} />
             </g>
           );
         })}
