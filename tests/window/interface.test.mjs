@@ -713,6 +713,13 @@ test("the log of last night's raid is analysed, followed while it grows, shared 
   await program.click("[role=dialog] button", "Make Another Report");
   await program.find(".logs-report-head", "4 Boss Kills");
   assert.deepEqual(readdirSync(logs), ["TallowickArchive"]);
+  // One pull never comes. The player goes on to the one behind it.
+  const reports = { service: "server", path: "/api/v1/logs/reports/" };
+  desktop.outside.misbehave({ ...reports, isCutOff: true, times: 1 });
+  await program.click("[aria-label='Next pull']");
+  await program.find(".logs-late");
+  await program.click("[aria-label='Next pull']");
+  await until("the next pull", () => program.evaluate(() => !document.querySelector(".logs-late")));
   await program.click("button", "Delete");
   await program.click("[role=dialog] button.danger", "Delete");
   await program.sees("There is no combat log of");
