@@ -8,7 +8,8 @@
 namespace tallowick {
 namespace {
 
-constexpr const Launcher* launchers[] = {&lutris, &bottles, &steam, &heroic, &faugus, &playOnLinux};
+constexpr const Launcher* launchers[] = {
+    &lutris, &bottles, &steam, &heroic, &faugus, &playOnLinux, &portProton, &crossOver};
 
 LauncherFolders folders_of(const Launcher& launcher, bool inFlatpak, const SilentDisks& silent) {
     if (!inFlatpak) return {home_folder(), data_home(), config_home(), silent};

@@ -32,9 +32,7 @@ std::vector<fs::path> collections() {
         home / "Games/Heroic/Prefixes",
         home / "Games/Heroic/Prefixes/default",
         home / "Games/umu",
-        home / "Faugus",
-        home / "PortProton/data/prefixes",
-        home / ".cxoffice"};
+        home / "Faugus"};
     const auto lutris = home / ".var/app/net.lutris.Lutris";
     for (const auto& settings : {config_home(), data_home(), lutris / "config", lutris / "data"}) {
         const auto system = read_file(settings / "lutris/system.yml").value_or("");

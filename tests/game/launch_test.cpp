@@ -408,6 +408,18 @@ TEST_F(Launch, StartsAGameInThePrefixAroundIt) {
     EXPECT_THAT(call(), testing::EndsWith(" in ~/disk/by hand"));
 }
 
+TEST_F(Launch, NamesTheLauncherThatThePlayerHasToOpen) {
+    install("wine");
+    for (const auto& [launcher, place] : {std::pair("PortProton", "PortProton/data/prefixes/BATTLE_NET"),
+             std::pair("CrossOver", ".cxoffice/Battle.net")}) {
+        const auto own = home.path() / place;
+        make_prefix(own);
+        write_file(own / battlenet, "");
+        EXPECT_EQ(failure_of([&] { launch_wow_client(make_retail(own / "drive_c/World of Warcraft")); }),
+            "Open " + std::string(launcher) + " and start Retail: Midnight there.");
+    }
+}
+
 TEST_F(Launch, KeepsWineOutOfPrefixesOfAnotherOne) {
     const auto client = make_retail(prefix / "drive_c/World of Warcraft");
     install("wine");

@@ -24,13 +24,13 @@ struct Launcher {
     std::string_view flatpakProgram;
 
     std::vector<LauncherEntry> (*entries)(const LauncherFolders& folders);
-    // The command-line arguments with which the launcher starts the entry. Empty if the launcher no longer
-    // has it.
+    // The command-line arguments with which the launcher starts the entry. Empty if it cannot: for example,
+    // it no longer has the entry.
     std::vector<std::string> (*arguments)(
         const LauncherFolders& folders, const LauncherEntry& entry, const WindowsProgram& program);
 };
 
-extern const Launcher lutris, bottles, steam, heroic, faugus, playOnLinux;
+extern const Launcher lutris, bottles, steam, heroic, faugus, playOnLinux, portProton, crossOver;
 
 // Finds prefixes in the folder where the launcher creates them, also those that are no longer in its list.
 void add_prefixes_in(
