@@ -363,9 +363,16 @@ class Program {
     );
   }
 
+  /** Calls `look` like `until`. If it waits in vain, the error tells what the page shows. */
+  until(what, look) {
+    return until(what, look).catch(async (error) => {
+      throw new Error(`${error.message}. There is:\n${await this.evaluate(() => document.body.innerText)}`);
+    });
+  }
+
   /** The first visible element that matches the selector and contains the text. */
   find(selector, text = "") {
-    return until(`${selector} "${text}"`, () =>
+    return this.until(`${selector} "${text}"`, () =>
       this.look(
         (selector, text) =>
           [...document.querySelectorAll(selector)].find(
@@ -416,15 +423,13 @@ class Program {
    * message may be gone before anybody looks.
    */
   sees(text) {
-    return until(`the text "${text}"`, () =>
+    return this.until(`the text "${text}"`, () =>
       this.look((text) => {
         const at = window.told?.indexOf(text) ?? -1;
         if (at >= 0) window.told = window.told.slice(at + text.length);
         return at >= 0 || document.body.innerText.includes(text);
       }, text),
-    ).catch(async (error) => {
-      throw new Error(`${error.message}. There is:\n${await this.evaluate(() => document.body.innerText)}`);
-    });
+    );
   }
 
   async screenshot(path) {
