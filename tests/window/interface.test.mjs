@@ -714,8 +714,10 @@ test("the log of last night's raid is analysed, followed while it grows, shared 
   await program.find(".logs-report-head", "4 Boss Kills");
   assert.deepEqual(readdirSync(logs), ["TallowickArchive"]);
   // One pull never comes. The player goes on to the one behind it.
-  const reports = { service: "server", path: "/api/v1/logs/reports/" };
-  desktop.outside.misbehave({ ...reports, isCutOff: true, times: 1 });
+  await program.find(".logs-pull-chooser");
+  const code = await program.evaluate(() => /Code: (\w+)/.exec(document.body.innerText)[1]);
+  const path = `/api/v1/logs/reports/${code}/fights/`;
+  desktop.outside.misbehave({ service: "server", path, isCutOff: true, times: 1 });
   await program.click("[aria-label='Next pull']");
   await program.find(".logs-late");
   await program.click("[aria-label='Next pull']");
