@@ -17,7 +17,7 @@ namespace {
 // What a client leaves behind at its old place is not used for the next one.
 
 // The records of clients that were at this place before belong to another game.
-bool copy_characters(GuideStore& guide, GuidePersistedState& state, const Origins& origins) {
+bool copy_characters(GuidePersistedState& state, const Origins& origins) {
     const auto before = state;
     std::set<std::string> replaced;
     for (const auto& [clientId, from] : origins) {
@@ -32,7 +32,6 @@ bool copy_characters(GuideStore& guide, GuidePersistedState& state, const Origin
             copy = character;
             copy.id = copyId;
             copy.clientId = clientId;
-            guide.packs.copy_progress(character.id, copyId);
             for (const auto& [id, chosen] : before.lastCharacterByClient) {
                 if (is_at(id, from) && chosen == character.id) state.lastCharacterByClient[clientId] = copyId;
             }
@@ -152,7 +151,7 @@ void follow_moved_clients(AppStore& store, GuideStore& guide, const std::vector<
             [&](PersistedState& changed) { note_origins(changed.seenClients, known, origins, true); });
         copy_backups(store, known, origins);
         guide.progress.update(
-            [&](GuidePersistedState& progress) { return copy_characters(guide, progress, origins); });
+            [&](GuidePersistedState& progress) { return copy_characters(progress, origins); });
         copy_rollback_snapshots(store, origins);
     }
     note_origins(seen, known, origins, false);

@@ -39,7 +39,6 @@ GuideCharacterRecord& append_character(
     auto& character = state.characters.emplace_back();
     character.id = std::move(id);
     character.name = name;
-    character.isKeptAtWhole = true;
     return character;
 }
 

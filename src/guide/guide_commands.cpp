@@ -14,6 +14,7 @@
 #include "guide_state.h"
 #include "installation.h"
 #include "official_guide.h"
+#include "pack_marks.h"
 #include "playable.h"
 #include "step_progress.h"
 #include "text.h"
@@ -203,7 +204,6 @@ GuideStateJson delete_guide_character(
         remove_character(state, characterId);
         return true;
     });
-    guide.packs.forget_progress(characterId);
     sync_companion_guide_files(guide, client);
     return build_guide_state(guide, client);
 }
@@ -340,10 +340,10 @@ std::string export_guide_backup(const AppStore& store, GuideStore& guide) {
     const std::lock_guard guard(guide.lock);
     GuidePersistedState state = guide.progress.read();
     if (guide.active_pack() != builtInPack) {
-        auto official = guide.packs.characters_in(std::string(builtInPack), state.characters);
-        for (std::size_t i = 0; i != official.size(); ++i) {
-            state.characters[i].progress.merge(official[i].progress);
-            state.characters[i].stepNotes.merge(official[i].stepNotes);
+        for (auto& character : state.characters) {
+            auto official = marks_in(character, builtInPack);
+            character.progress.merge(official.progress);
+            character.stepNotes.merge(official.stepNotes);
         }
     }
     return build_guide_backup(state);
@@ -355,15 +355,15 @@ GuideStateJson import_guide_backup(
     const auto clients = discover_wow_clients(store);
     get_to_know_characters(guide, clients);
     return change_guide(guide, client, [&](GuidePersistedState& state) {
-        const std::string official(builtInPack);
         auto inOfficial = state;
-        inOfficial.characters = guide.packs.characters_in(official, state.characters);
+        for (auto& character : inOfficial.characters) show_marks(character, builtInPack);
         restore_guide_backup(state, characters, client, clients);
-        if (state.activePackId.value_or(official) == official) return true;
+        if (state.activePackId.value_or(std::string(builtInPack)) == builtInPack) return true;
         // A pack is active, and the backup does not tell whether its marks belong to the pack or to the
         // official guide. So both get them.
         restore_guide_backup(inOfficial, characters, client, clients);
-        guide.packs.keep_progress(official, std::move(inOfficial.characters), state.characters);
+        for (std::size_t i = 0; i != state.characters.size(); ++i)
+            keep_marks(state.characters[i], builtInPack, inOfficial.characters[i]);
         return true;
     });
 }

@@ -102,6 +102,23 @@ constexpr auto describe(Type<MarkTimes>) {
     return record(field<&MarkTimes::others>, field<&MarkTimes::steps>);
 }
 
+// What a character has marked and noted in a leveling pack that is not active.
+struct PackMarks {
+    StepStatuses progress;
+    StepNotes stepNotes;
+    std::set<std::string> keptOpen;
+    MarkTimes markTimes;
+    std::uint64_t updatedAt = 0;
+};
+
+constexpr auto describe(Type<PackMarks>) {
+    return record(field<&PackMarks::progress>,
+        field<&PackMarks::stepNotes>,
+        field<&PackMarks::keptOpen>,
+        field<&PackMarks::markTimes>,
+        field<&PackMarks::updatedAt>);
+}
+
 // The statuses that steps had before a change. An empty status means that the step was open.
 using StepChange = std::map<std::string, std::string>;
 
@@ -140,21 +157,18 @@ struct GuideCharacterRecord {
     std::vector<ProgressSnapshot> history, redoHistory;  // written by older programs
     std::uint64_t updatedAt = 0;
     std::optional<GuideCompanionLive> live;
-    // For each pack that is not active: when the progress that is kept for it was last changed.
-    std::map<std::string, std::uint64_t> keptAt;
     std::vector<StepChange> undo, redo;  // the newest entry is the last
     // Steps that the player has reopened. They are only marked again if a quest proves that they are done.
     std::set<std::string> keptOpen;
-    // The steps that the player has reopened in packs that are not active, by pack.
+    std::optional<std::string> chosen;        // the step that the player chose to do now
+    std::optional<MarkTimes> markTimes;       // missing if an older program has changed the marks
+    std::optional<std::uint64_t> settingsAt;  // when the player last chose the route settings
+    std::map<std::string, PackMarks> packs;   // those that are not active
+    // The same as older programs know it. Only the file has these; see older_pack_marks.h.
+    std::map<std::string, std::uint64_t> keptAt;
     std::map<std::string, std::set<std::string>> keptOpenIn;
-    std::map<std::string, StepNotes> stepNotesIn;  // the notes of those packs
-    std::optional<std::string> chosen;             // the step that the player chose to do now
-    std::optional<MarkTimes> markTimes;            // missing if an older program has changed the marks
-    std::map<std::string, MarkTimes> markTimesIn;  // the times of the packs that are not active
-    std::optional<std::uint64_t> settingsAt;       // when the player last chose the route settings
-    // Set if `keptAt` has every pack in which the character has done something. The marks of other packs in
-    // pack_progress.json are those of a deleted character that had the same id.
-    std::optional<bool> isKeptAtWhole;
+    std::map<std::string, StepNotes> stepNotesIn;
+    std::map<std::string, MarkTimes> markTimesIn;
 };
 
 constexpr auto describe(Type<GuideCharacterRecord>) {
@@ -172,17 +186,17 @@ constexpr auto describe(Type<GuideCharacterRecord>) {
         field<&GuideCharacterRecord::redoHistory>(or_default),
         field<&GuideCharacterRecord::updatedAt>(or_default),
         field<&GuideCharacterRecord::live>(left_out),
-        field<&GuideCharacterRecord::keptAt>(or_default | left_out),
         field<&GuideCharacterRecord::undo>(or_default | left_out),
         field<&GuideCharacterRecord::redo>(or_default | left_out),
         field<&GuideCharacterRecord::keptOpen>(or_default | left_out),
-        field<&GuideCharacterRecord::keptOpenIn>(or_default | left_out),
-        field<&GuideCharacterRecord::stepNotesIn>(or_default | left_out),
         field<&GuideCharacterRecord::chosen>(left_out),
         field<&GuideCharacterRecord::markTimes>(left_out),
-        field<&GuideCharacterRecord::markTimesIn>(or_default | left_out),
         field<&GuideCharacterRecord::settingsAt>(left_out),
-        field<&GuideCharacterRecord::isKeptAtWhole>(left_out));
+        field<&GuideCharacterRecord::packs>(or_default | left_out),
+        field<&GuideCharacterRecord::keptAt>(or_default | left_out),
+        field<&GuideCharacterRecord::keptOpenIn>(or_default | left_out),
+        field<&GuideCharacterRecord::stepNotesIn>(or_default | left_out),
+        field<&GuideCharacterRecord::markTimesIn>(or_default | left_out));
 }
 
 // A character of the game that the player removed from the guide.

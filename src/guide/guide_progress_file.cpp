@@ -15,11 +15,14 @@ GuidePersistedState& GuideProgressFile::open() {
     state_ = file_.read(error);
     if (error) throw Failure("Failed reading guide progress: " + error.message());
     std::ranges::for_each(state_->characters, shrink_history);
+    olderMarks_.take_over(*state_);
     return *state_;
 }
 
 void GuideProgressFile::save() {
-    if (const auto error = file_.change([&](GuidePersistedState& kept) { kept = *state_; }))
+    auto written = *state_;
+    olderMarks_.add_to(written);
+    if (const auto error = file_.change([&](GuidePersistedState& kept) { kept = std::move(written); }))
         throw Failure("Failed writing guide progress: " + error.message());
     stamps_ = {};
     stamps_.add(path_);

@@ -6,13 +6,15 @@
 #include "file_stamps.h"
 #include "guide_progress.h"
 #include "json_file.h"
+#include "older_pack_marks.h"
 
 namespace tallowick {
 
 // Reads and writes guide_progress.json. The content stays in memory until the file changes.
 class GuideProgressFile {
 public:
-    explicit GuideProgressFile(const fs::path& path) : path_(path), file_(path) {}
+    explicit GuideProgressFile(const fs::path& folder)
+        : path_(folder / "guide_progress.json"), file_(path_), olderMarks_(folder) {}
 
     // If the file is missing, the state is empty. Throws a Failure if the file cannot be read.
     const GuidePersistedState& read() { return open(); }
@@ -52,6 +54,7 @@ private:
 
     fs::path path_;
     JsonFile<GuidePersistedState> file_;
+    OlderPackMarks olderMarks_;
     FileStamps stamps_;
     std::optional<GuidePersistedState> state_;
 };

@@ -8,7 +8,9 @@
 #include "guide_characters.h"
 #include "guide_files.h"
 #include "installation.h"
+#include "known_steps.h"
 #include "letters.h"
+#include "pack_marks.h"
 #include "sort.h"
 #include "text.h"
 
@@ -136,8 +138,14 @@ GuideStateJson build_guide_state(GuideStore& guide, const ChosenClient& client, 
     const auto look_at_game = [&](GuidePersistedState& state) {
         link =
             link_companion_characters(state, *sources.characters, clientId, active, wish.catchUpCharacterId);
-        for (const auto& [id, seen] : link.late)
-            link.changed |= guide.packs.keep_late_progress(find_character(state, id), *seen);
+        for (const auto& [id, seen] : link.late) {
+            auto& character = find_character(state, id);
+            if (!has_late_marks(character, *seen)) continue;
+            // On another computer, this id may belong to another pack.
+            if (!are_alike(seen->likeness, guide.packs.likeness_in(*seen->packId))) continue;
+            keep_late_marks(character, *seen);
+            link.changed = true;
+        }
         link.changed |= client && note_game(state, *client);
         choose_character(state, link, clientId);
         return link.changed;

@@ -5,6 +5,7 @@
 #include "failure.h"
 #include "guidance.h"
 #include "known_steps.h"
+#include "pack_marks.h"
 #include "text.h"
 
 namespace tallowick {
@@ -25,10 +26,7 @@ ActiveGuide make_active(OfficialGuide guide) {
 }
 
 GuideStore::GuideStore(fs::path folder, std::string (*reportedVersion)())
-    : folder(folder),
-      reportedVersion(reportedVersion),
-      progress(folder / "guide_progress.json"),
-      packs(folder / "leveling_packs") {}
+    : folder(folder), reportedVersion(reportedVersion), progress(folder), packs(folder / "leveling_packs") {}
 
 ActiveGuide GuideStore::load_guide(std::string_view packId) {
     if (packId.empty() || packId == builtInPack) return make_active(load_builtin_guide_dataset(folder));
@@ -40,7 +38,7 @@ ActiveGuide GuideStore::load_guide(std::string_view packId) {
         .faction = ascii_lower(trim(file.pack.faction)),
         .dataset = std::move(file.dataset)};
     guide.likeness = likeness_of(guide.dataset.steps);
-    guide.copies = packs.find_copies(guide);
+    guide.copies = packs.find_copies(guide, packs_with_marks(progress.read()));
     guidance_of(guide).prepare(guide);
     return guide;
 }

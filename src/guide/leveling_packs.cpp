@@ -6,11 +6,8 @@
 
 #include "clock.h"
 #include "failure.h"
-#include "guide_characters.h"
-#include "joined_marks.h"
 #include "known_steps.h"
 #include "pack_flavors.h"
-#include "step_progress.h"
 #include "text.h"
 
 namespace tallowick {
@@ -95,23 +92,6 @@ bool is_edited(const LevelingPackFile& known, const LevelingPackFile& file) {
         known.pack.id == make_pack_id(file.pack.id) && trim(known.pack.name) == trim(file.pack.name);
     return (isMarked || isNamed) && file.pack.updatedAt <= known.pack.updatedAt &&
            share_most_steps(known.dataset.steps, file.dataset.steps);
-}
-
-// The times of the marks in a pack that is not active. Older programs only noted when the progress in a pack
-// was last changed.
-MarkTimes times_in(const GuideCharacterRecord& character, const std::string& packId) {
-    const auto times = character.markTimesIn.find(packId);
-    if (times != character.markTimesIn.end()) return times->second;
-    const auto keptAt = character.keptAt.find(packId);
-    return {keptAt == character.keptAt.end() ? 0 : keptAt->second, {}};
-}
-
-// The character's marks in a pack that is not active.
-StepStatuses marks_in(const std::map<std::string, StepStatuses>& parked,
-    const GuideCharacterRecord& character, const std::string& packId) {
-    const auto marks = parked.find(packId);
-    const bool isOwn = !character.isKeptAtWhole || character.keptAt.contains(packId);
-    return isOwn && marks != parked.end() ? marks->second : StepStatuses();
 }
 
 // The text, or its first numbered form that is not taken yet. `number` returns the end for a number, such as
@@ -206,21 +186,16 @@ LevelingPackFile LevelingPacks::read(std::string_view id) const {
     }
 }
 
-// Empty if there is no such pack.
-std::string LevelingPacks::likeness_in(const fs::path& file) const {
-    const auto pack = try_read_json<LevelingPackFile>(read_file(file).value_or(""));
+std::string LevelingPacks::likeness_in(std::string_view id) const {
+    const auto pack = try_read_json<LevelingPackFile>(read_file(file_of(id)).value_or(""));
     return pack ? likeness_of(pack->dataset.steps) : "";
 }
 
-std::set<std::string> LevelingPacks::find_copies(const ActiveGuide& guide) {
-    std::set<std::string> ids;
-    for (const auto& pack : list()) ids.insert(pack.id);
-    for (const auto& [character, packs] : parked_.read()) {
-        for (const auto& [id, progress] : packs) ids.insert(id);
-    }
-    ids.erase(guide.packId);
-    std::erase_if(ids, [&](const auto& id) { return !are_alike(guide.likeness, likeness_in(file_of(id))); });
-    return ids;
+std::set<std::string> LevelingPacks::find_copies(const ActiveGuide& guide, std::set<std::string> marked) {
+    for (const auto& pack : list()) marked.insert(pack.id);
+    marked.erase(guide.packId);
+    std::erase_if(marked, [&](const auto& id) { return !are_alike(guide.likeness, likeness_in(id)); });
+    return marked;
 }
 
 // Finds the known pack that a new one replaces. That is the case if a pack is downloaded from the server
@@ -242,14 +217,12 @@ std::optional<LevelingPackMeta> LevelingPacks::find_renewed(
 
 // Never returns an id that an earlier pack had: the characters' marks for that pack are still stored under
 // it, here and in the game.
-std::string LevelingPacks::choose_id(std::string_view seed) {
+std::string LevelingPacks::choose_id(std::string_view seed, const std::set<std::string>& marked) const {
     auto id = make_pack_id(seed);
     if (id.empty()) id = "custom-" + std::to_string(unix_time_secs());
-    const auto parked = parked_.read();
     const auto isTaken = [&](const std::string& candidate) {
         std::error_code error;
-        return fs::exists(file_of(candidate), error) ||
-               std::ranges::any_of(parked, [&](const auto& it) { return it.second.contains(candidate); });
+        return marked.contains(candidate) || fs::exists(file_of(candidate), error);
     };
     return first_free(id, isTaken, [](const auto& number) { return "-" + number; });
 }
@@ -259,8 +232,8 @@ void LevelingPacks::save(const LevelingPackFile& file) {
         throw Failure("Failed writing leveling pack: " + error.message());
 }
 
-LevelingPackSummary LevelingPacks::store(
-    LevelingPackFile& file, PackOrigin origin, const std::string& flavorHere) {
+LevelingPackSummary LevelingPacks::store(LevelingPackFile& file, PackOrigin origin,
+    const std::string& flavorHere, const std::set<std::string>& marked) {
     if (file.dataset.steps.empty()) throw Failure("Leveling pack must include at least 1 step.");
     std::error_code error;
     fs::create_directories(folder_, error);
@@ -272,7 +245,7 @@ LevelingPackSummary LevelingPacks::store(
     Arrival arrival{
         .origin = origin, .renewed = find_renewed(file, origin, listed), .time = unix_time_secs()};
     const auto& seed = origin == PackOrigin::server ? *pack.serverId : pack.id;
-    arrival.id = arrival.renewed ? arrival.renewed->id : choose_id(seed);
+    arrival.id = arrival.renewed ? arrival.renewed->id : choose_id(seed, marked);
     for (const auto& known : listed) arrival.names.push_back(known.name);
     pack = receive(std::move(pack), arrival);
     if (!is_pack_flavor(pack.flavor)) pack.flavor = flavorHere;
@@ -310,113 +283,6 @@ void LevelingPacks::remove(std::string_view id) {
     if (!fs::exists(folder_ / "index.json", missing)) return;
     change_index(
         [&](Index& index) { std::erase_if(index, [&](const auto& pack) { return pack.id == id; }); });
-}
-
-void LevelingPacks::exchange_progress(
-    std::vector<GuideCharacterRecord>& characters, const std::string& from, const std::string& to) {
-    std::vector<StepStatuses> returning;
-    std::error_code error;
-    fs::create_directories(folder_, error);
-    if (!error) {
-        error = parked_.change([&](ParkedProgress& parked) {
-            for (auto& character : characters) {
-                auto& packs = parked[character.id];
-                // Older programs had one list with the notes of all packs. Nobody can tell them apart, so
-                // each of these packs gets all of them.
-                if (!character.isKeptAtWhole) {
-                    for (const auto& [pack, progress] : packs)
-                        character.stepNotesIn.try_emplace(pack, character.stepNotes);
-                }
-                packs[from] = character.progress;
-                returning.push_back(marks_in(packs, character, to));
-            }
-        });
-    }
-    if (error) throw Failure("Failed keeping the progress of this leveling pack: " + error.message());
-
-    for (std::size_t i = 0; i != characters.size(); ++i) {
-        auto& character = characters[i];
-        forget_history(character);
-        character.chosen.reset();
-        character.stepNotesIn[from] =
-            std::exchange(character.stepNotes, std::move(character.stepNotesIn[to]));
-        character.keptOpenIn[from] = std::exchange(character.keptOpen, std::move(character.keptOpenIn[to]));
-        std::erase_if(character.keptOpenIn, [](const auto& pack) { return pack.second.empty(); });
-        character.markTimesIn[from] = character.markTimes.value_or(MarkTimes{character.updatedAt, {}});
-        character.markTimes = times_in(character, to);
-        character.keptAt[from] = character.updatedAt;
-        if (character.progress == returning[i]) continue;
-        // Makes the progress newer than the game's file, which still has the progress of the other pack.
-        touch(character);
-        character.progress = std::move(returning[i]);
-    }
-}
-
-bool LevelingPacks::keep_late_progress(GuideCharacterRecord& character, const CompanionGuideCharacter& seen) {
-    const auto& pack = seen.packId.value();
-    const auto kept = character.keptAt.find(pack);
-    if (kept == character.keptAt.end() || credible_time(seen.updatedAt) <= credible_time(kept->second))
-        return false;
-    // On another computer, this id may belong to another pack.
-    if (!are_alike(seen.likeness, likeness_in(file_of(pack)))) return false;
-    GuideCharacterRecord inPack{.updatedAt = kept->second, .keptOpen = character.keptOpenIn[pack]};
-    if (const auto times = character.markTimesIn.find(pack); times != character.markTimesIn.end())
-        inPack.markTimes = times->second;
-    const auto keep = [&](ParkedProgress& parked) {
-        auto& progress = parked[character.id][pack];
-        inPack.progress = std::move(progress);
-        join_marks(inPack, seen);
-        progress = inPack.progress;
-    };
-    if (parked_.change(keep)) return false;  // it is tried again when the game's files are read next
-    character.keptOpenIn[pack] = std::move(inPack.keptOpen);
-    character.markTimesIn[pack] = inPack.markTimes.value_or(MarkTimes{kept->second, {}});
-    kept->second = seen.updatedAt;
-    return true;
-}
-
-std::vector<GuideCharacterRecord> LevelingPacks::characters_in(
-    const std::string& packId, std::vector<GuideCharacterRecord> characters) {
-    auto parked = parked_.read();
-    for (auto& character : characters) {
-        character.progress = marks_in(parked[character.id], character, packId);
-        character.markTimes = times_in(character, packId);
-        character.keptOpen = character.keptOpenIn[packId];
-        const auto notes = character.stepNotesIn.find(packId);
-        if (notes != character.stepNotesIn.end()) character.stepNotes = notes->second;
-    }
-    return characters;
-}
-
-void LevelingPacks::keep_progress(const std::string& packId, std::vector<GuideCharacterRecord> inPack,
-    std::vector<GuideCharacterRecord>& characters) {
-    const auto error = parked_.change([&](ParkedProgress& parked) {
-        for (const auto& character : inPack) parked[character.id][packId] = character.progress;
-    });
-    if (error) throw Failure("Failed keeping the progress of this leveling pack: " + error.message());
-    for (std::size_t i = 0; i != characters.size(); ++i) {
-        auto& character = characters[i];
-        character.stepNotesIn[packId] = std::move(inPack[i].stepNotes);
-        // Without a change here, the game may still bring newer marks.
-        if (inPack[i].markTimes == times_in(character, packId)) continue;
-        character.keptAt[packId] = inPack[i].updatedAt;
-        character.markTimesIn[packId] = inPack[i].markTimes.value_or(MarkTimes{inPack[i].updatedAt, {}});
-        character.keptOpenIn[packId] = std::move(inPack[i].keptOpen);
-        std::erase_if(character.keptOpenIn, [](const auto& pack) { return pack.second.empty(); });
-    }
-}
-
-void LevelingPacks::forget_progress(const std::string& characterId) {
-    std::error_code missing;
-    if (fs::exists(folder_ / "pack_progress.json", missing))
-        parked_.change([&](ParkedProgress& parked) { parked.erase(characterId); });
-}
-
-void LevelingPacks::copy_progress(const std::string& characterId, const std::string& copyId) {
-    const auto kept = parked_.read();
-    const auto progress = kept.find(characterId);
-    if (progress == kept.end()) return;
-    parked_.change([&](ParkedProgress& parked) { parked[copyId] = progress->second; });
 }
 
 }  // namespace tallowick

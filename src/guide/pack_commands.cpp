@@ -10,6 +10,7 @@
 #include "official_guide.h"
 #include "pack_codes.h"
 #include "pack_flavors.h"
+#include "pack_marks.h"
 #include "step_progress.h"
 #include "text.h"
 
@@ -99,7 +100,7 @@ void switch_active_leveling_pack(GuideStore& guide, const ChosenClient& client, 
     guide.progress.update([&](GuidePersistedState& state) {
         const auto current = state.activePackId.value_or(std::string(builtInPack));
         if (current != next.packId) {
-            guide.packs.exchange_progress(state.characters, current, next.packId);
+            for (auto& character : state.characters) change_pack(character, current, next.packId);
         } else if (next.packId != builtInPack) {
             for (auto& character : state.characters) forget_missing_steps(character, next.dataset.steps);
         }
@@ -163,7 +164,7 @@ LevelingPackSummary store_leveling_pack(
     GuideStore& guide, const ChosenClient& client, LevelingPackFile file, bool activate, PackOrigin origin) {
     const auto flavor = pack_flavor_of(client ? std::optional(client->flavor) : std::nullopt);
     const std::lock_guard guard(guide.lock);
-    auto summary = guide.packs.store(file, origin, flavor);
+    auto summary = guide.packs.store(file, origin, flavor, packs_with_marks(guide.progress.read()));
     summary.isActive = activate || guide.active_pack() == summary.id;
     if (summary.isActive) switch_active_leveling_pack(guide, client, summary.id);
     return summary;

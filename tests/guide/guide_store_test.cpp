@@ -134,23 +134,55 @@ TEST_F(Guide, KeepsAProgressForEveryPack) {
     EXPECT_EQ(progress().characters[1].updatedAt, marked[1].updatedAt);
     EXPECT_TRUE(progress().characters[0].undo.empty());
 
-    // If progress cannot be saved, it is not lost, and a damaged file is kept.
-    const auto parked = folder.path() / "leveling_packs/pack_progress.json";
-    const auto text = *read_file(parked);
-    fs::remove(parked);
-    fs::create_directory(parked);
-    EXPECT_THAT(failure_of([&] { activate_leveling_pack(guide, std::nullopt, "mine"); }),
-        HasSubstr("Failed keeping the progress"));
+    // If it cannot be saved, nothing changes.
+    const auto activate = [&] { activate_leveling_pack(guide, std::nullopt, "mine"); };
+    EXPECT_THAT(failure_on_full_disk(activate), HasSubstr("Failed writing guide progress"));
     EXPECT_EQ(guide.active(std::nullopt)->packId, builtInPack);
-    fs::remove(parked);
-    write_file(parked, text);
-    activate_leveling_pack(guide, std::nullopt, "mine");
+    activate();
     EXPECT_EQ(progress().characters[0].progress, (StepStatuses{{"a", "done"}}));
+}
 
-    write_file(parked, "{");
-    delete_local_leveling_pack(guide, std::nullopt, "mine");
-    EXPECT_EQ(guide.active(std::nullopt)->packId, builtInPack);
-    EXPECT_EQ(read_file(fs::path(parked) += ".bad"), "{");
+// Players try a new version and go back. An older program does not know `packs` and drops them.
+TEST_F(Guide, KeepsTheMarksOfAllPacksInTurnWithAnOlderProgram) {
+    const auto file = folder.path() / "guide_progress.json";
+    const auto parked = folder.path() / "leveling_packs/pack_progress.json";
+    const auto write_as_older = [&](auto change) {
+        auto state = progress();
+        auto packs =
+            read_json<std::map<std::string, std::map<std::string, StepStatuses>>>(*read_file(parked));
+        for (auto& character : state.characters) character.packs.clear();
+        change(state, packs);
+        write_file(file, write_json(state));
+        write_file(parked, write_json(packs));
+    };
+    const auto marks_in_mine = [&] {
+        activate_leveling_pack(guide, std::nullopt, "mine");
+        const auto character = progress().characters[0];
+        activate_leveling_pack(guide, std::nullopt, "");
+        return std::tuple(character.progress, character.stepNotes, character.keptOpen);
+    };
+    add_guide_character(guide, std::nullopt, "Thrall");
+    import_pack("mine", true);
+    mark("a");
+    set_guide_step_status(guide, std::nullopt, "thrall", "a", std::nullopt);
+    set_guide_step_note(guide, std::nullopt, "thrall", "a", "bring water");
+    mark("b");
+    const auto marked = marks_in_mine();
+    EXPECT_EQ(marked,
+        std::tuple(StepStatuses{{"b", "done"}}, StepNotes{{"a", "bring water"}}, std::set<std::string>{"a"}));
+
+    write_as_older([](auto&, auto&) {});
+    EXPECT_EQ(marks_in_mine(), marked);
+    write_as_older([](auto& state, auto& packs) {
+        state.characters[0].keptOpenIn.clear();
+        packs["thrall"]["mine"]["a"] = "skipped";
+    });
+    EXPECT_EQ(std::get<0>(marks_in_mine()), (StepStatuses{{"a", "skipped"}, {"b", "done"}}));
+
+    // These are marks of a deleted character that had the same id.
+    write_as_older([](auto& state, auto&) { state.characters[0].keptAt.clear(); });
+    EXPECT_EQ(marks_in_mine(), decltype(marked)());
+    EXPECT_THAT(*read_file(parked), Not(HasSubstr("skipped")));
 }
 
 TEST_F(Guide, LeavesOpenWhatWasReopenedWhenAnotherPackIsTried) {
@@ -183,7 +215,7 @@ TEST_F(Guide, KeepsTheNotesOfEachPackApart) {
     auto state = progress();
     state.characters[0].stepNotes = {{"a", "bring water"}};
     state.characters[0].stepNotesIn.clear();
-    state.characters[0].isKeptAtWhole.reset();
+    state.characters[0].packs.clear();
     write_file(folder.path() / "guide_progress.json", write_pretty_json(state));
     activate_leveling_pack(guide, std::nullopt, std::string(builtInPack));
     activate_leveling_pack(guide, std::nullopt, "mine");

@@ -520,17 +520,17 @@ export interface GuideCharacterRecord {
   redoHistory: Record<string, string>[];
   updatedAt: number;
   live?: GuideCompanionLive | null;
-  keptAt?: Record<string, number>;
   undo?: Record<string, string>[];
   redo?: Record<string, string>[];
   keptOpen?: string[];
-  keptOpenIn?: Record<string, string[]>;
-  stepNotesIn?: Record<string, Record<string, string>>;
   chosen?: string | null;
   markTimes?: MarkTimes | null;
-  markTimesIn?: Record<string, MarkTimes>;
   settingsAt?: number | null;
-  isKeptAtWhole?: boolean | null;
+  packs?: Record<string, PackMarks>;
+  keptAt?: Record<string, number>;
+  keptOpenIn?: Record<string, string[]>;
+  stepNotesIn?: Record<string, Record<string, string>>;
+  markTimesIn?: Record<string, MarkTimes>;
 }
 
 export interface GuideClassPlan {
@@ -980,6 +980,14 @@ export interface PackFlavor {
   word: string;
   label: string;
   game: Game | null;
+}
+
+export interface PackMarks {
+  progress: Record<string, string>;
+  stepNotes: Record<string, string>;
+  keptOpen: string[];
+  markTimes: MarkTimes;
+  updatedAt: number;
 }
 
 export interface Participant {
