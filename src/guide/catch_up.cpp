@@ -15,6 +15,7 @@
 #include "step_progress.h"
 #include "step_text.h"
 #include "text.h"
+#include "travels.h"
 
 namespace tallowick {
 namespace {
@@ -164,12 +165,16 @@ std::optional<std::size_t> Journey::find_anchor() const {
 void Journey::mark_steps_behind(std::size_t anchor, bool catchUp) {
     constexpr std::size_t farBehind = 25, behind = 6;
     const auto leftOut = left_out();
+    const Travels travels(route_, leftOut, live_.zone);
     for (std::size_t position = 0; position != anchor; ++position) {
         const auto& step = *route_[position];
-        if (step.path || !leftOut.is_open(position)) continue;
+        if (!leftOut.is_open(position)) continue;
         // Steps for the character's own level stay open: the player may have postponed a journey or a lesson.
         const bool isOver = live_.level == 0 || step.targetLevel.value_or(0) < live_.level;
-        if (!isOver && step.category != "note") continue;
+        if (step.path || (!isOver && step.category != "note")) {
+            if (travels.is_past(position, anchor)) pass(step, "done");
+            continue;
+        }
         const bool sameSection = step.section == route_[anchor]->section;
         const auto quests = quests_of(step);
         const auto distance = anchor - position;

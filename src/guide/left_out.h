@@ -23,6 +23,7 @@ public:
     // `is_open`: neither finished, nor skipped, nor left out.
     bool is_done(std::size_t position) const { return statuses_[position] == "done"; }
     bool is_open(std::size_t position) const { return statuses_[position].empty() && !is_left_out(position); }
+    bool is_postponed(std::size_t position) const { return statuses_[position] == "deferred"; }
 
     // Whether a step has to wait for something that the player has postponed, or for a part of its quest that
     // the player skips. A step for several quests can be done as soon as one of them allows it.

@@ -77,6 +77,26 @@ bool Travels::is_left(std::size_t position) const {
     return isDone;
 }
 
+bool Travels::is_past(std::size_t position, std::size_t front) const {
+    const auto& step = *route_[position];
+    const bool isDungeon = is_entrance(step);
+    if (step.category == "train" || (is_deed(position) && !isDungeon)) return false;
+    const auto end = isDungeon ? route_.size() : next_way(position);
+    if (!isDungeon && end >= front) return false;
+    auto first = position;
+    while (!isDungeon && !is_way(step) && first != 0 && !is_way(*route_[first - 1])) --first;
+    bool hasQuests = false, isDone = false;
+    for (auto other = first; other != end; ++other) {
+        if (isDungeon && route_[other]->path != step.path) continue;
+        if (other > position && is_entrance(*route_[other]) && isDungeon) break;
+        if (leftOut_.quests_of(other).empty()) continue;
+        if (leftOut_.is_open(other) || leftOut_.is_postponed(other)) return false;
+        hasQuests = true;
+        isDone |= leftOut_.is_done(other);
+    }
+    return isDone || (!hasQuests && is_way(step) && is_past(end, front));
+}
+
 // Whether the character has made a journey before, on the way to the target. That is so if it has done a
 // quest there, or the next journey. If some is left to do there, the character must be where the next one
 // leads.

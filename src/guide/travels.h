@@ -25,6 +25,9 @@ public:
 
     // Whether a step is worth a journey.
     bool is_deed(std::size_t position) const;
+    // Whether a journey, a dungeon's entrance, a shop or alike is over, although nobody has marked it: the
+    // character has done the quests there and has gone on, at least to the step `front`.
+    bool is_past(std::size_t position, std::size_t front) const;
 
 private:
     // What is left to do between a journey and the next one. A lesson is a reason to go there, and a flight

@@ -99,11 +99,17 @@ test("after an evening that was lost or played without the guide, nobody goes wh
     for (let evening = 0; evening < 8; evening++) {
       await evenings.play(evening % 2 ? 60 : 15, evening % 3 === turn ? "unguided" : "lost");
       const { steps } = await evenings.look();
-      const [{ marks }, { shown }] = await evenings.play(30);
-      const isOver = ({ id }) => marks.includes(`${id} done`);
-      for (const way of steps.filter((step) => isWay(step) && shown.includes(step.id))) {
+      const [{ marks }, { shown }] = await evenings.play(9 + 3 * evening);
+      const { characters, lastCharacterId, leftOut } = (await evenings.look()).state;
+      const { progress } = characters.find(({ id }) => id === lastCharacterId);
+      for (const way of steps.filter(isWay)) {
         const tasks = tasksOf(way, steps);
-        if (tasks.length > 0 && tasks.every(isOver)) complaints.push(`${evening}: ${way.id}`);
+        const areOver = (isDone) => tasks.length > 0 && tasks.every(isDone);
+        if (shown.includes(way.id) && areOver(({ id }) => marks.includes(`${id} done`)))
+          complaints.push(`${evening}: the card shows ${way.id}`);
+        const isOpen = !progress[way.id] && !leftOut.steps.includes(way.id);
+        if (isOpen && areOver(({ id }) => progress[id] === "done"))
+          complaints.push(`${evening}: ${way.id} is open on the page`);
       }
     }
     assert.deepEqual(complaints, [], who.flavor);

@@ -105,6 +105,28 @@ function Travels:isLeft(position)
     return isDone
 end
 
+-- Whether a journey, a dungeon's entrance, a shop or alike is over, although nobody has marked it: the
+-- character has done the quests there and has gone on, at least to the step `front`.
+function Travels:isPast(position, front)
+    local step, first = self.steps[position], position
+    local isDungeon = isEntrance(step)
+    if step.cat == "train" or self:isDeed(position) and not isDungeon then return false end
+    local following = isDungeon and #self.steps + 1 or self:findNextWay(position)
+    if not isDungeon and following >= front then return false end
+    while not (isDungeon or isWay(step) or first == 1 or isWay(self.steps[first - 1])) do first = first - 1 end
+    local hasQuests, isDone = false, false
+    for other = first, following - 1 do
+        local isThere = not isDungeon or self.steps[other].path == step.path
+        if isDungeon and isThere and other > position and isEntrance(self.steps[other]) then break end
+        if isThere and self:hasQuests(other) then
+            local status = self.journey.statuses[other]
+            if not status or status == "deferred" then return false end
+            hasQuests, isDone = true, isDone or status == "done"
+        end
+    end
+    return isDone or not hasQuests and isWay(step) and self:isPast(following, front)
+end
+
 -- Whether the character has made a journey before, on the way to the target. That is so if it has done a
 -- quest there, or the next journey. If some is left to do there, the character must be where the next one
 -- leads.
