@@ -89,7 +89,7 @@ function guide.Journey:update(position)
     -- Steps of which others may have to wait. Who skips another step of a quest gives the quest up.
     local isPutOff = mark == "deferred" or mark == "skipped" and self.steps[position].parts ~= nil
     self.putOff[position] = isPutOff or nil
-    self.waitingSteps = nil
+    self.waitingSteps, self.inOrder = nil, nil
     if new == old then return end
     self.statuses[position] = new
     self:touch(position)

@@ -78,7 +78,7 @@ end
 
 -- Checks a quest again after something about it changed, and also the quests that need it.
 function Journey:reconsider(quest)
-    self.waitingSteps = nil
+    self.waitingSteps, self.inOrder = nil, nil
     local positions = self.route.byQuest[quest]
     local isForgone = positions ~= nil and (self:isGivenUp(quest) or self:isBarred(quest))
     local stage = isCompleted(self.quests, quest) and "completed" or isTaken(self.quests, quest) and "logged"

@@ -193,9 +193,9 @@ function Journey:mindTheLog(pending, later, level)
     end
 end
 
--- The next steps that the character can do, at most twenty; the one to do now comes first. Lessons in other
--- zones and postponed steps are only listed if nothing else is left and no step waits for a level.
-function Journey:listPending(record)
+-- The next steps in the route's order, at most twenty. Lessons in other zones and postponed steps are only
+-- listed if nothing else is left and no step waits for a level. The second list has all of these.
+function Journey:listInOrder(record)
     local travels = self:newTravels(record == guide.me and guide.isInZone or nil)
     local later, isWaiting, level = {}, false, record.level
     for position, status in self:openSteps() do
@@ -203,7 +203,7 @@ function Journey:listPending(record)
         local step = self.steps[position]
         local isChosen = step.id == self.own.chosen
         local isPossible = isChosen or not self:isPutOff(position)
-        if isPossible and isLocked(step, level) then
+        if isPossible and level and self.route.levels[position] > level then
             local areAllLocked = self.route.unlocked[position] > level
             isWaiting = true
             if areAllLocked or travels:isDeed(position) then travels:leadTo(position) end
@@ -220,7 +220,29 @@ function Journey:listPending(record)
         end
     end
     local pending = travels:take()
-    if not pending[1] and not isWaiting then pending = later end
+    return (pending[1] or isWaiting) and pending or later, later
+end
+
+-- The same lists, which are kept until a step, a quest, the level or the zone changes.
+function Journey:findInOrder(record)
+    local place, known = guide.place, self.inOrder
+    local isSame = known and known.level == record.level and known.chosen == self.own.chosen
+        and known.zone == place.zone and known.map == place.map and known.isMe == (record == guide.me)
+    if not isSame then
+        known = { level = record.level, chosen = self.own.chosen, zone = place.zone, map = place.map,
+            isMe = record == guide.me }
+        known.pending, known.later = self:listInOrder(record)
+        self.inOrder = known
+    end
+    local pending = {}
+    for index, position in ipairs(known.pending) do pending[index] = position end
+    return pending, known.later
+end
+
+-- The next steps that the character can do; the one to do now comes first.
+function Journey:listPending(record)
+    local pending, later = self:findInOrder(record)
+    local level = record.level
     local chosen = self:findChosen(pending)
     if chosen then
         table.insert(pending, 1, table.remove(pending, chosen))

@@ -137,7 +137,7 @@ local function buildRoute(settings)
     local route = { steps = orderSteps(settings), settings = settings, quests = {}, objectives = {},
         positions = {}, byQuest = {}, byTitle = {}, personal = {}, derived = {},
         before = guideData().questsBefore or NONE, closing = guideData().questsClosing or NONE,
-        successors = {}, asked = {}, unlocked = {}, boundaries = {} }
+        successors = {}, asked = {}, levels = {}, unlocked = {}, deeds = {}, boundaries = {} }
     for position, step in ipairs(route.steps) do
         route.positions[step.id] = position
         route.quests[position], route.objectives[position] = guide.getStepRequiredQuests(step, settings)
@@ -145,10 +145,12 @@ local function buildRoute(settings)
     end
     countWhatIsAsked(route)
     findSuccessors(route)
-    -- unlocked[p]: the lowest level that is needed for a step at position p or later.
+    -- levels[p]: the level that is needed for the step at position p. unlocked[p]: the lowest one from there
+    -- on.
     local lowest = math.huge
     for position = #route.steps, 1, -1 do
-        lowest = math.min(lowest, guide.unlockLevel(route.steps[position]))
+        route.levels[position] = guide.unlockLevel(route.steps[position])
+        lowest = math.min(lowest, route.levels[position])
         route.unlocked[position] = lowest
     end
     return route

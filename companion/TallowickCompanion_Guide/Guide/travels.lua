@@ -24,9 +24,12 @@ function Travels:hasQuests(position) return self.quests[position][1] ~= nil end
 
 -- Whether a step is worth a journey.
 function Travels:isDeed(position)
-    if self.quests[position][1] then return true end
-    local step = self.steps[position]
-    return isEntrance(step) or readStep(step).reachLevel ~= nil
+    local deeds = self.journey.route.deeds
+    if deeds[position] == nil then
+        local step = self.steps[position]
+        deeds[position] = self:hasQuests(position) or isEntrance(step) or readStep(step).reachLevel ~= nil
+    end
+    return deeds[position]
 end
 
 -- The last place of a ship's journey is where it lands.
@@ -142,9 +145,9 @@ end
 -- Adds the next open step.
 function Travels:add(position, isChosen)
     if isChosen or self:isDeed(position) then
-        local isOver = not isChosen and isEntrance(self.steps[position]) and self:isVisited(position)
-        if isOver then return end
-        self:leadTo(position)
+        local isEntry = not self:hasQuests(position) and isEntrance(self.steps[position])
+        if isEntry and not isChosen and self:isVisited(position) then return end
+        if self.waiting[1] then self:leadTo(position) end
         self.listed[#self.listed + 1] = position
     elseif isWay(self.steps[position]) or not self:isLeft(position) then
         self.waiting[#self.waiting + 1] = position
