@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <limits>
+#include <span>
 #include <unordered_map>
 
 #include "official_guide.h"
@@ -97,7 +98,6 @@ public:
     std::optional<std::uint32_t> next_level() const;  // the next level at which more steps can be done
     std::optional<std::size_t> find_ahead(const GuideCompanionLive& told) const;
     void mind_the_log(Positions& pending, std::size_t size) const;
-    std::size_t find_work(const Positions& pending) const;
 
 private:
     bool is_locked(std::size_t position) const { return unlock_level(*route_[position]) > live_.level; }
@@ -113,9 +113,13 @@ private:
         return is_ready_to_turn_in(id) || (logged && logged->objectivesText.value_or("").empty());
     }
 
+    std::optional<std::pair<std::size_t, std::size_t>> find_work(const Positions& pending) const;
+    std::optional<std::size_t> find_work_ahead() const;
+    std::optional<std::size_t> find_postponed_work(std::size_t end) const;
     bool is_elsewhere(const GuideStep& step) const;
     bool is_possible(std::size_t position) const;
     bool is_left_behind(std::size_t position, std::size_t later) const;
+    bool loses_any(std::span<const std::size_t> pending, std::size_t position) const;
     bool can_come_first(const Positions& pending, std::size_t index) const;
     bool is_waiting(QuestId quest) const;
     bool is_too_early(std::size_t position) const;
@@ -181,12 +185,15 @@ bool Outlook::is_possible(std::size_t position) const {
     });
 }
 
+// Whether one of these pending steps, which only wait, would be skipped if the character goes on to a step.
+bool Outlook::loses_any(std::span<const std::size_t> pending, std::size_t position) const {
+    return std::ranges::any_of(pending,
+        [&](std::size_t earlier) { return earlier < position && is_left_behind(earlier, position); });
+}
+
 // Whether the character can do a step of the list before the steps in front of it.
 bool Outlook::can_come_first(const Positions& pending, std::size_t index) const {
-    return is_possible(pending[index]) &&
-           std::none_of(pending.begin(), pending.begin() + index, [&](std::size_t earlier) {
-               return is_left_behind(earlier, pending[index]);
-           });
+    return is_possible(pending[index]) && !loses_any({pending.data(), index}, pending[index]);
 }
 
 // Whether a quest is not offered yet, because a prerequisite is still open on the route or in the quest log.
@@ -286,9 +293,9 @@ std::optional<std::size_t> Outlook::find_ahead(const GuideCompanionLive& told) c
     return std::nullopt;
 }
 
-// The place in the list of the first step that takes no quest and is possible, or of the journey that leads
-// to it. Nobody travels only for notes and repairs. Returns the list's length if there is none.
-std::size_t Outlook::find_work(const Positions& pending) const {
+// The first pending step that takes no quest and is possible. Returns its place in the list, or that of the
+// journey that leads to it, and its position. Nobody travels only for notes and repairs.
+std::optional<std::pair<std::size_t, std::size_t>> Outlook::find_work(const Positions& pending) const {
     std::optional<std::size_t> journey;
     for (std::size_t index = 0; index != pending.size(); ++index) {
         const auto& step = *route_[pending[index]];
@@ -297,26 +304,44 @@ std::size_t Outlook::find_work(const Positions& pending) const {
         const bool isByTheWay = step.category == "note" || step.category == "supplies";
         const bool isWork = !is_way(step) && !(journey && isByTheWay);
         if (isWork && step.category != "accept" && is_possible(pending[index]))
-            return journey.value_or(index);
+            return std::pair(journey.value_or(index), pending[index]);
     }
-    return pending.size();
+    return std::nullopt;
+}
+
+// The first possible step for a quest in the log, wherever it is on the route.
+std::optional<std::size_t> Outlook::find_work_ahead() const {
+    for (std::size_t position = 0; position != route_.size(); ++position) {
+        const bool isWork = is_quest_step(*route_[position]) && route_[position]->category != "accept";
+        const bool isFree = !is_locked(position) && !leftOut_.is_put_off(position);
+        if (isWork && isFree && leftOut_.is_open(position) && is_possible(position)) return position;
+    }
+    return std::nullopt;
+}
+
+std::optional<std::size_t> Outlook::find_postponed_work(std::size_t end) const {
+    for (std::size_t position = 0; position != end; ++position) {
+        const auto& step = *route_[position];
+        const bool hasWork = !leftOut_.quests_of(position).empty() || is_entrance(step);
+        const bool isFree = !is_locked(position) && !leftOut_.is_put_off(position);
+        if (!leftOut_.is_postponed(position) || !hasWork || !isFree) continue;
+        if (step.category != "accept" && is_possible(position)) return position;
+    }
+    return std::nullopt;
 }
 
 // If the quest log has no room for the next quests, a step that takes no quest comes first, wherever it is on
-// the route.
+// the route. If pending steps would get lost by it, one that the player has postponed is better.
 void Outlook::mind_the_log(Positions& pending, std::size_t size) const {
     const auto quests = leftOut_.current_quests(pending[0]);
     const auto count = std::ranges::count_if(quests, [&](QuestId id) { return !is_taken(id); });
     if (route_[pending[0]]->category != "accept" || live_.activeQuests.size() + count <= size) return;
-    if (const auto index = find_work(pending); index != pending.size()) return move_to_front(pending, index);
-    for (std::size_t position = 0; position != route_.size(); ++position) {
-        const bool isOpen =
-            leftOut_.is_open(position) && !leftOut_.is_put_off(position) && !is_locked(position);
-        const bool isWork = is_quest_step(*route_[position]) && route_[position]->category != "accept";
-        if (!isOpen || !isWork || !is_possible(position)) continue;
-        pending.insert(pending.begin(), position);
-        return;
-    }
+    const auto listed = find_work(pending);
+    const auto work = listed ? std::optional(listed->second) : find_work_ahead();
+    const bool isGood = work && !loses_any(pending, *work);
+    const auto postponed = isGood ? std::nullopt : find_postponed_work(*std::ranges::max_element(pending));
+    if (listed && !postponed) return move_to_front(pending, listed->first);
+    if (const auto first = postponed ? postponed : work) pending.insert(pending.begin(), *first);
 }
 
 std::optional<std::uint32_t> Outlook::next_level() const {

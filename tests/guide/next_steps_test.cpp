@@ -65,6 +65,28 @@ TEST(NextSteps, StayWhereTheCharacterIsAfterThePositionWasSetBack) {
         << "the character has not moved, although the first quest counts as done";
 }
 
+TEST(NextSteps, OfAFullQuestLogLoseNoQuests) {
+    std::vector<GuideStep> steps{sample_step("later", "'category':'turn-in','questId':1,'targetLevel':5"),
+        sample_step("new", "'category':'accept','questId':2,'targetLevel':5")};
+    for (int i = 0; i != 30; ++i) steps.push_back(sample_step("done" + std::to_string(i)));
+    steps.push_back(sample_step("far", "'category':'turn-in','questId':3,'targetLevel':5"));
+    const GuideRouteSettings settings{"orc", "warrior", "durotar", "arms"};
+    const auto route = build_character_route(settings, steps);
+    const auto look = [&](const std::string& status) {
+        StepStatuses progress{{"later", status}};
+        for (const auto& step : steps) {
+            if (step.id.starts_with("done")) progress[step.id] = "done";
+        }
+        GuideCompanionLive live;
+        live.level = 5;
+        live.activeQuests = {{1, true}, {3, true}};
+        const LeftOut leftOut(route, settings, progress, &live);
+        return find_next_steps(route, settings, leftOut, live, {}, progress, 2).steps.front();
+    };
+    EXPECT_EQ(look("skipped"), "far");
+    EXPECT_EQ(look("deferred"), "later") << "else the new quest would be left behind";
+}
+
 // The route reaches Khan Dez'hepah at level 37, but the quest can be done at 34.
 TEST(NextSteps, LetWhoeverIsThereDoTheQuestsOfTheirLog) {
     const std::vector<GuideStep> steps{sample_step("s1-3-o1365",

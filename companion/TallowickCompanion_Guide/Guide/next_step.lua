@@ -28,19 +28,20 @@ function Journey:isPossible(position)
     return true
 end
 
+-- If the character goes on to a step, earlier ones may be skipped as left behind. Returns whether one of the
+-- first `count` pending steps, which only wait, would get lost like that.
+function Journey:losesAny(pending, count, position, level)
+    for index = 1, count do
+        local isLost = not self.steps[pending[index]].path
+            and self:findStatusBehind(pending[index], position, level) == "skipped"
+        if isLost then return true end
+    end
+    return false
+end
+
 -- Whether the character can do a pending step before those in front of it.
 function Journey:canComeFirst(pending, index, level)
-    local position = pending[index]
-    if not self:isPossible(position) then return false end
-    for before = 1, index - 1 do
-        local earlier = self.steps[pending[before]]
-        -- If the character goes on, an earlier step may be skipped as left behind. A step that only waits
-        -- must not get lost like that.
-        local isLost = not earlier.path
-            and self:findStatusBehind(pending[before], position, level) == "skipped"
-        if isLost then return false end
-    end
-    return true
+    return self:isPossible(pending[index]) and not self:losesAny(pending, index - 1, pending[index], level)
 end
 
 -- Whether a quest is not offered yet, because a prerequisite is still open on the route or in the quest log.
@@ -156,8 +157,8 @@ function Journey:lacksRoom(position)
     return count > (guide.guideData().questLogSize or math.huge)
 end
 
--- The place in the list of the first step that takes no quest and is possible, or of the journey that leads
--- to it. Nobody travels only for notes and repairs.
+-- The first pending step that takes no quest and is possible. Returns its place in the list, or that of the
+-- journey that leads to it, and its position. Nobody travels only for notes and repairs.
 function Journey:findWork(pending, isPossible)
     local journey
     for index, position in ipairs(pending) do
@@ -165,32 +166,39 @@ function Journey:findWork(pending, isPossible)
         local goesOn = isJourney and not (index > 1 and isWay(self.steps[pending[index - 1]]))
         if goesOn then journey = index end
         local isWork = not isJourney and not (journey and IS_BY_THE_WAY[self.steps[position].cat])
-        if isWork and isPossible(position) then return journey or index end
+        if isWork and isPossible(position) then return journey or index, position end
+    end
+end
+
+-- The first possible step for a quest in the log, wherever it is on the route.
+function Journey:findWorkAhead(isPossible, level)
+    for position, status in self:openSteps() do
+        local step = self.steps[position]
+        local isOpen = not status and IS_WORK[readStep(step).category] and not isLocked(step, level)
+        if isOpen and not self:isPutOff(position) and isPossible(position) then return position end
+    end
+end
+
+function Journey:findPostponedWork(later, isPossible)
+    for _, position in ipairs(later) do
+        local hasWork = self.route.quests[position][1] or guide.isEntrance(self.steps[position])
+        if hasWork and isPossible(position) then return position end
     end
 end
 
 -- If the quest log has no room for the next quests, a step that takes no quest comes first, wherever it is on
--- the route, and if need be one that the player has postponed.
+-- the route. If pending steps would get lost by it, one that the player has postponed is better.
 function Journey:mindTheLog(pending, later, level)
     if not self:lacksRoom(pending[1]) then return end
     local function isPossible(position)
         return readStep(self.steps[position]).category ~= "accept" and self:isPossible(position)
     end
-    local work = self:findWork(pending, isPossible)
-    if work then return table.insert(pending, 1, table.remove(pending, work)) end
-    for position, status in self:openSteps() do
-        local step = self.steps[position]
-        local isOpen = not status and IS_WORK[readStep(step).category] and not isLocked(step, level)
-        if isOpen and not self:isPutOff(position) and isPossible(position) then
-            return table.insert(pending, 1, position)
-        end
-    end
-    for _, position in ipairs(later) do
-        local hasWork = self.route.quests[position][1] or guide.isEntrance(self.steps[position])
-        if hasWork and isPossible(position) then
-            return table.insert(pending, 1, position)
-        end
-    end
+    local index, work = self:findWork(pending, isPossible)
+    work = work or self:findWorkAhead(isPossible, level)
+    local isGood = work and not self:losesAny(pending, #pending, work, level)
+    local postponed = not isGood and self:findPostponedWork(later, isPossible)
+    local first = postponed or index and table.remove(pending, index) or work
+    if first then table.insert(pending, 1, first) end
 end
 
 -- The next steps in the route's order, at most twenty. Lessons in other zones and postponed steps are only
