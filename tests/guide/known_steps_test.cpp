@@ -62,5 +62,29 @@ TEST(KnownSteps, LeaveEverybodyWhereTheyWereInANewerGuide) {
     }
 }
 
+TEST(KnownSteps, AreOpenAgainForAQuestThatTheyDidNotHave) {
+    const std::vector<GuideStep> steps{
+        sample_step("a", "'category':'accept','questIds':[1,9],'targetLevel':32"),
+        sample_step("o", "'category':'objectives','questId':9,'targetLevel':32"),
+        sample_step("t", "'category':'turn-in','questIds':[1,9],'targetLevel':32"),
+        sample_step("next", "'category':'accept','questId':2,'targetLevel':32")};
+    const auto look = [&](std::uint32_t level, const std::vector<std::uint32_t>& completed) {
+        GuideCharacterRecord character{.settings = {{"orc", "warrior", "durotar", "arms"}},
+            .progress = {{"a", "done"}, {"t", "done"}, {"next", "done"}}};
+        GuideCompanionLive live;
+        live.level = level;
+        live.completedQuestIds = completed;
+        const ActiveGuide guide{
+            .dataset = {.id = std::string(officialGuide), .steps = steps}, .newSteps = {"o"}};
+        pass_new_steps(character, guide, &live);
+        std::string done;
+        for (const auto& [step, status] : character.progress) done += step + " ";
+        return done;
+    };
+    EXPECT_EQ(look(33, {1, 2}), "next ");
+    EXPECT_EQ(look(33, {1, 2, 9}), "a next o t ");
+    EXPECT_EQ(look(40, {1, 2}), "a next o t ") << "the character is too high for it";
+}
+
 }  // namespace
 }  // namespace tallowick
