@@ -71,8 +71,9 @@ function Journey:sweepBehindFrontier(level, catchUp, isFromFormer)
         -- Once the character has moved on, notes and journeys behind it are over, even if they were reopened.
         local isGone = isRead or isOver and guide.isWay(step) and step.id ~= self.own.chosen
         if isGone then self.keptOpen[step.id] = nil end
-        local isOpen = not status and not hasQuests and (step.path or not isOver)
-        local isPast = isOpen and self:newTravels():isPast(position, frontier)
+        -- Of the other steps, those are over whose place the character has finished and left.
+        local isOther = not status and not hasQuests and (step.path or not isOver)
+        local isPast = isOther and self:newTravels():isPast(position, frontier)
         if not status and (isPast or isNew or isOver and not step.path) then
             local new = isPast and "done" or self:findStatusBehind(position, frontier, level, catchUp)
             if new and self:pass(position, new) then changed = changed + 1 end

@@ -116,7 +116,9 @@ function Travels:isPast(position, front)
     if step.cat == "train" or self:isDeed(position) and not isDungeon then return false end
     local following = isDungeon and #self.steps + 1 or self:findNextWay(position)
     if not isDungeon and following >= front then return false end
-    while not (isDungeon or isWay(step) or first == 1 or isWay(self.steps[first - 1])) do first = first - 1 end
+    while not (isDungeon or isWay(step) or first == 1 or isWay(self.steps[first - 1])) do
+        first = first - 1
+    end
     local hasQuests, isDone = false, false
     for other = first, following - 1 do
         local isThere = not isDungeon or self.steps[other].path == step.path
