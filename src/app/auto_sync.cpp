@@ -21,7 +21,7 @@ void sync_all_clients(Market& market, const Events& events) {
         attempt([&] { check_market_auto_sync(market, events, client, std::nullopt); });
         attempt([&] { sync_codex_from_client(market, events, client); });
         attempt([&] { sync_loot_awards(market.store, market.http, events, client, clients); });
-        attempt([&] { forget_old_removals(market.store, client.addonsPath); });
+        attempt([&] { forget_removed_addons(market.store, client.addonsPath); });
     }
 }
 

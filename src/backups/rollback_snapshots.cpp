@@ -3,6 +3,7 @@
 #include <fcntl.h>
 
 #include <algorithm>
+#include <set>
 
 #include "backup_store.h"
 #include "clock.h"
@@ -39,18 +40,20 @@ void follow_moved_links(const fs::path& taken) {
     }
 }
 
-// Whether this is the copy of a removal, and nothing of it is installed.
-bool is_of_removed_addon(const fs::path& snapshot, const fs::path& addons) {
+// Whether something is installed that the change removed or brought.
+bool is_of_installed_addon(const fs::path& snapshot, const fs::path& addons) {
     try {
         const auto archive = open_rollback_snapshot(snapshot);
-        const auto change = change_in(archive);
-        const auto isInstalled = [&](const ArchiveEntry& entry) {
-            return entry.name != changeFile &&
-                   child_ignoring_case(addons, std::string_view(entry.name).substr(0, entry.name.find('/')));
-        };
-        return change && change->arriving.empty() && std::ranges::none_of(archive.entries(), isInstalled);
+        const auto change = change_in(archive).value_or(ChangedAddons());
+        std::set<std::string> folders(change.arriving.begin(), change.arriving.end());
+        for (const auto& [name, target] : change.links) folders.insert(name);
+        for (const auto& entry : archive.entries())
+            folders.insert(entry.name.substr(0, entry.name.find('/')));
+        folders.erase(std::string(changeFile));
+        return std::ranges::any_of(
+            folders, [&](const std::string& name) { return child_ignoring_case(addons, name).has_value(); });
     } catch (const std::exception&) {
-        return false;  // a damaged copy
+        return true;  // nothing tells whose copy it is
     }
 }
 
@@ -145,18 +148,21 @@ void drop_rollback_snapshot(const fs::path& snapshot) {
     if (error) fs::remove(snapshot, error);
 }
 
-void forget_old_removals(const AppStore& store, const std::string& addonsPath) {
-    constexpr std::uint64_t twoWeeks = 14 * 24 * 60 * 60;
+void forget_removed_addons(const AppStore& store, const std::string& addonsPath) {
+    constexpr std::uint64_t day = 24 * 60 * 60;
     std::error_code ignored;
     if (!fs::exists(addonsPath, ignored)) return;  // its disk may be away
     for (const fs::path& snapshot : entries_of(folder_of_snapshots(store))) {
         const bool isOfClient = snapshot.filename().native().starts_with(mark_of(addonsPath));
         if (!isOfClient || snapshot.extension() != ".zip") continue;
-        const auto made = time_of_change(snapshot);
-        if (!made || unix_time_secs() < *made + twoWeeks || !is_of_removed_addon(snapshot, addonsPath))
-            continue;
-        fs::remove(earlier_one(snapshot), ignored);
-        fs::remove(snapshot, ignored);
+        const auto seen = time_of_change(snapshot);
+        if (!seen || unix_time_secs() < *seen + day) continue;
+        if (is_of_installed_addon(snapshot, addonsPath)) {
+            fs::last_write_time(snapshot, fs::file_time_type::clock::now(), ignored);
+        } else if (unix_time_secs() >= *seen + 14 * day) {
+            fs::remove(earlier_one(snapshot), ignored);
+            fs::remove(snapshot, ignored);
+        }
     }
 }
 

@@ -67,9 +67,9 @@ bool has_room_for_snapshot(const AppStore& store, const std::filesystem::path& a
 // before the removal is used again.
 void drop_rollback_snapshot(const std::filesystem::path& snapshot);
 
-// Deletes the copies of add-ons that were removed from this folder more than two weeks ago. If one is
-// installed again, its copy stays.
-void forget_old_removals(const AppStore& store, const std::string& addonsPath);
+// Deletes the copies of add-ons that have been missing in this folder for two weeks, whoever removed them.
+// The time of a copy's file tells when its add-on was seen last, to the day.
+void forget_removed_addons(const AppStore& store, const std::string& addonsPath);
 
 // Replaces the snapshots of clients by those of others. Clients are given by the paths of their add-ons
 // folders. Two of them may have exchanged places.

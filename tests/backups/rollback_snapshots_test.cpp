@@ -54,7 +54,7 @@ TEST(RollbackSnapshots, HoldWhatAChangeTookAndWhatItDid) {
     EXPECT_FALSE(fs::exists(taken / changeFile));  // or the next start would make the snapshot again
 }
 
-TEST(RollbackSnapshots, OfRemovedAddonsGoAfterTwoWeeks) {
+TEST(RollbackSnapshots, OfMissingAddonsGoAfterTwoWeeks) {
     const TemporaryFolder folder;
     AppStore store(folder.path());
     const auto addons = folder.path() / "AddOns";
@@ -67,13 +67,15 @@ TEST(RollbackSnapshots, OfRemovedAddonsGoAfterTwoWeeks) {
         return path;
     };
     const auto old = copy("1", 15), young = copy("2", 13), again = copy("3", 15),
-               update = copy("4", 15, {"4"});
-    forget_old_removals(store, addons);
+               renamed = copy("4", 15, {"New"}), deletedByHand = copy("5", 15, {"5"});
+    forget_removed_addons(store, addons);
     EXPECT_TRUE(fs::exists(old)) << "the disk with the add-ons is away";
-    write_file(addons / "3/a.lua", "");
-    forget_old_removals(store, addons);
-    EXPECT_FALSE(fs::exists(old));
-    for (const auto& kept : {young, again, update}) EXPECT_TRUE(fs::exists(kept)) << kept;
+    for (const auto* installed : {"3", "New"}) write_file(addons / installed / "a.lua", "");
+    forget_removed_addons(store, addons);
+    for (const auto& gone : {old, deletedByHand}) EXPECT_FALSE(fs::exists(gone)) << gone;
+    fs::remove_all(addons / "New");
+    forget_removed_addons(store, addons);
+    for (const auto& kept : {young, again, renamed}) EXPECT_TRUE(fs::exists(kept)) << kept;
 }
 
 // Players link their add-ons from one client to others, and also link sound files into them.
