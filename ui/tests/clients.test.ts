@@ -57,6 +57,27 @@ test("a game that was installed while the window was away is there when the play
   expect(toast.text.value).toBe("");
 });
 
+test("a search when the player returns takes no folder away that he has just added, and waits for a disk that sleeps", async () => {
+  const world = core({ clients: [a, b] });
+  const { clients } = await freshStores(world);
+  const { start } = await import("../src/state/start");
+  await start();
+  const names = () => clients.list.value.map(({ name }) => name);
+  const [before, disks] = [later<object[]>(), later<string[]>()];
+  world.answers.discover_wow_clients = () => before.promise;
+  world.answers.silent_disks = ({ known }) => (known.length > 0 ? disks.promise : ["/nas"]);
+  dispatchEvent(new Event("focus"));
+  await settled();
+  clients.show([a, b, c]);
+  world.answers.discover_wow_clients = () => world.clients;
+  world.clients = [a, c];
+  before.answer([a, b]);
+  await vi.waitFor(() => expect(names()).toEqual(["A", "C"]));
+  world.clients = [a, b, c];
+  disks.answer([]);
+  await vi.waitFor(() => expect(names()).toEqual(["A", "B", "C"]));
+});
+
 test("a list that lost its selected client selects the first", async () => {
   const { clients } = await freshStores(core({}));
   clients.select(c.id);

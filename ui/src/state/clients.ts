@@ -84,14 +84,13 @@ export function show(clients: WowClient[]): void {
 
 /** Looks for the game. It may have been installed or moved since the last time. */
 async function search(): Promise<void> {
+  const before = found.value;
   const clients = await desktopApi.discoverWowClients();
   await reloadConfig(); // a client that was moved now has its new path in the settings
+  if (found.value !== before) return search(); // the player may have added a folder meanwhile
   if (selected.value) show(clients);
   else open(clients);
 }
-
-/** The same when the player returns to the window. He did not ask for it, so a failure is not shown. */
-export const searchAgain = (): Promise<void> => search().catch(() => {});
 
 /** The places of network disks that have not answered yet. The game may lie on one of them. */
 export const silentDisks = signal<string[]>([]);
@@ -104,6 +103,16 @@ export async function waitForDisks(silent: string[]): Promise<void> {
     await search();
   }
   silentDisks.value = [];
+}
+
+/** Looks for the game when the player returns to the window. He did not ask for it, so a failure is not shown. */
+export async function searchAgain(): Promise<void> {
+  try {
+    const isWaiting = silentDisks.value.length > 0;
+    const silent = isWaiting ? [] : await desktopApi.silentDisks([]); // first, as at the start
+    await search();
+    if (silent.length > 0) await waitForDisks(silent);
+  } catch {}
 }
 
 export function select(id: string): void {
