@@ -41,10 +41,10 @@ Answer run_to_its_end(Program& program, const Command& command, std::string_view
         return {true, command.run(program, given)};
     } catch (const Failure& failure) {
         if (failure.kind != Failure::Kind::other)
-            return {false, write_json(ToldFailure{failure.what(), failure.kind})};
-        return {false, write_json(std::string_view(failure.what()))};
+            return {false, write_json(ToldFailure{failure.what(), failure.kind}), failure.what()};
+        return {false, write_json(std::string_view(failure.what())), failure.what()};
     } catch (const std::exception& failure) {
-        return {false, write_json(std::string_view(failure.what()))};
+        return {false, write_json(std::string_view(failure.what())), failure.what()};
     }
 }
 

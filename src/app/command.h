@@ -37,6 +37,7 @@ struct Answer {
     bool worked = false;
     // The result, or the failure: a text, or a record if the failure has a kind.
     std::string json;
+    std::string failure = {};  // its sentence
 };
 
 constexpr auto describe(Type<Failure::Kind>) {
@@ -231,6 +232,9 @@ private:
 
 // Sent if a file was damaged or could not be read. The message for the player says where it is.
 constexpr Event<std::string> fileKept{"file-kept"};
+
+// Sent at the start if something failed after the window had been closed. The message says what.
+constexpr Event<std::string> notDone{"not-done"};
 
 // Runs the command and waits for its end. If anything fails, the answer contains the error.
 Answer answer_call(Program& program, const Command& command, std::string_view arguments);

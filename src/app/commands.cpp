@@ -242,6 +242,7 @@ constexpr KnownEvent events[] = {
     linksOpened,
     lootAwardsUploaded,
     marketUploaded,
+    notDone,
     signedIn,
     updateTick,
     updaterProgress,

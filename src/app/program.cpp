@@ -1,5 +1,6 @@
 #include "program.h"
 
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <iostream>
@@ -42,12 +43,17 @@ public:
         --counts_[mode];
         removed_.notify_all();
     }
-    void wait() {
+    bool has(Mode mode) {
+        const std::lock_guard guard(lock_);
+        return counts_[mode] != 0;
+    }
+    // Returns whether the `lasting` ones have ended.
+    bool wait() {
         const auto begin = std::chrono::steady_clock::now();
         std::unique_lock guard(lock_);
         removed_.wait_until(
             guard, begin + patience, [this] { return counts_[finished] + counts_[lasting] == 0; });
-        removed_.wait_until(guard, begin + longestEnd, [this] { return counts_[lasting] == 0; });
+        return removed_.wait_until(guard, begin + longestEnd, [this] { return counts_[lasting] == 0; });
     }
     static constexpr std::chrono::seconds patience{10};
 
@@ -76,6 +82,7 @@ public:
                 [this](std::string item) { queue_.add([this, item = std::move(item)] { choose(item); }); },
             .page_closed =
                 [this](std::function<void()> leave) {
+                    isClosed_ = true;
                     queue_.add([this, leave = std::move(leave)] {
                         // The queue goes on meanwhile, because the page still hears answers and may ask for
                         // what follows from them.
@@ -87,6 +94,7 @@ public:
 
     void start(Shell& shell) {
         program_.shell = &shell;
+        tell_what_was_not_done();
         in_background([this] { state_.store.protect_plain_secrets(); });
         in_background([this] { finish_interrupted_work(); });
         start_update_clock(state_.store, events_);
@@ -95,13 +103,29 @@ public:
 
 private:
     void finish_and(const std::function<void()>& leave) {
-        unfinished_.wait();
+        // It may take too long, or the player may switch off the computer meanwhile.
+        if (unfinished_.has(lasting) && !hasFailed_) keep_for_next_start("Tallowick was ended too early.");
+        if (unfinished_.wait() && !hasFailed_) forget_for_next_start();
         queue_.add([leave] {
             // If an update is in its last step, it is completed first.
             const auto held = hold_addon_folders(UnfinishedCommands::patience);
             page_has_closed();
             leave();
         });
+    }
+
+    void keep_for_next_start(const std::string& failure) {
+        replace_file(
+            notDone_, "What you asked for before you closed the window could not be finished: " + failure);
+    }
+    void forget_for_next_start() {
+        std::error_code ignored;
+        fs::remove(notDone_, ignored);
+    }
+    void tell_what_was_not_done() {
+        const auto sentence = read_file(notDone_);
+        if (sentence) events_.emit(notDone, *sentence);
+        forget_for_next_start();
     }
 
     // The last process may have been killed at any moment, so interrupted work is cleaned up.
@@ -118,6 +142,10 @@ private:
         const Command* command = find_command(call.command);
         const auto run = [this, command, call] {
             auto answer = answer_call(program_, *command, call.arguments);
+            if (isClosed_ && command->mode == lasting && !answer.worked) {
+                hasFailed_ = true;
+                keep_for_next_start(answer.failure);
+            }
             call.answer(answer.worked, std::move(answer.json));
         };
         if (command == nullptr) return call.answer(false, unknown_command(call.command).json);
@@ -168,6 +196,8 @@ private:
     Program program_{state_, events_};
     Queue queue_;
     UnfinishedCommands unfinished_;
+    std::atomic<bool> isClosed_ = false, hasFailed_ = false;  // the window, and something after that
+    const fs::path notDone_ = state_.store.app_data_dir() / "not_done.txt";
 };
 
 }  // namespace

@@ -398,17 +398,30 @@ test("starting the program while it is still closing opens it again", async () =
   }
 });
 
-test("a backup that is being made is finished after the window was closed, and a later start waits for that", async () => {
-  const program = await startProgram(desktop, { config: { closeToTray: false } });
+/** Makes a game, and a pipe in place of the list of backups: who reads that waits until something is written into it. */
+async function makeSlowBackups(program) {
   const path = join(program.home, "_retail_");
   mkdirSync(join(path, "WTF"), { recursive: true });
   writeFileSync(join(path, "WTF/Config.wtf"), "SET mine 1");
-  // Whoever reads the list of backups waits until something is written into this pipe.
   const list = join(program.home, ".config/tallowick/backups/backups_meta.json");
   mkdirSync(dirname(list));
   await desktop.run("mkfifo", list);
   const client = { id: path, name: "Retail", flavor: "retail", flavorDir: "_retail_", path, manual: false };
-  const backup = { client: { ...client, addonsPath: join(path, "Interface/AddOns") }, label: "evening" };
+  return {
+    list,
+    client: { ...client, addonsPath: join(path, "Interface/AddOns") },
+    goOn() {
+      const pipe = openSync(list, constants.O_WRONLY | constants.O_NONBLOCK); // fails if nobody reads any more
+      writeSync(pipe, "{}");
+      closeSync(pipe);
+    },
+  };
+}
+
+test("a backup that is being made is finished after the window was closed, and a later start waits for that", async () => {
+  const program = await startProgram(desktop, { config: { closeToTray: false } });
+  const { list, client, goOn } = await makeSlowBackups(program);
+  const backup = { client, label: "evening" };
   program.call("create_wtf_backup", backup).catch(() => "the program ends before it answers");
   await until("the copy", () => readdirSync(dirname(list)).some((name) => name.endsWith("evening.zip")));
   await program.closeWindow();
@@ -419,16 +432,34 @@ test("a backup that is being made is finished after the window was closed, and a
     const moreThanAServerGets = 10_500; // milliseconds
     await new Promise((resolve) => setTimeout(resolve, moreThanAServerGets));
     assert.ok(await isHidden(program));
-    const pipe = openSync(list, constants.O_WRONLY | constants.O_NONBLOCK); // fails if nobody reads any more
-    writeSync(pipe, "{}");
-    closeSync(pipe);
+    goOn();
     await program.ended();
     assert.match(readFileSync(list, "utf8"), /evening/);
     await until("the new window", () => isVisible(program), 10);
+    assert.equal(program.read("not_done.txt"), null);
   } finally {
     later.catch(() => "it was ended here");
     later.child.kill("SIGKILL");
   }
+});
+
+test("the next start tells what failed after the window was closed", async () => {
+  const program = await startProgram(desktop, { config: { closeToTray: false } });
+  const { list, client, goOn } = await makeSlowBackups(program);
+  const backupId = "_retail___1__evening.zip";
+  const empty = Buffer.alloc(22);
+  empty.write("PK\x05\x06");
+  writeFileSync(join(dirname(list), backupId), empty);
+  const restored = { client, backupId, withoutCopy: true };
+  program.call("restore_wtf_backup", restored).catch(() => "the program ends before it answers");
+  await program.closeWindow();
+  await until("the note for a sudden end", () => program.read("not_done.txt")?.includes("ended too early"));
+  rmSync(client.path, { recursive: true });
+  goOn();
+  await program.ended();
+  const next = await startProgram(desktop, { home: program.home });
+  await next.sees("could not be finished: Failed creating WTF staging dir");
+  assert.equal(next.read("not_done.txt"), null);
 });
 
 test("a newly unpacked copy names the one that is running, and does not open that", async () => {

@@ -18,6 +18,8 @@ const events = {
   onBackgroundUpdateTick: event("background-update-tick"),
   /** A file was damaged. The payload is a sentence for the player that says where the file was kept. */
   onFileKept: event("file-kept"),
+  /** Something failed after the window had been closed. The payload is a sentence for the player. */
+  onNotDone: event("not-done"),
   onMarketAutoUploaded: event("market-auto-uploaded"),
   subscribeTallowickAuth: event("tallowick-auth-updated"),
 };

@@ -1419,6 +1419,7 @@ export interface CoreEvents {
   "deep-link://new-url": string[];
   "loot-council-auto-uploaded": number;
   "market-auto-uploaded": MarketAutoUpload;
+  "not-done": string;
   "tallowick-auth-updated": AccountAuthStatus;
   "background-update-tick": boolean;
   "updater-progress": UpdaterProgress;

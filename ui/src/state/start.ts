@@ -196,7 +196,8 @@ function listenToCore(): void {
       (count, client) => `Updated ${count} in the background for ${client}`,
     ),
   );
-  desktopApi.onFileKept((sentence) => showToast(sentence, true));
+  for (const onTrouble of [desktopApi.onFileKept, desktopApi.onNotDone])
+    onTrouble((sentence) => showToast(sentence, true));
   desktopApi.onCodexUploaded(showCodexUpload);
   desktopApi.onMarketAutoUploaded(showUpload);
   desktopApi.onBackupsSent(() => clients.selected.value && backups.loadLocalBackups(clients.selected.value));
