@@ -29,6 +29,8 @@ struct StoredBackupMeta {
     std::string label;  // exactly as the player typed it; a file name cannot contain every letter
     // Whether the program made it automatically; older versions did not store this.
     std::optional<bool> automatic;
+    // Whether the program made it automatically and the player has restored it. It stays until he deletes it.
+    bool isChosen = false;
     // The ids of the clients whose settings these are. If a game was copied, both clients have the same
     // backups. Older versions did not store this either.
     std::vector<std::string> clients;
@@ -45,6 +47,7 @@ constexpr auto describe(Type<StoredBackupMeta>) {
         field<&StoredBackupMeta::cloudId>(left_out),
         field<&StoredBackupMeta::label>(or_default | left_out),
         field<&StoredBackupMeta::automatic>(left_out),
+        field<&StoredBackupMeta::isChosen>(or_default),
         field<&StoredBackupMeta::clients>(or_default | left_out),
         field<&StoredBackupMeta::waitsFor>(left_out));
 }

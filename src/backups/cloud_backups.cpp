@@ -5,6 +5,7 @@
 #include <fstream>
 #include <future>
 #include <map>
+#include <set>
 #include <thread>
 
 #include "app_config.h"
@@ -202,32 +203,34 @@ bool send_waiting_backups(
     const auto config = store.read_config();
     const auto session = current_session(config);
     if (!session || !config.cloudSyncWtfBackups || runningUploads != 0) return false;
-    auto metadata = backups_meta(backups_dir(store));
+    // The server may refuse one each time, and some are large. So they are tried again after the next start.
+    static std::set<std::string> refused;
     const auto waiting = [&] {
-        auto all = metadata.read();
+        auto all = backups_meta(backups_dir(store)).read();
         std::erase_if(all, [&](const auto& known) { return known.second.waitsFor != session->user.id; });
         return all;
     };
-    const auto before = waiting().size();
-    if (before == 0) return false;
+    const auto was_refused = [](const auto& known) { return refused.contains(known.first); };
+    const auto before = waiting();
+    if (std::ranges::all_of(before, was_refused)) return false;
     // Fails quickly if the server is still away. Some may have arrived there, although no answer came back.
     list_cloud_wtf_backups(store, http, std::nullopt);
     const auto clients = find_clients();
-    for (const auto& [name, meta] : waiting()) {
+    for (const auto& known : waiting()) {
+        const auto& [name, meta] = known;
         const auto isMaker = [&](const WowClient& client) {
             return std::ranges::find(meta.clients, client.id) != meta.clients.end();
         };
         const auto maker = std::ranges::find_if(clients, isMaker);
-        if (maker == clients.end()) continue;  // its disk may be away
+        if (maker == clients.end() || was_refused(known)) continue;  // its disk may be away
         try {
             upload_wtf_backup_to_cloud(store, http, *maker, name);
         } catch (const Failure& failure) {
             if (failure.kind == Failure::Kind::offline) throw;
-            // The server refuses it, and would do so each time.
-            metadata.change([&](BackupsMeta& all) { all[name].waitsFor.reset(); });
+            refused.insert(name);
         }
     }
-    return waiting().size() < before;
+    return waiting().size() < before.size();
 }
 
 LocalWtfBackup restore_cloud_wtf_backup(const AppStore& store, HttpClient& http, const WowClient& client,

@@ -85,7 +85,7 @@ void remove_oldest(
     std::erase_if(files, [&](const BackupFile& file) {
         const auto known = meta.find(file.name);
         return known == meta.end() || !is_of(client, known->second.clients) || file.name == newest.text() ||
-               is_automatic(file, meta) != isAutomatic;
+               known->second.isChosen || is_automatic(file, meta) != isAutomatic;
     });
     std::ranges::stable_partition(files, [&](const BackupFile& file) {
         return file.parsed.createdAt != 0 && file.parsed.createdAt <= newest.createdAt;
@@ -246,6 +246,14 @@ LocalWtfBackup create_wtf_backup_zip(
     const auto backup = write_new_backup(backups, client, label.value_or(""), automatic);
     enlist(backups, client, backup);
     return describe_backup(backups / backup.name.text(), client, backup.name, backup.meta);
+}
+
+void keep_chosen_backup(const fs::path& backups, const WowClient& client, const std::string& backupId) {
+    backups_meta(backups).change([&](BackupsMeta& all) {
+        auto& meta = all[backupId];
+        meta.isChosen |= is_automatic({{}, backupId, name_of_backup(client, backupId)}, all);
+        meta.automatic = false;  // older versions only know this mark
+    });
 }
 
 void keep_replaced_settings(const AppStore& store, const WowClient& client) {

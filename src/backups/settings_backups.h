@@ -81,6 +81,11 @@ std::mutex& settings_lock();
 LocalWtfBackup create_wtf_backup_zip(const AppStore& store, const WowClient& client,
     const std::optional<std::string>& label, bool automatic = false);
 
+// Called when the player restores a backup. If it is an automatic one, it stays from now on, and takes the
+// place of no other.
+void keep_chosen_backup(
+    const std::filesystem::path& backups, const WowClient& client, const std::string& backupId);
+
 // Backs up settings that are about to be replaced. If a backup with exactly these settings exists already, no
 // older one is removed. Throws a Failure if the settings cannot be copied.
 void keep_replaced_settings(const AppStore& store, const WowClient& client);

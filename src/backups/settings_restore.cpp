@@ -127,8 +127,7 @@ void restore_local_wtf_backup(
     refuse_absent_game(store, client);
     const auto backups = backups_dir(store);
     const auto archive = open_backup(backup_file(backups, backupId));
-    // The player has chosen this backup. From now on, automatic backups never replace it.
-    backups_meta(backups).change([&](BackupsMeta& all) { all[backupId].automatic = false; });
+    keep_chosen_backup(backups, client, backupId);
     if (!withoutCopy) keep_replaced(store, client);
     const std::lock_guard guard(settings_lock());
     const auto place = game_folder(client, "WTF");

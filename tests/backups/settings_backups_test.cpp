@@ -457,6 +457,13 @@ TEST_F(BackupsTest, OnlyWhatTheProgramMadeByItselfIsAutomatic) {
     create_wtf_backup_zip(store, client, "one more");
     EXPECT_EQ(labels().size(), 12u);
     EXPECT_THAT(labels(), testing::IsSupersetOf({"auto-update", "one more", "pre-restore"}));
+    // An automatic one that was restored takes the place of none of the ten.
+    const auto list = list_local_wtf_backups(store, client);
+    restore_local_wtf_backup(
+        store, client, std::ranges::find(list, "auto-update", &LocalWtfBackup::label)->id);
+    create_wtf_backup_zip(store, client, "the last one");
+    EXPECT_EQ(labels().size(), 12u);
+    EXPECT_THAT(labels(), testing::IsSupersetOf({"auto-update", "one more", "the last one"}));
 }
 
 // If a player does not play for weeks, the add-ons are still updated.
@@ -748,11 +755,12 @@ TEST_F(CloudBackupsTest, SendsWhatWasMadeWhileTheServerWasAway) {
     const auto with_account = [&](std::int64_t id) {
         change([&](AppConfig& config) { config.authSession->user.id = id; });
     };
-    bool isAway = true;
+    bool isAway = true, isFull = false;
     std::vector<std::string> sent;
     answer = [&](const std::string& request) {
         if (isAway) return std::string();
         if (!request.starts_with("POST")) return LoopbackServer::answer(200, R"({"backups":[]})");
+        if (isFull) return LoopbackServer::answer(507, "{}");
         sent.push_back(request.substr(request.find("label=") + 6, 1));
         return LoopbackServer::answer(200, summary("c1", ""));
     };
@@ -773,6 +781,11 @@ TEST_F(CloudBackupsTest, SendsWhatWasMadeWhileTheServerWasAway) {
     delete_cloud_wtf_backup(store, http, "c1");
     EXPECT_FALSE(send());
     EXPECT_THAT(sent, ElementsAre("a"));
+
+    isFull = true;
+    const auto refused = create_wtf_backup(store, http, client, "c").id;
+    EXPECT_FALSE(send());
+    EXPECT_EQ(backups_meta(backups_dir(store)).read()[refused].waitsFor, 7) << "the next start tries again";
 }
 
 TEST_F(CloudBackupsTest, KeepsNothingOfADownloadThatIsNotWhole) {
