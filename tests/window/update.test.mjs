@@ -137,6 +137,19 @@ test("if an update is interrupted after the old program was moved away, the next
   rmSync(home, { recursive: true });
 });
 
+test("an update is kept if another copy of the program is running", async () => {
+  const { environment, home } = await startProgram(desktop);
+  const folder = join(home, "apps");
+  for (const place of [folder, join(folder, "update")]) {
+    mkdirSync(join(place, "program"), { recursive: true });
+    copyFileSync(join(build, "starter"), join(place, "tallowick"));
+    copyFileSync(join(build, "tallowick"), join(place, "program/tallowick"));
+  }
+  const start = () => execFileSync(join(folder, "tallowick"), { env: { ...environment, DISPLAY: "" } });
+  assert.throws(start, /Another copy/);
+  assert.ok(existsSync(join(folder, "update/program/tallowick")));
+});
+
 test("if a downloaded interface draws nothing, the program's own one is used", async () => {
   const bundle = zip({
     "ui-bundle.js": "window.__TALLOWICK_MOUNT__ = () => {};",

@@ -128,11 +128,13 @@ Outcome hand_over(const Address& address, const std::string& message, bool isFor
     if (!isSent || shutdown(connection.number, SHUT_WR) != 0) return Outcome::not_heard;
 
     const ssize_t received = wait_for_answer(connection.number);
-    if (other && received == 0)
+    if (other && received == 0) {
+        report_start(StartReport::handedOver);  // else a waiting update would count as broken
         throw Failure(
             "Another copy of Tallowick is still running: " + other->string() +
             "\n\nClose it first, or choose \"Quit Tallowick\" in the menu of its tray icon. Then start "
             "this one again.");
+    }
     // If the other instance is too busy to answer in time, it still has the message.
     const bool isBusy = received < 0 && errno == EAGAIN;
     return received > 0 || isBusy ? Outcome::handed_over : Outcome::not_heard;
