@@ -410,8 +410,16 @@ async function makeSlowBackups(program) {
   return {
     list,
     client: { ...client, addonsPath: join(path, "Interface/AddOns") },
-    goOn() {
-      const pipe = openSync(list, constants.O_WRONLY | constants.O_NONBLOCK); // fails if nobody reads any more
+    /** Waits until somebody reads the list, and lets him go on after `change`. */
+    async goOn(change = () => {}) {
+      const pipe = await until("who reads the list", () => {
+        try {
+          return openSync(list, constants.O_WRONLY | constants.O_NONBLOCK);
+        } catch {
+          return null; // nobody reads it yet
+        }
+      });
+      change();
       writeSync(pipe, "{}");
       closeSync(pipe);
     },
@@ -432,7 +440,7 @@ test("a backup that is being made is finished after the window was closed, and a
     const moreThanAServerGets = 10_500; // milliseconds
     await new Promise((resolve) => setTimeout(resolve, moreThanAServerGets));
     assert.ok(await isHidden(program));
-    goOn();
+    await goOn();
     await program.ended();
     assert.match(readFileSync(list, "utf8"), /evening/);
     await until("the new window", () => isVisible(program), 10);
@@ -454,8 +462,7 @@ test("the next start tells what failed after the window was closed", async () =>
   program.call("restore_wtf_backup", restored).catch(() => "the program ends before it answers");
   await program.closeWindow();
   await until("the note for a sudden end", () => program.read("not_done.txt")?.includes("ended too early"));
-  rmSync(client.path, { recursive: true });
-  goOn();
+  await goOn(() => rmSync(client.path, { recursive: true }));
   await program.ended();
   const next = await startProgram(desktop, { home: program.home });
   await next.sees("could not be finished: Failed creating WTF staging dir");
