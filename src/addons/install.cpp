@@ -97,6 +97,18 @@ std::vector<std::string> install_needed(
     return names;
 }
 
+// An archive of other add-ons may have folders that these add-ons had until now.
+void note_renewed(std::vector<TrackedAddon>& tracked, const std::vector<std::string>& arriving) {
+    for (auto& addon : tracked) {
+        auto& renewed = addon.renewedFolders;
+        renewed = without(std::move(renewed), arriving);
+        if (has_ignoring_case(arriving, addon.mainFolder)) continue;
+        std::ranges::copy_if(addon.folders, std::back_inserter(renewed), [&](const std::string& name) {
+            return has_ignoring_case(arriving, name);
+        });
+    }
+}
+
 Archive open_addon_archive(const fs::path& file) {
     try {
         return Archive::open(file);
@@ -176,7 +188,9 @@ std::vector<std::string> install_local_zip(
     // An add-on only gets what certainly is a part of it. The next scan finds out to whom other new folders
     // belong.
     const auto record = [&](PersistedState& state, ChangedAddons& change) {
-        for (auto& addon : client_list(state, client.addonsPath)) {
+        auto& tracked = client_list(state, client.addonsPath);
+        for (auto* records : {&tracked, &change.replaced}) note_renewed(*records, plan.addons);
+        for (auto& addon : tracked) {
             addon.folders = without(std::move(addon.folders), leaving);
             if (equal_ignoring_case(addon.mainFolder, found.mainFolder))
                 std::ranges::move(without(parts, addon.folders), std::back_inserter(addon.folders));

@@ -154,6 +154,7 @@ OlderVersions older_versions(
     const auto note = [&](const TrackedAddon& installed) {
         auto& folders = isOlder(installed) ? before : ofOthers;
         std::ranges::copy_if(installed.folders, std::back_inserter(folders), isThere);
+        std::ranges::copy(installed.renewedFolders, std::back_inserter(ofOthers));
         if (isOlder(installed)) mains.push_back(installed.mainFolder);
     };
     OlderVersions older;

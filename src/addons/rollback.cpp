@@ -85,7 +85,7 @@ private:
         // The only folders left may be plugins that the player made. They do not count as a version that is
         // replaced.
         isReplaced_ = have_common(own, plan_.addons) || have_common(own, change_->arriving);
-        Exchange exchange{.leaving = change_->arriving};
+        Exchange exchange{.leaving = change_->arriving, .staying = addon.renewedFolders};
         if (isReplaced_) {  // including folders that were added to the add-on since
             const auto newer = without(own, change_->present);
             exchange.leaving.insert(exchange.leaving.end(), newer.begin(), newer.end());

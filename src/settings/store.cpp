@@ -200,8 +200,10 @@ std::set<std::string> AppStore::tracked_addon_index(
     if (error) throw Failure("Failed to read state: " + error.message());
     std::set<std::string> folders;
     for (const auto& addon : client_list(state, clientKey)) {
-        if (externalId ? addon.is(provider, *externalId) : addon.isAway) continue;
-        for (const auto& folder : addon.folders) folders.insert(ascii_lower(folder));
+        if (!externalId && addon.isAway) continue;
+        const bool isNamed = externalId && addon.is(provider, *externalId);
+        for (const auto& folder : isNamed ? addon.renewedFolders : addon.folders)
+            folders.insert(ascii_lower(folder));
     }
     return folders;
 }

@@ -53,9 +53,10 @@ public:
     // The tracked add-ons of a client, without those that the player has put aside. The client is given by
     // the path of its add-ons folder.
     std::vector<TrackedAddon> tracked_addons_for_client(std::string_view clientKey) const;
-    // All folders that belong to the client's add-ons except for the named one, in lower case. Those that
-    // were put aside keep theirs, unless no add-on is named. Throws a Failure if that cannot be read. An
-    // empty result would mean that no other add-on has these folders.
+    // The folders, in lower case, that stay when the named add-on leaves: those of the client's other
+    // add-ons, and its own renewed ones. Add-ons that were put aside keep theirs, unless no add-on is named.
+    // Throws a Failure if that cannot be read. An empty result would mean that no other add-on has these
+    // folders.
     std::set<std::string> tracked_addon_index(
         std::string_view clientKey, Provider provider, const std::optional<std::string>& externalId) const;
     bool set_addon_pinned(

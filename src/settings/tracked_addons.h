@@ -49,6 +49,9 @@ struct TrackedAddon {
     std::string change;         // the number of the last change that installed it
     std::string mainFolder;     // the folder that makes it this add-on; older programs did not store it
     bool isAway = false;        // the player has put it aside, and may bring it back
+    // Those of its folders that a .zip has brought again with another add-on. They do not leave with this
+    // one.
+    std::vector<std::string> renewedFolders;
 
     bool is(Provider otherProvider, std::string_view otherId) const {
         return provider == otherProvider && externalId == otherId;
@@ -71,7 +74,8 @@ constexpr auto describe(Type<TrackedAddon>) {
         field<&TrackedAddon::folderVersion>(or_default | left_out),
         field<&TrackedAddon::change>(or_default | left_out),
         field<&TrackedAddon::mainFolder>(or_default | left_out),
-        field<&TrackedAddon::isAway>(or_default));
+        field<&TrackedAddon::isAway>(or_default),
+        field<&TrackedAddon::renewedFolders>(or_default | left_out));
 }
 
 // The add-on's record in a list; nothing if there is none.

@@ -1,5 +1,13 @@
 import assert from "node:assert/strict";
-import { lstatSync, mkdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { after, before, test } from "node:test";
 
@@ -88,6 +96,29 @@ test("a newer version from a .zip brings its new parts into the add-on's row", a
   await game.call("install_local_zip", { zipPath });
   const { provider, installedVersion, folders } = (await game.rows()).WickBoots;
   assert.deepEqual([provider, installedVersion, folders], ["git_hub", "3.0", boots.foldersOf["3.0"]]);
+});
+
+test("a folder that a .zip has brought with another add-on does not leave with the one that had it", async () => {
+  const needle = make("Wick Needle", ["WickNeedle"], ["WickNeedle", "WickYarn"]);
+  const loom = make("Wick Loom", ["WickLoom", "WickYarn"], undefined, { curseforge: undefined });
+  const zipPath = join(program.home, "loom.zip");
+  writeFileSync(zipPath, zip(filesOf(loom, "2.0")));
+  const identity = { provider: "curse_forge", externalId: String(needle.curseforge) };
+  const deeds = {
+    update: (game) => game.install(needle),
+    removal: (game) => game.call("uninstall_addon", { ...identity, folders: ["WickNeedle", "WickYarn"] }),
+    rollback: (game) => game.call("rollback_addon", identity),
+  };
+  for (const [deed, act] of Object.entries(deeds)) {
+    const game = newGame();
+    if (deed === "rollback") await game.install(needle);
+    await game.install(needle, "1.0");
+    await game.call("install_local_zip", { zipPath });
+    await game.rows();
+    await act(game);
+    const toc = existsSync(game.place("WickYarn")) && versionOf(game.place("WickYarn/WickYarn.toc"));
+    assert.equal(toc, "2.0", deed);
+  }
 });
 
 test("a library stays as long as its add-on names it, also if the new version no longer brings it", async () => {

@@ -68,6 +68,8 @@ class World {
     this.installed = new Map();
     /** Folders that may stay: something needed them when their add-on left, or only a .zip brought them. */
     this.mayStay = new Set();
+    /** Folders that a .zip has brought. No add-on takes them along until an installation brings them again. */
+    this.unpacked = new Set();
     addons.push(...this.all);
     mkdirSync(this.place, { recursive: true });
   }
@@ -100,6 +102,7 @@ class World {
     const folders = newest(addon);
     this.leave((before?.folders ?? []).filter((folder) => !folders.includes(folder)));
     this.installed.set(addon, { pinned: false, ...before, ...identity, folders: [...folders] });
+    for (const folder of folders) this.unpacked.delete(folder);
   }
 
   // --- What authors do ---
@@ -141,15 +144,21 @@ class World {
     return `${addon.name} from ${identity.provider}`;
   }
 
+  async uninstall(addon, row) {
+    await this.call("uninstall_addon", row);
+    for (const folder of row.folders) this.unpacked.delete(folder);
+    const { folders } = this.installed.get(addon);
+    this.installed.delete(addon);
+    this.leave(folders);
+    return folders;
+  }
+
   async remove() {
     const addon = this.random.pick([...this.installed.keys()]);
     if (!addon) return "nothing";
     const row = this.rowOf(addon, await this.look());
     const { provider, externalId, folders } = row;
-    await this.call("uninstall_addon", { provider, externalId, folders });
-    const { folders: own } = this.installed.get(addon);
-    this.installed.delete(addon);
-    this.leave(own);
+    const own = await this.uninstall(addon, row);
     if (this.random.chance(0.3)) {
       await this.call("undo_uninstall", { provider, externalId, folders });
       this.installed.set(addon, { provider, externalId, folders: own, pinned: row.pinned });
@@ -178,16 +187,17 @@ class World {
     await this.call("install_local_zip", { zipPath });
     const rows = await this.look();
     for (const addon of chosen) {
-      for (const folder of [...(this.installed.get(addon)?.folders ?? []), ...newest(addon)].slice(1))
-        this.mayStay.add(folder);
       const before = this.installed.get(addon)?.folders;
       const found = before ? {} : this.foundAs(addon, rows);
-      if (found) this.has(addon, found); // otherwise, another add-on has its only folder
-      // Without CurseForge's data, a folder that names its own project or belongs to another add-on stays as it was.
-      const isOthers = (folder) =>
-        addon.bundles?.[folder] ||
-        [...this.installed].some(([other, state]) => other !== addon && state.folders.includes(folder));
-      if (found && !this.hasKey) this.lose(addon, (folder) => !before?.includes(folder) && isOthers(folder));
+      for (const folder of [...(before ?? []), ...newest(addon)])
+        if (!found || folder !== mainOf(addon)) this.mayStay.add(folder);
+      if (found) this.has(addon, found);
+      else this.unpacked.add(mainOf(addon)); // another add-on has its only folder
+      // Without CurseForge's data, the add-on only gets parts that are named after it.
+      const isPart = (folder) => folder.startsWith(mainOf(addon)) && !addon.bundles?.[folder];
+      if (found && !this.hasKey)
+        for (const folder of this.lose(addon, (folder) => !before?.includes(folder) && !isPart(folder)))
+          this.unpacked.add(folder);
     }
     return [...chosen].map(({ name }) => name).join();
   }
@@ -210,10 +220,7 @@ class World {
     await this.look();
     const other = this.random.pick(rest);
     if (other && this.random.chance(0.5)) {
-      const row = this.rowOf(other, await this.look());
-      await this.call("uninstall_addon", row);
-      this.leave(this.installed.get(other).folders);
-      this.installed.delete(other);
+      await this.uninstall(other, this.rowOf(other, await this.look()));
       await this.look();
     }
     move(drawer, this.place);
@@ -230,8 +237,10 @@ class World {
     for (const record of Object.values(state.clients).flat()) {
       delete record.mainFolder;
       delete record.isAway;
+      delete record.renewedFolders;
     }
     writeFileSync(file, JSON.stringify(state));
+    this.unpacked.clear();
     // Nobody can tell whether a library came with an add-on that does not need it, or only in the same .zip.
     const isNeeded = ({ tocs }, folder) => Object.values(tocs).flat().includes(`Dependencies: ${folder}`);
     for (const addon of this.installed.keys())
@@ -245,6 +254,7 @@ class World {
     const lost = state.folders.filter((folder) => folder !== mainOf(addon) && isLost(folder));
     state.folders = state.folders.filter((folder) => !lost.includes(folder));
     for (const folder of lost) this.mayStay.add(folder);
+    return lost;
   }
 
   /** Updates everything at once. */
@@ -288,7 +298,9 @@ class World {
   async compare() {
     const rows = await this.look();
     const there = this.folders();
-    const owned = new Set([...this.installed.values()].flatMap(({ folders }) => folders));
+    const owned = new Set(
+      [...this.installed.values()].flatMap(({ folders }) => folders).concat(...this.unpacked),
+    );
     const lost = [...owned].filter((folder) => !there.includes(folder));
     assert.deepEqual(lost, [], "lost folders");
     const left = there.filter((folder) => !owned.has(folder) && !this.mayStay.has(folder));
