@@ -31,11 +31,6 @@ void refuse_called_off(const WowClient& client, const std::vector<TrackedAddon>&
         Failure::Kind::called_off);
 }
 
-void refuse_git(const WowClient& client, const std::vector<std::string>& replaced) {
-    const auto folder = folder_with_git(client, replaced);
-    if (folder) throw Failure("You work on '" + *folder + "' with Git. Move it away to replace it.");
-}
-
 // Replaces the installed version of the add-on by the release, and tracks it.
 void put_in_place(AppStore& store, const WowClient& client, Release& release,
     const std::vector<std::string>& foldersBefore = {}) {
@@ -168,13 +163,24 @@ std::vector<std::string> install_local_zip(
     const auto archive = open_addon_archive(zipPath);
     const auto plan = plan_install(archive.entries());
     TrackedAddon found{.folders = plan.addons};
-    std::vector<std::string> leaving, parts;
+    std::vector<std::string> leaving, parts, others;
     const auto decide = [&](const fs::path& arriving) {
         const auto folders = scan_addon_folders(arriving, client.flavor);
-        const auto main = main_of(folders);
+        auto main = main_of(folders);
+        others = addons_beside(main, folders);
+        const bool isCollection = !others.empty();
+        // Only an add-on that was there before can be rolled back.
+        const auto tracked = store.tracked_addons_for_client(client.addonsPath);
+        auto known = folders;
+        std::erase_if(known, [&](const TocInfo& folder) {
+            return std::ranges::find(tracked, folder.folder, &TrackedAddon::mainFolder) == tracked.end();
+        });
+        if (isCollection && !known.empty()) {
+            main = main_of(known);
+            others = addons_beside(main, folders);
+        }
         found.mainFolder = main.folder;
         // A collection of several add-ons is no newer version of one of them.
-        const bool isCollection = !addons_beside(main, folders).empty();
         if (!isCollection) leaving = older_versions(store, client, found, arriving).leaving;
         const AddonParts all(folders);
         for (const auto& folder : folders) {
@@ -198,6 +204,8 @@ std::vector<std::string> install_local_zip(
             take_version_from_folders(addon, client);
             addon.change = change.number;
         }
+        // A rollback of the main add-on does not remove the others.
+        change.arriving = without(std::move(change.arriving), others);
         change.snapshot = rollback_snapshot_path(store, client.addonsPath, Provider::local, found.mainFolder);
     };
     change_addon_folders(

@@ -8,6 +8,7 @@
 
 #include "app_config.h"
 #include "client_folders.h"
+#include "failure.h"
 #include "owners.h"
 #include "text.h"
 
@@ -181,6 +182,11 @@ std::optional<std::string> folder_with_git(const WowClient& client, const std::v
     };
     const auto found = std::ranges::find_if(folders, hasGit);
     return found == folders.end() ? std::nullopt : std::optional(*found);
+}
+
+void refuse_git(const WowClient& client, const std::vector<std::string>& replaced) {
+    const auto folder = folder_with_git(client, replaced);
+    if (folder) throw Failure("You work on '" + *folder + "' with Git. Move it away to replace it.");
 }
 
 std::vector<std::string> shared_folders(const std::vector<TrackedAddon>& tracked) {

@@ -58,8 +58,11 @@ struct OlderVersions {
 OlderVersions older_versions(
     const AppStore& store, const WowClient& client, const TrackedAddon& addon, const fs::path& arriving);
 
-// The first of these folders in which the player works with Git. An update would take his commits.
+// The first of these folders in which the player works with Git.
 std::optional<std::string> folder_with_git(const WowClient& client, const std::vector<std::string>& folders);
+
+// Throws a Failure if there is such a folder. Another version would take the player's commits.
+void refuse_git(const WowClient& client, const std::vector<std::string>& replaced);
 
 // The folders that several of these add-ons have.
 std::vector<std::string> shared_folders(const std::vector<TrackedAddon>& tracked);

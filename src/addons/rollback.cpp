@@ -62,6 +62,9 @@ private:
         return rollback_snapshot_path(store_, client_.addonsPath, addon.provider, addon.externalId);
     }
     bool is_itself(const TrackedAddon& addon) const { return addon.is(id_.provider, id_.externalId); }
+    bool is_present(const std::string& name) const {
+        return is_plain_name(name) && child_ignoring_case(client_.addonsPath, name);
+    }
 
     // If the other place is gone, the snapshot still has a copy of what was there.
     std::map<std::string, std::string> links_back() const {
@@ -90,10 +93,18 @@ private:
             const auto newer = without(own, change_->present);
             exchange.leaving.insert(exchange.leaving.end(), newer.begin(), newer.end());
         }
+        if (change_->arriving.empty()) {
+            std::ranges::copy_if(without(plan_.addons, addon.folders),
+                std::back_inserter(broughtSince_),
+                [this](const std::string& name) { return is_present(name); });
+        }
+        exchange.staying.insert(exchange.staying.end(), broughtSince_.begin(), broughtSince_.end());
         find_changed_since();
         for (const auto& addon : changedSince_)
             exchange.staying.insert(exchange.staying.end(), addon.folders.begin(), addon.folders.end());
         exchange.leaving = without(std::move(exchange.leaving), exchange.staying);
+        refuse_git(client_, exchange.leaving);
+        refuse_git(client_, without(plan_.addons, exchange.staying));
         isUsedUp_ = is_used_up(exchange);
         return exchange;
     }
@@ -112,9 +123,8 @@ private:
     bool is_used_up(const Exchange& exchange) const {
         auto leaving = without(plan_.addons, exchange.staying);
         leaving.insert(leaving.end(), exchange.leaving.begin(), exchange.leaving.end());
-        const bool isExchanged = std::ranges::any_of(leaving, [&](const std::string& name) {
-            return is_plain_name(name) && child_ignoring_case(client_.addonsPath, name);
-        });
+        const bool isExchanged =
+            std::ranges::any_of(leaving, [this](const std::string& name) { return is_present(name); });
         const bool isRemoval = change_->arriving.empty();
         return !isExchanged && (isRemoval || restored_.unchanged.empty());
     }
@@ -141,6 +151,7 @@ private:
         if (!restored_.unchanged.empty())
             rollback.number = change_->number;  // the other add-ons must also count as changed
         if (change_->arriving.empty()) offer_repairs(back, rollback.present);
+        if (!back.empty() && !broughtSince_.empty()) back.front().renewedFolders = broughtSince_;
         std::erase_if(list, [this](const TrackedAddon& addon) { return is_itself(addon); });
         for (const auto& addon : back) upsert_tracked_addon(list, addon);
     }
@@ -173,6 +184,7 @@ private:
     std::optional<ChangedAddons> change_;  // the change that is undone
     InstalledVersion installed_;
     std::vector<TrackedAddon> changedSince_;
+    std::vector<std::string> broughtSince_;  // folders of a removed add-on that others have brought again
     bool isReplaced_ = false, isUsedUp_ = false;
     Restored restored_;
 };

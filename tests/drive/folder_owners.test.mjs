@@ -69,7 +69,15 @@ test("a friend's .zip gives an add-on nothing of the others in it", async () => 
   writeFileSync(zipPath, zip(Object.assign({}, ...[angler, ...others].map((one) => filesOf(one, "1.0")))));
   await game.call("install_local_zip", { zipPath });
   const all = ["WickAngler", "WickBait", "WickBoat", "WickHook", "WickNet"];
+  const { provider, externalId } = (await game.rows()).WickAngler;
+  await game.call("rollback_addon", { provider, externalId });
   assert.deepEqual(Object.keys(await game.rows()).sort(), all);
+
+  const other = newGame();
+  await other.install(others[3], "1.0");
+  await other.call("install_local_zip", { zipPath });
+  const olderOnes = Object.values(await other.rows()).filter(({ hasRollback }) => hasRollback);
+  assert.deepEqual(olderOnes.map(({ folders }) => folders).flat(), ["WickNet"]);
 
   // The last version of the program stored this after such a .zip.
   const file = join(program.home, ".config/tallowick/state.json");
@@ -104,18 +112,22 @@ test("a folder that a .zip has brought with another add-on does not leave with t
   const zipPath = join(program.home, "loom.zip");
   writeFileSync(zipPath, zip(filesOf(loom, "2.0")));
   const identity = { provider: "curse_forge", externalId: String(needle.curseforge) };
+  const folders = ["WickNeedle", "WickYarn"];
   const deeds = {
     update: (game) => game.install(needle),
-    removal: (game) => game.call("uninstall_addon", { ...identity, folders: ["WickNeedle", "WickYarn"] }),
+    removal: (game) => game.call("uninstall_addon", { ...identity, folders }),
     rollback: (game) => game.call("rollback_addon", identity),
+    "undone removal": (game) => game.call("undo_uninstall", { ...identity, folders }),
   };
   for (const [deed, act] of Object.entries(deeds)) {
     const game = newGame();
     if (deed === "rollback") await game.install(needle);
     await game.install(needle, "1.0");
+    if (deed === "undone removal") await deeds.removal(game);
     await game.call("install_local_zip", { zipPath });
     await game.rows();
     await act(game);
+    if (deed === "undone removal") await deeds.removal(game);
     const toc = existsSync(game.place("WickYarn")) && versionOf(game.place("WickYarn/WickYarn.toc"));
     assert.equal(toc, "2.0", deed);
   }
@@ -158,11 +170,16 @@ test("a rollback never uses the copy of another add-on", async () => {
 test("a folder that the player works on with Git is not replaced", async () => {
   const game = newGame();
   const cloak = make("Wick Cloak", ["WickCloak", "WickThread"]);
+  await game.install(cloak);
   await game.install(cloak, "1.0");
   mkdirSync(game.place("WickThread/.git"));
-  const { status, notice } = (await game.rows()).WickCloak;
+  const { provider, externalId, status, notice } = (await game.rows()).WickCloak;
   assert.deepEqual([status, notice], ["unknown", "You work on it with Git"]);
   await assert.rejects(game.install(cloak), /You work on 'WickThread' with Git/);
+  await assert.rejects(
+    game.call("rollback_addon", { provider, externalId }),
+    /You work on 'WickThread' with Git/,
+  );
   assert.equal(versionOf(game.place("WickCloak/WickCloak.toc")), "1.0");
 });
 
