@@ -139,6 +139,10 @@ private:
             if (back.empty() && !is_itself(other))
                 restored_.folders = without(std::move(restored_.folders), other.folders);
         }
+        // There may only have been a library that it needs.
+        const auto& main = installed_.addon.mainFolder;
+        if (back.empty() && !main.empty() && !has_ignoring_case(restored_.folders, main))
+            restored_.folders.clear();
         // Without a record, the player had unpacked it by hand.
         if (back.empty() && installed_.isTracked && !restored_.folders.empty()) {
             back.push_back(own);
@@ -199,12 +203,17 @@ std::vector<std::string> rollback_addon(
     return folders;
 }
 
-bool is_of_first_version(const fs::path& snapshot, const std::vector<std::string>& shared) {
+bool is_of_first_version(
+    const fs::path& snapshot, const std::string& mainFolder, const std::vector<std::string>& shared) {
     try {
         const auto archive = open_rollback_snapshot(snapshot);
+        const auto isInMain = [&](const ArchiveEntry& entry) {
+            return equal_ignoring_case(entry.name.substr(0, entry.name.find('/')), mainFolder);
+        };
+        const bool isShared = has_ignoring_case(shared, mainFolder);
+        if (!isShared && std::ranges::any_of(archive.entries(), isInMain)) return false;
         const auto change = change_in(archive);
-        return change && change->replaced.empty() &&
-               without(plan_rollback(archive.entries()).addons, shared).empty();
+        return change && change->replaced.empty();
     } catch (const std::runtime_error&) {
         return false;
     }

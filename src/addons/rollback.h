@@ -22,8 +22,10 @@ std::vector<std::string> rollback_addon(
     AppStore& store, const WowClient& client, Provider provider, const std::string& externalId);
 
 // Whether the add-on was not installed before the change of this snapshot, so that a rollback removes it. The
-// snapshot then only has folders of other add-ons. `shared` are the folders that several add-ons have.
-bool is_of_first_version(const std::filesystem::path& snapshot, const std::vector<std::string>& shared);
+// snapshot then has no main folder, or one that only came with other add-ons. `shared` are the folders that
+// several add-ons have.
+bool is_of_first_version(const std::filesystem::path& snapshot, const std::string& mainFolder,
+    const std::vector<std::string>& shared);
 
 // Removes the add-on's record and deletes its folders: the given ones and their parts. Libraries that other
 // add-ons contain or need stay. Returns whether there is a copy, so that the removal can be undone. Unless it

@@ -182,9 +182,9 @@ void offer_rollback(InstalledAddon& row, const std::string& main, const ClientSn
     if (!row.externalId) return;
     const auto snapshot = snapshots.of(row.provider, *row.externalId);
     row.hasRollback = is_there(snapshot);
-    // Without a shared folder, the snapshot need not be read.
-    row.isFirstVersion =
-        row.hasRollback && have_common(row.folders, shared) && is_of_first_version(snapshot, shared);
+    // If the add-on only has a folder of its own, the snapshot need not be read.
+    const bool mayBeFirst = row.folders.size() > 1 || have_common(row.folders, shared);
+    row.isFirstVersion = row.hasRollback && mayBeFirst && is_of_first_version(snapshot, main, shared);
 }
 
 // A player who works on an add-on updates it himself.

@@ -49,8 +49,8 @@ struct TrackedAddon {
     std::string change;         // the number of the last change that installed it
     std::string mainFolder;     // the folder that makes it this add-on; older programs did not store it
     bool isAway = false;        // the player has put it aside, and may bring it back
-    // Those of its folders that a .zip has brought again with another add-on. They do not leave with this
-    // one.
+    // Those of its folders that the player has brought again with another add-on. They stay when this one
+    // leaves.
     std::vector<std::string> renewedFolders;
 
     bool is(Provider otherProvider, std::string_view otherId) const {

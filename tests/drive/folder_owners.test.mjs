@@ -165,6 +165,13 @@ test("a rollback never uses the copy of another add-on", async () => {
   await game.call("uninstall_addon", { provider: "local", externalId: null, folders: ["LibWick"] });
   await game.install(bags);
   assert.equal((await game.rows()).LibWick.hasRollback, false);
+
+  const other = newGame();
+  other.write(library, "1.0");
+  await other.install(bags);
+  const { provider, externalId, isFirstVersion } = (await other.rows()).LibWick;
+  assert.ok(isFirstVersion, "the snapshot only has the library");
+  assert.deepEqual(await other.call("rollback_addon", { provider, externalId }), []);
 });
 
 test("a folder that the player works on with Git is not replaced", async () => {
