@@ -225,6 +225,7 @@ bool uninstall_addon(AppStore& store, const WowClient& client, Provider provider
     const auto name = name_for_rollback(externalId, folders);
     std::unique_lock<std::mutex> held;
     if (externalId) held = hold_addon(store, client, provider, *externalId);
+    std::vector<std::string> needed;
     const auto decide = [&](const fs::path&) {
         auto main = folders.empty() ? "" : folders.front();
         bool isTracked = false;
@@ -243,11 +244,18 @@ bool uninstall_addon(AppStore& store, const WowClient& client, Provider provider
         const auto leaving = unneeded_folders(client, folders, {main});
         if (withoutCopy != true && !has_room_for_snapshot(store, client.addonsPath, leaving))
             throw Failure("There is no room to keep a copy of it.", Failure::Kind::no_copy);
+        needed = without(folders, leaving);
         return Exchange{.leaving = leaving};
     };
     const auto record = [&](PersistedState& state, ChangedAddons& change) {
-        std::erase_if(client_list(state, client.addonsPath),
+        auto& tracked = client_list(state, client.addonsPath);
+        std::erase_if(tracked,
             [&](const TrackedAddon& addon) { return externalId && addon.is(provider, *externalId); });
+        // Without records of their own, they would be recognised as the removed add-on, and updated to it.
+        for (const auto& folder : scan_addon_folders(client.addonsPath, client.flavor)) {
+            if (has_ignoring_case(needed, folder.folder) && !names_another_project(folder, {}))
+                tracked.push_back(record_of({&folder}, AddonParts({folder}), Provider::local, folder.folder));
+        }
         change.snapshot = rollback_snapshot_path(store, client.addonsPath, provider, name);
     };
     return change_addon_folders(store, client.addonsPath, {.decide = decide, .record = record});

@@ -179,6 +179,10 @@ bool is_same_addon(const TrackedAddon& addon, const TrackedAddon& other) {
 }
 
 void upsert_tracked_addon(std::vector<TrackedAddon>& list, const TrackedAddon& addon) {
+    std::erase_if(list, [&](const TrackedAddon& other) {
+        return other.provider == Provider::local && !other.folders.empty() &&
+               !addon.is(other.provider, other.externalId) && without(other.folders, addon.folders).empty();
+    });
     if (auto* older = find_addon(list, addon.provider, addon.externalId)) {
         *older = addon;
     } else {

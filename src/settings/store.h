@@ -87,7 +87,8 @@ bool is_named_after(std::string_view folder, std::string_view other);
 // folder. An add-on that only contains the other one, or shares a library with it, is a different one.
 bool is_same_addon(const TrackedAddon& addon, const TrackedAddon& other);
 
-// Replaces the add-on's older record, or adds a new one at the end.
+// Replaces the add-on's older record, or adds a new one at the end. Folders that it has are no longer the
+// player's own.
 void upsert_tracked_addon(std::vector<TrackedAddon>& list, const TrackedAddon& addon);
 
 }  // namespace tallowick

@@ -415,7 +415,7 @@ TEST_F(Install, ALibraryStaysAsLongAsSomebodyNeedsItButNotAgainstThePlayersWill)
     uninstall(Provider::curse_forge, "7", {"My"});
     EXPECT_THAT(entries_of(addons), SizeIs(4));  // including the shared folder
     EXPECT_TRUE(fs::exists(addons / "Library") && fs::exists(addons / "Base"));
-    uninstall(Provider::local, std::nullopt, {"Library"});
+    uninstall(Provider::local, "Library", {"Library"});  // its row has a record of its own now
     EXPECT_FALSE(fs::exists(addons / "Library"));
 }
 

@@ -142,6 +142,18 @@ test("a library stays as long as its add-on names it, also if the new version no
   assert.ok(lstatSync(game.place("WickLibrary")));
 });
 
+test("what stays of a removed add-on because another one needs it is not offered as that add-on", async () => {
+  const game = newGame();
+  const needs = (name) => ({ tocs: { [name]: ["Dependencies: WickClock"], WickClock: [] } });
+  const boss = make("Wick Boss", ["WickBoss", "WickClock"], undefined, needs("WickBoss"));
+  await game.install(boss, "1.0");
+  await game.install(make("Wick Skin", ["WickSkin"], undefined, needs("WickSkin")));
+  await game.call("uninstall_addon", (await game.rows()).WickBoss);
+  assert.equal((await game.rows()).WickClock.provider, "local");
+  await game.install(boss);
+  assert.deepEqual(Object.keys(await game.rows()).sort(), ["WickBoss", "WickSkin"]);
+});
+
 test("what an add-on leaves behind when the player puts it aside can be removed, and it comes back as it went", async () => {
   const game = newGame();
   const scarf = make("Wick Scarf", ["WickScarf", "WickWool"], undefined, { tocs: { WickWool: [] } });

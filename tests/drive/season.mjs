@@ -292,6 +292,10 @@ class World {
     const { provider, externalId, folders } = rows.find((row) => row.folders.includes(main));
     await this.call("uninstall_addon", { provider, externalId, folders });
     this.before.set(addon, this.installed.get(addon).folders);
+    // The player's copy of the main folder still needs its libraries.
+    const own = Object.values(this.ownFiles).join();
+    for (const [name, state] of this.installed.get(addon).folders)
+      if (name !== main && own.includes(`Dependencies: ${name}\r`)) this.left.set(name, state);
     this.installed.delete(addon);
   }
 
