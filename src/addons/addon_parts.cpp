@@ -105,6 +105,16 @@ const TocInfo& main_folder(
                    (!is_named_after(other->folder, folder->folder) || names_another_project(*other, *folder));
         });
     };
+    const auto hasParts = [&](const TocInfo* folder) {
+        return std::ranges::any_of(folders,
+            [&](const TocInfo* other) { return parts.is_part(*other) && parts.main_of(*other) == folder; });
+    };
+    // Some archives also bring plugins that are projects of their own.
+    const auto isPlugin = [&](const TocInfo* folder) {
+        return !hasParts(folder) && std::ranges::any_of(folders, [&](const TocInfo* other) {
+            return has_ignoring_case(folder->needs, other->folder) && hasParts(other);
+        });
+    };
     const auto rank = [&](const TocInfo* folder) {
         const auto id = catalogue ? catalogue->identifier(*folder) : std::nullopt;
         const bool isOwn = id == addon.externalId;
@@ -114,6 +124,7 @@ const TocInfo& main_folder(
             !version.empty() && strip_version_mark(folder->version) == version,
             names_a_project(*folder),
             parts.main_of(*folder) == nullptr,
+            !isPlugin(folder),
             !isLibrary(folder));
     };
     return **std::ranges::max_element(folders, {}, rank);  // if several are equal, the first one
@@ -129,7 +140,8 @@ std::vector<std::string> addons_beside(const TocInfo& main, const std::vector<To
     };
     const auto belongs = [&](const TocInfo& folder) {
         if (has_ignoring_case(needed, folder.folder)) return true;
-        return !names_another_project(folder, main) &&
+        const bool isSameVersion = folder.version.empty() || folder.version == main.version;
+        return isSameVersion && !names_another_project(folder, main) &&
                (have_common(folder.needs, own) || is_named_after(folder.folder, main.folder) ||
                    std::ranges::any_of(
                        folder.needs, [&](const std::string& name) { return isPartOf(folder, name); }));

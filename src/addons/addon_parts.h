@@ -61,7 +61,7 @@ const TocInfo& main_folder(
     const std::vector<const TocInfo*>& folders, const AddonParts& parts, const TrackedAddon& addon = {});
 
 // Of the folders that came in one archive, those that are add-ons of their own: the main one does not need
-// them, and they name another project or are no parts.
+// them, and they name another project, have another version, or are no parts.
 std::vector<std::string> addons_beside(const TocInfo& main, const std::vector<TocInfo>& folders);
 
 }  // namespace tallowick

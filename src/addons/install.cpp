@@ -168,7 +168,10 @@ std::vector<std::string> install_local_zip(
         const auto folders = scan_addon_folders(arriving, client.flavor);
         auto main = main_of(folders);
         others = addons_beside(main, folders);
-        const bool isCollection = !others.empty();
+        // An add-on may also bring plugins that are projects of their own.
+        const bool isCollection = std::ranges::any_of(folders, [&](const TocInfo& folder) {
+            return has_ignoring_case(others, folder.folder) && !has_ignoring_case(folder.needs, main.folder);
+        });
         // Only an add-on that was there before can be rolled back.
         const auto tracked = store.tracked_addons_for_client(client.addonsPath);
         auto known = folders;

@@ -56,6 +56,16 @@ function newGame() {
 }
 newGame.count = 0;
 
+/** After a .zip, the last version of the program stored all folders in it as those of one add-on. */
+function storeAsBefore(mainFolder, folders) {
+  const file = join(program.home, ".config/tallowick/state.json");
+  const state = JSON.parse(readFileSync(file, "utf8"));
+  const [place] = Object.keys(state.clients).filter((name) => name.includes(`game-${newGame.count}`));
+  const record = state.clients[place].find((one) => one.mainFolder === mainFolder);
+  state.clients[place] = [{ ...record, mainFolder: undefined, folders }];
+  writeFileSync(file, JSON.stringify(state));
+}
+
 const versionOf = (path) => /Version: (.*)\r/.exec(readFileSync(path, "utf8"))[1];
 
 test("a friend's .zip gives an add-on nothing of the others in it", async () => {
@@ -79,13 +89,7 @@ test("a friend's .zip gives an add-on nothing of the others in it", async () => 
   const olderOnes = Object.values(await other.rows()).filter(({ hasRollback }) => hasRollback);
   assert.deepEqual(olderOnes.map(({ folders }) => folders).flat(), ["WickNet"]);
 
-  // The last version of the program stored this after such a .zip.
-  const file = join(program.home, ".config/tallowick/state.json");
-  const state = JSON.parse(readFileSync(file, "utf8"));
-  const [place] = Object.keys(state.clients).filter((name) => name.includes(`game-${newGame.count}`));
-  const record = state.clients[place].find(({ mainFolder }) => mainFolder === "WickAngler");
-  state.clients[place] = [{ ...record, mainFolder: undefined, folders: all }];
-  writeFileSync(file, JSON.stringify(state));
+  storeAsBefore("WickAngler", all);
   assert.deepEqual(Object.keys(await game.rows()).sort(), all);
   await game.install(angler);
   assert.equal(Object.keys(await game.rows()).length, 5);
@@ -131,6 +135,55 @@ test("a folder that a .zip has brought with another add-on does not leave with t
     const toc = existsSync(game.place("WickYarn")) && versionOf(game.place("WickYarn/WickYarn.toc"));
     assert.equal(toc, "2.0", deed);
   }
+});
+
+test("an update of a base keeps the layouts that the last version of the program took for its parts", async () => {
+  const game = newGame();
+  const frames = make("Wick Frames", ["WickFrames"]);
+  const layout = make("Lily", ["WickFrames_Lily"], undefined, {
+    ...{ curseforge: undefined, versions: ["7.0"], tocs: { WickFrames_Lily: ["Dependencies: WickFrames"] } },
+  });
+  await game.install(frames, "1.0");
+  game.write(layout, "7.0");
+  storeAsBefore("WickFrames", ["WickFrames", "WickFrames_Lily"]);
+  await game.rows();
+  await game.install(frames);
+  assert.deepEqual(Object.keys(await game.rows()).sort(), ["WickFrames", "WickFrames_Lily"]);
+});
+
+test("a rollback after a friend's .zip only takes back what was replaced", async () => {
+  const [candle, oil] = ["Candle", "Oil"].map((name) => make(`Wick ${name}`, [`Wick${name}`]));
+  const flame = make("Wick Flame", ["WickFlame", "WickFlame_Blue"], undefined, { versioned: false });
+  const zipPath = join(program.home, "lamps.zip");
+  for (const isUpdatedSince of [false, true]) {
+    const game = newGame();
+    const installZip = async (...all) => {
+      writeFileSync(zipPath, zip(Object.assign({}, ...all.map((one) => filesOf(one, "2.0")))));
+      await game.call("install_local_zip", { zipPath });
+      await game.call("scan_installed_addons", { checkRemote: false });
+    };
+    await game.install(candle, "1.0");
+    await installZip(candle, oil, flame);
+    if (isUpdatedSince) await installZip(flame);
+    await game.call("rollback_addon", { provider: "curse_forge", externalId: String(candle.curseforge) });
+    assert.equal(versionOf(game.place("WickCandle/WickCandle.toc")), "1.0");
+    for (const name of ["WickOil", "WickFlame", "WickFlame_Blue"])
+      assert.ok(existsSync(game.place(name)), name);
+  }
+});
+
+test("an add-on's own .zip replaces its older version, also if it brings a plugin of another project", async () => {
+  const game = newGame();
+  const tocs = { WickVoice: ["Dependencies: WickHorn", "X-Curse-Project-ID: 700001"] };
+  const before = ["WickHorn", "WickHorn_Old", "WickVoice"];
+  const horn = make("Wick Horn", ["WickHorn", "WickHorn_New", "WickVoice"], before, { tocs });
+  await game.install(horn, "1.0");
+  const zipPath = join(program.home, "horn.zip");
+  writeFileSync(zipPath, zip(filesOf(horn, "2.0")));
+  await game.call("install_local_zip", { zipPath });
+  const { folders, hasRollback } = (await game.rows()).WickHorn;
+  assert.deepEqual([folders.sort(), hasRollback], [horn.folders, true]);
+  assert.ok(!existsSync(game.place("WickHorn_Old")));
 });
 
 test("a library stays as long as its add-on names it, also if the new version no longer brings it", async () => {
