@@ -36,19 +36,6 @@ std::vector<TrackedAddon> recognised_addons(const AppStore& store, const WowClie
 
 bool has_main_folder(const TrackedAddon& addon) { return has_ignoring_case(addon.folders, addon.mainFolder); }
 
-// These folders and those that need one of them, directly or through others.
-std::vector<std::string> folders_needing(
-    std::vector<std::string> names, const std::vector<TocInfo>& folders) {
-    for (std::size_t known = 0; known != names.size();) {
-        known = names.size();
-        for (const auto& folder : folders) {
-            if (!has_ignoring_case(names, folder.folder) && have_common(folder.needs, names))
-                names.push_back(folder.folder);
-        }
-    }
-    return names;
-}
-
 // The data of an add-on's folders, in their order.
 std::vector<TocInfo> folders_of(const TrackedAddon& addon, const std::vector<TocInfo>& all) {
     std::vector<TocInfo> own;
@@ -108,6 +95,18 @@ std::vector<std::string> unshared_folders(const AppStore& store, const WowClient
     const auto ofOthers = store.tracked_addon_index(client.addonsPath, provider, externalId);
     std::erase_if(folders, [&](const std::string& name) { return ofOthers.contains(ascii_lower(name)); });
     return folders;
+}
+
+std::vector<std::string> folders_needing(
+    std::vector<std::string> names, const std::vector<TocInfo>& folders) {
+    for (std::size_t known = 0; known != names.size();) {
+        known = names.size();
+        for (const auto& folder : folders) {
+            if (!has_ignoring_case(names, folder.folder) && have_common(folder.needs, names))
+                names.push_back(folder.folder);
+        }
+    }
+    return names;
 }
 
 std::vector<std::string> unneeded_folders(const WowClient& client, std::vector<std::string> leaving,
@@ -205,6 +204,13 @@ std::vector<TrackedAddon> known_addons(const AppStore& store, const WowClient& c
     auto& tracked = client_list(state, client.addonsPath);
     if (std::ranges::all_of(tracked, has_main_folder)) return std::move(tracked);
     return with_main_folders(std::move(tracked), scan_addon_folders(client.addonsPath, client.flavor));
+}
+
+std::vector<TrackedAddon> all_addons(
+    const AppStore& store, const WowClient& client, std::vector<TocInfo> all) {
+    auto addons = known_addons(store, client);
+    std::ranges::move(recognised_addons(store, client, std::move(all), addons), std::back_inserter(addons));
+    return addons;
 }
 
 std::vector<TrackedAddon> with_main_folders(

@@ -23,6 +23,10 @@ std::unique_lock<std::mutex> hold_addon(
 // All records of a client, also those of add-ons that the player has put aside. Each has its main folder.
 std::vector<TrackedAddon> known_addons(const AppStore& store, const WowClient& client);
 
+// These and the add-ons that a scan would find in folders without a record. `all` are the client's folders.
+std::vector<TrackedAddon> all_addons(
+    const AppStore& store, const WowClient& client, std::vector<TocInfo> all);
+
 // Adds what older versions of the program did not store: the main folders. `all` are the client's folders.
 // Some of those records also have add-ons that only came in the same .zip, or there are two for one add-on
 // from two catalogues.
@@ -40,6 +44,9 @@ InstalledVersion installed_version(
 // Of these folders, those that no other tracked add-on has. Throws a Failure if the records cannot be read.
 std::vector<std::string> unshared_folders(const AppStore& store, const WowClient& client, Provider provider,
     const std::optional<std::string>& externalId, std::vector<std::string> folders);
+
+// These folders and those that need one of them, directly or through others.
+std::vector<std::string> folders_needing(std::vector<std::string> names, const std::vector<TocInfo>& folders);
 
 // Of these folders, those that nothing else needs, tracked or not. The `mains` among them leave in any case,
 // with all their parts. In `arriving` are the folders of a new version, if there is one.

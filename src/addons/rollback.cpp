@@ -99,8 +99,8 @@ private:
                 [this](const std::string& name) { return is_present(name); });
         }
         exchange.staying.insert(exchange.staying.end(), broughtSince_.begin(), broughtSince_.end());
-        find_changed_since();
-        for (const auto& addon : changedSince_)
+        find_others();
+        for (const auto& addon : others_)
             exchange.staying.insert(exchange.staying.end(), addon.folders.begin(), addon.folders.end());
         exchange.leaving = without(std::move(exchange.leaving), exchange.staying);
         refuse_git(client_, exchange.leaving);
@@ -109,12 +109,25 @@ private:
         return exchange;
     }
 
-    // If another add-on was changed since, it keeps its state, including the folders that both share.
-    void find_changed_since() {
-        for (auto& addon : known_addons(store_, client_)) {
-            if (is_itself(addon) || addon.change <= change_->number) continue;
-            if (have_common(addon.folders, plan_.addons)) restored_.unchanged.push_back(addon.name);
-            changedSince_.push_back(std::move(addon));
+    // If another add-on was changed since, it keeps its state, including the folders that both share. One
+    // that came in the same .zip and was not there before stays, too.
+    void find_others() {
+        const auto& own = installed_.addon.folders;
+        const auto isNew = [&](const std::string& name) {
+            return has_ignoring_case(change_->arriving, name) && !has_ignoring_case(plan_.addons, name);
+        };
+        const auto all = scan_addon_folders(client_.addonsPath, client_.flavor);
+        for (auto& addon : all_addons(store_, client_, all)) {
+            if (is_itself(addon)) continue;
+            const bool isChanged = addon.change > change_->number;
+            if (!isChanged && (!isNew(addon.mainFolder) || has_ignoring_case(own, addon.mainFolder)))
+                continue;
+            if (isChanged && have_common(addon.folders, plan_.addons))
+                restored_.unchanged.push_back(addon.name);
+            // Its record may lack some of its parts.
+            auto parts = without(without(folders_needing({addon.mainFolder}, all), own), addon.folders);
+            std::ranges::move(parts, std::back_inserter(addon.folders));
+            others_.push_back(std::move(addon));
         }
     }
 
@@ -174,7 +187,7 @@ private:
     std::vector<TrackedAddon> returning_records() const {
         auto records = change_->replaced;
         std::erase_if(records, [this](const TrackedAddon& addon) {
-            return find_addon(changedSince_, addon.provider, addon.externalId) != nullptr;
+            return find_addon(others_, addon.provider, addon.externalId) != nullptr;
         });
         std::ranges::stable_partition(
             records, [this](const TrackedAddon& addon) { return is_itself(addon); });
@@ -187,7 +200,7 @@ private:
     InstallPlan plan_;
     std::optional<ChangedAddons> change_;  // the change that is undone
     InstalledVersion installed_;
-    std::vector<TrackedAddon> changedSince_;
+    std::vector<TrackedAddon> others_;       // those that stay as they are
     std::vector<std::string> broughtSince_;  // folders of a removed add-on that others have brought again
     bool isReplaced_ = false, isUsedUp_ = false;
     Restored restored_;
