@@ -163,11 +163,11 @@ std::vector<std::string> install_local_zip(
     const auto archive = open_addon_archive(zipPath);
     const auto plan = plan_install(archive.entries());
     TrackedAddon found{.folders = plan.addons};
-    std::vector<std::string> leaving, parts, others;
+    std::vector<std::string> leaving, parts;
     const auto decide = [&](const fs::path& arriving) {
         const auto folders = scan_addon_folders(arriving, client.flavor);
         auto main = main_of(folders);
-        others = addons_beside(main, folders);
+        const auto others = addons_beside(main, folders);
         // An add-on may also bring plugins that are projects of their own.
         const bool isCollection = std::ranges::any_of(folders, [&](const TocInfo& folder) {
             return has_ignoring_case(others, folder.folder) && !has_ignoring_case(folder.needs, main.folder);
@@ -178,10 +178,7 @@ std::vector<std::string> install_local_zip(
         std::erase_if(known, [&](const TocInfo& folder) {
             return std::ranges::find(tracked, folder.folder, &TrackedAddon::mainFolder) == tracked.end();
         });
-        if (isCollection && !known.empty()) {
-            main = main_of(known);
-            others = addons_beside(main, folders);
-        }
+        if (isCollection && !known.empty()) main = main_of(known);
         found.mainFolder = main.folder;
         // A collection of several add-ons is no newer version of one of them.
         if (!isCollection) leaving = older_versions(store, client, found, arriving).leaving;
@@ -207,8 +204,6 @@ std::vector<std::string> install_local_zip(
             take_version_from_folders(addon, client);
             addon.change = change.number;
         }
-        // A rollback of the main add-on does not remove the others.
-        change.arriving = without(std::move(change.arriving), others);
         change.snapshot = rollback_snapshot_path(store, client.addonsPath, Provider::local, found.mainFolder);
     };
     change_addon_folders(

@@ -172,6 +172,20 @@ test("a rollback after a friend's .zip only takes back what was replaced", async
   }
 });
 
+test("a rollback of an add-on that came in a friend's .zip removes it, and gives it no folder of another one", async () => {
+  const game = newGame();
+  const [anvil, bellows] = ["Anvil", "Bellows"].map((name) =>
+    make(`Wick ${name}`, [`Wick${name}`], undefined, { curseforge: undefined, numbered: false }),
+  );
+  game.write(bellows, "1.0");
+  const zipPath = join(program.home, "forge.zip");
+  writeFileSync(zipPath, zip({ ...filesOf(anvil, "2.0"), ...filesOf(bellows, "2.0") }));
+  await game.call("install_local_zip", { zipPath });
+  const { provider, externalId } = (await game.rows()).WickAnvil;
+  assert.deepEqual(await game.call("rollback_addon", { provider, externalId }), []);
+  assert.deepEqual(Object.keys(await game.rows()), ["WickBellows"]);
+});
+
 test("an add-on's own .zip replaces its older version, also if it brings a plugin of another project", async () => {
   const game = newGame();
   const tocs = { WickVoice: ["Dependencies: WickHorn", "X-Curse-Project-ID: 700001"] };
