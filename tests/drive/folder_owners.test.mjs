@@ -8,7 +8,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from "node:fs";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { after, before, test } from "node:test";
 
 import { addons, complete, filesOf } from "../services/addons.mjs";
@@ -47,6 +47,17 @@ function newGame() {
         externalId: String(curseforge),
         fileId: `${curseforge}0${version === "2.0" ? 2 : 1}`,
       }),
+    /** After a .zip, the last version of the program stored all folders in it as those of one add-on. */
+    storeAsBefore(mainFolder, folders) {
+      const file = join(program.home, ".config/tallowick/state.json");
+      const state = JSON.parse(readFileSync(file, "utf8"));
+      const place = Object.keys(state.clients).find(
+        (name) => /game-\d+/.exec(name)[0] === basename(client.path),
+      );
+      const record = state.clients[place].find((one) => one.mainFolder === mainFolder);
+      state.clients[place] = [{ ...record, mainFolder: undefined, folders }];
+      writeFileSync(file, JSON.stringify(state));
+    },
     async rows() {
       await call("scan_installed_addons", { checkRemote: false });
       const rows = await call("scan_installed_addons", { checkRemote: true });
@@ -55,16 +66,6 @@ function newGame() {
   };
 }
 newGame.count = 0;
-
-/** After a .zip, the last version of the program stored all folders in it as those of one add-on. */
-function storeAsBefore(mainFolder, folders) {
-  const file = join(program.home, ".config/tallowick/state.json");
-  const state = JSON.parse(readFileSync(file, "utf8"));
-  const [place] = Object.keys(state.clients).filter((name) => name.includes(`game-${newGame.count}`));
-  const record = state.clients[place].find((one) => one.mainFolder === mainFolder);
-  state.clients[place] = [{ ...record, mainFolder: undefined, folders }];
-  writeFileSync(file, JSON.stringify(state));
-}
 
 const versionOf = (path) => /Version: (.*)\r/.exec(readFileSync(path, "utf8"))[1];
 
@@ -89,7 +90,7 @@ test("a friend's .zip gives an add-on nothing of the others in it", async () => 
   const olderOnes = Object.values(await other.rows()).filter(({ hasRollback }) => hasRollback);
   assert.deepEqual(olderOnes.map(({ folders }) => folders).flat(), ["WickNet"]);
 
-  storeAsBefore("WickAngler", all);
+  game.storeAsBefore("WickAngler", all);
   assert.deepEqual(Object.keys(await game.rows()).sort(), all);
   await game.install(angler);
   assert.equal(Object.keys(await game.rows()).length, 5);
@@ -145,7 +146,7 @@ test("an update of a base keeps the layouts that the last version of the program
   });
   await game.install(frames, "1.0");
   game.write(layout, "7.0");
-  storeAsBefore("WickFrames", ["WickFrames", "WickFrames_Lily"]);
+  game.storeAsBefore("WickFrames", ["WickFrames", "WickFrames_Lily"]);
   await game.rows();
   await game.install(frames);
   assert.deepEqual(Object.keys(await game.rows()).sort(), ["WickFrames", "WickFrames_Lily"]);
