@@ -218,8 +218,14 @@ std::vector<TrackedAddon> with_main_folders(
     if (std::ranges::all_of(tracked, has_main_folder)) return tracked;
     const auto shared = shared_folders(tracked);
     for (auto& addon : tracked) {
-        const auto own = folders_of(addon, all);
+        auto own = folders_of(addon, all);
         if (has_main_folder(addon) || own.empty()) continue;
+        // The main folder may be among those that the player has put aside.
+        for (const auto& name : addon.folders) {
+            if (std::ranges::none_of(
+                    own, [&](const TocInfo& it) { return equal_ignoring_case(it.folder, name); }))
+                own.push_back({.folder = name, .title = name, .version = addon.folderVersion});
+        }
         const auto main = main_of(own, addon);
         addon.mainFolder = main.folder;
         free_others(addon, without(addons_beside(main, own), shared));

@@ -138,6 +138,25 @@ test("a folder that a .zip has brought with another add-on does not leave with t
   }
 });
 
+test("an add-on that was put aside takes nothing of what the last version of the program had given to it", async () => {
+  for (const [name, other, numbered] of [
+    ["Lens", "Prism", true],
+    ["Dial", "Gnomon", false],
+  ]) {
+    const game = newGame();
+    const [own, foreign] = [name, other].map((name) =>
+      make(`Wick ${name}`, [`Wick${name}`], undefined, { numbered }),
+    );
+    await game.install(own, "1.0");
+    game.write(foreign, "1.0");
+    renameSync(game.place(`Wick${name}`), join(program.home, name));
+    game.storeAsBefore(`Wick${name}`, [`Wick${name}`, `Wick${other}`]);
+    assert.notEqual((await game.rows())[`Wick${other}`].externalId, String(own.curseforge));
+    await game.install(own);
+    assert.deepEqual(Object.keys(await game.rows()).sort(), [`Wick${name}`, `Wick${other}`].sort());
+  }
+});
+
 test("an update of a base keeps the layouts that the last version of the program took for its parts", async () => {
   const game = newGame();
   const frames = make("Wick Frames", ["WickFrames"]);
