@@ -143,6 +143,7 @@ std::vector<std::string> addons_beside(const TocInfo& main, const std::vector<To
         const bool isSameVersion = folder.version.empty() || folder.version == main.version;
         return isSameVersion && !names_another_project(folder, main) &&
                (have_common(folder.needs, own) || is_named_after(folder.folder, main.folder) ||
+                   folder.title.starts_with(main.title + " ") ||
                    std::ranges::any_of(
                        folder.needs, [&](const std::string& name) { return isPartOf(folder, name); }));
     };

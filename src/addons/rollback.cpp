@@ -88,17 +88,20 @@ private:
         // The only folders left may be plugins that the player made. They do not count as a version that is
         // replaced.
         isReplaced_ = have_common(own, plan_.addons) || have_common(own, change_->arriving);
-        Exchange exchange{.leaving = change_->arriving, .staying = addon.renewedFolders};
+        Exchange exchange{.leaving = change_->arriving};
+        renewed_ = addon.renewedFolders;
+        // The change may have been the one that renewed a part of this add-on.
+        if (is_of_part()) renewed_ = without(std::move(renewed_), change_->arriving);
         if (isReplaced_) {  // including folders that were added to the add-on since
             const auto newer = without(own, change_->present);
             exchange.leaving.insert(exchange.leaving.end(), newer.begin(), newer.end());
         }
         if (change_->arriving.empty()) {
             std::ranges::copy_if(without(plan_.addons, addon.folders),
-                std::back_inserter(broughtSince_),
+                std::back_inserter(renewed_),
                 [this](const std::string& name) { return is_present(name); });
         }
-        exchange.staying.insert(exchange.staying.end(), broughtSince_.begin(), broughtSince_.end());
+        exchange.staying = renewed_;
         find_others();
         for (const auto& addon : others_)
             exchange.staying.insert(exchange.staying.end(), addon.folders.begin(), addon.folders.end());
@@ -109,19 +112,22 @@ private:
         return exchange;
     }
 
+    // Whether a .zip only brought a folder that is a part of this add-on here.
+    bool is_of_part() const {
+        const auto& main = installed_.addon.mainFolder;
+        return !change_->arriving.empty() && is_present(main) && !has_ignoring_case(change_->arriving, main);
+    }
+
     // If another add-on was changed since, it keeps its state, including the folders that both share. One
     // that came in the same .zip and was not there before stays, too.
     void find_others() {
         const auto& own = installed_.addon.folders;
-        const auto isNew = [&](const std::string& name) {
-            return has_ignoring_case(change_->arriving, name) && !has_ignoring_case(plan_.addons, name);
-        };
         const auto all = scan_addon_folders(client_.addonsPath, client_.flavor);
+        const auto beside = without(without(came_beside(all), plan_.addons), own);
         for (auto& addon : all_addons(store_, client_, all)) {
             if (is_itself(addon)) continue;
             const bool isChanged = addon.change > change_->number;
-            if (!isChanged && (!isNew(addon.mainFolder) || has_ignoring_case(own, addon.mainFolder)))
-                continue;
+            if (!isChanged && !has_ignoring_case(beside, addon.mainFolder)) continue;
             if (isChanged && have_common(addon.folders, plan_.addons))
                 restored_.unchanged.push_back(addon.name);
             // Its record may lack some of its parts.
@@ -129,6 +135,15 @@ private:
             std::ranges::move(parts, std::back_inserter(addon.folders));
             others_.push_back(std::move(addon));
         }
+    }
+
+    // The other add-ons that came with this one. A rollback brings none: it leaves those of the .zip alone.
+    std::vector<std::string> came_beside(std::vector<TocInfo> folders) const {
+        if (change_->isRollback) return {};
+        std::erase_if(folders,
+            [&](const TocInfo& folder) { return !has_ignoring_case(change_->arriving, folder.folder); });
+        const auto main = std::ranges::find(folders, installed_.addon.mainFolder, &TocInfo::folder);
+        return addons_beside(main == folders.end() ? main_of(folders) : *main, folders);
     }
 
     // Whether nothing is left for another rollback: no other version is replaced, and the snapshot has no
@@ -146,6 +161,7 @@ private:
         const auto& own = installed_.isTracked ? installed_.addon : id_;
         auto back = returning_records();
         auto& list = client_list(state, client_.addonsPath);
+        rollback.isRollback = true;
         restored_.folders = rollback.arriving;
         for (const auto& other : list) {
             // If only folders of others return, the add-on itself was not there before.
@@ -156,6 +172,7 @@ private:
         const auto& main = installed_.addon.mainFolder;
         if (back.empty() && !main.empty() && !has_ignoring_case(restored_.folders, main))
             restored_.folders.clear();
+        if (back.empty() && installed_.isTracked && is_of_part()) back.push_back(own);
         // Without a record, the player had unpacked it by hand.
         if (back.empty() && installed_.isTracked && !restored_.folders.empty()) {
             back.push_back(own);
@@ -168,7 +185,13 @@ private:
         if (!restored_.unchanged.empty())
             rollback.number = change_->number;  // the other add-ons must also count as changed
         if (change_->arriving.empty()) offer_repairs(back, rollback.present);
-        if (!back.empty() && !broughtSince_.empty()) back.front().renewedFolders = broughtSince_;
+        // What others had renewed before comes with this rollback, and leaves with the next one.
+        for (auto& addon : back)
+            addon.renewedFolders = without(std::move(addon.renewedFolders), rollback.arriving);
+        if (!back.empty()) {
+            auto& renewed = back.front().renewedFolders;
+            std::ranges::copy(without(renewed_, renewed), std::back_inserter(renewed));
+        }
         std::erase_if(list, [this](const TrackedAddon& addon) { return is_itself(addon); });
         for (const auto& addon : back) upsert_tracked_addon(list, addon);
     }
@@ -200,8 +223,8 @@ private:
     InstallPlan plan_;
     std::optional<ChangedAddons> change_;  // the change that is undone
     InstalledVersion installed_;
-    std::vector<TrackedAddon> others_;       // those that stay as they are
-    std::vector<std::string> broughtSince_;  // folders of a removed add-on that others have brought again
+    std::vector<TrackedAddon> others_;  // those that stay as they are
+    std::vector<std::string> renewed_;  // its folders that others have brought again, which stay, too
     bool isReplaced_ = false, isUsedUp_ = false;
     Restored restored_;
 };
@@ -227,6 +250,15 @@ bool is_of_first_version(
         if (!isShared && std::ranges::any_of(archive.entries(), isInMain)) return false;
         const auto change = change_in(archive);
         return change && change->replaced.empty();
+    } catch (const std::runtime_error&) {
+        return false;
+    }
+}
+
+bool is_of_folders(const fs::path& snapshot, const std::vector<std::string>& folders) {
+    try {
+        const auto change = change_in(open_rollback_snapshot(snapshot));
+        return change && !change->arriving.empty() && without(change->arriving, folders).empty();
     } catch (const std::runtime_error&) {
         return false;
     }

@@ -27,6 +27,9 @@ std::vector<std::string> rollback_addon(
 bool is_of_first_version(const std::filesystem::path& snapshot, const std::string& mainFolder,
     const std::vector<std::string>& shared);
 
+// Whether this snapshot was made when some of these folders were installed, and no others.
+bool is_of_folders(const std::filesystem::path& snapshot, const std::vector<std::string>& folders);
+
 // Removes the add-on's record and deletes its folders: the given ones and their parts. Libraries that other
 // add-ons contain or need stay. Returns whether there is a copy, so that the removal can be undone. Unless it
 // may be `withoutCopy`, nothing is removed if there is no room for one, and the failure is of the kind

@@ -168,12 +168,14 @@ void take_news(std::vector<TrackedAddon>& records, const std::vector<TrackedAddo
 }
 
 // An add-on that the player unpacked is identified by its main folder until a catalogue has recognised it.
-// Then its snapshot gets the new identifier, unless there is a later snapshot.
+// Then its snapshot gets the new identifier, unless there is a later snapshot. A .zip may also have replaced
+// only a part of the add-on.
 void offer_rollback(InstalledAddon& row, const std::string& main, const ClientSnapshots& snapshots,
     const std::vector<std::string>& shared) {
-    const auto byFolder = snapshots.of(Provider::local, main);
-    if (is_there(byFolder)) {
-        if (!row.externalId) row.externalId = main;
+    for (const auto& folder : row.folders) {
+        const auto byFolder = snapshots.of(Provider::local, folder);
+        if (!is_there(byFolder) || (folder != main && !is_of_folders(byFolder, row.folders))) continue;
+        if (!row.externalId) row.externalId = folder;
         std::error_code ignored;
         const auto own = snapshots.of(row.provider, *row.externalId);
         if (fs::last_write_time(byFolder, ignored) > fs::last_write_time(own, ignored))

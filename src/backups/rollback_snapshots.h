@@ -20,6 +20,7 @@ struct ChangedAddons {
     std::vector<TrackedAddon> replaced;  // the old state of the records that the change replaced or removed
     std::string snapshot;                // the path of its file; empty if no snapshot is made
     std::map<std::string, std::string> links;  // the removed folders that were links, and where they led
+    bool isRollback = false;
 };
 
 constexpr auto describe(Type<ChangedAddons>) {
@@ -28,7 +29,8 @@ constexpr auto describe(Type<ChangedAddons>) {
         field<&ChangedAddons::present>(or_default),
         field<&ChangedAddons::replaced>(or_default),
         field<&ChangedAddons::snapshot>(or_default),
-        field<&ChangedAddons::links>(or_default | left_out));
+        field<&ChangedAddons::links>(or_default | left_out),
+        field<&ChangedAddons::isRollback>(or_default));
 }
 
 // The folder with the snapshots of a client's add-ons. Use the same object several times, because making it

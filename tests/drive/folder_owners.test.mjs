@@ -206,6 +206,48 @@ test("a rollback of an add-on that came in a friend's .zip removes it, and gives
   assert.deepEqual(Object.keys(await game.rows()), ["WickBellows"]);
 });
 
+test("what a .zip has brought again is rolled back with the add-on that has it, and comes with the next rollback", async () => {
+  const game = newGame();
+  const tocs = { WickInk: [] };
+  const [quill, scroll] = ["Quill", "Scroll"].map((name) =>
+    make(`Wick ${name}`, [`Wick${name}`, "WickInk"], undefined, { tocs }),
+  );
+  const zipPath = join(program.home, "desk.zip");
+  const installZip = async (files) => {
+    writeFileSync(zipPath, zip(files));
+    await game.call("install_local_zip", { zipPath });
+  };
+  const rollBack = async (name) => {
+    const rows = Object.values(await game.rows());
+    const { provider, externalId } = rows.find((row) => row.name === name && row.hasRollback);
+    await game.call("rollback_addon", { provider, externalId });
+  };
+  const inkAfter = async (deed) => (await deed, versionOf(game.place("WickInk/WickInk.toc")));
+
+  await game.install(quill, "1.0");
+  await installZip(filesOf(scroll, "1.0"));
+  await game.install(quill);
+  assert.equal(await inkAfter(rollBack("Wick Quill")), "1.0");
+  assert.equal(await inkAfter(rollBack("Wick Quill")), "2.0");
+
+  const olderPart = Object.entries(filesOf(scroll, "1.0")).filter(([path]) => path.startsWith("WickInk/"));
+  await installZip(Object.fromEntries(olderPart));
+  assert.equal(await inkAfter(rollBack("Wick Quill")), "2.0");
+});
+
+test("a rollback removes a library that came with the add-on's own .zip", async () => {
+  const game = newGame();
+  const more = { tocs: { WickWax: [] }, curseforge: undefined, numbered: false };
+  const seal = make("Wick Seal", ["WickSeal", "WickWax"], ["WickSeal"], more);
+  game.write(seal, "1.0");
+  const zipPath = join(program.home, "seal.zip");
+  writeFileSync(zipPath, zip(filesOf(seal, "2.0")));
+  await game.call("install_local_zip", { zipPath });
+  const { provider, externalId } = (await game.rows()).WickSeal;
+  await game.call("rollback_addon", { provider, externalId });
+  assert.deepEqual(Object.keys(await game.rows()), ["WickSeal"]);
+});
+
 test("an add-on's own .zip replaces its older version, also if it brings a plugin of another project", async () => {
   const game = newGame();
   const tocs = { WickVoice: ["Dependencies: WickHorn", "X-Curse-Project-ID: 700001"] };
