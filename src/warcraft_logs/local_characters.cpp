@@ -18,8 +18,6 @@
 namespace tallowick {
 namespace {
 
-constexpr const char* onlyLinked = "WCL";  // shown in place of an account
-
 struct CharacterFolder {
     std::string account, realm, name;
 };
@@ -92,13 +90,12 @@ std::vector<WtfCharacter> scan_wtf_characters(
     for (const auto& link : linked) {
         if (!have_same_site(link.flavor, client.flavor) || !may_be_same_region(region, link.region)) continue;
         if (is_known({"", link.serverName, link.name})) continue;
-        characters.push_back({link.name, link.serverName, upper(link.className), 0, onlyLinked, link.id});
+        characters.push_back(
+            {link.name, link.serverName, upper(link.className), 0, WtfCharacter::onlyLinked, link.id});
     }
     sort_by(characters, [](const WtfCharacter& character) {
-        return std::tuple(character.account == onlyLinked,
-            !character.wclCharacterId,
-            ~character.level,
-            folded(character.name));
+        return std::tuple(
+            !character.hasFolder(), !character.wclCharacterId, ~character.level, folded(character.name));
     });
     return characters;
 }

@@ -13,12 +13,17 @@ namespace tallowick {
 
 // A character of the player, found in the game's folders or linked at Warcraft Logs.
 struct WtfCharacter {
+    static constexpr const char* onlyLinked = "WCL";  // shown in place of an account
+
     std::string name;
     std::string realm;
     std::string classFile;    // such as "WARLOCK", or "UNKNOWN"
     std::uint32_t level = 0;  // 0: not known
-    std::string account;      // "WCL" if only the link is known
+    std::string account;      // or `onlyLinked`
     std::optional<std::uint64_t> wclCharacterId;
+
+    // If not, it may be anybody who was searched for.
+    bool hasFolder() const { return account != onlyLinked; }
 };
 
 constexpr auto describe(Type<WtfCharacter>) {

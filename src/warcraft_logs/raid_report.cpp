@@ -25,14 +25,20 @@ struct RankedRow {
     report_answers::RankedCharacter character;
 };
 
-// Names that players of several realms have, within one of these reports.
-std::set<std::string> shared_names(const report_answers::MasterData& masterData) {
+// Names that characters of several realms have. These are the report's players and the characters that the
+// player of this computer has in the game.
+std::set<std::string> shared_names(const report_answers::MasterData& masterData, Game game,
+    const std::vector<WtfCharacter>& localCharacters) {
     std::map<std::string, std::string> realms;
     std::set<std::string> shared;
     for (const auto& actor : masterData.actors) {
         if (!actor.name || !actor.server) continue;
-        const auto [known, isNew] = realms.emplace(character_key(*actor.name), *actor.server);
-        if (!isNew && known->second != *actor.server) shared.insert(known->first);
+        const auto known = realms.emplace(character_key(*actor.name), *actor.server).first;
+        const bool isNamesake = std::ranges::any_of(localCharacters, [&](const WtfCharacter& own) {
+            return own.hasFolder() && is_same_character(own.name, *actor.name) &&
+                   !may_be_same_realm(game, own.realm, *actor.server);
+        });
+        if (isNamesake || known->second != *actor.server) shared.insert(known->first);
     }
     return shared;
 }
@@ -245,11 +251,11 @@ RaidReport read_raid_report(std::string_view json, Flavor flavor,
         throw Failure(
             "Report not found on Warcraft Logs (check the report code or whether it is marked private).");
     const auto masterData = answer->masterData.value_or(report_answers::MasterData());
-    const auto shared = shared_names(masterData);
-    const auto rows = ranked_rows(*answer, shared);
 
     RaidReport report;
     report.flavor = flavor_of(*answer).value_or(flavor);
+    const auto shared = shared_names(masterData, wcl_game(report.flavor), localCharacters);
+    const auto rows = ranked_rows(*answer, shared);
     report.title = answer->title.value_or("Raid Report");
     report.zoneName = answer->zone.value_or(report_answers::Zone()).name.value_or("Raid");
     report.startTime = answer->startTime.value_or(0);

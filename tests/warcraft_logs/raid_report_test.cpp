@@ -95,6 +95,8 @@ TEST(RaidReport, KnowsThePlayersAndWhoIsMeant) {
 }
 
 TEST(RaidReport, TellsPlayersOfOneNameApart) {
+    const std::vector<WtfCharacter> own = {
+        {.name = "Bert", .realm = "Azjol-Nerub"}, {.name = "Zoe", .realm = "Kel'Thuzad"}};
     const auto raid = read_raid_report(R"({"reportData": {"report": {
         "masterData": {"actors": [
             {"id": 1, "name": "Zoe", "subType": "Mage", "server": "Area52"},
@@ -107,7 +109,7 @@ TEST(RaidReport, TellsPlayersOfOneNameApart) {
             {"id": 72, "name": "Zoe", "class": "Priest", "spec": "Shadow", "rankPercent": 20,
              "server": {"name": "Kel'Thuzad", "region": "US"}}]}}}]}}}})",
         Flavor::retail,
-        {{.name = "Zoe", .realm = "Kel'Thuzad"}});
+        own);
     const auto parse_of = [&](const WclReportPlayer& player) {
         return raid.ranking_of(raid.pulls.front(), player.name).rankPercent;
     };
@@ -118,8 +120,8 @@ TEST(RaidReport, TellsPlayersOfOneNameApart) {
         EXPECT_EQ(chosen.wclCharacterId, player.id == 1 ? 71u : 72u);
         EXPECT_EQ(parse_of(chosen), player.id == 1 ? 90 : 20);
     }
-    for (const auto* wanted : {"", "zoe"})
-        EXPECT_EQ(choose_player(raid.players, wanted, {{.name = "Zoe", .realm = "Kel'Thuzad"}}).id, 2u);
+    for (const auto* wanted : {"", "zoe", "Bert"})  // this raid's Bert is somebody else
+        EXPECT_EQ(choose_player(raid.players, wanted, own).id, 2u) << wanted;
     ASSERT_EQ(raid.ownCharacters.size(), 1u);
     EXPECT_EQ(raid.ownCharacters.front().name, "Zoe");
 }
