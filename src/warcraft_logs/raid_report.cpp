@@ -164,6 +164,13 @@ bool ended_long_ago(const report_answers::Report& report) {
     return report.endTime.value_or(0) + hourMs < unix_time_secs() * 1000;
 }
 
+// If a log is sent long after the raid, the site still needs some minutes to rank the kills.
+bool may_get_ranks(const report_answers::Report& report) {
+    return (!report.rankings || report.rankings->data.empty()) &&
+           std::ranges::any_of(
+               report.fights, [](const report_answers::Fight& fight) { return fight.kill.value_or(false); });
+}
+
 // Each site has the reports of all games.
 std::optional<Flavor> flavor_of(const report_answers::Report& answer) {
     const auto expansion = answer.zone ? answer.zone->expansion : std::nullopt;
@@ -239,9 +246,9 @@ FightRanking RaidReport::ranking_of(const BossPull& pull, const std::string& pla
     return found == rankings.end() ? FightRanking() : found->second;
 }
 
-bool is_over(std::string_view json) {
+bool is_final(std::string_view json) {
     const auto report = report_answers::read_reports<report_answers::Report>(json)["report"];
-    return report && ended_long_ago(*report);
+    return report && ended_long_ago(*report) && !may_get_ranks(*report);
 }
 
 RaidReport read_raid_report(std::string_view json, Flavor flavor,

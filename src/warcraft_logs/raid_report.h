@@ -69,7 +69,7 @@ struct RaidReport {
 extern const std::string_view reportQuery;
 
 // Whether the answer would still be the same in half an hour.
-bool is_over(std::string_view json);
+bool is_final(std::string_view json);
 
 // Reads the answer. `flavor` is used if the report does not tell its game. Pulls of a few seconds are left
 // out, except for the wanted one. Throws a Failure if there is nothing to analyse.

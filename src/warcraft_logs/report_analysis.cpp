@@ -149,7 +149,7 @@ WclReportAnalysis analyze_wcl_report(AppStore& store, HttpClient& http, WclSessi
     const auto first = sign_in_to_wcl(store, http, session, client.flavor, input.site);
 
     auto answer = std::async(std::launch::async, [&] {
-        return wcl_lasting_answer(first, std::string(reportQuery), {{"code", {input.code}}}, is_over);
+        return wcl_lasting_answer(first, std::string(reportQuery), {{"code", {input.code}}}, is_final);
     });
     const auto characters = discover_wtf_characters(store, client);
     const auto flavor = wcl_flavor(client.flavor, input.site);

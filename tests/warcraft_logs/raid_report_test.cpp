@@ -60,6 +60,13 @@ TEST(RaidReport, KeepsThePullsThatSaySomething) {
         "Report not found on Warcraft Logs (check the report code or whether it is marked private).");
 }
 
+TEST(RaidReport, IsAskedForAgainUntilItsKillsAreRanked) {
+    const auto ranked = report({{9, 300, 20, R"("kill": true)"}});
+    EXPECT_TRUE(is_final(ranked));
+    EXPECT_FALSE(is_final(replace_all(ranked, "rankings", "without")));
+    EXPECT_TRUE(is_final(replace_all(report({{9, 300, 20}}), "rankings", "without")));
+}
+
 TEST(RaidReport, EachPullBelongsInTheListOfItsOwnKind) {
     const auto raid = read_raid_report(report({{9, 300, 20, R"("difficulty": 5, "size": 20)"},
                                            {9, 300, 23, R"("difficulty": 4, "size": 23)"}}),
