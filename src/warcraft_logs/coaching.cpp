@@ -236,13 +236,17 @@ WclFinding tell_without_comparison(
         const auto slots = slots_without_enchant(game, events.combatants.front().gear);
         if (!slots.empty()) detail += fill(" Without an enchant: {}.", join(slots, ", "));
     }
+    const bool isRanked = std::ranges::any_of(
+        pulls, [](const AnalysedPull& pull) { return pull.fight.parsePercent.has_value(); });
     return {.severity = "note",
         .category = "Comparison",
         .title = "Nothing to Compare With",
         .detail = detail,
-        .action =
-            "Warcraft Logs only ranks kills of raid bosses, and the ranking tells your spec. Analyze a "
-            "report with such a kill, or this one again once its kills are ranked."};
+        .action = isRanked
+                      ? "Your kills are ranked, but Warcraft Logs did not show the logs of the best players. "
+                        "They may be private. Analyze this report again in a few minutes."
+                      : "Warcraft Logs only ranks kills of raid bosses, and the ranking tells your spec. "
+                        "Analyze a report with such a kill, or this one again once its kills are ranked."};
 }
 
 }  // namespace

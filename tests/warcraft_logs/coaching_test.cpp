@@ -174,6 +174,9 @@ TEST(Coaching, WithoutATopLogItSaysSoAndTellsWhatTheLogShows) {
     EXPECT_EQ(findings.front().detail,
         "None of these pulls could be held against the log of a top player. Consumables up on your pulls: "
         "Well Fed (1/1). Without an enchant: Head.");
+    EXPECT_THAT(findings.front().action, testing::EndsWith("once its kills are ranked."));
+    night.pull.fight.parsePercent = 61;
+    EXPECT_THAT(night.findings().front().action, testing::StartsWith("Your kills are ranked, but"));
 }
 
 // Buffs are recognised by their ids, whatever the report's language is.
