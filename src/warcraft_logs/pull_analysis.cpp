@@ -42,14 +42,23 @@ void add_place_in_raid(
         fight.activePct = std::clamp(own->activeTime.value_or(0) / milliseconds * 100, 0.0, 100.0);
 }
 
-void add_death(WclFightAnalysis& fight, const RaidReport& report, const BossPull& pull, const Event& death) {
+// Whoever casts after a death was revived, or only feigned it.
+bool is_alive_after(const Event& death, std::span<const Event> casts) {
+    return std::ranges::any_of(casts, [&](const Event& cast) {
+        return cast.sourceID == *death.targetID && time_of(cast) > time_of(death);
+    });
+}
+
+void add_death(AnalysedPull& analysed, const RaidReport& report, const BossPull& pull, const Event& death) {
+    auto& fight = analysed.fight;
     const auto seconds = std::max((time_of(death) - pull.start) / 1000, 0.0);
     const auto ability = death.killingAbilityGameID.value_or(0);
     fight.died = true;
     fight.deathTimeSec = seconds;
     fight.deathAbility =
         report.abilityNames.contains(ability) ? report.ability_name(ability) : "Boss Mechanic";
-    if (pull.kill && !fight.heals && seconds > 15 && fight.durationSec - seconds > 8)
+    if (pull.kill && !fight.heals && seconds > 15 && fight.durationSec - seconds > 8 &&
+        !is_alive_after(death, analysed.casts))
         fight.estimatedDeathDpsLoss = std::max(double(fight.totalDamage) / seconds - fight.dps, 0.0);
 }
 
@@ -65,7 +74,7 @@ void look_for_death(AnalysedPull& analysed, const RaidReport& report, const Boss
     std::size_t diedBefore = 0;
     for (const auto& death : deaths) {
         if (death.targetID == player.id) {
-            add_death(analysed.fight, report, pull, death);
+            add_death(analysed, report, pull, death);
             analysed.isDeathCostly = is_costly(pull, death, diedBefore);
             return;
         }

@@ -388,7 +388,9 @@ const events = {
         targetID:
           helps || (at === 0 && cast < (player.slip[fight.id]?.charmed ?? 0)) ? (player.id % 4) + 1 : 90,
         abilityGameID: guid,
-      })),
+      })).filter(
+        ({ timestamp }) => timestamp <= fight.startTime + (player.slip[fight.id]?.dies ?? Infinity) * 1000,
+      ),
     ),
   DamageDone: (player, fight) => {
     if (isHealer(player)) return [];

@@ -334,6 +334,23 @@ TEST(Coaching, TakesNoHelpForAnAttackOnTeammates) {
         EXPECT_EQ(attacks_with(spell), 0u) << spell;
 }
 
+TEST(Coaching, DamageIsOnlyLostIfThePlayerStaysDead) {
+    const auto loses_damage = [](double lastCast) {
+        report_answers::PlayerEvents events;
+        events.deaths.emplace().data = {{.timestamp = 60'000, .type = "death", .targetID = 1}};
+        events.casts.emplace().data = {{.timestamp = lastCast, .type = "cast", .sourceID = 1},
+            {.timestamp = 90'000, .type = "cast", .sourceID = 7}};  // the player's pet
+        report_answers::Tables tables;
+        tables["f0_DamageDone"].emplace().data.emplace().entries = {{.id = 1, .total = 90'000}};
+        const BossPull pull{.kill = true, .end = 120'000};
+        const auto fight = analyse_pull({}, {.id = 1}, pull, PlayerEvents(events), tables, nullptr).fight;
+        EXPECT_TRUE(fight.died);
+        return fight.estimatedDeathDpsLoss.has_value();
+    };
+    EXPECT_TRUE(loses_damage(59'000));
+    EXPECT_FALSE(loses_damage(80'000));
+}
+
 TEST(Coaching, SeverityOfMissesAndGaps) {
     const auto severity = [](std::uint32_t misses, std::size_t gaps) {
         Night night;
