@@ -188,3 +188,10 @@ test("another game client begins with its own character, and who comes back find
   expect(scorecard.lookup.value).toMatchObject({ name: "Maerwyn", characterId: null, region: "eu" });
   expect(coach.playerName.value).toBe("Maerwyn");
 });
+
+test("a name with a realm only means the character of that realm", async () => {
+  const { isCalled } = await import("../src/state/warcraft-logs/characters");
+  const character = { ...elodwen, realm: "Azjol-Nerub" };
+  const told = ["elodwen", "Elodwen-AzjolNerub", "Elodwen-Sylvanas"];
+  expect(told.map((name) => isCalled(character, name))).toEqual([true, true, false]);
+});

@@ -1,5 +1,5 @@
 import type { WtfCharacter } from "../../bridge/records";
-import { characters } from "../../state/warcraft-logs/characters";
+import { characters, isCalled } from "../../state/warcraft-logs/characters";
 import { classColor } from "../../widgets/game/colors";
 
 const charactersShown = 8;
@@ -15,7 +15,6 @@ interface CharacterPillsProps {
 /** The player's own characters. A click chooses one. */
 export function CharacterPills({ label, active, titleOf, onChoose }: CharacterPillsProps) {
   if (characters.value.length === 0) return null;
-  const isActive = (name: string) => name.toLowerCase() === active.toLowerCase();
   return (
     <div class="logs-chips">
       <span class="logs-label">{label}</span>
@@ -24,7 +23,7 @@ export function CharacterPills({ label, active, titleOf, onChoose }: CharacterPi
         return (
           <button
             key={`${realm}/${name}`}
-            class={`tw-kind-pill ${isActive(name) ? "active" : ""}`}
+            class={`tw-kind-pill ${isCalled(character, active) ? "active" : ""}`}
             title={titleOf?.(character)}
             onClick={() => onChoose(character)}
           >

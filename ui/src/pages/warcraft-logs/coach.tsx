@@ -12,7 +12,7 @@ import { selected } from "../../state/clients";
 import { config } from "../../state/config";
 import { openInBrowser } from "../../state/machine";
 import { jumpToMarket } from "../../state/page";
-import { characters } from "../../state/warcraft-logs/characters";
+import { characters, isCalled } from "../../state/warcraft-logs/characters";
 import * as coach from "../../state/warcraft-logs/coach";
 import { openHelp } from "../../state/warcraft-logs/connection";
 import { openScorecard, pageBeside, view } from "../../state/warcraft-logs/scorecard";
@@ -80,11 +80,8 @@ function chooseCharacter(character: WtfCharacter): void {
   const { name, realm, wclCharacterId } = character;
   coach.playerName.value = name;
   const { webUrl, players = [] } = coach.analysis.value ?? {};
-  // If two players have the same name, their realms are shown. The services write name and realm in different ways.
-  const plain = (text: string) => text.toLowerCase().replace(/[\s-]/g, "");
-  const names = [name, `${name}-${realm}`].map(plain);
-  const wasThere = players.some((player) => names.includes(plain(player.name)));
-  if (webUrl && wasThere) void coach.analyzeReport(webUrl, name);
+  const player = players.find((player) => isCalled(character, player.name));
+  if (webUrl && player) void coach.analyzeReport(webUrl, player.name);
   else if (wclCharacterId) openScorecard({ characterId: wclCharacterId, name, realm });
 }
 

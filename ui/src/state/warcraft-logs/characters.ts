@@ -8,3 +8,10 @@ export const characters = perClient<WtfCharacter[]>([]);
 export async function findCharacters(client: WowClient | null = selected.value): Promise<void> {
   if (client) await characters.of(client).ask(() => desktopApi.discoverWtfCharacters(client));
 }
+
+/** Whether a report means this character. If players of several realms have the same name, it also tells the realm. */
+export function isCalled({ name, realm }: WtfCharacter, told: string): boolean {
+  // The services write name and realm in different ways.
+  const plain = (text: string) => text.toLowerCase().replace(/[\s-]/g, "");
+  return [name, `${name}-${realm}`].map(plain).includes(plain(told));
+}
