@@ -169,11 +169,10 @@ local unreadDrops = {}
 local function savedCouncil() return ensureTable(core.ensureDB(), "lootCouncil") end
 local function isCalled() return ask(IsInGroup) and savedCouncil().calledBy == (core.getCharKey()) end
 
--- A link contains the item's name only after the game has loaded the item. So it is left out of the key.
-local function isNewPiece(slot, link, shownPieces)
+local function isNewPiece(slot, item, shownPieces)
     local source = textOr((ask(GetLootSourceInfo, slot)))
     if not source then return true end
-    local key = source .. link:match("item:[%-%d:]*")
+    local key = source .. item
     shownPieces[key] = (shownPieces[key] or 0) + 1
     if shownPieces[key] <= (broughtPieces[key] or 0) then return false end
     broughtPieces[key] = shownPieces[key]
@@ -184,16 +183,18 @@ local function openLoot()
     if not isCalled() or not isLootManager() then return end
     local bossName, shownPieces = targetName(), {}
     for slot = 1, numberOr(ask(GetNumLootItems), 0) do
-        local link = textOr((ask(GetLootSlotLink, slot)))
+        local link = textOr((ask(GetLootSlotLink, slot)), "")
+        -- Currencies are no items. The name is left out: the link has it only after the item is loaded.
+        local item = link:match("item:[%-%d:]*")
         local _, name, _, _, quality = ask(GetLootSlotInfo, slot)
         quality = numberOr(quality) or numberOr(select(3, core.getItemInfo(link)))
-        local isWanted = link and (quality or MIN_QUALITY) >= MIN_QUALITY and not link:find(BADGE, 1, true)
-        if isWanted and isNewPiece(slot, link, shownPieces) then
+        local isWanted = item and (quality or MIN_QUALITY) >= MIN_QUALITY and not item:find(BADGE, 1, true)
+        if isWanted and isNewPiece(slot, item, shownPieces) then
             if quality then
                 startSessionForLink(link, bossName, name)
             else
                 unreadDrops[#unreadDrops + 1] = { link = link, bossName = bossName }
-                ask(C_Item.RequestLoadItemDataByID, readItemId(link:match("item:(%d+)")))
+                ask(C_Item.RequestLoadItemDataByID, readItemId(item:match("%d+")))
             end
         end
     end

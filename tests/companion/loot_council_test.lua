@@ -115,12 +115,14 @@ test("loot opens the council only where its leader has called it", function()
     same(false, raid.env.TallowickLootCouncilFrame:IsShown())
 end)
 
-test("nobody votes on badges, and no raider is taken for the boss", function()
+test("nobody votes on badges or currencies, and no raider is taken for the boss", function()
     local game = play("leader", 20506)
     game.world.items[29434] = { name = "Badge of Justice", quality = 4 }
     game.world.units.target = game.world.group[4]
     game.world.group[4].isPlayer = true
-    game.world.loot = { { item = 29434 }, { item = 18832 } }
+    local from = { "Creature-0-3783-1-43-11502-0000000001" }
+    local charms = "|cffa335ee|Hcurrency:697:0|h[Elder Charm of Good Fortune]|h|r"
+    game.world.loot = { { item = 29434 }, { link = charms, unread = true, from = from }, { item = 18832 } }
     game:fire("LOOT_OPENED")
     same({ "TWLC1 RAID S|18832|Brutality Blade|" }, game.sent)
 end)

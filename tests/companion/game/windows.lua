@@ -13,7 +13,7 @@ return function(_, world)
     local function readCombatLog() return unpack(world.combatLogEntry, 1, 15) end
     return {
         GetNumLootItems = count("loot"),
-        GetLootSlotLink = function(slot) return link(world.loot[slot].item) end,
+        GetLootSlotLink = function(slot) return world.loot[slot].link or link(world.loot[slot].item) end,
         -- A drop with `unread` has no quality yet.
         GetLootSlotInfo = function(slot)
             local drop = world.loot[slot]
