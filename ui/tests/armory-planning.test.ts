@@ -405,7 +405,7 @@ describe("the planner", () => {
     published.notes = "From the laptop";
     build.changeDraft({ title: "Bear" });
     await planner.publish();
-    expect(planner.problem.value).toBe('Nothing was published: another computer has updated "Tanks".');
+    expect(planner.problem.value).toBe('Nothing was published: the public "Tanks" is newer than this build.');
     expect([published.title, build.draft.value.title]).toEqual(["Tanks", "Bear"]);
     planner.editPublished(planner.newer.value!);
     expect(build.draft.value).toMatchObject({ title: "Tanks", notes: "From the laptop" });
@@ -444,7 +444,11 @@ describe("the planner", () => {
     core.answers.codex_fetch_json = () => structuredClone(published);
     build.changeDraft({ title: "Tank", race: "Skyborne", faction: "Horde" });
     await planner.publish();
-    const forget = () => localStorage.removeItem("tw:seen build b1"); // older programs did not store it
+    const forget = () => {
+      // Older programs did not store what they saw.
+      for (const key of ["tw:seen build b1", `tw:origin of ${build.draft.value.id}`])
+        localStorage.removeItem(key);
+    };
     build.changeDraft({ title: "Bear" });
     forget();
     await planner.publish();
@@ -462,6 +466,26 @@ describe("the planner", () => {
       "From the laptop",
       "From the laptop",
     ]);
+  });
+
+  it("tells it also if the newer version was made here", async () => {
+    const { core, planner, build } = await open();
+    const { readBuild } = await import("../src/state/armory/sheet");
+    let published: Partial<ArmoryBuild> = {};
+    core.answers.server_api_request = ({ body }) => (published = { ...body, code: "b1" });
+    core.answers.codex_fetch_json = () => structuredClone(published);
+    build.changeDraft({ title: "Tank" });
+    await planner.publish();
+    build.changeDraft({ notes: "Mine" });
+    planner.editPublished(await readBuild("b1"));
+    build.open(build.others.value[0]!);
+    await planner.publish();
+    expect([published.notes, planner.problem.value], "made from what is published").toEqual(["Mine", ""]);
+
+    build.open(build.others.value[0]!);
+    build.changeDraft({ title: "Bear" });
+    await planner.publish();
+    expect([published.notes, planner.newer.value?.record.notes]).toEqual(["Mine", "Mine"]);
   });
 
   it("gives an address that comes late to the build that was sent", async () => {

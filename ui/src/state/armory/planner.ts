@@ -161,7 +161,7 @@ export const published = computed(() => (isOfThis() ? answered.value : null));
 export const problem = computed(() => (isOfThis() ? answered.problem.value : ""));
 
 const changed = signal<Shown<ArmoryBuild> | null>(null);
-/** The version of another computer that publishing the build now would replace. */
+/** The newer version that publishing the build now would replace. */
 export const newer = computed(() => (isOfThis() ? changed.value : null));
 
 /** The fields to publish. Talents that the player did not change are sent exactly as they came. */
@@ -183,14 +183,14 @@ function buildToSave(): ArmoryBuildSave {
 export function editPublished({ record, sheet }: Shown<ArmoryBuild>): void {
   const { code, title, notes, talents } = record;
   openPlanner({ ...seedFrom(sheet), code, title, notes: notes ?? "", talents: talents ?? undefined });
-  noteSeen(record); // only now, because the planner compares what was seen before with its own build
+  noteSeen(record, draft.value.id); // only now, because the planner compares what was seen before with its own build
   if (newer.value) {
     answered.forget();
     changed.value = null;
   }
 }
 
-/** `told` is the version of another computer that the player wants to replace. */
+/** `told` is the newer version that the player wants to replace. */
 async function send(told: Shown<ArmoryBuild> | null): Promise<void> {
   if (isPublishing.value) return;
   const sent = draft.value;
@@ -203,20 +203,20 @@ async function send(told: Shown<ArmoryBuild> | null): Promise<void> {
   await answered.ask(async () => {
     const build = buildToSave();
     if (!build.title) throw "Enter a title for your build before saving.";
-    changed.value = build.code ? await changedElsewhere(build.code, told, steps.value) : null;
+    changed.value = build.code ? await changedElsewhere(build.code, told, sent.id, steps.value) : null;
     if (changed.value)
-      throw `Nothing was published: another computer has updated "${changed.value.record.title}".`;
+      throw `Nothing was published: the public "${changed.value.record.title}" is newer than this build.`;
     const saved = await webApi.saveArmoryBuild<Published>(build);
     noteCode(sent, saved.code);
     await copyLink(buildWebPath(saved.flavor, saved.code), "Build saved & public share link copied!");
-    await noteSaved({ ...build, code: saved.code });
+    await noteSaved({ ...build, code: saved.code }, sent.id);
     return saved;
   });
 }
 
 /**
- * Publishes the build. If it was published before, the server's copy is updated. If another computer has changed that copy
- * since, nothing is sent, and the player is told.
+ * Publishes the build. If it was published before, the server's copy is updated. If that copy is newer than the
+ * build, nothing is sent, and the player is told.
  */
 export const publish = (): Promise<void> => send(null);
 export const replaceNewer = (): Promise<void> => send(newer.value);

@@ -7,6 +7,8 @@ import { readBuild, type Shown } from "./sheet";
 // changed, so each computer remembers what it last saw there.
 
 const keyOf = (code: string): string => `tw:seen build ${code}`;
+/** The planner can have several versions of a published build. Each one was made from what was published then. */
+const originOf = (id: string): string => `tw:origin of ${id}`;
 
 const pointsIn = (trees: ForeignTalents["trees"]) =>
   trees?.map(({ ranks = {} }) => Object.entries(ranks).sort());
@@ -23,15 +25,18 @@ export const decisionsIn = ({ equipment, talents, ...build }: Omit<ArmoryBuild, 
     ),
   ]);
 
-export const noteSeen = (build: ArmoryBuild): void => void store(keyOf(build.code), decisionsIn(build));
+/** Notes what is published. The planner's build with this id was made from it, or was published itself. */
+export function noteSeen(published: ArmoryBuild, id: string): void {
+  for (const key of [keyOf(published.code), originOf(id)]) store(key, decisionsIn(published));
+}
 /** Whether the published build was like this when this computer last saw it. */
 export const wasSeen = (code: string, decisions: string): boolean => readStored(keyOf(code)) === decisions;
 
 /** Notes a build that this computer has published. The server may store it in another form than it was sent. */
-export async function noteSaved(sent: ArmoryBuild): Promise<void> {
-  noteSeen(sent);
+export async function noteSaved(sent: ArmoryBuild, id: string): Promise<void> {
+  noteSeen(sent, id);
   await readBuild(sent.code).then(
-    ({ record }) => noteSeen({ ...record, code: sent.code }),
+    ({ record }) => noteSeen({ ...record, code: sent.code }, id),
     () => {},
   );
 }
@@ -40,22 +45,23 @@ type Texts = Pick<ArmoryBuild, "title" | "notes">;
 const textsIn = ({ title, notes }: Texts): string => JSON.stringify([title.trim(), notes?.trim() ?? ""]);
 
 /**
- * Whether this computer knows this version of a published build. Older programs did not note what they saw. Then a title or
- * notes that the build never had here must come from another computer.
+ * Whether the build with this id was made from this version of the published one. Older programs only noted what they saw
+ * last, or nothing. Then a title or notes that the build never had here must come from another computer.
  */
-function isKnown(published: ArmoryBuild, steps: readonly Texts[]): boolean {
-  const seen = readStored(keyOf(published.code));
-  if (seen !== null) return seen === decisionsIn(published);
+function isKnown(published: ArmoryBuild, id: string, steps: readonly Texts[]): boolean {
+  const origin = readStored(originOf(id)) ?? readStored(keyOf(published.code));
+  if (origin !== null) return origin === decisionsIn(published);
   return steps.some((step) => textsIn(step) === textsIn(published));
 }
 
 /**
- * Returns the published build if it was changed since this computer last saw it. The player already knows of the
- * version `told`. `steps` are the versions that the build had on this computer.
+ * Returns the published build if it was changed since the build with this id was made from it: on another computer, or here
+ * from another build. The player already knows of the version `told`. `steps` are the versions that the build had here.
  */
 export async function changedElsewhere(
   code: string,
   told: Shown<ArmoryBuild> | null,
+  id: string,
   steps: readonly Texts[],
 ): Promise<Shown<ArmoryBuild> | null> {
   const published = await readBuild(code).catch((failure) => {
@@ -64,5 +70,5 @@ export async function changedElsewhere(
   });
   if (!published) return null;
   const isTold = told !== null && decisionsIn(told.record) === decisionsIn(published.record);
-  return isTold || isKnown({ ...published.record, code }, steps) ? null : published;
+  return isTold || isKnown({ ...published.record, code }, id, steps) ? null : published;
 }
