@@ -10,8 +10,8 @@ import { decisionsIn, wasSeen } from "./renewal";
 import { armoryRoute, type PlannerSeed } from "./route";
 import { gameOfOlder, talentsOf, talentsToPlan } from "./talents";
 
-// The builds that a player is making. Each one has its own steps, which can be undone, also on the next day. One build is
-// in the planner. The others are kept as they were left, and can be opened again.
+// The builds that a player is making. Each one has its own steps, which can be undone. One build is in the planner, and the
+// last steps of that one are still there after a restart. The others are kept as they were left, and can be opened again.
 
 export interface Build extends Omit<ArmoryBuildSave, "stats" | "code" | "talents"> {
   /** Another class or game has another id, because it is published as another build. */
