@@ -152,22 +152,34 @@ bool ItemNames::save_item_names_cache(Flavor flavor, const Table& english, const
     return true;
 }
 
+void ItemNames::note_answer(bool isAnswered) {
+    const std::lock_guard guard(lock_);
+    silentUntil_ = isAnswered ? SleeplessClock::time_point() : SleeplessClock::now() + 1min;
+}
+
 ItemNames::Table ItemNames::fetch(Flavor flavor, const std::vector<std::uint32_t>& items) {
     Table found;
-    for (std::size_t first = 0; first < items.size(); first += fetchedAtOnce) {
+    const auto isSilent = [&] {
+        const std::lock_guard guard(lock_);
+        return SleeplessClock::now() < silentUntil_;
+    };
+    for (std::size_t first = 0; first < items.size() && !isSilent(); first += fetchedAtOnce) {
         std::vector<std::pair<std::uint32_t, std::future<HttpResponse>>> answers;
         for (std::size_t i = first; i != std::min(items.size(), first + fetchedAtOnce); ++i) {
             answers.emplace_back(items[i], http_.start(name_request(flavor, items[i])));
         }
+        bool isAnswered = false;
         for (auto& [id, future] : answers) {
             try {
                 const auto name = name_in(future.get(), id);
+                isAnswered = isAnswered || name;
                 if (name && !name->empty()) found.emplace(id, *name);
                 const std::lock_guard guard(lock_);
                 if (name && name->empty()) nameless_.emplace(traits_of(flavor).scope, id);
             } catch (const HttpFailure&) {  // if no name is found, the item's number is shown
             }
         }
+        note_answer(isAnswered);
     }
     return found;
 }
@@ -236,6 +248,7 @@ MarketListItem ItemNames::resolve_market_item(const std::string& input, Flavor f
     const ServiceWording wording{.unreachable = "Failed looking up " + item + ": {}",
         .invalid = "Invalid tooltip response for " + item + ": {}"};
     const auto answer = take_answer(wording, [&] { return http_.send(name_request(flavor, *id)); });
+    note_answer(name_in(answer, *id).has_value());
     if (!answer.ok()) throw Failure(thisItem + " not found (HTTP " + status_text(answer.status) + ")");
     read_answer<JsonValue>(wording, answer);
     const auto name = name_in(answer, *id).value_or("");

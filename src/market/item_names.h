@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "clients.h"
+#include "clock.h"
 #include "file_stamps.h"
 #include "http.h"
 #include "json_file.h"
@@ -40,7 +41,8 @@ public:
     // was new.
     bool save_item_names_cache(Flavor flavor, const Table& english, const Table& own = {});
 
-    // Returns the names that can be found, for at most 30 ids. Without a flavor, Classic Era is assumed.
+    // Returns the names that can be found, for at most 30 ids. Without a flavor, Classic Era is assumed. Lists
+    // ask with every change, so Wowhead is left alone for a minute after it gave no names.
     std::map<std::string, std::string> resolve_market_item_names(
         const std::vector<std::uint32_t>& itemIds, std::optional<Flavor> flavor);
 
@@ -56,6 +58,7 @@ private:
 
     File file_of(Flavor flavor, std::string_view kind) const;
     Table fetch(Flavor flavor, const std::vector<std::uint32_t>& items);
+    void note_answer(bool isAnswered);
 
     const AppStore& store_;
     HttpClient& http_;
@@ -64,6 +67,7 @@ private:
     std::mutex lock_;             // guards what follows; the names are always replaced as a whole
     std::map<std::string_view, std::shared_ptr<const Names>> names_;  // one table for each game
     std::set<std::pair<std::string_view, std::uint32_t>> nameless_;   // not asked for again in this session
+    SleeplessClock::time_point silentUntil_{};
 };
 
 std::optional<std::uint32_t> parse_item_url_id(std::string_view text);

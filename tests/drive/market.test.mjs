@@ -59,18 +59,29 @@ test("each game has its own names of items, and an item without a name is only a
     assert.deepEqual(await namesIn(flavor, copper, elixir, unnamed), names, flavor);
     assert.equal(asked(), before);
   }
-  const client = clientAt(join(program.home, "_forever_"), "forever");
-  const resolve = (input) => program.call("resolve_market_item", { input, client });
+  const forever = clientAt(join(program.home, "_forever_"), "forever");
+  const retail = clientAt(join(program.home, "_retail_"));
+  const resolve = (input, client = forever) => program.call("resolve_market_item", { input, client });
   assert.equal((await resolve("https://www.wowhead.com/forever/item=2771")).name, "Tin Ore");
   await assert.rejects(resolve("1"), /Item #1 not found \(HTTP 404 Not Found\)/);
   await assert.rejects(resolve("279963"), /Item #279963 not found in WoW Forever database/);
 
-  // If there was no real answer, the item is asked for again.
-  for (const trouble of [{ with: "refuse" }, { with: "nonsense" }, { status: 503 }]) {
+  // If there was no real answer, lists ask again later. What the player himself asks for is asked at once.
+  const troubles = [
+    [{ with: "refuse" }, 765, "Silverleaf"],
+    [{ with: "nonsense" }, 785, "Mageroyal"],
+    [{ status: 503 }, 2447, "Peacebloom"],
+    [{ status: 429 }, 2449, "Earthroot"],
+  ];
+  for (const [trouble, herb, name] of troubles) {
     program.outside.misbehave({ service: "item_tooltips", ...trouble });
-    assert.deepEqual(await namesIn("retail", 765), {});
+    assert.deepEqual(await namesIn("retail", herb), {});
+    const before = asked();
+    assert.deepEqual(await namesIn("retail", herb), {});
+    assert.equal(asked(), before);
     program.outside.forgive();
+    assert.equal((await resolve(`${herb}`, retail)).name, name);
   }
-  assert.deepEqual(await namesIn("retail", 765), { 765: "Silverleaf" });
+  assert.deepEqual(await namesIn("retail", 2450), { 2450: "Briarthorn" });
   await program.end();
 });
