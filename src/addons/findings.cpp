@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "curated_addons.h"
 #include "text.h"
 
 namespace tallowick {
@@ -34,11 +35,16 @@ std::vector<std::string> names_of(const Folders& folders) {
     return names;
 }
 
+std::string name_of(const TocInfo& main) {
+    const auto known = curated_words_of_folder(main.folder);
+    return known ? std::string(known->name) : main.title;
+}
+
 TrackedAddon record_of(
     const Folders& folders, const AddonParts& parts, Provider provider, std::string externalId) {
     TrackedAddon addon{.provider = provider, .externalId = std::move(externalId)};
     const auto& main = main_folder(folders, parts, addon);
-    addon.name = main.title;
+    addon.name = name_of(main);
     addon.author = main.author;
     addon.installedVersion = addon.folderVersion = main.version;
     addon.folders = names_of(folders);

@@ -73,6 +73,10 @@ private:
     Folders untracked_, unidentified_;
 };
 
+// The name for players if no catalogue has told one. Some titles only make sense in the game's own list, such
+// as "<DBM Core> Main Core", and others contain the version.
+std::string name_of(const TocInfo& main);
+
 // A record for an add-on that is only known by its folders.
 TrackedAddon record_of(
     const Folders& folders, const AddonParts& parts, Provider provider, std::string externalId);

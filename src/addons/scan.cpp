@@ -56,8 +56,10 @@ void keep_looks(TrackedAddon& addon, const InstalledAddon& row) {
 void add_tracked(TrackedAddon known, const ScanFacts& facts, InstalledList& list) {
     const auto* file = needs_file(known) ? file_of(known, facts) : nullptr;
     if (file != nullptr) identify(known, *file, facts);
+    const auto& main = facts.findings.main_of(known);
+    if (known.name == main.title) known.name = name_of(main);
     auto row = row_of(known);
-    row.summary = facts.findings.main_of(known).notes;
+    row.summary = main.notes;
     check_catalogue(row, known, facts);
     if (known.pinned) row.status = AddonStatus::pinned;
     keep_looks(known, row);

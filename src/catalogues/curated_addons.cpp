@@ -1,6 +1,7 @@
 #include "curated_addons.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "addon_names.h"
 #include "flavors.h"
@@ -12,7 +13,7 @@ namespace tallowick {
 namespace {
 
 struct CuratedGithubAddon {
-    std::string_view repo, name, author, category, description;
+    std::string_view repo, name, author, folder, category, description;
     std::uint32_t wowi_category_id, curseforge_category_id;
 };
 
@@ -23,6 +24,7 @@ CuratedGithubAddon read_curated_addon(const TableLine& line) {
     return {line["repository"],
         line["name"],
         line["author"],
+        line["folder"],
         line["category"],
         line["description"],
         number("wowInterface"),
@@ -71,6 +73,19 @@ AddonSearchResult curated_search_result(const CuratedGithubAddon& addon) {
     return hit;
 }
 
+std::optional<CuratedWords> words_of(const std::function<bool(const CuratedGithubAddon&)>& isWanted) {
+    // Those that are made for no game any more are still installed.
+    static const auto addons = [] {
+        std::vector<CuratedGithubAddon> all;
+        read_table(
+            "github-addons.tsv", [&](const TableLine& line) { all.push_back(read_curated_addon(line)); });
+        return all;
+    }();
+    const auto found = std::ranges::find_if(addons, isWanted);
+    if (found == addons.end()) return std::nullopt;
+    return {{found->name, found->description}};
+}
+
 }  // namespace
 
 std::vector<AddonSearchResult> curated_github_search(const AddonSearch& search) {
@@ -95,18 +110,18 @@ std::string_view present_repository(std::string_view repository) {
 }
 
 std::optional<CuratedWords> curated_words(std::string_view repository) {
-    // Those that are made for no game any more are still installed.
-    static const auto addons = [] {
-        std::vector<CuratedGithubAddon> all;
-        read_table(
-            "github-addons.tsv", [&](const TableLine& line) { all.push_back(read_curated_addon(line)); });
-        return all;
-    }();
     repository = present_repository(repository);
-    const auto found = std::ranges::find_if(
-        addons, [&](const auto& addon) { return equal_ignoring_case(addon.repo, repository); });
-    if (found == addons.end()) return std::nullopt;
-    return {{found->name, found->description}};
+    return words_of([&](const auto& addon) { return equal_ignoring_case(addon.repo, repository); });
+}
+
+std::optional<CuratedWords> curated_words_of_folder(std::string_view folder) {
+    const auto key = addon_name_key(folder);
+    if (key.empty()) return std::nullopt;
+    return words_of([&](const auto& addon) {
+        const auto repository = addon.repo.substr(addon.repo.find('/'));
+        const std::string_view names[] = {addon.folder, repository, addon.name};
+        return std::ranges::find(names, key, addon_name_key) != std::end(names);
+    });
 }
 
 bool is_for_other_games(std::string_view repository, Flavor flavor) {

@@ -23,6 +23,8 @@ struct CuratedWords {
     std::string_view name, description;
 };
 std::optional<CuratedWords> curated_words(std::string_view repository);
+// The same for the add-on that has this main folder.
+std::optional<CuratedWords> curated_words_of_folder(std::string_view folder);
 
 // Whether the list has the add-on of a repository, but for other games only.
 bool is_for_other_games(std::string_view repository, Flavor flavor);

@@ -41,8 +41,8 @@ public:
     // was new.
     bool save_item_names_cache(Flavor flavor, const Table& english, const Table& own = {});
 
-    // Returns the names that can be found, for at most 30 ids. Without a flavor, Classic Era is assumed. Lists
-    // ask with every change, so Wowhead is left alone for a minute after it gave no names.
+    // Returns the names that can be found, for at most 30 ids. Without a flavor, Classic Era is assumed.
+    // Lists ask with every change, so Wowhead is left alone for a minute after it gave no names.
     std::map<std::string, std::string> resolve_market_item_names(
         const std::vector<std::uint32_t>& itemIds, std::optional<Flavor> flavor);
 

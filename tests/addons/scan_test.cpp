@@ -97,6 +97,23 @@ TEST(Scan, FoldersBelongToTheOneThatTheyNeedAndAreNamedAfter) {
     for (const auto& [folders, rows] : cases) EXPECT_EQ(list(folders).rows, rows);
 }
 
+TEST(Scan, KnownAddonsHaveTheirNamesBeforeACatalogueAnswers) {
+    const auto name = [](TocInfo main, const std::vector<TrackedAddon>& tracked) {
+        const Findings findings({std::move(main)}, tracked);
+        return list_installed({findings, {}, {}, Flavor::retail}).rows.front().name;
+    };
+    auto core = folder("DBM-Core", 3358), questie = folder("Questie", 334372);
+    core.title = "<DBM Core> Main Core";
+    questie.title = "Questie v11.36.2";
+    auto older = tracked(Provider::curse_forge, "3358", {"DBM-Core"});
+    older.name = core.title;
+    EXPECT_EQ(name(core, {}), "Deadly Boss Mods (DBM)");
+    EXPECT_EQ(name(core, {older}), "Deadly Boss Mods (DBM)");
+    EXPECT_EQ(name(questie, {}), "Questie");
+    older.name = "DBM of the catalogue";
+    EXPECT_EQ(name(core, {older}), "DBM of the catalogue");
+}
+
 TEST(Scan, FoldersOfATrackedProjectJoinItsRow) {
     CatalogueAnswers answers;
     answers.matches["a_data"] = {7, 70, "A 1.0"};

@@ -198,6 +198,7 @@ TEST(CuratedAddons, AreFoundByTheNamesOfTheirModules) {
     EXPECT_EQ(curated_words("sylvanaar/prat-3-0")->name, "Prat 3.0");
     EXPECT_EQ(curated_words("Hekili/hekili")->name, "Hekili Priority Helper");  // made for no game any more
     EXPECT_FALSE(curated_words("BigWigsMods/BigWigs/"));
+    EXPECT_FALSE(curated_words_of_folder("!!!"));
 }
 
 }  // namespace tallowick
