@@ -4,6 +4,7 @@
 
 #include "curated_addons.h"
 #include "text.h"
+#include "version.h"
 
 namespace tallowick {
 namespace {
@@ -36,8 +37,11 @@ std::vector<std::string> names_of(const Folders& folders) {
 }
 
 std::string name_of(const TocInfo& main) {
-    const auto known = curated_words_of_folder(main.folder);
-    return known ? std::string(known->name) : main.title;
+    if (const auto known = curated_words_of_folder(main.folder)) return std::string(known->name);
+    const std::string_view title = main.title;
+    const auto end = std::min(title.rfind(' '), title.size());
+    const bool hasVersion = strip_version_mark(title.substr(end)) == strip_version_mark(main.version);
+    return std::string(hasVersion ? trim(title.substr(0, end)) : title);
 }
 
 TrackedAddon record_of(

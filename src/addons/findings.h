@@ -74,7 +74,7 @@ private:
 };
 
 // The name for players if no catalogue has told one. Some titles only make sense in the game's own list, such
-// as "<DBM Core> Main Core", and others contain the version.
+// as "<DBM Core> Main Core". Others end with the version, which would be wrong after the next update.
 std::string name_of(const TocInfo& main);
 
 // A record for an add-on that is only known by its folders.

@@ -102,14 +102,15 @@ TEST(Scan, KnownAddonsHaveTheirNamesBeforeACatalogueAnswers) {
         const Findings findings({std::move(main)}, tracked);
         return list_installed({findings, {}, {}, Flavor::retail}).rows.front().name;
     };
-    auto core = folder("DBM-Core", 3358), questie = folder("Questie", 334372);
+    auto core = folder("DBM-Core", 3358), lantern = folder("LanternPanel", 7);
     core.title = "<DBM Core> Main Core";
-    questie.title = "Questie v11.36.2";
+    lantern.title = "Lantern Panel v1.0";
     auto older = tracked(Provider::curse_forge, "3358", {"DBM-Core"});
     older.name = core.title;
     EXPECT_EQ(name(core, {}), "Deadly Boss Mods (DBM)");
     EXPECT_EQ(name(core, {older}), "Deadly Boss Mods (DBM)");
-    EXPECT_EQ(name(questie, {}), "Questie");
+    EXPECT_EQ(name(lantern, {}), "Lantern Panel");
+    EXPECT_EQ(name(folder("1.0"), {}), "1.0");
     older.name = "DBM of the catalogue";
     EXPECT_EQ(name(core, {older}), "DBM of the catalogue");
 }
