@@ -1,4 +1,5 @@
 import { h, render } from "preact";
+import { act } from "preact/test-utils";
 import { expect, test, vi } from "vitest";
 import type { LootEntry } from "../src/bridge/codex";
 import type { MarketSnapshot, MarketTrendItem } from "../src/bridge/records";
@@ -143,6 +144,28 @@ test("all items that are shown get their names, 30 at a time, and none is asked 
   expect(asked).toEqual([30, 30, 20]);
   const unnamed = rows.map(withName).filter(({ name }) => name.startsWith("Item #"));
   expect(unnamed.map(({ itemId }) => itemId)).toEqual([7]);
+});
+
+test("a list that stays open gets the names that could not be had at first", async () => {
+  const core = new FakeCore();
+  core.answers.read_market_snapshot = () => snapshotOf("A", [trend(7, "Consumables", { name: "Item #7" })]);
+  core.answers.resolve_market_item_names = () => ({});
+  const { clients, prices } = await marketStores(core);
+  clients.open(core.clients);
+  await prices.loadMarket();
+  const { now } = await import("../src/state/clock");
+  const { MarketPage } = await import("../src/pages/market/page");
+  const place = document.body.appendChild(document.createElement("div"));
+  const drawnAfter = async (change: () => void) => {
+    await act(change);
+    for (let i = 0; i < 3; i++) await act(settled); // the page asks, and is drawn again with the answer
+  };
+  await drawnAfter(() => render(h(MarketPage, {}), place));
+  expect(place.textContent).toContain("Item #7");
+  core.answers.resolve_market_item_names = () => ({ 7: "Black Lotus" });
+  await drawnAfter(() => void now.value++);
+  expect(place.textContent).toContain("Black Lotus");
+  render(null, place);
 });
 
 test("a list is filtered by the game's names and by English ones", async () => {

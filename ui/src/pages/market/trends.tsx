@@ -2,6 +2,7 @@ import { useEffect } from "preact/hooks";
 import type { MarketSnapshot } from "../../bridge/records";
 import { ageOfPrice, countLabel, formatNumber } from "../../format";
 import { selected } from "../../state/clients";
+import { now } from "../../state/clock";
 import { config } from "../../state/config";
 import { openCandles } from "../../state/market/candles";
 import * as everything from "../../state/market/everything";
@@ -23,7 +24,8 @@ export function Trends({ market }: { market: MarketSnapshot }) {
   useEffect(everything.searchSoon, [everything.question.value]);
   const isEverything = lists.shownList.value === "all_ah";
   const rows = isEverything ? everything.foundRows.value : lists.rows.value;
-  useEffect(() => void nameShown(rows), [rows]);
+  // If a name could not be downloaded, it is asked for again after a while.
+  useEffect(() => void nameShown(rows), [rows, now.value]);
   return (
     <>
       <Toolbar market={market} />
