@@ -1844,6 +1844,24 @@ test("Start is not lost while the last fights of another evening are about to be
   await start();
   core.answers.upload_local_combat_log = cutOff;
   await played();
+test("other raids do not wait for one whose log was deleted before anything of it was sent", async () => {
+  const { core, sharing, file, logFiles, start, stop } = await withLive();
+  core.answers.upload_local_combat_log = cutOff;
+  await start();
+  await stop();
+  vi.setSystemTime(Date.now() + 2 * 86_400_000);
+  logFiles.unshift({ ...file, path: "/b.txt", modifiedUnix: Math.floor(Date.now() / 1000) });
+  core.answers.upload_local_combat_log = () => later<void>().promise;
+  await start();
+  sharing.visibility.value = "private";
+  const kept = { ...localStorage };
+  vi.useRealTimers();
+  const next = await withLogs(kept);
+  next.core.answers.is_wow_running = () => false;
+  for (const _ of [1, 2]) await next.live.sendRest();
+  expect(next.server.uploads.map(({ logPath }) => logPath)).toEqual(["/a.txt"]);
+});
+
   await stop();
   await tick(60_000);
   const [look, disk] = [core.answers.inspect_local_combat_logs!, later<void>()];

@@ -68,7 +68,8 @@ effect(() => storeReports(reports.value));
 
 /** Whether the report lacks fights, or the server has not heard yet who can see it. */
 export const isUnfinished = (report: Report): boolean =>
-  (isEvening(report) && report.owed !== null) || [...report.logs.values()].some(({ due }) => due);
+  (isEvening(report) && report.code !== null && report.owed !== null) ||
+  [...report.logs.values()].some(({ due }) => due);
 
 /** Whether a whole log is on its way that the player has uploaded by hand. */
 export const isSendingByHand = (): boolean =>
