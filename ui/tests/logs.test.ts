@@ -1684,16 +1684,22 @@ test("a raid has one report though the answer to its first upload was lost", asy
 });
 
 test("who chooses Private during the first upload and closes the program has no public report afterwards", async () => {
-  const before = await withLive();
-  before.server.meanwhile = () => later<void>().promise;
-  await before.start();
-  before.sharing.visibility.value = "private";
-  const kept = { ...localStorage };
-  vi.useRealTimers();
-  const { core, server, live } = await withLogs(kept);
-  core.answers.is_wow_running = () => false;
-  await live.sendRest();
-  expect(server.uploads.map(({ visibility }) => visibility)).toEqual(["private"]);
+  for (const isByHand of [true, false]) {
+    const before = await withLive();
+    before.server.meanwhile = () => later<void>().promise;
+    void (isByHand ? before.sharing.uploadLog() : before.start());
+    await before.tick(0);
+    before.sharing.visibility.value = "private";
+    const kept = { ...localStorage };
+    vi.useRealTimers();
+    const { core, server, live, sharing, toast } = await withLogs(kept);
+    core.answers.is_wow_running = () => false;
+    sharing.tellOfCutOff();
+    await live.sendRest();
+    // The server knows the same bytes again.
+    const sent = server.uploads.map(({ visibility, part }) => [visibility, part]);
+    expect([sent, toast.offers.value]).toEqual([[["private", { begin: 0, end: 100 }]], []]);
+  }
 });
 
 test("an evening that could not be sent has one report after its log was sent by hand", async () => {
@@ -1838,12 +1844,6 @@ test("what the server refuses is tried a few times a day, and other raids do not
   await stop();
 });
 
-test("Start is not lost while the last fights of another evening are about to be sent", async () => {
-  const { core, live, played, start, stop, tick } = await withLive();
-  core.answers.is_wow_running = () => false;
-  await start();
-  core.answers.upload_local_combat_log = cutOff;
-  await played();
 test("other raids do not wait for one whose log was deleted before anything of it was sent", async () => {
   const { core, sharing, file, logFiles, start, stop } = await withLive();
   core.answers.upload_local_combat_log = cutOff;
@@ -1862,6 +1862,12 @@ test("other raids do not wait for one whose log was deleted before anything of i
   expect(next.server.uploads.map(({ logPath }) => logPath)).toEqual(["/a.txt"]);
 });
 
+test("Start is not lost while the last fights of another evening are about to be sent", async () => {
+  const { core, live, played, start, stop, tick } = await withLive();
+  core.answers.is_wow_running = () => false;
+  await start();
+  core.answers.upload_local_combat_log = cutOff;
+  await played();
   await stop();
   await tick(60_000);
   const [look, disk] = [core.answers.inspect_local_combat_logs!, later<void>()];

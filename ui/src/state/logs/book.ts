@@ -1,6 +1,6 @@
 import { effect, signal } from "@preact/signals";
 import type { CombatLogsOverview, LocalLogFile, LogPart, WowClient } from "../../bridge/records";
-import type { Sharing } from "../../bridge/reports";
+import type { Sharing, Visibility } from "../../bridge/reports";
 import { loggedIn, userId } from "../account";
 import { readReports, storeReports } from "./kept-book";
 
@@ -32,6 +32,8 @@ export interface Report {
   /** The player who owns the report. Old records do not have this. */
   userId?: number;
   isDeleted?: boolean;
+  /** Set while a log is uploaded by hand: who can see the report that the server makes of it. */
+  sentFor?: Visibility;
   /** By what tells each log from the others: see `idOf`. */
   logs: ReadonlyMap<string, SentLog>;
 }

@@ -1,6 +1,6 @@
 import type { LocalLogFile, LogPart } from "../../bridge/records";
-import { nightSeconds } from "../../bridge/reports";
-import { type Evening, idOf, isEvening, isOf, reports, type SentLog, takenTo } from "./book";
+import { nightSeconds, type Sharing } from "../../bridge/reports";
+import { type Evening, idOf, isEvening, isOf, type Report, reports, type SentLog, takenTo } from "./book";
 
 // What belongs to which evening.
 
@@ -38,6 +38,15 @@ const newEvening = (wishes: Wishes, logs: Evening["logs"], since: number): Eveni
   syncedAt: null,
 });
 
+/**
+ * An upload by hand that was cut off after the player had chosen fewer people for it. The server may have made the report
+ * all the same. So the log is sent again like the end of an evening, which also restricts the report.
+ */
+export const eveningOfCutOff = ({ client, userId, logs }: Report, wished: Sharing): Evening => ({
+  ...newEvening({ client: client!, userId, wished }, logs, 0),
+  owed: wished,
+});
+
 /** A new evening that begins at this byte of the log. */
 export const eveningFrom = (wishes: Wishes, log: LocalLogFile, begin: number): Evening =>
   newEvening(wishes, new Map([[idOf(log), unsent(log, begin)]]), log.modifiedUnix);
@@ -49,9 +58,9 @@ export const eveningFrom = (wishes: Wishes, log: LocalLogFile, begin: number): E
  */
 export function beginEvening(wishes: Wishes, title: string, newest?: LocalLogFile): Evening {
   const isOwn = (evening: Evening) => evening.client.id === wishes.client.id && isOf(evening, wishes.userId);
-  const last = reports.value.filter(isEvening).find(isOwn);
+  const last = reports.value.filter(isEvening).find((evening) => isOwn(evening) && isTonight(evening));
   const isOfNow = newest && isWithin(breakSeconds, newest.modifiedUnix);
-  const goesOn = last && !last.isDeleted && isTonight(last) && isNameOf(last, title);
+  const goesOn = last && !last.isDeleted && isNameOf(last, title);
   if (goesOn && !isForOtherGuild(last, wishes)) {
     const logs = new Map([...last.logs].map(([id, log]) => [id, withoutOthers(last, id, log)]));
     if (isOfNow && !logs.has(idOf(newest))) logs.set(idOf(newest), unsent(newest));

@@ -28,6 +28,7 @@ import {
   reports,
   type SentLog,
 } from "./book";
+import { eveningOfCutOff } from "./evening";
 import {
   codesOfLog,
   findLog,
@@ -106,12 +107,13 @@ function takeFrom<Known extends Report>(report: Known, id: string): Known {
  * Uploads the log. Until that has ended, the book says what is on its way, so that the next start can tell of an upload
  * that was cut off.
  */
-async function send(client: WowClient, log: LogFile, wishes: LogUpload): Promise<LogUploadResult> {
+async function send(client: WowClient, log: LogFile, wishes: LogUpload & Sharing): Promise<LogUploadResult> {
   const id = idOf(log);
   const { path, sizeBytes: size } = log;
   const sent = { path, begin: 0, end: await endOfFights(log), size, isOver: true };
-  const onItsWay = new Map([[id, { ...sent, end: 0, due: sent.end || size }]]);
-  const begun = note({ code: null, client, userId: userId.value, logs: onItsWay });
+  const onItsWay = new Map([[id, { ...sent, end: 0, due: sent.end || size, tried: size }]]);
+  const report: Report = { code: null, client, userId: userId.value, logs: onItsWay };
+  const begun = note({ ...report, sentFor: wishes.visibility });
   try {
     const result = (await desktopApi.uploadLocalCombatLog(client, path, wishes)) as LogUploadResult;
     // An evening that could not be sent at all has its report now.
@@ -120,7 +122,7 @@ async function send(client: WowClient, log: LogFile, wishes: LogUpload): Promise
     const { code } = result;
     const known = reportOf(code); // the server may have had the log already
     const logs = new Map([[id, sent], ...(known?.logs ?? [])]);
-    note({ ...(known ?? begun), code, logs, isDeleted: false });
+    note({ ...(known ?? report), code, logs, isDeleted: false });
     return result;
   } catch (failure) {
     takeFrom(begun, id);
@@ -210,6 +212,10 @@ export async function uploadLog(
 export function tellOfCutOff(): void {
   for (const report of reports.value.filter((report) => !isEvening(report) && isUnfinished(report))) {
     const [{ path }] = [...report.logs.values()] as [SentLog];
+    if (!isPacked({ path }) && isWider(report.sentFor ?? "private", choice.value.visibility)) {
+      note(eveningOfCutOff(report, choice.value), report);
+      continue;
+    }
     note({ ...report, logs: new Map() }, report);
     const open = () => {
       openLogs();
