@@ -1702,6 +1702,32 @@ test("who chooses Private during the first upload and closes the program has no 
   }
 });
 
+test("who makes a live report private during an upload and closes the program has a private report", async () => {
+  for (const isOnItsPage of [true, false]) {
+    const { core, server, report, sharing, start, played, tick } = await withLive();
+    await start();
+    const upload = later<void>();
+    server.meanwhile = () => upload.promise;
+    core.answers.upload_local_combat_log = (wishes) => server.upload(wishes).then(() => later().promise);
+    await played();
+    if (isOnItsPage) {
+      await report.openReport("TW0000000000");
+      await report.setSharing({ visibility: "private", guildId: null });
+    } else sharing.visibility.value = "private";
+    await tick(0);
+    const kept = { ...localStorage };
+    upload.answer(); // the server is told the old choice again
+    await tick(0);
+    expect(server.look()).toEqual({ TW0000000000: "public" });
+    vi.useRealTimers();
+    const next = await withLogs(kept);
+    next.core.answers.is_wow_running = () => false;
+    next.server.reports = server.reports;
+    await next.live.sendRest();
+    expect(server.look()).toEqual({ TW0000000000: "private" });
+  }
+});
+
 test("an evening that could not be sent has one report after its log was sent by hand", async () => {
   for (const isStopped of [true, false]) {
     const { core, server, live, sharing, played, start, stop, tick } = await withLive();

@@ -10,7 +10,7 @@ import { copyAloud } from "../clipboard";
 import { openInBrowser } from "../machine";
 import { askFirst } from "../question";
 import { attempt, friendlyError, showInfo } from "../toast";
-import { isEvening, note, noteDeletion, reportOf } from "./book";
+import { isEvening, isUnfinished, note, noteDeletion, reportOf } from "./book";
 import { flavor, go, localCode, openReportList, route } from "./route";
 import { readReport } from "./sharing";
 
@@ -154,10 +154,15 @@ export async function closeTo(code: string, sharing: Sharing): Promise<SharedRep
 
 export const setSharing = (sharing: Sharing) =>
   attempt(async () => {
-    const { code } = overview.value!;
+    const { code, visibility: before = "public" } = overview.value!;
     const { visibility, guildName } = await decide(code, sharing, () => changeSharing(code, sharing));
     const known = reportOf(code);
-    if (known && isEvening(known)) note({ ...known, owed: null }); // this replaces an earlier choice
+    if (known && isEvening(known)) {
+      const decided = { ...known, owed: null }; // this replaces an earlier choice
+      // A running upload still tells the server the old one, and the program may end with it.
+      const isUndone = isUnfinished(decided) && isWider(before, sharing.visibility);
+      note(isUndone ? { ...decided, owed: sharing } : decided);
+    }
     showInfo(`Updated report visibility to ${visibility}${guildName ? ` (<${guildName}>)` : ""}.`);
   });
 

@@ -100,7 +100,8 @@ export async function followChoice(chosen: Sharing): Promise<void> {
 
 /**
  * An upload can take minutes, because it leaves the line to the game. A report that was public by mistake is restricted
- * before it ends. Then the server is told once more, because the upload has sent the old choice.
+ * before it ends. Then the server is told once more, because the upload has sent the old choice. If the program ends
+ * first, the next start does that.
  */
 export async function restrictAtOnce(chosen: Sharing): Promise<void> {
   const { code } = live.value!;
@@ -108,5 +109,6 @@ export async function restrictAtOnce(chosen: Sharing): Promise<void> {
   const [before, sharing] = [await sharingOf(code), await sharingOfChoice(chosen)];
   if (!isWider(before.visibility, sharing.visibility)) return;
   decision.value = { code, sharing };
+  update({ owed: sharing });
   await closeTo(code, sharing);
 }
