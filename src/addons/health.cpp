@@ -58,7 +58,8 @@ std::vector<std::string> clean_addon_folders(
         if (holds_mount(folder))
             throw Failure("Failed to remove '" + name + "': another folder is mounted in it");
         fs::remove_all(folder, error);  // a symbolic link itself, not what it points to
-        if (error) throw Failure("Failed to remove '" + name + "': " + error.message());
+        if (error)
+            throw Failure("Failed to remove '" + name + "'" + owner_or(folder, ": " + error.message()));
         deleted.push_back(name);
     }
     return deleted;

@@ -11,6 +11,7 @@
 #include <functional>
 
 #include "failure_of.h"
+#include "health.h"
 #include "rollback.h"
 #include "scan.h"
 #include "track_addon.h"
@@ -136,9 +137,11 @@ TEST_F(Installer, NamesTheUserToWhomAnAddonBelongs) {
     ASSERT_EQ(::chown(folder.path().c_str(), nobody, nobody) | ::chown((addons / "My").c_str(), 0, 0), 0);
     ASSERT_EQ(::seteuid(nobody), 0);
     const auto ofUpdate = failure_of([&] { update(); }), ofRemoval = failure_of([&] { remove({"My"}); });
+    const auto ofCleaning = failure_of([&] { clean_addon_folders({.addonsPath = addons}, {"My"}, false); });
     ASSERT_EQ(::seteuid(0), 0);
     EXPECT_EQ(ofUpdate, "Could not replace 'My' — it belongs to the user root.");
     EXPECT_EQ(ofRemoval, "Could not delete 'My' — it belongs to the user root.");
+    EXPECT_EQ(ofCleaning, "Failed to remove 'My' — it belongs to the user root.");
     EXPECT_EQ(contents_of(addons), before);
 }
 
