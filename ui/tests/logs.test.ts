@@ -1684,21 +1684,30 @@ test("a raid has one report though the answer to its first upload was lost", asy
 });
 
 test("who chooses Private during the first upload and closes the program has no public report afterwards", async () => {
-  for (const isByHand of [true, false]) {
-    const before = await withLive();
+  const archive = { path: "/a.txt.gz", firstLine: "An evening", sizeBytes: 10 };
+  const withArchive = async (kept?: Record<string, string>) => {
+    const stores = await withLogs(kept);
+    const look = stores.core.answers.inspect_local_combat_logs!;
+    stores.core.answers.inspect_local_combat_logs = (wishes) => ({
+      ...(look(wishes) as object),
+      archives: [archive],
+    });
+    stores.core.answers.is_wow_running = () => false;
+    return stores;
+  };
+  for (const path of ["live", "/a.txt", archive.path]) {
+    const before = await withArchive();
     before.server.meanwhile = () => later<void>().promise;
-    void (isByHand ? before.sharing.uploadLog() : before.start());
-    await before.tick(0);
+    void (path === "live" ? before.live.start() : before.sharing.uploadLog(path));
+    await settled();
     before.sharing.visibility.value = "private";
-    const kept = { ...localStorage };
-    vi.useRealTimers();
-    const { core, server, live, sharing, toast } = await withLogs(kept);
-    core.answers.is_wow_running = () => false;
+    const { server, live, sharing, toast } = await withArchive({ ...localStorage });
     sharing.tellOfCutOff();
     await live.sendRest();
     // The server knows the same bytes again.
-    const sent = server.uploads.map(({ visibility, part }) => [visibility, part]);
-    expect([sent, toast.offers.value]).toEqual([[["private", { begin: 0, end: 100 }]], []]);
+    const sent = server.uploads.map(({ logPath, visibility, part }) => [logPath, visibility, part.begin]);
+    expect(sent).toEqual([[path === "live" ? "/a.txt" : path, "private", 0]]);
+    expect(toast.offers.value).toEqual([]);
   }
 });
 

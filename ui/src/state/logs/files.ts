@@ -57,7 +57,7 @@ export async function findWrittenLogs(client: WowClient): Promise<LocalLogFile[]
 export type LogFile = LocalLogFile | ArchivedLogFile;
 
 /** The game only writes plain text. A packed file in its folder was put there by somebody else. */
-export const isPacked = ({ path }: Pick<LogFile, "path">): boolean => /\.gz$/i.test(path);
+export const isPacked = ({ path }: LogFile): boolean => /\.gz$/i.test(path);
 
 /** Finds a log or an archive of the client. The game may have written more since the list was read. */
 export async function findLog(client: WowClient, path: string): Promise<LogFile> {

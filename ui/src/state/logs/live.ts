@@ -21,7 +21,7 @@ import {
   reports,
 } from "./book";
 import { beginEvening, eveningFrom, isOfAnother, isTonight, type News, newsOf } from "./evening";
-import { findWrittenLogs, openLogs, reportTitle, writtenLogs } from "./files";
+import { findWrittenLogs, logs as overviews, openLogs, reportTitle, writtenLogs } from "./files";
 import { mayTryAgain, noteLog, notePart, roundMs, sendDue, sendTitle, tryAtOnce } from "./sending";
 import { choice } from "./sharing";
 import { followChoice, keepOwed, keepTitle, live, noteChoice, restrictAtOnce, stopping } from "./tonight";
@@ -275,12 +275,15 @@ export async function sendRest(): Promise<void> {
 
 async function sendRestOf(evening: Evening): Promise<void> {
   const files = await findWrittenLogs(evening.client);
+  const { archives = [] } = overviews.of(evening.client).value ?? {};
   // An earlier version may have written the evening down. Then its logs were only recognised now.
   const { logs } = (live.value = newestOf(evening));
   for (const [id, log] of logs) {
     const { due, path } = log;
     if (!due || !live.value) continue;
-    const file = files.find((file) => idOf(file) === id && file.sizeBytes >= due);
+    const file =
+      files.find((file) => idOf(file) === id && file.sizeBytes >= due) ??
+      archives.find((archive) => archive.path === path); // the player had uploaded it by hand
     noteLog(id, { ...log, path: file?.path ?? path, due: file && due }); // the log may have been deleted
     await sendDue(id);
   }

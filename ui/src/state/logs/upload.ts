@@ -111,7 +111,9 @@ async function send(client: WowClient, log: LogFile, wishes: LogUpload & Sharing
   const id = idOf(log);
   const { path, sizeBytes: size } = log;
   const sent = { path, begin: 0, end: await endOfFights(log), size, isOver: true };
-  const onItsWay = new Map([[id, { ...sent, end: 0, due: sent.end || size, tried: size }]]);
+  const onItsWay = new Map([
+    [id, { ...sent, end: 0, due: sent.end || size, tried: Math.max(sent.end, size) }],
+  ]);
   const report: Report = { code: null, client, userId: userId.value, logs: onItsWay };
   const begun = note({ ...report, sentFor: wishes.visibility });
   try {
@@ -212,7 +214,7 @@ export async function uploadLog(
 export function tellOfCutOff(): void {
   for (const report of reports.value.filter((report) => !isEvening(report) && isUnfinished(report))) {
     const [{ path }] = [...report.logs.values()] as [SentLog];
-    if (!isPacked({ path }) && isWider(report.sentFor ?? "private", choice.value.visibility)) {
+    if (isWider(report.sentFor ?? "private", choice.value.visibility)) {
       note(eveningOfCutOff(report, choice.value), report);
       continue;
     }
