@@ -10,12 +10,16 @@
 #include "official_guide.h"
 #include "pack_flavors.h"
 #include "quest_chains.h"
+#include "redrawn_maps.h"
 
 namespace tallowick {
 namespace {
 
 // Cataclysm, which is expansion 4 in the tables, rebuilt the old world.
 bool has_old_world(Game game) { return facts_of(game).expansion < 4; }
+
+// Whether a game has the old world with the maps that WoW Forever drew anew.
+bool has_older_maps(Game game) { return has_old_world(game) && game != Game::forever; }
 
 std::vector<std::uint32_t> quests_of(const GuideStep& step) {
     auto quests = each(step.questIds);
@@ -118,10 +122,13 @@ ActiveGuide adapt_to_game(ActiveGuide guide, std::optional<Game> game) {
     if (game) use_plans_and_words_of(*game, guide.dataset);
     if (game) guide.questLogSize = facts_of(*game).questLog;
     if (guide.dataset.classGuides.empty()) guide.dataset.classGuides = class_plans_in(game);
+    const auto madeFor = game_of_pack(guide.flavor);
     if (game && !guidance_of(guide).is_in_order()) {
         for (auto& step : guide.dataset.steps) move_to_maps_of(*game, step);
+    } else if (game == Game::forever && madeFor && has_older_maps(*madeFor)) {
+        // Not the other way round: a pack that names no game counts as one for WoW Forever, too.
+        for (auto& step : guide.dataset.steps) move_to_redrawn_maps(step);
     }
-    const auto madeFor = game_of_pack(guide.flavor);
     if (!game || !madeFor || game == madeFor) return guide;
     if (!has_old_world(*madeFor) || !has_old_world(*game)) guide.madeFor = facts_of(*madeFor).name;
     if (madeFor != Game::forever || guide.madeFor) return guide;

@@ -201,6 +201,34 @@ TEST(ClientGuide, LeadsToThePlacesOfTheGamesOwnMaps) {
     EXPECT_EQ(place_in(baine, "forever", Game::era), own) << "the author has moved it";
 }
 
+// Authors write down the places of their own game. If a pack names no game, it counts as one for WoW Forever,
+// so nothing is known about its places in older games.
+TEST(ClientGuide, LeadsToThePlacesOfPacksForOlderGames) {
+    const GuideDataset dataset{.id = "mine",
+        .steps = {sample_step("a",
+            "'locations':[{'name':'Baine','zone':'Mulgore','coordinates':[47.5,60.2]},"
+            "{'name':'Boars','zone':'Mulgore','area':[40,60,50,70]},"
+            "{'name':'Gornek','zone':'Durotar','coordinates':[42.1,68.4]}]")}};
+    struct {
+        std::string flavor;
+        Game game;
+        bool isMoved;
+    } cases[] = {{"classic_era", Game::forever, true},
+        {"anniversary", Game::forever, true},
+        {"forever", Game::forever, false},
+        {"mists", Game::forever, false},
+        {"classic_era", Game::burning_crusade, false},
+        {"forever", Game::era, false}};
+    using Places = std::vector<double>;
+    for (const auto& [flavor, game, isMoved] : cases) {
+        const auto guide = adapt_to_game({.flavor = flavor, .dataset = dataset}, game);
+        const auto& places = *guide.dataset.steps[0].locations;
+        EXPECT_EQ(places[0].coordinates, isMoved ? Places({46.7, 63.4}) : Places({47.5, 60.2})) << flavor;
+        EXPECT_EQ(places[1].area, isMoved ? Places({40.4, 63.2, 48.8, 71.6}) : Places({40, 60, 50, 70}));
+        EXPECT_EQ(places[2].coordinates, Places({42.1, 68.4}));
+    }
+}
+
 // Everything that only exists in WoW Forever is left out: its quests, its dungeon, its people and its towns.
 // No other step may mention them.
 TEST(ClientGuide, SpeaksOfNothingThatOnlyForeverHas) {

@@ -1,6 +1,8 @@
 // The places of the world, and how long the way between them takes. Places are percentages of the classic maps; for
 // distances, they are converted to yards on their continent. The size of the maps is only roughly known. That is enough
 // to compare two ways, and no step shows a number that comes from there.
+import { readFileSync } from "node:fs";
+
 import { passes } from "./passes.mjs";
 import { readTable } from "./tables.mjs";
 
@@ -56,10 +58,9 @@ for (const [continent, zones] of Object.entries({ kalimdor, easternKingdoms, zep
 
 // WoW Forever drew these maps anew, with more land around. The same spot has other percentages there: the first number
 // plus the second one times the classic percentage.
-const redrawn = {
-  Mulgore: { x: [7.01, 0.8348], y: [13.15, 0.8349] },
-  "Eastern Plaguelands": { x: [-1.64, 0.8997], y: [-3.78, 0.9005] },
-};
+const redrawn = JSON.parse(
+  readFileSync(new URL("../../data/guide/redrawn_maps.json", import.meta.url), "utf8"),
+);
 const tenths = (percents) => percents.map((percent) => Math.round(percent * 10) / 10);
 
 // The coordinates of a place in WoW Forever and, where they are others, in the older games.
