@@ -99,13 +99,16 @@ bool Travels::is_past(std::size_t position, std::size_t front) const {
 
 // Whether the character has made a journey before, on the way to the target. That is so if it has done a
 // quest there, or the next journey. If some is left to do there, the character must be where the next one
-// leads.
+// leads, and the one before does not.
 bool Travels::is_over(std::size_t way, std::size_t target) const {
     const auto next = next_way(way);
     const bool hasBeenThere = stay_after(way) == Stay::done;
     if (next < target) return hasBeenThere || (next != route_.size() && leftOut_.is_done(next));
+    auto stay = way;  // where the place before begins
+    while (stay != 0 && !is_way(*route_[stay - 1])) --stay;
+    const bool isBefore = stay != 0 && destination_of(stay - 1) == zone_;
     return hasBeenThere && next != route_.size() && destination_of(way) != zone_ &&
-           destination_of(next) == zone_;
+           destination_of(next) == zone_ && !isBefore;
 }
 
 void Travels::add(std::size_t position) {

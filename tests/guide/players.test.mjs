@@ -67,6 +67,9 @@ test("nobody is asked for what cannot be done, however they play", async () => {
     zone,
     level,
   }));
+  // Has done some of the quests at home that come after the first visit to the city.
+  const tauren = characters.find(({ race }) => race === "tauren");
+  late.push({ ...inGame(tauren), zone: "Mulgore", level: 8, manner: "late" });
   const journeys = [...manners.flatMap((manner, i) => playing(manner, 5 * i)), ...late];
   for (const { race, class: name, manner, faults, level, skipped } of await playJourneys(journeys, 4)) {
     const complain = (text) => complaints.push(`${race} ${name}, ${manner}: ${text}`);

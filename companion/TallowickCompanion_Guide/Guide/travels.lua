@@ -134,14 +134,16 @@ end
 
 -- Whether the character has made a journey before, on the way to the target. That is so if it has done a
 -- quest there, or the next journey. If some is left to do there, the character must be where the next one
--- leads.
+-- leads, and the one before does not.
 function Travels:isOver(way, target)
     local following = self:findNextWay(way)
     if following < target then
         return self.journey.statuses[following] == "done" or self:findStay(way) == "done"
     end
+    local before = way - 1
+    while before > 0 and not isWay(self.steps[before]) do before = before - 1 end
     return self.steps[following] ~= nil and not self:leadsHere(way) and self:leadsHere(following)
-        and self:findStay(way) == "done"
+        and not (before > 0 and self:leadsHere(before)) and self:findStay(way) == "done"
 end
 
 -- Adds the next open step.
