@@ -118,6 +118,10 @@ Folders Findings::rivals(const Folders& folders, const TrackedAddon& addon) cons
 }
 
 void Findings::divide() {
+    // If several add-ons have a folder, it belongs to the one whose main folder it is.
+    for (std::size_t i = 0; i != tracked_.size(); ++i) {
+        if (const auto* main = folder(tracked_[i].mainFolder)) trackedAs_.emplace(main, i);
+    }
     for (std::size_t i = 0; i != tracked_.size(); ++i) {
         const auto folders = folders_called(tracked_[i].folders);
         const auto doubtful = needs_file(tracked_[i]) ? folders : rivals(folders, tracked_[i]);

@@ -1,5 +1,7 @@
 #include "installed_addon.h"
 
+#include <algorithm>
+
 #include "letters.h"
 #include "sort.h"
 #include "text.h"
@@ -16,6 +18,8 @@ InstalledAddon row_of(const TrackedAddon& addon) {
     row.installedVersion = addon.installedVersion;
     row.installedFileId = addon.installedFileId;
     row.folders = addon.folders;
+    std::ranges::stable_partition(
+        row.folders, [&](const std::string& name) { return equal_ignoring_case(name, addon.mainFolder); });
     row.websiteUrl = addon.websiteUrl;
     row.thumbnailUrl = addon.thumbnailUrl;
     row.pinned = addon.pinned;

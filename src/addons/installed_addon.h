@@ -29,7 +29,7 @@ struct InstalledAddon {
     std::optional<std::string> latestVersion;
     std::optional<std::string> latestFileId;
     AddonStatus status = AddonStatus::unknown;
-    std::vector<std::string> folders;
+    std::vector<std::string> folders;  // the main one comes first
     std::optional<std::string> websiteUrl;
     // The page from which the player must download the new release.
     std::optional<std::string> manualDownloadUrl;

@@ -283,6 +283,21 @@ test("what stays of a removed add-on because another one needs it is not offered
   assert.deepEqual(Object.keys(await game.rows()).sort(), ["WickBoss", "WickSkin"]);
 });
 
+test("a new part that the player unpacks joins the add-on's row, also if a layout brought the same add-on first", async () => {
+  const game = newGame();
+  const wheel = make("Wick Wheel", ["WickWheel", "WickWheel_Hub"], ["WickWheel"], {
+    ...{ github: "wick/wheel", oneFile: true, versions: ["1.0"] },
+  });
+  const needs = { tocs: { WickWheel_Oak: ["Dependencies: WickWheel"] }, bundles: { WickWheel: wheel } };
+  await game.install(make("Wick Oak", ["WickWheel_Oak", "WickWheel"], undefined, needs));
+  await game.call("install_addon", { provider: "git_hub", externalId: "wick/wheel" });
+  wheel.versions = ["3.0", "1.0"];
+  game.write(wheel, "3.0");
+  const rows = await game.rows();
+  assert.deepEqual(Object.keys(rows).sort(), ["WickWheel", "WickWheel_Oak"]);
+  assert.deepEqual(rows.WickWheel.folders, wheel.folders);
+});
+
 test("what an add-on leaves behind when the player puts it aside can be removed, and it comes back as it went", async () => {
   const game = newGame();
   const scarf = make("Wick Scarf", ["WickScarf", "WickWool"], undefined, { tocs: { WickWool: [] } });
@@ -305,12 +320,12 @@ test("a rollback never uses the copy of another add-on", async () => {
   game.write(library, "1.0");
   await game.call("uninstall_addon", { provider: "local", externalId: null, folders: ["LibWick"] });
   await game.install(bags);
-  assert.equal((await game.rows()).LibWick.hasRollback, false);
+  assert.equal((await game.rows()).WickBags.hasRollback, false);
 
   const other = newGame();
   other.write(library, "1.0");
   await other.install(bags);
-  const { provider, externalId, isFirstVersion } = (await other.rows()).LibWick;
+  const { provider, externalId, isFirstVersion } = (await other.rows()).WickBags;
   assert.ok(isFirstVersion, "the snapshot only has the library");
   assert.deepEqual(await other.call("rollback_addon", { provider, externalId }), []);
 });

@@ -25,10 +25,11 @@ export const addonKey = ({ provider, externalId, id = "" }: KnownAddon | Install
   externalId === null ? id : `${provider}:${externalId}`;
 
 /**
- * The key of an add-on's row on the page. When a catalogue recognises an add-on, its id changes, and more folders may
- * belong to it. If the row was made anew in that moment, a press on one of its buttons would be lost.
+ * The key of an add-on's row on the page: its main folder, because add-ons may share the others. When a catalogue
+ * recognises an add-on, its id changes, and more folders may belong to it. If the row was made anew in that moment, a
+ * press on one of its buttons would be lost.
  */
-export const rowKey = ({ folders }: InstalledAddon): string => folders.toSorted()[0] ?? "";
+export const rowKey = ({ folders }: InstalledAddon): string => folders[0] ?? "";
 
 /** A scan without the catalogues has no pictures and no updates, so the known ones are kept. */
 function withKnownFacts(found: InstalledAddon[], known: InstalledAddon[]): InstalledAddon[] {
