@@ -237,7 +237,7 @@ TrackedAddon recognised_addon(const AppStore& store, const WowClient& client, st
     Provider provider, const std::string& externalId) {
     const auto found = recognised_addons(store, client, std::move(all), known_addons(store, client));
     const auto* addon = find_addon(found, provider, externalId);
-    return addon == nullptr ? TrackedAddon() : *addon;
+    return addon ? *addon : TrackedAddon{.provider = provider, .externalId = externalId};
 }
 
 TocInfo main_of(const std::vector<TocInfo>& folders, const TrackedAddon& addon) {

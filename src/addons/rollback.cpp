@@ -1,6 +1,8 @@
 #include "rollback.h"
 
 #include <algorithm>
+#include <functional>
+#include <utility>
 
 #include "failure.h"
 #include "installed_versions.h"
@@ -27,6 +29,13 @@ void spare_unrecorded(std::vector<std::string>& folders, const WowClient& client
 std::string name_for_rollback(
     const std::optional<std::string>& externalId, const std::vector<std::string>& folders) {
     return externalId ? *externalId : folders.empty() ? "" : folders.front();
+}
+
+// Whether a record that a change has replaced is the add-on's own, perhaps from another catalogue. A change
+// may also replace others, such as the record of a needed part that a removal had left.
+bool is_version_of(const TrackedAddon& addon, const TrackedAddon& replaced) {
+    return replaced.is(addon.provider, addon.externalId) ||
+           has_ignoring_case(replaced.folders, addon.mainFolder);
 }
 
 struct Restored {
@@ -158,37 +167,38 @@ private:
     }
 
     void record(PersistedState& state, ChangedAddons& rollback) {
-        const auto& own = installed_.isTracked ? installed_.addon : id_;
+        const auto& own = installed_.addon;
         auto back = returning_records();
+        bool wasThere = !back.empty() && is_version_of(own, back.front());
         auto& list = client_list(state, client_.addonsPath);
         rollback.isRollback = true;
         restored_.folders = rollback.arriving;
-        for (const auto& other : list) {
-            // If only folders of others return, the add-on itself was not there before.
-            if (back.empty() && !is_itself(other))
-                restored_.folders = without(std::move(restored_.folders), other.folders);
-        }
-        // There may only have been a library that it needs.
-        const auto& main = installed_.addon.mainFolder;
-        if (back.empty() && !main.empty() && !has_ignoring_case(restored_.folders, main))
-            restored_.folders.clear();
-        if (back.empty() && installed_.isTracked && is_of_part()) back.push_back(own);
-        // Without a record, the player had unpacked it by hand.
-        if (back.empty() && installed_.isTracked && !restored_.folders.empty()) {
-            back.push_back(own);
-            back.front().folders = rollback.arriving;
-            take_version_from_folders(back.front(), client_);
+        if (!wasThere) {
+            // Perhaps only folders of others return, or a library that it needs.
+            for (const auto& other : list) {
+                if (!is_itself(other))
+                    restored_.folders = without(std::move(restored_.folders), other.folders);
+            }
+            if (!own.mainFolder.empty() && !has_ignoring_case(restored_.folders, own.mainFolder))
+                restored_.folders.clear();
+            const bool isOfPart = is_of_part();
+            wasThere = installed_.isTracked && (isOfPart || !restored_.folders.empty());
+            if (wasThere) back.insert(back.begin(), own);
+            if (wasThere && !isOfPart) {  // without a record, the player had unpacked it by hand
+                back.front().folders = rollback.arriving;
+                take_version_from_folders(back.front(), client_);
+            }
         }
         // The add-on is pinned, because the next update would otherwise undo the rollback.
-        if (!back.empty()) back.front().pinned |= isReplaced_;
-        if (!isUsedUp_) rollback.snapshot = snapshot_of(back.empty() ? own : back.front());
+        if (wasThere) back.front().pinned |= isReplaced_;
+        if (!isUsedUp_) rollback.snapshot = snapshot_of(wasThere ? back.front() : own);
         if (!restored_.unchanged.empty())
             rollback.number = change_->number;  // the other add-ons must also count as changed
         if (change_->arriving.empty()) offer_repairs(back, rollback.present);
         // What others had renewed before comes with this rollback, and leaves with the next one.
         for (auto& addon : back)
             addon.renewedFolders = without(std::move(addon.renewedFolders), rollback.arriving);
-        if (!back.empty()) {
+        if (wasThere) {
             auto& renewed = back.front().renewedFolders;
             std::ranges::copy(without(renewed_, renewed), std::back_inserter(renewed));
         }
@@ -212,8 +222,9 @@ private:
         std::erase_if(records, [this](const TrackedAddon& addon) {
             return find_addon(others_, addon.provider, addon.externalId) != nullptr;
         });
-        std::ranges::stable_partition(
-            records, [this](const TrackedAddon& addon) { return is_itself(addon); });
+        std::ranges::stable_sort(records, std::greater(), [this](const TrackedAddon& addon) {
+            return std::pair(is_itself(addon), is_version_of(installed_.addon, addon));
+        });
         return records;
     }
 
@@ -240,16 +251,17 @@ std::vector<std::string> rollback_addon(
 }
 
 bool is_of_first_version(
-    const fs::path& snapshot, const std::string& mainFolder, const std::vector<std::string>& shared) {
+    const fs::path& snapshot, const TrackedAddon& addon, const std::vector<std::string>& shared) {
     try {
         const auto archive = open_rollback_snapshot(snapshot);
         const auto isInMain = [&](const ArchiveEntry& entry) {
-            return equal_ignoring_case(entry.name.substr(0, entry.name.find('/')), mainFolder);
+            return equal_ignoring_case(entry.name.substr(0, entry.name.find('/')), addon.mainFolder);
         };
-        const bool isShared = has_ignoring_case(shared, mainFolder);
+        const bool isShared = has_ignoring_case(shared, addon.mainFolder);
         if (!isShared && std::ranges::any_of(archive.entries(), isInMain)) return false;
         const auto change = change_in(archive);
-        return change && change->replaced.empty();
+        return change && std::ranges::none_of(change->replaced,
+                             [&](const TrackedAddon& replaced) { return is_version_of(addon, replaced); });
     } catch (const std::runtime_error&) {
         return false;
     }

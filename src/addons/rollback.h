@@ -24,8 +24,8 @@ std::vector<std::string> rollback_addon(
 // Whether the add-on was not installed before the change of this snapshot, so that a rollback removes it. The
 // snapshot then has no main folder, or one that only came with other add-ons. `shared` are the folders that
 // several add-ons have.
-bool is_of_first_version(const std::filesystem::path& snapshot, const std::string& mainFolder,
-    const std::vector<std::string>& shared);
+bool is_of_first_version(
+    const std::filesystem::path& snapshot, const TrackedAddon& addon, const std::vector<std::string>& shared);
 
 // Whether this snapshot was made when some of these folders were installed, and no others.
 bool is_of_folders(const std::filesystem::path& snapshot, const std::vector<std::string>& folders);

@@ -186,9 +186,8 @@ void offer_rollback(InstalledAddon& row, const std::string& main, const ClientSn
     if (!row.externalId) return;
     const auto snapshot = snapshots.of(row.provider, *row.externalId);
     row.hasRollback = is_there(snapshot);
-    // If the add-on only has a folder of its own, the snapshot need not be read.
-    const bool mayBeFirst = row.folders.size() > 1 || have_common(row.folders, shared);
-    row.isFirstVersion = row.hasRollback && mayBeFirst && is_of_first_version(snapshot, main, shared);
+    const TrackedAddon addon{.provider = row.provider, .externalId = *row.externalId, .mainFolder = main};
+    row.isFirstVersion = row.hasRollback && is_of_first_version(snapshot, addon, shared);
 }
 
 // A player who works on an add-on updates it himself.

@@ -201,7 +201,8 @@ test("a rollback of an add-on that came in a friend's .zip removes it, and gives
   const zipPath = join(program.home, "forge.zip");
   writeFileSync(zipPath, zip({ ...filesOf(anvil, "2.0"), ...filesOf(bellows, "2.0") }));
   await game.call("install_local_zip", { zipPath });
-  const { provider, externalId } = (await game.rows()).WickAnvil;
+  const { provider, externalId, isFirstVersion } = (await game.rows()).WickAnvil;
+  assert.ok(isFirstVersion);
   assert.deepEqual(await game.call("rollback_addon", { provider, externalId }), []);
   assert.deepEqual(Object.keys(await game.rows()), ["WickBellows"]);
 });
@@ -280,7 +281,13 @@ test("what stays of a removed add-on because another one needs it is not offered
   await game.call("uninstall_addon", (await game.rows()).WickBoss);
   assert.equal((await game.rows()).WickClock.provider, "local");
   await game.install(boss);
-  assert.deepEqual(Object.keys(await game.rows()).sort(), ["WickBoss", "WickSkin"]);
+  const rows = await game.rows();
+  assert.deepEqual(Object.keys(rows).sort(), ["WickBoss", "WickSkin"]);
+
+  const { provider, externalId, isFirstVersion } = rows.WickBoss;
+  assert.ok(isFirstVersion, "only the part is there from before");
+  assert.deepEqual(await game.call("rollback_addon", { provider, externalId }), []);
+  assert.equal((await game.rows()).WickClock.pinned, false);
 });
 
 test("a new part that the player unpacks joins the add-on's row, also if a layout brought the same add-on first", async () => {

@@ -106,7 +106,8 @@ class World {
     /** The model. For each installed add-on: its folders, whether it is pinned, and whether the program knows it. */
     this.installed = new Map();
     this.left = new Map(); // folders that no add-on contains any more
-    this.before = new Map(); // the folders that a rollback would restore, also for add-ons that were removed
+    /** The folders that a rollback would restore, also for add-ons that were removed. Null if it would remove the add-on. */
+    this.before = new Map();
     for (const addon of this.all.slice(0, 10)) {
       const version = this.random.pick(addon.versions);
       const isKnown = hasFingerprints || addon.numbered || !addon.curseforge;
@@ -231,6 +232,7 @@ class World {
           : "update_available";
       assert.equal(own[0].status, status, `${main} ${own[0].installedVersion} of ${addon.versions[0]}`);
       assert.equal(own[0].hasRollback, this.before.has(addon), `${main} can be rolled back`);
+      assert.equal(own[0].isFirstVersion, this.before.get(addon) === null, `${main} was not there before`);
     }
     return rows;
   }
@@ -279,11 +281,12 @@ class World {
     }));
 
   async rollBack(addon, state) {
+    if (!this.before.has(addon)) return;
     const folders = this.before.get(addon);
-    if (!folders) return;
     await this.call("rollback_addon", this.identityOf(addon));
     this.before.set(addon, state.folders);
-    Object.assign(state, { folders, pinned: true });
+    if (folders) Object.assign(state, { folders, pinned: true });
+    else this.installed.delete(addon);
   }
 
   async remove(addon) {
@@ -303,11 +306,10 @@ class World {
     const addon = this.all.find((one) => !this.installed.has(one) && this.canUpdate(one));
     if (!addon) return;
     await this.call("install_addon", { ...this.identityOf(addon), fileId: null, progressKey: null });
-    this.installed.set(addon, {
-      folders: this.foldersOf(addon, addon.versions[0]),
-      pinned: false,
-      isKnown: true,
-    });
+    const folders = this.foldersOf(addon, addon.versions[0]);
+    this.installed.set(addon, { folders, pinned: false, isKnown: true });
+    // What it replaces now takes the place of what its removal had kept.
+    if ([...folders.keys()].some((name) => this.left.has(name))) this.before.set(addon, null);
   }
 
   /** If no file on CurseForge contains a folder, it may be the player's own and stays. */
