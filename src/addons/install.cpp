@@ -173,10 +173,11 @@ std::vector<std::string> install_local_zip(
             return has_ignoring_case(others, folder.folder) && !has_ignoring_case(folder.needs, main.folder);
         });
         // Only an add-on that was there before can be rolled back.
-        const auto tracked = store.tracked_addons_for_client(client.addonsPath);
+        const auto before = all_addons(store, client, scan_addon_folders(client.addonsPath, client.flavor));
         auto known = folders;
         std::erase_if(known, [&](const TocInfo& folder) {
-            return std::ranges::find(tracked, folder.folder, &TrackedAddon::mainFolder) == tracked.end();
+            const auto addon = std::ranges::find(before, folder.folder, &TrackedAddon::mainFolder);
+            return addon == before.end() || addon->isAway;
         });
         if (isCollection && !known.empty()) main = main_of(known);
         found.mainFolder = main.folder;

@@ -192,19 +192,36 @@ test("a rollback after a friend's .zip only takes back what was replaced", async
   }
 });
 
-test("a rollback of an add-on that came in a friend's .zip removes it, and gives it no folder of another one", async () => {
+test("a rollback of an add-on that came in a .zip removes it, and gives it no folder of another one", async () => {
   const game = newGame();
-  const [anvil, bellows] = ["Anvil", "Bellows"].map((name) =>
-    make(`Wick ${name}`, [`Wick${name}`], undefined, { curseforge: undefined, numbered: false }),
-  );
-  game.write(bellows, "1.0");
-  const zipPath = join(program.home, "forge.zip");
-  writeFileSync(zipPath, zip({ ...filesOf(anvil, "2.0"), ...filesOf(bellows, "2.0") }));
+  const more = { curseforge: undefined, numbered: false };
+  const tocs = { WickAnvil: ["Dependencies: WickBellows"], WickBellows: [] };
+  game.write(make("Wick Bellows", ["WickBellows"], undefined, more), "1.0");
+  const zipPath = join(program.home, "anvil.zip");
+  const anvil = make("Wick Anvil", ["WickAnvil", "WickBellows"], undefined, { ...more, tocs });
+  writeFileSync(zipPath, zip(filesOf(anvil, "2.0")));
   await game.call("install_local_zip", { zipPath });
   const { provider, externalId, isFirstVersion } = (await game.rows()).WickAnvil;
   assert.ok(isFirstVersion);
   assert.deepEqual(await game.call("rollback_addon", { provider, externalId }), []);
   assert.deepEqual(Object.keys(await game.rows()), ["WickBellows"]);
+});
+
+test("after a friend's .zip, the add-on that was there before can be rolled back, also if no catalogue has it", async () => {
+  const game = newGame();
+  const [tongs, coal] = ["Tongs", "Coal"].map((name) =>
+    make(`Wick ${name}`, [`Wick${name}`], undefined, { curseforge: undefined, numbered: false }),
+  );
+  game.write(tongs, "1.0");
+  const zipPath = join(program.home, "forge.zip");
+  writeFileSync(zipPath, zip({ ...filesOf(coal, "2.0"), ...filesOf(tongs, "2.0") }));
+  await game.call("install_local_zip", { zipPath });
+  const { WickCoal, WickTongs } = await game.rows();
+  assert.deepEqual([WickCoal.hasRollback, WickTongs.hasRollback], [false, true]);
+  const { provider, externalId } = WickTongs;
+  await game.call("rollback_addon", { provider, externalId });
+  assert.equal(versionOf(game.place("WickTongs/WickTongs.toc")), "1.0");
+  assert.ok(existsSync(game.place("WickCoal")));
 });
 
 test("what a .zip has brought again is rolled back with the add-on that has it, and comes with the next rollback", async () => {
@@ -335,6 +352,28 @@ test("a rollback never uses the copy of another add-on", async () => {
   const { provider, externalId, isFirstVersion } = (await other.rows()).WickBags;
   assert.ok(isFirstVersion, "the snapshot only has the library");
   assert.deepEqual(await other.call("rollback_addon", { provider, externalId }), []);
+});
+
+test("the player's module with an add-on's number from WoWInterface stays when that add-on is removed", async () => {
+  const game = newGame();
+  const bell = make("Wick Bell", ["WickBell"], undefined, { curseforge: undefined, wowinterface: ++last });
+  game.write(bell, "1.0");
+  mkdirSync(game.place("WickBell_Mine"));
+  writeFileSync(game.place("WickBell_Mine/WickBell_Mine.toc"), `## X-WoWI-ID: ${bell.wowinterface}\n`);
+  await game.call("uninstall_addon", (await game.rows()).WickBell);
+  assert.deepEqual(Object.keys(await game.rows()), ["WickBell_Mine"]);
+});
+
+test("a base that only came with a layout before has no previous version of its own", async () => {
+  const game = newGame();
+  const sail = make("Wick Sail", ["WickSail"]);
+  const needs = { tocs: { WickSail_Red: ["Dependencies: WickSail"] }, bundles: { WickSail: sail } };
+  await game.install(make("Wick Red", ["WickSail_Red", "WickSail"], undefined, needs));
+  await game.install(sail);
+  const { provider, externalId, isFirstVersion } = (await game.rows()).WickSail;
+  assert.ok(isFirstVersion);
+  assert.deepEqual(await game.call("rollback_addon", { provider, externalId }), []);
+  assert.deepEqual(Object.keys(await game.rows()), ["WickSail_Red"]);
 });
 
 test("a folder that the player works on with Git is not replaced", async () => {

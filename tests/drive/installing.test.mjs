@@ -298,10 +298,12 @@ test("a rollback keeps folders that another add-on has installed since, and says
   assert.deepEqual(["LanternMap", "LanternFonts"].map(version), ["3.1", "3.1"]);
 
   await client.install("700004");
-  await assert.rejects(client.call("rollback_addon", map), {
-    message: "Rolled back all but Lantern Bars, which changed since.",
-  });
-  assert.deepEqual(["LanternMap", "LanternFonts", "LanternBars"].map(version), ["3.0", "2.1", "2.1"]);
+  for (const restored of ["3.0", "3.1", "3.0"]) {
+    await assert.rejects(client.call("rollback_addon", map), {
+      message: "Rolled back all but Lantern Bars, which changed since.",
+    });
+    assert.deepEqual(["LanternMap", "LanternFonts", "LanternBars"].map(version), [restored, "2.1", "2.1"]);
+  }
 
   // One rollback had to leave out a shared folder. After the other add-on was rolled back as well, that folder returns.
   await client.call("rollback_addon", { provider: "curse_forge", externalId: "700004" });
