@@ -171,16 +171,16 @@ void take_news(std::vector<TrackedAddon>& records, const std::vector<TrackedAddo
 
 // An add-on that the player unpacked is identified by its main folder until a catalogue has recognised it.
 // Then its snapshot gets the new identifier, unless there is a later snapshot. A .zip may also have replaced
-// only a part of the add-on.
+// only a part of the add-on. If the identifier is not `isCertain`, the catalogues may tell another one.
 void offer_rollback(InstalledAddon& row, const std::string& main, const ClientSnapshots& snapshots,
-    const std::vector<std::string>& shared) {
+    const std::vector<std::string>& shared, bool isCertain) {
     for (const auto& folder : row.folders) {
         const auto byFolder = snapshots.of(Provider::local, folder);
         if (!is_there(byFolder) || (folder != main && !is_of_folders(byFolder, row.folders))) continue;
         if (!row.externalId) row.externalId = folder;
         std::error_code ignored;
         const auto own = snapshots.of(row.provider, *row.externalId);
-        if (fs::last_write_time(byFolder, ignored) > fs::last_write_time(own, ignored))
+        if (isCertain && fs::last_write_time(byFolder, ignored) > fs::last_write_time(own, ignored))
             fs::rename(byFolder, own, ignored);
     }
     if (!row.externalId) return;
@@ -249,7 +249,8 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     const auto shared = shared_folders(list.records);
     for (auto& row : list.rows) {
         const auto* addon = find_addon(list.records, row.provider, row.externalId.value_or(""));
-        offer_rollback(row, addon ? addon->mainFolder : row.folders.front(), snapshots, shared);
+        const auto& main = addon ? addon->mainFolder : row.folders.front();
+        offer_rollback(row, main, snapshots, shared, addon != nullptr || checkRemote);
         spare_git(row, client);
         // A folder without a `.toc` file, or one that cannot be read, is there, too.
         std::erase_if(row.folders, [&](const std::string& name) {

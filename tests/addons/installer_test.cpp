@@ -330,7 +330,7 @@ TEST_F(Installer, RemovesFoldersButNeverWhatALinkNames) {
 
 TEST_F(Installer, AFullDiskHidesNoAddons) {
     update();  // its copy is identified by the folder until a catalogue has recognised the add-on
-    write_file(addons / "My/My.toc", "## X-WoWI-ID: 5");
+    write_file(addons / "My/My.toc", "## X-Curse-Project-ID: 5");
     HttpClient http("test");
     Catalogues catalogues{store, http};
     KnownFingerprints fingerprints;

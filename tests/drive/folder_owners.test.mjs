@@ -364,6 +364,25 @@ test("the player's module with an add-on's number from WoWInterface stays when t
   assert.deepEqual(Object.keys(await game.rows()), ["WickBell_Mine"]);
 });
 
+test("an add-on that a .zip has completed can be rolled back, also if the player prefers another catalogue", async (t) => {
+  const config = await program.call("get_config");
+  t.after(() => program.call("save_config", { config }));
+  await program.call("save_config", { config: { ...config, preferredProvider: "wow_interface" } });
+  const game = newGame();
+  const rig = make("Wick Rig", ["WickRig", "WickRig_Core"], undefined, { wowinterface: ++last });
+  game.write(rig, "1.0");
+  renameSync(game.place("WickRig"), game.place("../Rig"));
+  await game.rows();
+  const zipPath = join(program.home, "rig.zip");
+  writeFileSync(zipPath, zip(filesOf(rig, "2.0")));
+  await game.call("install_local_zip", { zipPath });
+  const rows = Object.values(await game.rows());
+  assert.deepEqual(
+    rows.map(({ folders, hasRollback }) => [folders.length, hasRollback]),
+    [[2, true]],
+  );
+});
+
 test("a base that only came with a layout before has no previous version of its own", async () => {
   const game = newGame();
   const sail = make("Wick Sail", ["WickSail"]);
