@@ -52,7 +52,8 @@ TrackedAddon record_of(
     addon.author = main.author;
     addon.installedVersion = addon.folderVersion = main.version;
     addon.folders = names_of(folders);
-    addon.mainFolder = main.folder;
+    // The player's own folders are called after their main one, which may be missing.
+    addon.mainFolder = provider == Provider::local ? addon.externalId : main.folder;
     return addon;
 }
 

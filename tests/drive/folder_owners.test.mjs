@@ -383,6 +383,20 @@ test("an add-on that a .zip has completed can be rolled back, also if the player
   );
 });
 
+test("a .zip of a plugin leaves the player's module there, also if the add-on that both extend is missing", async () => {
+  const game = newGame();
+  const tocs = { WickKeep_Tower: ["Dependencies: WickKeep"] };
+  const more = { curseforge: undefined, numbered: false, tocs };
+  const tower = make("Wick Tower", ["WickKeep_Tower"], undefined, more);
+  game.write(tower, "1.0");
+  mkdirSync(game.place("WickKeep_Mine"));
+  writeFileSync(game.place("WickKeep_Mine/WickKeep_Mine.toc"), "## Dependencies: WickKeep\n");
+  const zipPath = join(program.home, "tower.zip");
+  writeFileSync(zipPath, zip(filesOf(tower, "2.0")));
+  await game.call("install_local_zip", { zipPath });
+  assert.ok(existsSync(game.place("WickKeep_Mine")));
+});
+
 test("a base that only came with a layout before has no previous version of its own", async () => {
   const game = newGame();
   const sail = make("Wick Sail", ["WickSail"]);
