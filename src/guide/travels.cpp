@@ -165,6 +165,11 @@ void Travels::lead_to(std::size_t target) {
             places.push_back(next);
         }
     }
+    // The journey on from a place may be over or have to wait. Then nothing is left to do there.
+    while (places.back().stay == Stay::passed) {
+        places.pop_back();
+        steps.resize(places.back().count);
+    }
     zone_ = places.back().zone;
     listed_.insert(listed_.end(), steps.begin(), steps.end());
     waiting_.clear();

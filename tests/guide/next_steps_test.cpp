@@ -87,6 +87,27 @@ TEST(NextSteps, OfAFullQuestLogLoseNoQuests) {
     EXPECT_EQ(look("deferred"), "later") << "else the new quest would be left behind";
 }
 
+TEST(NextSteps, DoNotLeadToADungeonThatWasPostponed) {
+    const auto step = [](const std::string& id, const std::string& zone, const std::string& members) {
+        return sample_step(
+            id, "'targetLevel':5,'locations':[{'name':'','zone':'" + zone + "'}],'category':" + members);
+    };
+    const std::vector<GuideStep> steps{step("there", "Tirisfal Glades", "'travel'"),
+        step("enter", "Tirisfal Glades", "'travel','noteLabel':'Form a group','path':'ruins'"),
+        step("inside", "Ruins", "'accept','questId':1,'path':'ruins'"),
+        step("back", "Undercity", "'travel','path':'ruins'"),
+        step("arrived", "Undercity", "'travel'"),
+        step("next", "Undercity", "'accept','questId':2")};
+    const GuideRouteSettings settings{"orc", "warrior", "durotar", "arms"};
+    const StepStatuses progress{{"enter", "deferred"}, {"arrived", "done"}};
+    GuideCompanionLive live;
+    live.level = 5;
+    live.zone = "Undercity";
+    const auto route = build_character_route(settings, steps);
+    const LeftOut leftOut(route, settings, progress, &live);
+    EXPECT_EQ(join(find_next_steps(route, settings, leftOut, live, {}, progress).steps, " "), "next");
+}
+
 // The route reaches Khan Dez'hepah at level 37, but the quest can be done at 34.
 TEST(NextSteps, LetWhoeverIsThereDoTheQuestsOfTheirLog) {
     const std::vector<GuideStep> steps{sample_step("s1-3-o1365",

@@ -202,6 +202,11 @@ function Travels:findWay(target)
             end
         end
     end
+    -- The journey on from a place may be over or have to wait. Then nothing is left to do there.
+    while places[#places].stay == "passed" do
+        cut(places, #places - 1)
+        cut(steps, places[#places].count)
+    end
     return steps, places[#places].zone
 end
 
