@@ -39,7 +39,9 @@ public:
     }
 
     std::size_t count() const { return marked_; }
-    std::optional<std::uint32_t> next_level() const;  // the level of the first open step
+    // The level of the next open step. Unless the player asks for the catch-up, steps that were reopened do
+    // not show that the character is too high for the others, and neither do the journeys to them.
+    std::optional<std::uint32_t> next_level(bool isAsked = false) const;
 
     void mark_proved_steps();
     void mark_steps_behind(std::size_t anchor, bool catchUp);
@@ -88,11 +90,15 @@ private:
     std::size_t marked_ = 0;
 };
 
-std::optional<std::uint32_t> Journey::next_level() const {
+std::optional<std::uint32_t> Journey::next_level(bool isAsked) const {
     const auto leftOut = left_out();
+    std::uint32_t highest = 1;
     for (std::size_t position = 0; position != route_.size(); ++position) {
-        if (leftOut.is_open(position) && !leftOut.is_put_off(position))
-            return route_[position]->targetLevel.value_or(1);
+        const auto& step = *route_[position];
+        if (!leftOut.is_open(position) || leftOut.is_put_off(position) || (!isAsked && is_way(step)))
+            continue;
+        highest = std::max(highest, step.targetLevel.value_or(1));
+        if (isAsked || !character_.keptOpen.contains(step.id)) return highest;
     }
     return std::nullopt;
 }
@@ -206,7 +212,7 @@ const GuideStep* Journey::newest_training(std::size_t boundary, std::uint32_t le
 // If the player asks for the catch-up, the character will go on somewhere else. So it also skips reopened
 // steps, those that could still be done here, and dungeons on the way.
 void Journey::skip_outleveled_steps(std::uint32_t level, bool isAsked) {
-    const auto next = next_level();
+    const auto next = next_level(isAsked);
     if (level < 3 || !next || level < *next + 2) return;
     const auto ahead = std::ranges::find_if(
         route_, [&](auto* step) { return !step->path && step->targetLevel.value_or(1) + 1 >= level; });

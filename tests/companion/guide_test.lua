@@ -386,6 +386,21 @@ test("an outleveled character is caught up by itself, and told so", function()
     end
 end)
 
+test("nothing else is skipped because an old quest was reopened", function()
+    for keptOpen, skipped in pairs { ["s2 = true"] = "", [""] = ", s1 skipped, s2 skipped, s4 skipped" } do
+        local game = play {
+            'cat="travel",sec="A",txt="Go to Durotar.",lvl=20',
+            'cat="accept",sec="A",txt="Accept Old from X.",lvl=20,qids={1}',
+            'cat="accept",sec="A",txt="Accept Deep from X.",lvl=28,qids={2},path="dungeon"',
+            'cat="accept",sec="A",txt="Accept Next from X.",lvl=26,qids={3}',
+            'cat="accept",sec="B",txt="Accept New from X.",lvl=28,qids={4}',
+        }
+        remember(game, 'progress = { s0 = "done" }, keptOpen = { ' .. keptOpen .. " }")
+        game.world.player.level = 28
+        same("s0 done" .. skipped, statuses(game:login(16001)), keptOpen)
+    end
+end)
+
 test("a level-up catches up a guide that has nothing else to judge", function()
     local game = play {
         'cat="accept",sec="A",txt="Accept Old from X.",lvl=28,qids={1}',

@@ -146,6 +146,20 @@ TEST_F(CatchUp, LeavesOpenWhatThePlayerTookBack) {
 
 // The player opened all of these steps again with "Set Position" and passed them long ago. Only those that
 // are still useful stay open.
+TEST_F(CatchUp, SkipsNothingElseBecauseAnOldQuestWasReopened) {
+    add("way", "'category':'travel','text':'Go to Durotar.','targetLevel':20");
+    add("old", "'category':'accept','questId':1,'targetLevel':20");
+    add("next", "'category':'accept','questId':2,'targetLevel':26");
+    add("ahead", "'category':'accept','questId':3,'targetLevel':27");
+    character.keptOpen = {"old"};
+    live.level = 28;
+    sync();
+    EXPECT_EQ(statuses(), "");
+    character.keptOpen.clear();
+    sync();
+    EXPECT_EQ(statuses(), "next skipped, old skipped, way skipped, ");
+}
+
 TEST_F(CatchUp, TakesAReopenedWayForGoneOnceTheCharacterHasGoneOn) {
     add("a", "'targetLevel':20,'category':'turn-in','questId':1");
     add("way", "'targetLevel':20,'category':'travel','text':'Return to Malaka\u2019jin.'");

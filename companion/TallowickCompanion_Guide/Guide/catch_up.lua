@@ -127,11 +127,24 @@ function Journey:findOutleveledStatus(position, level)
     if readStep(step).flightPath and (step.lvl or 1) + 8 < level then return "deferred" end
 end
 
+-- The level of the next open step; nil if there is none. Steps that were reopened do not show that the
+-- character is too high for the others, and neither do the journeys to them.
+function Journey:nextLevel()
+    local highest = 1
+    for position, status in self:openSteps() do
+        local step = self.steps[position]
+        if not status and not guide.isWay(step) and not self:isPutOff(position) then
+            highest = math.max(highest, step.lvl or 1)
+            if not self.keptOpen[step.id] then return highest end
+        end
+    end
+end
+
 -- The changes that the catch-up by level would make, as a map from position to status, and their number.
 function Journey:planLevelCatchUp(level)
     local plan, count = {}, 0
-    local first = self:firstPending()
-    if level < 3 or not first or level < (self.steps[first].lvl or 1) + 2 then return plan, count end
+    local nextLevel = self:nextLevel()
+    if level < 3 or not nextLevel or level < nextLevel + 2 then return plan, count end
     local boundary = self:findBoundary(level)
     local training = self:findEssentialTraining(boundary, level)
     for position, status in self:openSteps() do
@@ -147,10 +160,9 @@ end
 -- Steps that are too easy by now are skipped once for each level and zone. If the player opens some of them
 -- afterwards, they stay open.
 function Journey:catchUpByItself(record, level, catchUp)
-    local first, place = self:firstPending(), level .. guide.place.zone
-    if level < 6 or not first or self.caughtUpAt == place and not catchUp then return 0 end
-    local firstLevel = self.steps[first].lvl or 1
-    if level < firstLevel + (catchUp and 1 or 2) then return 0 end
+    local nextLevel, place = self:nextLevel(), level .. guide.place.zone
+    if level < 6 or not nextLevel or self.caughtUpAt == place and not catchUp then return 0 end
+    if level < nextLevel + (catchUp and 1 or 2) then return 0 end
     self.caughtUpAt = place
     local plan, count = self:planLevelCatchUp(level)
     if count == 0 then return 0 end
@@ -160,7 +172,7 @@ function Journey:catchUpByItself(record, level, catchUp)
     if not guide.isShown() then return count end
     say("Auto-synced to Level %d — skipped %d outleveled Lv %d–%d step%s (preserved flight paths, "
         .. "class quests & active quests — click Undo to restore).",
-        level, count, firstLevel, math.max(firstLevel, level - 1), plural(count))
+        level, count, nextLevel, math.max(nextLevel, level - 1), plural(count))
     return count
 end
 
