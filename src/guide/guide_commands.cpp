@@ -97,6 +97,15 @@ CompanionCharacters::List characters_in_game(GuideStore& guide, const ChosenClie
                   : std::make_shared<const std::vector<CompanionGuideCharacter>>();
 }
 
+// The character with what the game knows of it.
+GuideCharacterRecord with_live(
+    GuideStore& guide, const ChosenClient& client, const GuideCharacterRecord& character) {
+    auto known = character;
+    const auto seen = characters_in_game(guide, client);
+    if (const auto* live = find_live(seen, character)) known.live = *live;
+    return known;
+}
+
 // Reads what the games know of all characters. The page may not have shown some of them yet, or not what they
 // did since.
 void get_to_know_characters(GuideStore& guide, const std::vector<WowClient>& clients) {
@@ -232,7 +241,8 @@ GuideStateJson set_guide_step_status(GuideStore& guide, const ChosenClient& clie
         const auto& guidance = guidance_of(*active);
         if (!status) {
             const bool isOpen = effective_step_status(character.progress, *step).empty();
-            const auto reopened = guidance.find_reopened_with({&*step}, character, *active);
+            const auto reopened =
+                guidance.find_reopened_with({&*step}, with_live(guide, client, character), *active);
             return touch_if(!isOpen && reopen_steps(character, reopened), character);
         }
         if (status != "skipped") return touch_if(apply_step_status(character, *step, *status), character);
@@ -269,7 +279,7 @@ GuideStateJson set_guide_step_note(GuideStore& guide, const ChosenClient& client
 GuideStateJson undo_guide_progress(
     GuideStore& guide, const ChosenClient& client, const std::string& characterId) {
     return change_character(guide, client, characterId, [&](GuideCharacterRecord& character) {
-        const auto before = character;
+        const auto before = with_live(guide, client, character);
         if (!undo_character_progress(character)) return false;
         const auto active = guide.active(client);
         GuideRoute reopened;

@@ -51,6 +51,8 @@ public:
     // Whether the character leaves the quest out. Returns nullopt if the route reaches the quest later or
     // never.
     std::optional<bool> is_forgone(std::uint32_t quest) const;
+    // Whether the character has the quest in its log or has completed it.
+    bool is_taken(std::uint32_t quest) const;
 
 private:
     using QuestId = std::uint32_t;
@@ -76,7 +78,6 @@ private:
     bool is_proved(std::size_t position, QuestId id) const;
     bool skips_work(const Quest& quest) const;
     bool is_left_out(std::size_t position) const;
-    bool is_taken(QuestId id) const;
     bool is_given_up(QuestId id, const Quest& quest) const;
     bool is_barred(QuestId id) const;
     bool waits_for_quest(QuestId id) const;

@@ -18,8 +18,10 @@ bool has_any(const std::vector<std::uint32_t>& ids, const Quests& quests) {
     return std::ranges::any_of(ids, [&](std::uint32_t id) { return quests.contains(id); });
 }
 
-// Adds the left-out quests without which these are not offered. A prerequisite comes earlier on the route.
-void add_lost_prerequisites(Quests& quests, const GuideRoute& route, const LeftOut& leftOut) {
+// Adds the left-out quests without which these are not offered, and `withOpen` also those that the character
+// has not taken yet. A prerequisite comes earlier on the route.
+void add_prerequisites(
+    Quests& quests, const GuideRoute& route, const LeftOut& leftOut, bool withOpen = false) {
     for (auto position = route.size(); position-- != 0;) {
         for (const auto id : leftOut.quests_of(position)) {
             const auto chain = quest_chains().find(id);
@@ -28,8 +30,10 @@ void add_lost_prerequisites(Quests& quests, const GuideRoute& route, const LeftO
                 const auto is = [&](bool forgone) {
                     return [&, forgone](auto before) { return leftOut.is_forgone(before) == forgone; };
                 };
-                if (std::ranges::any_of(either, is(false))) continue;
-                std::ranges::copy_if(either, std::inserter(quests, quests.end()), is(true));
+                const auto isTaken = [&](auto before) { return leftOut.is_taken(before); };
+                const bool isWanted = std::ranges::any_of(either, is(false));
+                if (isWanted && (!withOpen || std::ranges::any_of(either, isTaken))) continue;
+                std::ranges::copy_if(either, std::inserter(quests, quests.end()), is(!isWanted));
             }
         }
     }
@@ -74,7 +78,8 @@ GuideRoute find_reopened_with(
     const GuideRoute& reopened, const std::vector<GuideStep>& steps, const GuideCharacterRecord& character) {
     const auto route = build_character_route(character.settings, steps);
     if (route.empty()) return reopened;
-    const LeftOut leftOut(route, *character.settings, character.progress, nullptr);
+    const auto* live = character.live ? &*character.live : nullptr;
+    const LeftOut leftOut(route, *character.settings, character.progress, live);
 
     auto returning = reopened;
     Quests asked, parts;  // the quests that the player wants back, and those of which this reopens a part
@@ -88,10 +93,10 @@ GuideRoute find_reopened_with(
             if (it->category == "objectives") parts.insert(quests.begin(), quests.end());
         }
     }
-    add_lost_prerequisites(asked, route, leftOut);
+    add_prerequisites(asked, route, leftOut);
     auto quests = asked;
     add_followers(quests, route, *character.settings);
-    add_lost_prerequisites(quests, route, leftOut);
+    add_prerequisites(quests, route, leftOut, true);  // the guide must not skip them later
 
     Quests interrupted;  // the later steps that these share with other quests were only done for the others
     const auto is_returning = [&](const GuideStep& step, const std::vector<std::uint32_t>& ids) {

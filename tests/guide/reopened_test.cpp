@@ -53,9 +53,20 @@ TEST(Reopened, BringsBackWhatTheGuideHasSkippedOfAQuest) {
         // This step was only done for the other quest.
         {{{"a792", "skipped"}, {"t792", "done"}}, "a792", "a792 t792 a794 "},
         {{{"a792", "done"}, {"t792", "skipped"}}, "a792", "a792 "},
+        // If the guide skipped the quest before it, this one could no longer be had.
+        {{{"a794", "deferred"}}, "a794", "a792 t792 a794 "},
     };
     for (const auto& [progress, step, returned, byPlayer] : cases)
         EXPECT_EQ(reopen(progress, step, byPlayer), returned) << write_json(progress);
+}
+
+// "Do this step now" marks all steps before it as done, also those of quests that the character never had.
+TEST(Reopened, BelievesTheGameWhichQuestsAreDone) {
+    GuideCharacterRecord character{.settings = {{"orc", "warrior", "durotar", "arms"}},
+        .progress = {{"a792", "skipped"}, {"t792", "done"}, {"a794", "skipped"}},
+        .live = GuideCompanionLive{.level = 5}};
+    reopen_steps(character, find_reopened_with({&step_of("a794")}, steps, character));
+    EXPECT_FALSE(character.progress.contains("a792"));
 }
 
 TEST(Reopened, BringsBackAllThatOneClickHasSkippedOfADungeon) {
