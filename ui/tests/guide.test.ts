@@ -147,6 +147,7 @@ test("what the character can do now comes first, and the route's order only wher
   expect(see({}, [])).toBe("abcd");
   expect(see({}, ["c", "b", "gone"])).toBe("cb");
   expect(see({ c: "done" }, ["c", "b"])).toBe("b");
+  expect(see({ b: "deferred" }, ["b", "a"])).toBe("ba"); // the quest log is full
   expect(see({}, [], 12)).toBe(12);
   expect(summarize(route.slice(0, 2), { a: "deferred" }, [], undefined, ["b"]).next).toBeUndefined();
 });

@@ -63,7 +63,7 @@ function NextStep() {
         : "You have completed or skipped every step in this route.";
     return <EmptyCard title="🎉 All Main Route Steps Completed!" text={text} />;
   }
-  const { step, position } = next;
+  const { step, position, state } = next;
   // The label contains the step. So the second half of a double click cannot press the same button for the next step.
   const about = (deed: string) => `${deed}: ${step.text}`;
   return (
@@ -84,9 +84,11 @@ function NextStep() {
         >
           Mark Complete
         </button>
-        <button aria-label={about("Do Later")} onClick={() => progress.mark(step, "deferred")}>
-          Do Later
-        </button>
+        {state !== "deferred" && (
+          <button aria-label={about("Do Later")} onClick={() => progress.mark(step, "deferred")}>
+            Do Later
+          </button>
+        )}
         <button
           title={
             step.path && !isInOrder.value

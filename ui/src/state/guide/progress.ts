@@ -40,18 +40,20 @@ export function summarize(
     return { step, position: index + 1, state: isLeftOut ? "skipped" : state, isLeftOut };
   });
   const count = (wanted: StepState) => steps.filter(({ state }) => state === wanted).length;
+  const deferred = steps.filter(({ state }) => state === "deferred");
   const finished = steps.filter(({ state }) => state === "done" || state === "skipped");
-  const open = new Map(steps.filter(({ state }) => !state).map((row) => [row.step.id, row]));
-  const possible = upNext.steps.flatMap((id) => open.get(id) ?? []);
-  const ahead =
-    possible.length > 0 ? possible : [...open.values()].filter(({ step }) => !waiting.includes(step.id));
-  const nextLevel = open.size > 0 ? upNext.level : undefined;
+  const open = steps.filter(({ state }) => !state);
+  // With a full quest log, a postponed step can be the next one.
+  const left = new Map([...open, ...deferred].map((row) => [row.step.id, row]));
+  const possible = upNext.steps.flatMap((id) => left.get(id) ?? []);
+  const ahead = possible.length > 0 ? possible : open.filter(({ step }) => !waiting.includes(step.id));
+  const nextLevel = open.length > 0 ? upNext.level : undefined;
   return {
     steps,
     finished,
     done: count("done"),
     skipped: count("skipped"),
-    deferred: steps.filter(({ state }) => state === "deferred"),
+    deferred,
     next: nextLevel ? undefined : ahead[0],
     then: ahead.slice(1, 4),
     /** Set if no step is possible now: the level at which there are more. */
@@ -97,12 +99,14 @@ export async function mark(step: GuideStep, status: StepState): Promise<void> {
   if (status !== "deferred") noteOn(step.id).discard();
   const progress = withStepState(marked.progress, step, status);
   const characters = known.characters.map((one) => (one === marked ? { ...one, progress } : one));
+  const steps = known.upNext.steps.filter((id) => !status || id !== step.id);
   await changeGuide(
     (client) => desktopApi.setGuideStepStatus(client, marked.id, step.id, status || null),
     "",
     {
       ...known,
       characters,
+      upNext: { ...known.upNext, steps },
     },
   );
 }
