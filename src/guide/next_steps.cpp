@@ -88,7 +88,8 @@ public:
         : route_(route), settings_(settings), leftOut_(leftOut), live_(live) {
         for (std::size_t position = 0; position != route.size(); ++position) {
             for (const auto id : leftOut.quests_of(position)) positionsOfQuests_[id].push_back(position);
-            knowsZone_ |= is_here(*route[position], live);
+            // Steps inside a dungeon have no locations, but its name.
+            knowsZone_ |= is_here(*route[position], live) || route[position]->section == live.zone;
         }
     }
 

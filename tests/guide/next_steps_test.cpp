@@ -87,6 +87,23 @@ TEST(NextSteps, OfAFullQuestLogLoseNoQuests) {
     EXPECT_EQ(look("deferred"), "later") << "else the new quest would be left behind";
 }
 
+TEST(NextSteps, BeginWithAFinishedQuestAfterADungeon) {
+    const std::string at = ",'targetLevel':5,'locations':[{'name':'','zone':'";
+    const std::vector<GuideStep> steps{
+        sample_step("new", "'category':'accept','questId':1" + at + "The Barrens'}]"),
+        sample_step("inside", "'category':'objectives','questId':2,'section':'Ragefire Chasm'"),
+        sample_step("finished", "'category':'turn-in','questId':2" + at + "Orgrimmar'}]")};
+    const GuideRouteSettings settings{"orc", "warrior", "durotar", "arms"};
+    const StepStatuses progress{{"inside", "done"}};
+    GuideCompanionLive live;
+    live.level = 5;
+    live.zone = "Ragefire Chasm";
+    live.activeQuests = {{2, true}};
+    const auto route = build_character_route(settings, steps);
+    const LeftOut leftOut(route, settings, progress, &live);
+    EXPECT_EQ(find_next_steps(route, settings, leftOut, live, {}, progress).steps.front(), "finished");
+}
+
 TEST(NextSteps, DoNotLeadToADungeonThatWasPostponed) {
     const auto step = [](const std::string& id, const std::string& zone, const std::string& members) {
         return sample_step(
