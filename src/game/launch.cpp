@@ -79,6 +79,7 @@ std::optional<int> detour_of(const LauncherEntry& entry, const std::string& wish
     if (entry.startsAny) return 0;
     auto command = ascii_lower(entry.command);
     std::erase_if(command, [](char letter) { return letter == '"' || letter == '\''; });
+    std::ranges::replace(command, '\n', ' ');
     const auto isIn = [&](std::string_view program) { return contains(command, program); };
     if (std::ranges::none_of(battlenetPrograms, isIn)) return std::nullopt;
     constexpr std::string_view option = "--exec=";

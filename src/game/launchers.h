@@ -16,7 +16,7 @@ struct Launcher;
 // A Wine prefix that a launcher made, with one program from the launcher's list.
 struct LauncherEntry {
     std::filesystem::path prefix;  // or the folder that holds it as `pfx`
-    std::string command;           // the program and its arguments; if empty, only the prefix is known
+    std::string command;           // holds the program and its arguments; if empty, only the prefix is known
     std::string key;               // the launcher's own name for the entry
     bool startsAny = false;        // the launcher can start any program in the prefix, with arguments
     bool inFlatpak = false;

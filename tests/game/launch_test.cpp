@@ -310,6 +310,52 @@ TEST_F(Launch, StartsWhatThePlayerWouldClick) {
     }
 }
 
+// Launchers also have entries for the other games of the same Battle.net.
+TEST_F(Launch, StartsNoEntryOfAnotherGame) {
+    const auto client = make_retail(prefix / "drive_c/World of Warcraft");
+    const auto program = (prefix / battlenet).native(), folder = prefix.native();
+    struct {
+        std::string launcher, program, file, before, after;
+    } const cases[] = {
+        {"Bottles",
+            "bottles-cli",
+            ".local/share/bottles/umu/games/one/game.yml",
+            "executable: " + program + "\nprefix:\n  path: " + folder + "\narguments:\n- --exec=launch ",
+            "\nworking_directory: null\n"},
+        {"Heroic",
+            "heroic",
+            ".config/heroic/GamesConfig/one.json",
+            R"({"one": {"winePrefix": ")" + folder + R"(", "launcherArgs": "--exec=\"launch )",
+            R"(\""}})"},
+        {"Faugus",
+            "faugus-launcher",
+            ".local/share/faugus-launcher/games.json",
+            R"([{"gameid": "one", "path": ")" + program + R"(", "prefix": ")" + folder +
+                R"(", "game_arguments": "--exec='launch )",
+            R"('"}])"},
+        {"PlayOnLinux",
+            "playonlinux",
+            ".PlayOnLinux/shortcuts/one",
+            "export WINEPREFIX=\"" + folder + "\"\nPOL_Wine Battle.net.exe '--exec=launch ",
+            "' \"$@\"\n"},
+    };
+    write_file(home.path() / ".config/heroic/sideload_apps/library.json",
+        R"({"games": [{"app_name": "one", "install": {"executable": ")" + program + "\"}}]}");
+    for (const auto& [launcher, name, file, before, after] : cases) {
+        SCOPED_TRACE(launcher);
+        install(name);
+        for (const auto& [game, result] :
+            {std::pair("WTCG", "Open " + launcher + " and start Retail: Midnight there."),
+                std::pair("WoW", std::string("no failure"))}) {
+            write_file(home.path() / file, before + game + after);
+            const auto failure = failure_of([&] { launch_wow_client(client); });
+            EXPECT_EQ(failure, result) << game;
+            if (failure == "no failure") EXPECT_THAT(call(), testing::StartsWith(name));
+        }
+        fs::remove(home.path() / file);
+    }
+}
+
 // The desktop would open the package's addresses with the Flatpak, which has other numbers for its games.
 TEST_F(Launch, FollowsThePlayerFromThePackageToTheFlatpak) {
     const auto data = home.path() / ".var/app/net.lutris.Lutris/data/lutris";

@@ -11,9 +11,8 @@ void add_umu_games(std::vector<LauncherEntry>& entries, const LauncherFolders& f
         const auto about = read_file(game.path() / "game.yml").value_or("");
         const auto prefix = yaml_text(about, {"prefix", "path"});
         if (!prefix) continue;
-        entries.push_back({.prefix = umu / folder_named(*prefix),
-            .command = yaml_text(about, {"executable"}).value_or(""),
-            .key = game.path().filename()});
+        entries.push_back(
+            {.prefix = umu / folder_named(*prefix), .command = about, .key = game.path().filename()});
     }
 }
 

@@ -5,11 +5,12 @@ namespace tallowick {
 namespace {
 
 struct FaugusGame {
-    std::string gameid, path, prefix;
+    std::string gameid, path, game_arguments, prefix;
 };
 constexpr auto describe(Type<FaugusGame>) {
     return record(field<&FaugusGame::gameid>,
         field<&FaugusGame::path>(mayBeNull),
+        field<&FaugusGame::game_arguments>(mayBeNull),
         field<&FaugusGame::prefix>(mayBeNull));
 }
 
@@ -19,7 +20,9 @@ std::vector<LauncherEntry> entries(const LauncherFolders& folders) {
         const auto list = read_file(settings / "faugus-launcher/games.json").value_or("");
         for (const auto& game :
             try_read_json<std::vector<FaugusGame>>(list).value_or(std::vector<FaugusGame>()))
-            entries.push_back({.prefix = game.prefix, .command = game.path, .key = game.gameid});
+            entries.push_back({.prefix = game.prefix,
+                .command = game.path + " " + game.game_arguments,
+                .key = game.gameid});
     }
     return entries;
 }

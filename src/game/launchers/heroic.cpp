@@ -42,7 +42,8 @@ std::vector<LauncherEntry> entries(const LauncherFolders& folders) {
         const auto all = try_read_json<JsonValue>(file).value_or(JsonValue());
         const auto chosen = text_in(all.find(name), "targetExe");
         entries.push_back({.prefix = text_in(all.find(name), "winePrefix"),
-            .command = chosen.empty() ? install.executable : chosen,
+            .command = (chosen.empty() ? install.executable : chosen) + " " +
+                       text_in(all.find(name), "launcherArgs"),
             .key = name});
     }
     return entries;

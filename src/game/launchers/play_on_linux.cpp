@@ -16,7 +16,7 @@ std::vector<LauncherEntry> entries(const LauncherFolders& folders) {
     for (const auto& file : folders.list(folders.home / ".PlayOnLinux/shortcuts")) {
         const auto script = read_file(file).value_or("");
         entries.push_back({.prefix = quoted_after(script, "export WINEPREFIX="),
-            .command = quoted_after(script, "POL_Wine "),
+            .command = script,
             .key = file.path().filename()});
     }
     add_prefixes_in(entries, folders, folders.home / ".PlayOnLinux/wineprefix");
