@@ -37,7 +37,7 @@ AddonArchive main_in(const Archive& archive, const InstallPlan& plan) {
     for (const auto& file : plan.files) ++files[top_folder(file.path)];
     std::ranges::stable_sort(all, std::greater(), [&](const TocInfo* toc) { return files[toc->folder]; });
     const AddonParts parts(tocs);
-    const auto& main = main_folder(all, parts);
+    const auto& main = *main_folder(all, parts);
     AddonArchive found{.folders = plan.addons, .mainFolder = main.folder};
     for (const auto& toc : tocs) {
         if (toc.folder == main.folder && toc.interface) found.interfaces.push_back(*toc.interface);

@@ -93,7 +93,7 @@ bool AddonParts::came_along(const TocInfo& part) const {
     return true;
 }
 
-const TocInfo& main_folder(
+const TocInfo* main_folder(
     const std::vector<const TocInfo*>& folders, const AddonParts& parts, const TrackedAddon& addon) {
     const auto* catalogue = catalogue_of(addon.provider);
     const auto name = addon_name_key(addon.name);
@@ -127,7 +127,7 @@ const TocInfo& main_folder(
             !isPlugin(folder),
             !isLibrary(folder));
     };
-    return **std::ranges::max_element(folders, {}, rank);  // if several are equal, the first one
+    return *std::ranges::max_element(folders, {}, rank);  // if several are equal, the first one
 }
 
 std::vector<std::string> addons_beside(const TocInfo& main, const std::vector<TocInfo>& folders) {

@@ -57,7 +57,7 @@ private:
 // The main folder of an add-on: the one that makes it this add-on and not another one with the same parts. It
 // has the add-on's number, name or version, or the others need it. `addon` is what its catalogue tells of it,
 // if that is known. `folders` must not be empty.
-const TocInfo& main_folder(
+const TocInfo* main_folder(
     const std::vector<const TocInfo*>& folders, const AddonParts& parts, const TrackedAddon& addon = {});
 
 // Of the folders that came in one archive, those that are add-ons of their own: the main one does not need

@@ -47,7 +47,7 @@ std::string name_of(const TocInfo& main) {
 TrackedAddon record_of(
     const Folders& folders, const AddonParts& parts, Provider provider, std::string externalId) {
     TrackedAddon addon{.provider = provider, .externalId = std::move(externalId)};
-    const auto& main = main_folder(folders, parts, addon);
+    const auto& main = *main_folder(folders, parts, addon);
     addon.name = name_of(main);
     addon.author = main.author;
     addon.installedVersion = addon.folderVersion = main.version;
@@ -82,7 +82,7 @@ bool Findings::is_there(const TrackedAddon& addon) const {
 
 const TocInfo& Findings::main_of(const TrackedAddon& addon) const {
     const auto* main = folder(addon.mainFolder);
-    return main ? *main : main_folder(folders_called(addon.folders), parts_, addon);
+    return main ? *main : *main_folder(folders_called(addon.folders), parts_, addon);
 }
 
 // Whether the main folder was replaced by hand or by another program.

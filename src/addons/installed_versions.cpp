@@ -244,7 +244,7 @@ TocInfo main_of(const std::vector<TocInfo>& folders, const TrackedAddon& addon) 
     if (folders.empty()) return {};
     Folders all;
     for (const auto& folder : folders) all.push_back(&folder);
-    return main_folder(all, AddonParts(folders), addon);
+    return *main_folder(all, AddonParts(folders), addon);
 }
 
 void take_version_from_folders(TrackedAddon& addon, const WowClient& client) {

@@ -125,9 +125,9 @@ private:
     AddonId id_of_file(const AddonId& id, const CatalogueAnswers::Match& file) const {
         const auto inFile = facts_.findings.folders_called(file.folders);
         if (inFile.empty() || records_.contains(id)) return id;
-        const auto& main =
+        const auto* main =
             main_folder(inFile, facts_.findings.parts(), {.provider = id.provider, .externalId = id.id});
-        const auto* record = record_with(main);
+        const auto* record = record_with(*main);
         return record && has_ignoring_case(file.folders, record->mainFolder) ? id_of(*record) : id;
     }
 
@@ -175,12 +175,12 @@ Owners owners_of(const ScanFacts& facts) {
         found.isTold |= owner.isTold;
     }
     for (auto& [id, found] : owners.found) {
-        const auto& main =
+        const auto* main =
             main_folder(found.all, facts.findings.parts(), {.provider = id.provider, .externalId = id.id});
         if (found.certain.empty())
-            found.certain = {&main};  // the one that named the number first is another's
+            found.certain = {main};  // the one that named the number first is another's
         for (auto* folders : {&found.all, &found.certain})
-            std::ranges::stable_partition(*folders, [&](const TocInfo* folder) { return folder == &main; });
+            std::ranges::stable_partition(*folders, [&](const TocInfo* folder) { return folder == main; });
     }
     return owners;
 }
