@@ -418,7 +418,7 @@ test("a newer version from another catalogue or a .zip takes the place of the ol
       await update(client);
       await client.call("scan_installed_addons", { checkRemote: false }); // as the page does
       const rows = await client.call("scan_installed_addons", { checkRemote: true });
-      const told = rows.map(({ name, status, folders }) => `${name} ${status} ${folders.toSorted()}`);
+      const told = rows.map(({ name, status, folders }) => `${name} ${status} ${[...folders].sort()}`);
       const expected = ["Wick Kit up_to_date WickKit,WickWigs_Core", `${rows[1].name} up_to_date ${now}`];
       assert.deepEqual(told, expected, `${from}, then ${to}`);
       assert.ok(!client.has("WickWigs_Old"));

@@ -183,7 +183,7 @@ class World {
   async compareRows() {
     const rows = await this.look();
     const found = rows.map(({ provider, externalId, status, folders }) =>
-      [provider, externalId, status, ...folders.toSorted()].join(" "),
+      [provider, externalId, status, ...[...folders].sort()].join(" "),
     );
     for (const addon of this.installed.keys()) {
       const { externalId } = this.identityOf(addon);
@@ -192,7 +192,7 @@ class World {
     }
     const expected = [...this.installed.keys()].map((addon) => {
       const { provider, externalId } = this.identityOf(addon);
-      return [provider, externalId, "up_to_date", ...newest(addon).toSorted()].join(" ");
+      return [provider, externalId, "up_to_date", ...[...newest(addon)].sort()].join(" ");
     });
     assert.deepEqual(found.sort(), expected.sort());
   }

@@ -338,7 +338,8 @@ class World {
     for (let day = 0; day < days; ++day) {
       await this.sleep();
       const today = Array.from({ length: 3 }, () => this.random.pick(deeds));
-      for (const deed of today.toSpliced(this.random.below(4), 0, "updateAll")) {
+      today.splice(this.random.below(4), 0, "updateAll");
+      for (const deed of today) {
         this.story.push(deed);
         this.story.push(`${this.story.pop()} ${await this[deed]()}`);
         await this.compare();

@@ -11,7 +11,7 @@ export function Casts({ fight }: { fight: FightDetail }) {
       <Section title="Casts & Activity (CPM)">
         <DataTable
           label="Casts"
-          rows={fight.players.toSorted((a, b) => b.casts - a.casts)}
+          rows={[...fight.players].sort((a, b) => b.casts - a.casts)}
           keyOf={({ guid }) => guid}
           columns={[
             { label: "Player", cell: (player) => <PlayerName {...player} /> },

@@ -48,7 +48,7 @@ export function Meter({ kind, report, fight }: MeterProps) {
   const game = gameOfReport(report);
   const landed = game ? landings[game] : rough;
   const { title, rateName, amount, rate, abilities } = meters[kind];
-  const players = fight.players.toSorted((a, b) => amount(b) - amount(a));
+  const players = [...fight.players].sort((a, b) => amount(b) - amount(a));
   const top = Math.max(1, ...players.map(amount));
   const seconds = Math.max(1, fight.summary.durationMs / 1000);
   return (
