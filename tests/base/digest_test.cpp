@@ -5,6 +5,8 @@
 #include <fstream>
 #include <system_error>
 
+#include "files.h"
+
 using namespace tallowick;
 
 TEST(Digest, OfTextAndOfAFileAgree) {
@@ -12,11 +14,12 @@ TEST(Digest, OfTextAndOfAFileAgree) {
     const auto digest = "cdc76e5c9914fb9281a1c7e284d73e67f1809a48a497200e046d39ccc7112cd0";
     EXPECT_EQ(sha256_hex(text), digest);
 
-    const auto file = testing::TempDir() + "digest";
+    const TemporaryFolder folder;
+    const auto file = folder.path() / "digest";
     std::ofstream(file) << text;
     EXPECT_EQ(sha256_hex_of_file(file), digest);
-    EXPECT_THROW(sha256_hex_of_file(file + ".missing"), std::system_error);
-    EXPECT_THROW(sha256_hex_of_file(testing::TempDir()), std::system_error);
+    EXPECT_THROW(sha256_hex_of_file(folder.path() / "missing"), std::system_error);
+    EXPECT_THROW(sha256_hex_of_file(folder.path()), std::system_error);
 }
 
 // Files are found by this number, so it must not change with an update.

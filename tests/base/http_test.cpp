@@ -10,6 +10,7 @@
 #include <fstream>
 #include <semaphore>
 
+#include "files.h"
 #include "loopback_server.h"
 
 using namespace tallowick;
@@ -74,7 +75,8 @@ TEST(Http, FilesGoUpAndComeDown) {
             request.starts_with("PUT") ? 200 : 404, request.substr(request.find("\r\n\r\n") + 4));
     });
     HttpClient client("x");
-    const std::filesystem::path up = testing::TempDir() + "up", down = testing::TempDir() + "down";
+    const TemporaryFolder folder;
+    const auto up = folder.path() / "up", down = folder.path() / "down";
     const std::string content(300'000, 'a');
     std::ofstream(up) << content;
     std::filesystem::remove(down);
@@ -103,7 +105,8 @@ TEST(Http, FilesGoUpAndComeDown) {
 TEST(Http, SendsAsFastAsItMayAtEachMoment) {
     LoopbackServer server([](const std::string&) { return LoopbackServer::answer(200, ""); });
     HttpClient client("tests");
-    const std::filesystem::path file = testing::TempDir() + "slow";
+    const TemporaryFolder folder;
+    const auto file = folder.path() / "slow";
     std::ofstream(file) << std::string(20'000'000, 'a');
     const auto begin = std::chrono::steady_clock::now();
     const auto seconds = [&] {
@@ -125,7 +128,8 @@ TEST(Http, OnlyWhatIsTooLargeForMemoryGoesIntoAFile) {
     LoopbackServer announced([&](const std::string&) { return LoopbackServer::answer(200, content); });
     LoopbackServer endless([&](const std::string&) { return "HTTP/1.1 200 X\r\n\r\n" + content; });
     HttpClient client("x");
-    const std::filesystem::path down = testing::TempDir() + "large";
+    const TemporaryFolder folder;
+    const auto down = folder.path() / "large";
     for (auto* server : {&announced, &endless}) {
         std::filesystem::remove(down);
         const auto get = [&](std::uint64_t most) {
@@ -275,7 +279,8 @@ TEST(Http, NobodyWaitsForASilentServerForEver) {
 
 // One server works on what it got. The other one takes nothing more, as after a change of the network.
 TEST(Http, AServerMayWorkLongerThanALineMayBeSilent) {
-    const std::filesystem::path file = testing::TempDir() + "long";
+    const TemporaryFolder folder;
+    const auto file = folder.path() / "long";
     std::ofstream(file) << 'a';
     std::filesystem::resize_file(file, 64 << 20);  // more than the system takes for a connection
     const auto upload = [&](const std::string& url) {
@@ -341,7 +346,8 @@ TEST(Http, AnAnswerBreaksOffWhereItIsTooLong) {
 TEST(Http, AFileThatDoesNotFitOnTheDiskIsRemoved) {
     LoopbackServer server([](const std::string&) { return LoopbackServer::answer(200, "longer than that"); });
     HttpClient client("x");
-    const std::filesystem::path down = testing::TempDir() + "full";
+    const TemporaryFolder folder;
+    const auto down = folder.path() / "full";
     ::signal(SIGXFSZ, SIG_IGN);
     rlimit before;
     ::getrlimit(RLIMIT_FSIZE, &before);
