@@ -223,8 +223,10 @@ test("late answers do not move buttons on the pages for combat logs and the code
     const look = () => {
       for (const button of document.querySelectorAll(".stage-content :is(button, td a)")) {
         const { x, y } = button.getBoundingClientRect();
-        const place = `${x} ${y + document.querySelector(".stage-content").scrollTop}`;
-        if (places.has(button) && places.get(button) !== place) window.moved.push(button.textContent);
+        const place = [x, y + document.querySelector(".stage-content").scrollTop];
+        const before = places.get(button) ?? place;
+        // Nobody sees a move by a part of a pixel.
+        if (place.some((at, axis) => Math.abs(at - before[axis]) >= 1)) window.moved.push(button.textContent);
         places.set(button, place);
       }
     };

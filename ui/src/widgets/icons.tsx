@@ -3,10 +3,13 @@ import brandMark from "./brand-mark.svg?raw";
 
 type Icon = () => JSX.Element;
 
-/** A line icon. It has the colour of the text around it. */
+/**
+ * A line icon. It has the colour of the text around it. Without its role, some versions of the web view crash when a
+ * screen reader asks how a button looks that has only an icon.
+ */
 function icon(size: number, path: string, look: SVGAttributes<SVGSVGElement> = {}): Icon {
   return () => (
-    <svg class="icon" width={size} height={size} viewBox="0 0 24 24" aria-hidden="true" {...look}>
+    <svg class="icon" width={size} height={size} viewBox="0 0 24 24" role="img" aria-hidden="true" {...look}>
       <path d={path} />
     </svg>
   );
