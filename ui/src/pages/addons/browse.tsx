@@ -21,6 +21,7 @@ import { useFirstOf } from "../../widgets/game/pictures";
 import { FilterIcon, GridIcon, ListIcon, SortIcon } from "../../widgets/icons";
 import { IconMenu, MenuChoice, MenuHeader } from "../../widgets/menu";
 import { EmptyCard } from "../../widgets/stage";
+import { TextEnd } from "../../widgets/text-end";
 import { AddonsHeader } from "./header";
 import { AddKeyButton, KeyNotice } from "./key-notice";
 
@@ -170,6 +171,7 @@ function GridCard({ result }: { result: AddonSearchResult }) {
         </button>
         <InstallButton result={result} />
       </div>
+      <TextEnd />
     </li>
   );
 }
@@ -196,6 +198,7 @@ function ListRow({ result }: { result: AddonSearchResult }) {
       <div class="actions">
         <InstallButton result={result} />
       </div>
+      <TextEnd />
     </li>
   );
 }
