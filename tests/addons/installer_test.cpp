@@ -354,4 +354,25 @@ TEST_F(Installer, AnAddonThatCannotBeRemovedStaysTracked) {
     EXPECT_EQ(store.tracked_addons_for_client(client.addonsPath).size(), 1u);
 }
 
+// Add-ons can be large, so the space is free again after some time.
+TEST_F(Installer, TheCopyOfARemovedAddonIsKeptForTwoWeeks) {
+    const WowClient client{.addonsPath = addons};
+    for (const std::string name : {"Gone", "There"}) {
+        write_file(addons / name / (name + ".toc"), "## Title: " + name);
+        uninstall_addon(store, client, Provider::local, name, {name});
+    }
+    write_file(addons / "There/There.toc", "## Title: There");
+    const auto copy_of = [&](const std::string& name) {
+        return rollback_snapshot_path(store, client.addonsPath, Provider::local, name);
+    };
+    for (const auto& [days, isKept] : {std::pair(13, true), {15, false}}) {
+        for (const auto* name : {"Gone", "There"})
+            fs::last_write_time(
+                copy_of(name), fs::file_time_type::clock::now() - std::chrono::hours(24 * days));
+        forget_removed_addons(store, client.addonsPath);
+        EXPECT_EQ(fs::exists(copy_of("Gone")), isKept) << days;
+        EXPECT_TRUE(fs::exists(copy_of("There"))) << days;
+    }
+}
+
 }  // namespace tallowick
