@@ -87,6 +87,22 @@ const wordings = {
     parry: (n) => `+${n} Haste`,
   },
 };
+/** Hit and critical strikes are the same for attacks and spells there, and all of it is in points. */
+wordings.forever = {
+  ...wordings.classic,
+  size: { ...wordings.classic.size, hit: 10, spellHit: 10, crit: 14, spellCrit: 14, dodge: 12, parry: 15 },
+  power: (n) => `Equip: Increases attack power by ${n}.`,
+  forms: (n) => `Equip: Increases attack power by ${n} in Cat, Bear, Dire Bear, and Moonkin forms only.`,
+  spellPower: (n) => `Equip: Increases spell power by ${n}.`,
+  healing: (n) => `Equip: Increases healing done by magical spells and effects by up to ${n}.`,
+  hit: (n) => `Equip: Increases your hit by ${n}.`,
+  spellHit: (n) => `Equip: Increases your hit by ${n}.`,
+  crit: (n) => `Equip: Increases your critical strike by ${n}.`,
+  spellCrit: (n) => `Equip: Increases your critical strike by ${n}.`,
+  dodge: (n) => `Equip: Increases your dodge by ${n}.`,
+  parry: (n) => `Equip: Increases your parry by ${n}.`,
+  defense: (n) => `Equip: Increases defense skill by ${n}.`,
+};
 const attributes = ["strength", "agility", "stamina", "intellect", "spirit"];
 const thousands = (number) => Math.max(1, Math.round(number)).toLocaleString("en-US");
 
@@ -179,13 +195,13 @@ const ofRetail = [["WEAPON", "Warglaives", "One-Hand   Warglaive", ["agility"]]]
  * additional kinds of items.
  */
 const clients = {
-  forever: ["classic", [60, 63, 66], 60, ofOldGames],
+  forever: ["forever", [60, 63, 66], 60, ofOldGames],
   classic_era: ["classic", [66, 76, 88], 60, ofOldGames],
   classic_anniversary: ["burning", [115, 128, 141], 70, ofOldGames],
   classic: ["mists", [522, 535, 549], 90, []],
   retail: ["retail", [246, 259, 272], 90, ofRetail],
 };
-export const isFirstGame = (flavor) => clients[flavor]?.[0] === "classic";
+export const isFirstGame = (flavor) => ["classic", "forever"].includes(clients[flavor]?.[0]);
 const grades = ["", "Grand ", "Exalted "];
 
 const forAnybody = ["strength", "agility", "spells", "healing", "tank"];

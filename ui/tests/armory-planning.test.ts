@@ -97,15 +97,18 @@ describe("gear is ranked", () => {
       found(1, 50, "WEAPON", "Weapon · One-Handed Swords", "(30.0 damage per second)", "+10 Strength"),
     ];
     const fury = statSet({ strength: 2, agility: 1.1, attackPower: 1 });
-    const worth = (className: string, place: number, enchantText = "") =>
+    const worth = (className: string, place: number, enchantText = "", flavor = "forever") =>
       rankGear(
         swords,
-        { ...seeker, className, weights: fury },
+        { ...seeker, className, flavor, weights: fury },
         { ...search, place, enchantText, isSorted: false },
       ).map(({ score }) => score);
     expect(worth("Warrior", 16)).toEqual([870.7, 440]);
     expect(worth("Warrior", 17, "+15 Agility")).toEqual([454.6, 246.5]);
     expect(worth("Hunter", 16)).toEqual([5.5, 20]);
+    expect(worth("Druid", 16), "claws").toEqual([5.5, 20]);
+    for (const later of ["classic", "retail"])
+      expect(worth("Druid", 16, "", later)[0], `claws in ${later}`).toBeGreaterThan(800);
   });
 
   it("without the one ring that is on the other finger", () => {
@@ -189,8 +192,8 @@ describe("gear is ranked", () => {
       const ranked = rankGear(rings, { ...seeker, className, weights }, { ...search, place: 11 });
       return [0, 1, 2].map((id) => ranked.find(({ result }) => result.id === id)!.score);
     };
-    expect(worth("Mage", "mage_dps")).toEqual([21, 18, 0]);
-    expect(worth("Warlock", "warlock_dps")).toEqual([0, 16, 0]);
+    expect(worth("Mage", "mage_dps")).toEqual([21, 18, 18]);
+    expect(worth("Warlock", "warlock_dps")).toEqual([0, 16, 16]);
     expect(worth("Rogue", "rogue_dps")).toEqual([0, 0, 26]);
   });
 });
@@ -292,6 +295,16 @@ it("enchants are proposed that the game has, for the role and for what is worn",
     ).map(({ text }) => text);
   expect(proposed("classic_era", "Rogue", 16)).toContain("Crusader");
   expect(proposed("forever", "Rogue", 3), "no shoulders in this game").toEqual([]);
+  expect(proposed("forever", "Rogue", 2), "necks only there").toEqual(["+5 Agility"]);
+  expect(proposed("forever", "Mage", 9)).toEqual(["Greater Spellpower (+16 Spell Power)"]);
+  expect(proposed("retail", "Priest", 5), "also for healers").toEqual([
+    "Mark of the Worldsoul (+50 Primary Stat)",
+  ]);
+  expect(proposed("classic", "Death Knight", 16)).toEqual([
+    "Rune of the Fallen Crusader",
+    "Rune of Razorice",
+  ]);
+  expect(proposed("classic", "Warrior", 16)).toEqual(["Dancing Steel"]);
   expect(proposed("classic_anniversary", "Rogue", 16, "WEAPON")).toEqual(
     ["Mongoose", "Greater Agility (+20 Agility)", "Executioner"]); // prettier-ignore
   expect(proposed("classic_anniversary", "Rogue", 11), "enchanters only").toEqual([]);

@@ -1,11 +1,17 @@
 import { beforeEach, expect, it } from "vitest";
 // @ts-expect-error: the stand-in of our server is plain JavaScript
 import { gearOf, placesFor, rowOfItem } from "../../tests/services/codex_gear.mjs";
-import { expansionOf } from "../src/bridge/flavors";
 import { classesFor, gearSlots, maxLevelFor } from "../src/state/armory/gear";
-import { findGear, rankGear, type Candidate, type Ranked } from "../src/state/armory/picking";
-import { firstPresetFor } from "../src/state/armory/weights";
-import { hasRangedPlace, kindOf, mainHand, rangedPlace, shirtAndTabard } from "../src/state/wearing";
+import { candidateOf, findGear, rankGear, type Candidate, type Ranked } from "../src/state/armory/picking";
+import { firstPresetFor, weightPresetsFor } from "../src/state/armory/weights";
+import {
+  hasRangedPlace,
+  kindOf,
+  mainHand,
+  placesOf,
+  rangedPlace,
+  shirtAndTabard,
+} from "../src/state/wearing";
 import { FakeCore } from "./fake-core";
 
 // The planner's first suggestions for a character without gear, from each client's gear in the codex.
@@ -67,12 +73,15 @@ const choices: Record<string, Choice> = {
 }; // prettier-ignore
 
 /**
- * What changed with a later expansion: rogues can use axes, and bows are worn in the main hand, without a second weapon
- * beside them.
+ * Some games have other rules: rogues can use axes, and bows are worn in the main hand, without a second weapon beside
+ * them.
  */
-const changed: Record<string, { since: number; hands: Choice["hands"] }> = {
-  Rogue: { since: 3, hands: ["Sword Axe Dagger", "Sword Axe Dagger", "Bow Gun Crossbow"] },
-  Hunter: { since: 5, hands: ["Bow Gun Crossbow", ""] },
+const changed: Record<string, { games: string[]; hands: Choice["hands"] }> = {
+  Rogue: {
+    games: ["forever", "classic", "retail"],
+    hands: ["Sword Axe Dagger", "Sword Axe Dagger", "Bow Gun Crossbow"],
+  },
+  Hunter: { games: ["classic", "retail"], hands: ["Bow Gun Crossbow", ""] },
 };
 
 /**
@@ -90,8 +99,8 @@ const cases = flavors.flatMap((flavor) => classesFor(flavor).map(({ name }) => [
 it.each(cases)("a %s of %s is offered what such a player wears", async (className, flavor) => {
   const { armor, made, hands } = choices[className]!;
   const isLater = !hasRangedPlace(flavor);
-  const { since, hands: newHands } = changed[className] ?? { since: Infinity, hands };
-  const inHands = expansionOf(flavor) >= since ? newHands : hands;
+  const other = changed[className];
+  const inHands = other?.games.includes(flavor) ? other.hands : hands;
   const isAmong = (words: string, name: string) =>
     words.split(" ").some((word) => word && name.includes(word));
   for (const { slot, label } of gearSlots.filter(({ slot }) => !shirtAndTabard.includes(slot))) {
@@ -149,6 +158,43 @@ it.each([
   expect(names).toHaveLength(3);
   for (const name of names) expect(name).toMatch(made);
 });
+
+/** The preset, what the pieces are, the good piece's statistics, and those of a plain one with the same level and armor. */
+const pieces: [preset: string, where: string, kind: string, good: string[], plain: string[]][] = [
+  ["warrior_fury", "HEAD", "Plate", ["+18 Strength", "Equip: Increases your critical strike by 28.", "Equip: Increases your hit by 20."], ["+19 Strength", "+19 Stamina"]],
+  ["warrior_fury", "HAND", "Plate", ["+14 Strength", "Equip: Reduces chance to be Dodged or Parried by 2.0%."], ["+17 Strength", "+17 Stamina"]],
+  ["warrior_prot", "LEGS", "Plate", ["+24 Stamina", "Equip: Increases defense skill by 9.", "Equip: Increases your dodge by 12."], ["+24 Strength", "+24 Stamina"]],
+  ["paladin_holy", "CHEST", "Plate", ["+14 Intellect", "Equip: Increases healing done by magical spells and effects by up to 44.", "Equip: Restores 6 mana per 5 sec."], ["+24 Intellect", "+24 Stamina"]],
+  ["paladin_ret", "WAIST", "Plate", ["+15 Strength", "Equip: Improves your chance to get a critical strike by 1%."], ["+16 Strength", "+16 Stamina"]],
+  ["hunter_dps", "CHEST", "Mail", ["+20 Agility", "Equip: Increases ranged attack power by 40.", "Equip: Increases your hit by 10."], ["+23 Agility", "+23 Stamina"]],
+  ["hunter_dps", "FINGER", "", ["+8 Agility", "+20 Attack Power"], ["+8 Agility", "+30 Attack Power against Beasts."]],
+  ["rogue_dps", "WEAPON", "One-Handed Axes", ["(48.0 damage per second)", "Equip: Increases your critical strike by 14."], ["(48.0 damage per second)", "+7 Agility"]],
+  ["rogue_dps", "CLOAK", "", ["+10 Agility", "Equip: Increases your attack speed and casting speed by 1.0%."], ["+13 Agility", "+13 Stamina"]],
+  ["priest_holy", "HEAD", "Cloth", ["+15 Intellect", "Equip: Increases healing done by magical spells and effects by up to 51."], ["+20 Intellect", "+20 Spirit"]],
+  ["priest_shadow", "FINGER", "", ["Equip: Increases spell power by 21.", "Equip: Increases your hit by 10."], ["+14 Intellect", "+14 Stamina"]],
+  ["shaman_ele", "HAND", "Mail", ["Equip: Increases spell power by 26.", "Equip: Increases your critical strike by 14."], ["+17 Intellect", "+17 Stamina"]],
+  ["shaman_enh", "2HWEAPON", "Two-Handed Axes", ["(70.0 damage per second)", "+20 Strength", "Equip: Increases your hit by 10."], ["(70.0 damage per second)", "+20 Strength", "+20 Stamina"]],
+  ["mage_dps", "FINGER", "", ["Equip: Improves your chance to hit by 2%."], ["Equip: Reduces chance to be Dodged or Parried by 2.0%.", "+13 Spirit"]],
+  ["warlock_dps", "TRINKET", "", ["Equip: Increases your attack speed and casting speed by 2.0%."], ["+12 Intellect", "+12 Stamina"]],
+  ["druid_feral", "2HWEAPON", "Two-Handed Maces", ["(42.0 damage per second)", "Equip: Increases attack power by 140 in Cat, Bear, Dire Bear, and Moonkin forms only."], ["(62.0 damage per second)", "+20 Strength"]],
+  ["druid_balance", "FEET", "Leather", ["+10 Intellect", "Equip: Increases your critical strike by 28."], ["+15 Intellect", "+15 Spirit"]],
+]; // prettier-ignore
+
+it.each(pieces)(
+  "on WoW Forever good gear comes before plain gear: %s, %s",
+  (id, where, subtitle, good, plain) => {
+    const { className, weights } = weightPresetsFor(id.split("_")[0]!).find((preset) => preset.id === id)!;
+    const equipLoc = `INVTYPE_${where}`;
+    const candidates = [plain, good].map((tooltipLines, at) =>
+      candidateOf({ id: at, level: 60, equipLoc, subtitle, tooltipLines } as never, "forever"),
+    );
+    const [place] = placesOf(equipLoc, "forever");
+    const seeker = { className, flavor: "forever", level: 60, weights, equipment: [] };
+    const search = { place: place!, isEverywhere: false, enchantText: "", isSorted: true };
+    const [first] = rankGear(candidates, seeker, search);
+    expect([first!.result.id, first!.isFitting]).toEqual([1, true]);
+  },
+);
 
 it("of all things only gear is offered", async () => {
   const things = [["Plate", "INVTYPE_HEAD"], ["Cloth", ""], ["Bag", "INVTYPE_BAG"], ["Idols", "INVTYPE_RELIC"]]; // prettier-ignore

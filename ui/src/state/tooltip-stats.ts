@@ -1,4 +1,4 @@
-import { expansionOf, inGame, type ByGame } from "../bridge/flavors";
+import { expansionOf, gameOf, inGame, type ByGame } from "../bridge/flavors";
 import { gearTotals, schools, weaponSkills, type GearTotals } from "./item-stats";
 
 // Reads from tooltips which statistics items give.
@@ -77,7 +77,8 @@ function addRating(totals: GearTotals, line: string, flavor: string): boolean {
  * Effects that are not always active do not count: those of a whole set, of the right gems, of using the item, of luck,
  * or against some enemies only.
  */
-const isPassing = /^\(\d+\)|^(?:Set|Socket Bonus|Use|Chance on hit):|when fighting|\bfor \d+ sec/i;
+const isPassing =
+  /^\(\d+\)|^(?:Set|Socket Bonus|Use|Chance on hit):|when fighting|\bagainst\b|\bfor \d+ sec/i;
 
 const attributes: Raises = ["strength", "agility", "stamina", "intellect", "spirit"];
 
@@ -94,8 +95,11 @@ const numberOf = (text = ""): number => Number(text.replaceAll(",", ""));
 const rule = (...patterns: string[]): RegExp =>
   new RegExp(patterns.join("|").replaceAll(" ", "\\s+").replaceAll("#", "(-?[\\d,]+(?:\\.\\d+)?)"), "i");
 
-/** The first rule that matches a line decides to which statistic its number belongs. */
-const lineRules: [rule: RegExp, adds: Raises][] = [
+/**
+ * The first rule that matches a line decides to which statistic its number belongs. On WoW Forever, some lines of the
+ * first game mean more.
+ */
+const lineRules: [rule: RegExp, adds: Raises, addsOnForever?: Raises][] = [
   [rule("^\\(# damage per second\\)"), ["damagePerSecond"]],
   [rule("^\\+?# (?:Reinforced )?Armor$"), ["armor"]],
   [rule("^\\+# Health$"), ["health"]],
@@ -130,15 +134,17 @@ const lineRules: [rule: RegExp, adds: Raises][] = [
   [rule("(?:energy|rage) cost of [\\w' ,]+ by #", "damage of [\\w' ,]+ by #\\.$"), ["oneStrike"]],
   [rule("chance to hit with all spells and attacks by #%", "^\\+#% Hit\\b"), anyHit],
   [rule("chance to hit with spells by #%", "^\\+#% Spell Hit\\b"), ["spellHitPct"]],
-  [rule("chance to hit by #%"), ["hitPct"]],
+  [rule("chance to hit by #%"), ["hitPct"], anyHit],
   [rule("critical strike with all spells and attacks by #%"), anyCrit],
   [rule("critical strike with spells by #%", "^\\+#% Spell Critical"), ["spellCritPct"]],
-  [rule("critical strike by #%", "^\\+#% Critical"), ["critPct"]],
+  [rule("critical strike by #%", "^\\+#% Critical"), ["critPct"], anyCrit],
+  [rule("attack speed and casting speed by #%", "^\\+#% Haste"), ["hastePct"]],
+  [rule("chance to be dodged or parried by #%"), ["expertisePct"]],
   [rule("(?:Restores |^\\+?)# mana (?:per|every) 5 sec", "\\+# MP5"), ["mp5"]],
   [rule("^#% Increased Critical (?:Damage|Effect)"), ["critDamagePct"]],
   [rule("Defense \\+#", "^\\+# Defense$"), ["defense"]],
   ...weaponSkills.map((skill): [RegExp, Raises] => [rule(`^Equip: Increased ${skill} \\+#`), [skill]]),
-  [rule("dodge an attack by #%"), ["dodgePct"]],
+  [rule("dodge an attack by #%", "^\\+#% Dodge"), ["dodgePct"]],
   [rule("parry an attack by #%"), ["parryPct"]],
   [rule("block attacks with a shield by #%"), ["blockPct"]],
 ];
@@ -147,10 +153,11 @@ const lineRules: [rule: RegExp, adds: Raises][] = [
 function addStatLine(totals: GearTotals, text: string, flavor: string): void {
   const line = text.trim();
   if (isPassing.test(line) || addRating(totals, line, flavor)) return;
-  for (const [pattern, adds] of lineRules) {
+  for (const [pattern, adds, addsOnForever = adds] of lineRules) {
     const found = pattern.exec(line);
     if (!found) continue;
-    for (const key of adds) totals[key] += numberOf(found.slice(1).find(Boolean));
+    for (const key of gameOf(flavor) === "forever" ? addsOnForever : adds)
+      totals[key] += numberOf(found.slice(1).find(Boolean));
     return;
   }
 }

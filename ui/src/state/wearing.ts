@@ -1,4 +1,4 @@
-import { expansionOf } from "../bridge/flavors";
+import { flavorInfo, type ByGame } from "../bridge/flavors";
 
 // Where gear is worn, what kind it is, and who can wear it.
 
@@ -23,11 +23,51 @@ export interface Wearer {
 
 const linesOf = ({ tooltipLines }: Gear): readonly string[] => tooltipLines ?? [];
 
-/** The expansions since which these rules hold. */
-const talentsForPairs = 2;
-const moreWeapons = 3;
-const armorSkills = 4;
-const noRangedPlace = 5;
+// --- Rules ---
+
+/** What differs from game to game. */
+interface Rules {
+  /**
+   * Whether bows, wands and relics have a slot of their own. If not, bows, guns and wands are carried in the main hand,
+   * and relics cannot be worn.
+   */
+  hasRangedPlace: boolean;
+  /** From this level on, armor of the class's own kind gives a bonus, so other kinds are not worn. */
+  armorSkillAt: number;
+  /** Whether every class can wear its heaviest armor from the first level on. */
+  isBornArmored: boolean;
+  /** The classes that can fight with two weapons. */
+  pairs: string;
+  /** Weapons that a class can use in this game, but not in all. */
+  learns: Record<string, string>;
+  /** The classes that can carry a two-handed weapon in each hand. */
+  longArms: string;
+}
+const ofFirstGame: Rules = {
+  hasRangedPlace: true,
+  armorSkillAt: Infinity,
+  isBornArmored: false,
+  pairs: "Warrior, Rogue, Hunter",
+  learns: {},
+  longArms: "",
+};
+const ofMists: Rules = {
+  hasRangedPlace: false,
+  armorSkillAt: 50,
+  isBornArmored: false,
+  pairs: "Warrior, Rogue, Shaman, Death Knight, Monk",
+  learns: { Rogue: "Axe", Druid: "Polearm" },
+  longArms: "Warrior",
+};
+const rules: ByGame<Rules> = {
+  era: ofFirstGame,
+  forever: { ...ofFirstGame, learns: { Rogue: "Axe" } },
+  burning_crusade: { ...ofFirstGame, pairs: "Warrior, Rogue, Hunter, Shaman" },
+  mists: ofMists,
+  retail: { ...ofMists, isBornArmored: true, pairs: `${ofMists.pairs}, Demon Hunter` },
+};
+const rulesOf = (flavor: string): Rules => rules[flavorInfo(flavor).game];
+const isAmong = (classes: string, className: string): boolean => classes.split(", ").includes(className);
 
 // --- Places ---
 
@@ -68,8 +108,7 @@ const wordOf = (equipLoc = ""): string =>
     .toUpperCase()
     .replace(/^INVTYPE_/, "");
 
-/** Since Mists of Pandaria, bows, guns and wands are carried in the main hand, and relics cannot be worn. */
-export const hasRangedPlace = (flavor: string): boolean => expansionOf(flavor) < noRangedPlace;
+export const hasRangedPlace = (flavor: string): boolean => rulesOf(flavor).hasRangedPlace;
 
 /** The slots for an item, from the game's name for them. Empty if it is not gear. */
 export function placesOf(equipLoc: string | undefined, flavor: string): number[] {
@@ -168,42 +207,33 @@ interface Trade {
   /** The level at which the class can wear this armor. */
   armorAt?: number;
   fightsWith: string;
-  /** Weapons that the class can use in later games only. */
-  later?: string;
   /** Set if the class can only use one-handed axes, swords and maces. */
   isLight?: boolean;
-  /** The expansions in which the class can fight with two weapons: the first one, and the one that ended it. */
-  pairs?: [from: number, until?: number];
 }
 
 const shots = "Bow, Crossbow, Gun, Thrown";
 const trades: Record<string, Trade> = {
-  Warrior: { armor: "Plate", armorAt: 40, pairs: [1],
+  Warrior: { armor: "Plate", armorAt: 40,
     fightsWith: `Axe, Sword, Mace, Dagger, Fist Weapon, Polearm, Staff, Shield, ${shots}` },
   Paladin: { armor: "Plate", armorAt: 40, fightsWith: "Axe, Sword, Mace, Polearm, Shield, Libram" },
-  "Death Knight": { armor: "Plate", pairs: [1], fightsWith: "Axe, Sword, Mace, Polearm, Sigil" },
-  Hunter: { armor: "Mail", armorAt: 40, pairs: [1, noRangedPlace],
+  "Death Knight": { armor: "Plate", fightsWith: "Axe, Sword, Mace, Polearm, Sigil" },
+  Hunter: { armor: "Mail", armorAt: 40,
     fightsWith: `Axe, Sword, Dagger, Fist Weapon, Polearm, Staff, ${shots}` },
-  Shaman: { armor: "Mail", armorAt: 40, pairs: [talentsForPairs],
-    fightsWith: "Axe, Mace, Dagger, Fist Weapon, Staff, Shield, Totem" },
+  Shaman: { armor: "Mail", armorAt: 40, fightsWith: "Axe, Mace, Dagger, Fist Weapon, Staff, Shield, Totem" },
   Evoker: { armor: "Mail", fightsWith: "Axe, Sword, Mace, Dagger, Fist Weapon, Staff" },
-  Rogue: { armor: "Leather", isLight: true, pairs: [1],
-    fightsWith: `Sword, Mace, Dagger, Fist Weapon, ${shots}`, later: "Axe" },
-  Druid: { armor: "Leather", fightsWith: "Mace, Dagger, Fist Weapon, Staff, Idol", later: "Polearm" },
-  Monk: { armor: "Leather", isLight: true, pairs: [1], fightsWith: "Axe, Sword, Mace, Fist Weapon, Polearm, Staff" },
-  "Demon Hunter": { armor: "Leather", isLight: true, pairs: [1], fightsWith: "Axe, Sword, Fist Weapon, Warglaive" },
+  Rogue: { armor: "Leather", isLight: true, fightsWith: `Sword, Mace, Dagger, Fist Weapon, ${shots}` },
+  Druid: { armor: "Leather", fightsWith: "Mace, Dagger, Fist Weapon, Staff, Idol" },
+  Monk: { armor: "Leather", isLight: true, fightsWith: "Axe, Sword, Mace, Fist Weapon, Polearm, Staff" },
+  "Demon Hunter": { armor: "Leather", isLight: true, fightsWith: "Axe, Sword, Fist Weapon, Warglaive" },
   Priest: { armor: "Cloth", isLight: true, fightsWith: "Mace, Dagger, Staff, Wand" },
   Mage: { armor: "Cloth", isLight: true, fightsWith: "Sword, Dagger, Staff, Wand" },
   Warlock: { armor: "Cloth", isLight: true, fightsWith: "Sword, Dagger, Staff, Wand" },
 }; // prettier-ignore
 
-/** From this level on, armor of the class's own kind gives a bonus, so other kinds are not worn. */
-const armorSkillAt = 50;
-
 function wearsArmor({ armor: own, armorAt = 0 }: Trade, { level, flavor }: Wearer, kind: string): boolean {
-  const expansion = expansionOf(flavor);
-  if (expansion >= armorSkills && level >= armorSkillAt) return kind === own;
-  const isLearnt = level >= armorAt || flavor === "retail";
+  const { armorSkillAt, isBornArmored } = rulesOf(flavor);
+  if (level >= armorSkillAt) return kind === own;
+  const isLearnt = level >= armorAt || isBornArmored;
   const heaviest = armor.indexOf(own) - (isLearnt ? 0 : 1);
   return armor.findIndex((known) => known === kind) <= heaviest;
 }
@@ -213,8 +243,7 @@ function fightsWith(trade: Trade, { className, flavor }: Wearer, item: Gear): bo
   const isHeavy = ["Axe", "Sword", "Mace"].includes(kind) && isTwoHanded(item, flavor);
   if (isHeavy && trade.isLight) return false;
   if (isShot(kind) && !hasRangedPlace(flavor)) return className === "Hunter";
-  const isLearntLater = expansionOf(flavor) >= moreWeapons && trade.later === kind;
-  return isLearntLater || trade.fightsWith.split(", ").includes(kind);
+  return trade.fightsWith.split(", ").includes(kind) || rulesOf(flavor).learns[className] === kind;
 }
 
 /** The classes in a tooltip's line such as "Classes: Hunter, Rogue". Empty if everybody can use the item. */
@@ -237,19 +266,15 @@ export function canWear(wearer: Wearer, item: Gear): boolean {
   return isBodyArmor(kind) ? wearsArmor(trade, wearer, kind) : fightsWith(trade, wearer, item);
 }
 
-export const fightsWithPairs = ({ className, flavor }: Wearer): boolean => {
-  const [from = Infinity, until = Infinity] = trades[className]?.pairs ?? [];
-  const expansion = expansionOf(flavor);
-  return expansion >= from && expansion < until;
-};
+export const fightsWithPairs = ({ className, flavor }: Wearer): boolean =>
+  isAmong(rulesOf(flavor).pairs, className);
 
 export const armorOf = (className: string): string => trades[className]?.armor ?? "";
 export const canCarryShield = ({ className }: Wearer): boolean =>
   trades[className]?.fightsWith.includes("Shield") ?? false;
 
-/** In later games, warriors can carry a two-handed weapon in each hand. */
-const hasLongArms = ({ className, flavor }: Wearer): boolean =>
-  className === "Warrior" && expansionOf(flavor) >= moreWeapons;
+/** Whether the class can carry a two-handed weapon in each hand. */
+const hasLongArms = ({ className, flavor }: Wearer): boolean => isAmong(rulesOf(flavor).longArms, className);
 
 /** Whether a character can wear the item in this slot. Not every class can fight with two weapons. */
 export function canWearIn(wearer: Wearer, item: Gear, place: number): boolean {

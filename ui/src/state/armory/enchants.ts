@@ -1,7 +1,7 @@
 import enchants from "../../../../data/game/enchants.tsv?raw";
 import enchantSlots from "../../../../data/game/enchant-slots.tsv?raw";
 import type { EquippedItem } from "../../bridge/armory";
-import { gameOf, isFirstGame } from "../../bridge/flavors";
+import { gameOf } from "../../bridge/flavors";
 import { tableByGame } from "../../bridge/game-table";
 import type { StatSet } from "../item-stats";
 import { itemStatTotals } from "../tooltip-stats";
@@ -87,7 +87,7 @@ const enchantsOf = tableByGame(enchants, (cell) => ({
   note: cell("note"),
 }));
 
-/** Enchants that are well known among players of the first games. */
+/** Enchants that are well known among players of Classic Era. */
 export const enchantSuggestions: Record<number, string[]> = {
   1: ["+100 Health", "+8 Strength", "+8 Agility", "+18 Spell Power & +1% Hit"],
   3: ["+30 Attack Power", "+18 Spell Power", "+33 Healing", "+5 All Resistances"],
@@ -117,21 +117,24 @@ function suggest({ name, gives, note }: Enchant, flavor: string): Suggestion {
   return { text, told: [gives, note].filter(Boolean).join(" · ") };
 }
 
-/** A note such as "death knights only". */
-const isOpenTo = ({ note }: Enchant, className: string): boolean =>
-  !note.endsWith(" only") || note === `${className.toLowerCase()}s only`;
+/** The enchants that somebody of this class would use. What only his class has, such as runes, is better than the others. */
+function usedBy(className: string, enchants: readonly Enchant[]): readonly Enchant[] {
+  const own = enchants.filter(({ note }) => note === `${className.toLowerCase()}s only`);
+  return own.length > 0 ? own : enchants.filter(({ note }) => !note.endsWith(" only"));
+}
 
 /** Good enchants for a place, or for the item that is worn there. Empty if the game has none. */
 export function suggestionsFor(wearer: Wearer, weights: StatSet, place: number, worn?: Gear): Suggestion[] {
   const { flavor, className } = wearer;
-  if (!enchantable(gameOf(flavor)).some(({ places }) => places.includes(place))) return [];
-  const always = isFirstGame(flavor) ? enchantSuggestions[place] : undefined;
-  if (always) return always.map((text) => ({ text, told: "" }));
+  const game = gameOf(flavor);
+  if (!enchantable(game).some(({ places }) => places.includes(place))) return [];
+  if (game === "era") return (enchantSuggestions[place] ?? []).map((text) => ({ text, told: "" }));
   const things = thingsFor(wearer, place, worn);
   const role = roleOf(className, weights);
-  return enchantsOf(gameOf(flavor))
-    .filter((one) => one.things.some((thing) => things.includes(thing)) && isOpenTo(one, className))
-    .filter(({ roles }) => !roles || roles.split(",").includes(role))
+  const fitting = enchantsOf(game)
+    .filter((one) => one.things.some((thing) => things.includes(thing)))
+    .filter(({ roles }) => !roles || roles.split(",").includes(role));
+  return usedBy(className, fitting)
     .map((one) => suggest(one, flavor))
     .filter(({ text }) => !isForOthers(wearer, weights, itemStatTotals({ enchantText: text }, flavor)));
 }

@@ -1,3 +1,4 @@
+import { inGame, type ByGame } from "../../bridge/flavors";
 import { weaponSkills, type GearTotals, type WeaponSkill } from "../item-stats";
 import {
   canWear,
@@ -13,12 +14,18 @@ import {
 
 // Calculates how much a weapon and weapon skill help a character.
 
-/**
- * How much of a weapon's damage counts. Hunters only shoot, druids fight with claws, and a weapon in the off hand does
- * half of its damage.
- */
-export function damageShare({ className }: Wearer, item: Gear, place: number): number {
-  if (className === "Druid") return 0;
+/** Whether a druid's claws do more damage if the weapon is better. */
+const hasSharpClaws: ByGame<boolean> = {
+  era: false,
+  forever: false,
+  burning_crusade: false,
+  mists: true,
+  retail: true,
+};
+
+/** How much of a weapon's damage counts. Hunters only shoot, and a weapon in the off hand does half of its damage. */
+export function damageShare({ className, flavor }: Wearer, item: Gear, place: number): number {
+  if (className === "Druid" && !inGame(hasSharpClaws, flavor)) return 0;
   if (className === "Hunter") return isShot(kindOf(item)) ? 1 : 0;
   return { [mainHand]: 1, [offHand]: 0.5 }[place] ?? 0;
 }

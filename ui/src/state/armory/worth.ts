@@ -1,5 +1,5 @@
 import type { EquippedItem } from "../../bridge/armory";
-import { expansionOf, inGame, type ByGame } from "../../bridge/flavors";
+import { expansionOf, gameOf, inGame, type ByGame } from "../../bridge/flavors";
 import { ownPower, schools, statKeys, type GearTotals, type School, type StatSet } from "../item-stats";
 import { itemStatTotals } from "../tooltip-stats";
 import {
@@ -119,7 +119,8 @@ function usefulOf(
   place: number,
   totals: GearTotals,
 ): GearTotals {
-  const { className, weights } = seeker;
+  const { className, weights, flavor } = seeker;
+  const casts = isCaster(weights);
   const others = worn.filter((one) => one.item.slot !== place);
   const foreignPower = schools
     .filter((school) => !castSchools[className]?.includes(school))
@@ -130,7 +131,8 @@ function usefulOf(
     attackPower: totals.attackPower + ownPower(className, totals) + strikes,
     spellPower: totals.spellPower - foreignPower + totals.oneDamage * shareOfOne,
     healingPower: totals.healingPower + totals.oneHealing * shareOfOne,
-    hitPct: isCaster(weights) ? totals.spellHitPct : totals.hitPct,
+    hitPct: casts ? totals.spellHitPct : totals.hitPct,
+    expertisePct: casts && gameOf(flavor) !== "mists" ? 0 : totals.expertisePct, // there it also helps spells to hit
     damagePerSecond: totals.damagePerSecond * damageShare(seeker, item, place),
     weaponSkill: skillGain(seeker, others, { item: { ...item, slot: place }, totals }),
   };
