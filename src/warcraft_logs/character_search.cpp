@@ -74,6 +74,15 @@ Found ask_by_name(const WclConnection& connection, const WclCharacterLink& whom)
     return fields.empty() ? Found() : ask(connection, parameters, fields, values);
 }
 
+// The game writes players of other realms as "Isolde-TwistingNether". In WoW Forever, the hyphen is between
+// their two names.
+std::pair<std::string, std::string> split_realm(
+    Game game, const std::string& name, const std::string& realm) {
+    const auto hyphen = name.find('-');
+    if (game == Game::forever || hyphen == name.npos) return {name, realm};
+    return {std::string(trim(name.substr(0, hyphen))), name.substr(hyphen + 1)};
+}
+
 std::string words_for_nobody(Game game, std::string_view region) {
     if (game == Game::retail && (region == "kr" || region == "tw"))
         return "Character not found on Warcraft Logs. It has English names for the realms of Korea and "
@@ -101,14 +110,15 @@ CharacterLookup choose_lookup(
     const auto link = parse_wcl_character_link(text.value_or(""));
     if (link) return {*link, link->id ? std::nullopt : characterId};
 
-    const auto name = filled(text);
-    if (!name && characterId) return {{.id = characterId}, std::nullopt};
-    if (!name) throw Failure("Select a character or paste your Warcraft Logs character/report URL.");
-    const auto* known = find_linked(
-        config.wclLinkedCharacters, client.flavor, *name, realm.value_or(""), filled(region).value_or(""));
+    const auto typed = filled(text);
+    if (!typed && characterId) return {{.id = characterId}, std::nullopt};
+    if (!typed) throw Failure("Select a character or paste your Warcraft Logs character/report URL.");
+    const auto [name, server] = split_realm(wcl_game(client.flavor), *typed, realm.value_or(""));
+    const auto* known =
+        find_linked(config.wclLinkedCharacters, client.flavor, name, server, filled(region).value_or(""));
     return {{.region = ascii_lower(filled(region).value_or(region_of(config, client))),
-                .server = realm.value_or(""),
-                .name = *name},
+                .server = server,
+                .name = name},
         known && !characterId ? known->id : characterId};
 }
 

@@ -22,12 +22,14 @@ constexpr auto describe(Type<RankedLog>) {
 struct RankedKill {
     Perhaps<std::string> name;
     Perhaps<double> amount, duration;
+    Perhaps<bool> hidden;  // the log has no names
     Perhaps<RankedLog> report;
 };
 constexpr auto describe(Type<RankedKill>) {
     return record(field<&RankedKill::name>,
         field<&RankedKill::amount>,
         field<&RankedKill::duration>,
+        field<&RankedKill::hidden>,
         field<&RankedKill::report>);
 }
 
@@ -92,6 +94,7 @@ std::optional<Choice> choose_log(const Rankings& rankings, const BossPull& pull)
     const auto shortest = std::max(comparableShare * pull.seconds() * 1000, shortestKill);
     std::optional<Choice> first;
     for (const auto& kill : list->second) {
+        if (kill.hidden.value_or(false)) continue;  // nobody can tell which player of the log it is
         if (!kill.report || kill.report->code.value_or("").empty() || kill.report->fightID.value_or(0) == 0)
             continue;
         const Choice choice{

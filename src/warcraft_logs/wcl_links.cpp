@@ -10,6 +10,9 @@
 namespace tallowick {
 namespace {
 
+// Another site with the same reports. Its addresses have the fight in their path.
+constexpr std::string_view sisterDomain = "archon.gg";
+
 bool is_web_address(std::string_view text) {
     return text.starts_with("http://") || text.starts_with("https://");
 }
@@ -34,12 +37,15 @@ std::optional<std::vector<std::string_view>> pieces_after(std::string_view path,
     return std::vector(found + 1, pieces.end());
 }
 
+std::optional<std::uint32_t> read_fight(std::string_view text) {
+    return equal_ignoring_case(text, "last") ? lastWclFight : parse_whole<std::uint32_t>(text);
+}
+
 std::optional<std::uint32_t> fight_among(const QueryPairs& pairs) {
     std::optional<std::uint32_t> fight;
     for (const auto& [name, value] : pairs) {
         if (!equal_ignoring_case(trim(name), "fight")) continue;
-        if (equal_ignoring_case(trim(value), "last")) fight = lastWclFight;
-        if (const auto number = parse_whole<std::uint32_t>(trim(value))) fight = number;
+        if (const auto read = read_fight(trim(value))) fight = read;
     }
     return fight;
 }
@@ -74,7 +80,7 @@ WclReportInput parse_wcl_report_input(std::string_view text) {
     if (text.empty()) throw Failure("Paste a Warcraft Logs report URL or 16-character report code.");
     std::string address(text);
     if (!is_web_address(text)) {
-        if (contains(text, wcl_domain())) {
+        if (contains(text, wcl_domain()) || contains(text, sisterDomain)) {
             address = "https://" + address;
         } else if (is_wcl_report_code(text)) {
             return {.code = address};
@@ -91,6 +97,8 @@ WclReportInput parse_wcl_report_input(std::string_view text) {
 
     auto fight = fight_among(url->query_pairs());
     if (!fight) fight = fight_among(pairs_of_fragment(address));
+    const auto inPath = pieces_after(url->path, "fights");
+    if (!fight && inPath && !inPath->empty()) fight = read_fight(inPath->front());
     return {std::string(pieces->front()), site_of(*url), fight};
 }
 

@@ -42,6 +42,35 @@ std::string slug_of(std::string_view realm, bool keepsHyphens) {
     return slug;
 }
 
+// The game writes "Twisting Nether" as "TwistingNether" and "Penance (AU)" as "Penance(AU)".
+std::vector<std::string> words_of(std::string_view realm) {
+    std::vector<std::string> words(1);
+    bool wasSmall = false, wasDigit = false;
+    for (const auto character : characters_of(realm)) {
+        const bool isDigit = is_digit(character.front()), isCapital = lower(character) != character;
+        if ((wasSmall || wasDigit) && (isCapital || character == "(" || isDigit != wasDigit))
+            words.emplace_back();
+        words.back() += character;
+        wasDigit = isDigit;
+        wasSmall = is_letter_or_digit(character) && !isDigit && !isCapital;
+    }
+    return words;
+}
+
+// In "FestungderStürme", no capital tells where the little word begins.
+std::vector<std::string> with_little_words(std::vector<std::string> words) {
+    constexpr std::string_view littleWords[] = {"de", "der", "des", "du", "of", "von"};
+    for (std::size_t i = 0; i + 1 < words.size(); ++i) {
+        for (const auto little : littleWords) {
+            if (words[i].size() > little.size() && words[i].ends_with(little)) {
+                words[i].insert(words[i].size() - little.size(), " ");
+                break;
+            }
+        }
+    }
+    return words;
+}
+
 }  // namespace
 
 std::optional<std::string> filled(const std::optional<std::string>& name) {
@@ -60,10 +89,19 @@ std::vector<std::string> wcl_servers(Game game, std::string_view realm) {
         all.emplace_back(server);
     }
     if (hasRulesets) return all;
-    // In addresses, hyphens stand for blanks. The service probably leaves out those of the name.
-    const auto slug = wcl_slug(realm), withHyphens = slug_of(realm, true);
-    if (slug.empty()) return {};
-    return slug == withHyphens ? std::vector{slug} : std::vector{slug, withHyphens};
+    // In addresses, hyphens stand for blanks. The service leaves out those of the name, and the game both.
+    std::vector spellings{wcl_slug(realm), slug_of(realm, true)};
+    if (!contains(trim(realm), " ")) {
+        const auto words = words_of(realm);
+        spellings.push_back(wcl_slug(join(words, " ")));
+        spellings.push_back(wcl_slug(join(with_little_words(words), " ")));
+    }
+    std::vector<std::string> servers;
+    for (const auto& spelling : spellings) {
+        if (!spelling.empty() && std::ranges::find(servers, spelling) == servers.end())
+            servers.push_back(spelling);
+    }
+    return servers;
 }
 
 bool may_be_same_realm(Game game, std::string_view one, std::string_view other) {

@@ -196,7 +196,12 @@ const eraRaids = [
 const guilds = {
   retail: {
     night: "GuildNightRetail",
-    realms: { Sylvanas: "sylvanas", "Azjol-Nerub": "azjolnerub", Гордунни: "gordunni" },
+    realms: {
+      Sylvanas: "sylvanas",
+      "Azjol-Nerub": "azjolnerub",
+      Гордунни: "gordunni",
+      "Festung der Stürme": "festung-der-stürme",
+    },
     difficulty: "Heroic",
     raids: ["The Venomous Abyss", "VS / DR / MQD", "Sporefall", "The Last Spire"],
   },
@@ -240,11 +245,9 @@ for (const [flavor, { night, realms, difficulty, raids }] of Object.entries(guil
       for (const { name, spec, wclCharacterId: id } of there) {
         const heals = spec === "Holy";
         const page = `${site}/eu/${server}/${encodeURIComponent(name)}`;
-        for (const whom of [
-          { name: name.replace(" ", "-"), realm },
-          { name: page },
-          { name: `${site}/id/${id}` },
-        ]) {
+        const inGame =
+          flavor === "forever" ? name.replace(" ", "-") : `${name}-${realm.replace(/[ -]/g, "")}`;
+        for (const whom of [{ name: inGame, realm }, { name: page }, { name: `${site}/id/${id}` }]) {
           program.outside.requests.length = 0;
           const profile = await program.call("fetch_wcl_character_profile", {
             client,

@@ -430,7 +430,8 @@ const levels = { 1: [400_000, 500], 3: [1240, 0.9], 4: [900_000, 700], 5: [1_880
 
 /**
  * The rankings of a boss, the best first. Healers are hardly ever ranked by damage. In each later phase, everybody does
- * as much more as in the first one. Each log is named after boss, class and place. The first one may be private.
+ * as much more as in the first one. Each log is named after boss, class and place. The first one may be private. The owner
+ * of the second one hides his name, also in the report.
  */
 export function rankingsOf(boss, { className, specName, metric, page, difficulty, size, partition }) {
   const zone = zoneOf(boss);
@@ -445,29 +446,33 @@ export function rankingsOf(boss, { className, specName, metric, page, difficulty
     page,
     hasMorePages: page < 10,
     count: 100,
-    rankings: Array.from({ length: 100 }, (_, at) => ({
-      name: championName(boss, first + at + 1),
-      class: className,
-      spec: specName,
-      amount: best - (first + at) * step,
-      duration: (first + at === 0 ? 62 : 158) * 1000,
-      report: {
-        code: `Top${className}${boss}`.padEnd(16, "x"),
-        startTime: 1_780_000_000_000,
-        fightID: first + at + 1,
-      },
-      server: { id: 5821, name: "Sylvanas", region: "EU" },
-    })),
+    rankings: Array.from({ length: 100 }, (_, at) => {
+      const hidden = first + at === 1;
+      return {
+        name: hidden ? "Anonymous" : championName(boss, first + at + 1),
+        class: className,
+        spec: specName,
+        amount: best - (first + at) * step,
+        duration: (first + at === 0 ? 62 : 158) * 1000,
+        hidden,
+        report: {
+          code: `${hidden ? "a:" : ""}${`Top${className}${boss}`.padEnd(16, "x")}`,
+          startTime: 1_780_000_000_000,
+          fightID: first + at + 1,
+        },
+        server: { id: 5821, name: "Sylvanas", region: "EU" },
+      };
+    }),
   };
 }
 
 /** The log that belongs to a place in the ranking. */
 export function topReport(code) {
-  const [, className, boss] = /^Top([A-Z][a-z]+)(\d+)x*$/.exec(code) ?? [];
+  const [, anonymous, className, boss] = /^(a:)?Top([A-Z][a-z]+)(\d+)x*$/.exec(code) ?? [];
   if (!className) return;
   const specs = { Warlock: "Affliction", Mage: "Frost", Warrior: "Fury", Priest: "Holy" };
   const players = Array.from({ length: 3 }, (_, at) =>
-    champion(championName(boss, at + 1), className, specs[className]),
+    champion(anonymous ? `Player (${at + 1})` : championName(boss, at + 1), className, specs[className]),
   );
   const zone = zoneOf(Number(boss));
   const place = zone.encounters.findIndex(({ id }) => id === Number(boss)) + 1;

@@ -20,7 +20,12 @@ const lastNight = new Date().setHours(20, 0, 0, 0) - 86_400_000;
 /** The servers of each site, with their names in addresses. WoW Forever has rulesets in their place. */
 const classicServers = { Sylvanas: "sylvanas", "Azjol-Nerub": "azjolnerub", "Рок-Делар": "рокделар" };
 const servers = {
-  www: { Sylvanas: "sylvanas", "Azjol-Nerub": "azjolnerub", Гордунни: "gordunni" },
+  www: {
+    Sylvanas: "sylvanas",
+    "Azjol-Nerub": "azjolnerub",
+    Гордунни: "gordunni",
+    "Festung der Stürme": "festung-der-stürme",
+  },
   classic: classicServers,
   fresh: classicServers,
   vanilla: classicServers,

@@ -30,6 +30,9 @@ TEST(WclLinks, ReadsWhateverPlayersPasteForAReport) {
         {"https://ru.classic.warcraftlogs.com/reports/" + code, code + " classic 0"},
         {"https://de.warcraftlogs.com/reports/" + code, code + " www 0"},
         {"https://warcraftlogs.com/REPORTS/" + code + "?fight=-2", code + " - 0"},
+        {"www.archon.gg/wow/reports/" + code + "/fights/7/raid", code + " - 7"},
+        {"https://www.archon.gg/wow/reports/" + code + "/fights/last", code + " - last"},
+        {"https://www.archon.gg/wow/reports/" + code, code + " - 0"},
     };
     for (const auto& [text, expected] : cases)
         EXPECT_EQ(shown(parse_wcl_report_input(text)), expected) << text;
@@ -91,6 +94,14 @@ TEST(WclText, KnowsTheServersThatARealmCanBe) {
         {Game::retail, "Чёрный Шрам", {"blackscar"}},
         {Game::retail, "ревущий-фьорд", {"howling-fjord"}},  // in the address of a page
         {Game::retail, "", {}},
+        // As the game writes them behind a character's name.
+        {Game::retail, "TwistingNether", {"twistingnether", "twisting-nether"}},
+        {Game::retail, "Area52", {"area52", "area-52"}},
+        {Game::retail, "Kel'Thuzad", {"kelthuzad"}},
+        {Game::retail, "Twilight'sHammer", {"twilightshammer", "twilights-hammer"}},
+        {Game::retail, "Aggra(Português)", {"aggraportuguês", "aggra-português"}},
+        {Game::retail, "FestungderStürme", {"festungderstürme", "festungder-stürme", "festung-der-stürme"}},
+        {Game::retail, "Chantséternels", {"chants-éternels"}},
         {Game::forever, "Normal", {"normal"}},
         {Game::forever, "RPPvP", {"roleplay-pvp"}},
         {Game::forever, "Roleplay PvP", {"roleplay-pvp"}},
@@ -99,6 +110,7 @@ TEST(WclText, KnowsTheServersThatARealmCanBe) {
     for (const auto& [game, realm, servers] : cases) EXPECT_EQ(wcl_servers(game, realm), servers) << realm;
 
     EXPECT_TRUE(may_be_same_realm(Game::retail, "Area 52", "Area52"));
+    EXPECT_TRUE(may_be_same_realm(Game::retail, "Festung der Stürme", "FestungderStürme"));
     EXPECT_TRUE(may_be_same_realm(Game::forever, "PvE", "Normal"));
     EXPECT_TRUE(may_be_same_realm(Game::forever, "", "Normal"));
     EXPECT_FALSE(may_be_same_realm(Game::forever, "PvP", "Normal"));
