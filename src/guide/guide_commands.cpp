@@ -348,8 +348,9 @@ TradeskillCooldowns read_tradeskill_cooldowns(
 std::string export_guide_backup(const AppStore& store, GuideStore& guide) {
     get_to_know_characters(guide, discover_wow_clients(store));
     const std::lock_guard guard(guide.lock);
+    const bool isPackActive = guide.active_pack() != builtInPack;
     GuidePersistedState state = guide.progress.read();
-    if (guide.active_pack() != builtInPack) {
+    if (isPackActive) {
         for (auto& character : state.characters) {
             auto official = marks_in(character, builtInPack);
             character.progress.merge(official.progress);

@@ -82,7 +82,7 @@ bool GuideStore::pass_new_steps_for_all(const ActiveGuide& guide, const ChosenCl
     return isSaved || !isBehind;
 }
 
-// The pack that was active last, or the official guide if that pack no longer exists.
+// The pack that was active last. If it can no longer be read, all characters go back to the official guide.
 ActiveGuide GuideStore::load_active() {
     const auto packId = progress.read().activePackId.value_or("");
     try {
@@ -90,6 +90,10 @@ ActiveGuide GuideStore::load_active() {
         if (!guide.dataset.steps.empty()) return guide;
     } catch (const Failure&) {
     }
+    progress.note([](GuidePersistedState& state) {
+        change_pack(state, std::string(builtInPack));
+        return true;
+    });
     return load_guide(builtInPack);
 }
 

@@ -1,7 +1,5 @@
 #include "older_pack_marks.h"
 
-#include <algorithm>
-
 #include "leveling_packs.h"
 
 namespace tallowick {
@@ -9,14 +7,6 @@ namespace {
 
 std::string active_pack(const GuidePersistedState& state) {
     return state.activePackId.value_or(std::string(builtInPack));
-}
-
-// Older programs restore a backup also for the official guide if another pack is active, but do not note
-// when.
-void date_restored_marks(GuideCharacterRecord& character, const std::map<std::string, StepStatuses>& packs) {
-    const auto official = packs.find(std::string(builtInPack));
-    if (official != packs.end() && std::ranges::includes(character.progress, official->second))
-        character.keptAt.try_emplace(official->first, character.updatedAt);
 }
 
 template <class Value>
@@ -27,15 +17,15 @@ Value value_in(const std::map<std::string, Value>& values, const std::string& ke
 
 }  // namespace
 
-// Marks in pack_progress.json that are missing in `keptAt` are those of a deleted character that had the same
-// id. The first programs had one list with the notes of all packs. Nobody can tell them apart, so each pack
-// gets all of them.
+// Some programs do not note in `keptAt` when a character left a pack, so every pack in pack_progress.json
+// counts. The first programs had one list with the notes of all packs. Nobody can tell them apart, so each
+// pack gets all of them.
 void OlderPackMarks::take_over(GuidePersistedState& state) {
     written_ = file_.read();
     for (auto& it : state.characters) {
         if (it.packs.empty()) {
             const auto progress = value_in(written_, it.id);
-            date_restored_marks(it, progress);
+            for (const auto& [pack, marks] : progress) it.keptAt.try_emplace(pack, it.updatedAt);
             it.keptAt.erase(active_pack(state));
             for (const auto& [pack, updatedAt] : it.keptAt) {
                 it.packs[pack] = {value_in(progress, pack),

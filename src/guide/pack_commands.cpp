@@ -98,13 +98,11 @@ void switch_active_leveling_pack(GuideStore& guide, const ChosenClient& client, 
     build_guide_state(guide, client);
     auto next = guide.load_guide(packId);
     guide.progress.update([&](GuidePersistedState& state) {
-        const auto current = state.activePackId.value_or(std::string(builtInPack));
-        if (current != next.packId) {
-            for (auto& character : state.characters) change_pack(character, current, next.packId);
-        } else if (next.packId != builtInPack) {
+        const bool isRenewed = state.activePackId == next.packId && next.packId != builtInPack;
+        change_pack(state, next.packId);
+        if (isRenewed) {
             for (auto& character : state.characters) forget_missing_steps(character, next.dataset.steps);
         }
-        state.activePackId = next.packId;
         return true;
     });
     guide.activate(std::move(next), client);

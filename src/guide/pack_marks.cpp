@@ -4,6 +4,7 @@
 
 #include "guide_characters.h"
 #include "joined_marks.h"
+#include "leveling_packs.h"
 #include "step_progress.h"
 
 namespace tallowick {
@@ -24,8 +25,6 @@ void write_marks(GuideCharacterRecord& character, PackMarks marks) {
     character.markTimes = std::move(marks.markTimes);
 }
 
-}  // namespace
-
 void change_pack(GuideCharacterRecord& character, const std::string& from, const std::string& to) {
     auto returning = marks_in(character, to);
     character.packs.erase(to);
@@ -35,6 +34,15 @@ void change_pack(GuideCharacterRecord& character, const std::string& from, const
     // Makes the marks newer than the game's file, which still has those of the other pack.
     if (character.progress != returning.progress) touch(character);
     write_marks(character, std::move(returning));
+}
+
+}  // namespace
+
+void change_pack(GuidePersistedState& state, const std::string& packId) {
+    const auto former = state.activePackId.value_or(std::string(builtInPack));
+    state.activePackId = packId;
+    if (former == packId) return;
+    for (auto& character : state.characters) change_pack(character, former, packId);
 }
 
 PackMarks marks_in(const GuideCharacterRecord& character, std::string_view pack) {

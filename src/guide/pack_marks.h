@@ -6,8 +6,9 @@
 // character's `progress`, `stepNotes` and so on, those of all others lie in `packs`.
 namespace tallowick {
 
-// Puts the marks of the pack `from` aside, and gives the character those that it has in the pack `to`.
-void change_pack(GuideCharacterRecord& character, const std::string& from, const std::string& to);
+// Makes this the active pack of all characters. Their marks in the former one are put aside, and they get
+// those that they have in this one.
+void change_pack(GuidePersistedState& state, const std::string& packId);
 
 // The character's marks in a pack that is not active. Empty if there are none.
 PackMarks marks_in(const GuideCharacterRecord& character, std::string_view pack);

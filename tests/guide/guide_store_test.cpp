@@ -179,10 +179,9 @@ TEST_F(Guide, KeepsTheMarksOfAllPacksInTurnWithAnOlderProgram) {
     });
     EXPECT_EQ(std::get<0>(marks_in_mine()), (StepStatuses{{"a", "skipped"}, {"b", "done"}}));
 
-    // These are marks of a deleted character that had the same id.
+    // Some programs only write the marks.
     write_as_older([](auto& state, auto&) { state.characters[0].keptAt.clear(); });
-    EXPECT_EQ(marks_in_mine(), decltype(marked)());
-    EXPECT_THAT(*read_file(parked), Not(HasSubstr("skipped")));
+    EXPECT_EQ(std::get<0>(marks_in_mine()), (StepStatuses{{"a", "skipped"}, {"b", "done"}}));
 }
 
 TEST_F(Guide, LeavesOpenWhatWasReopenedWhenAnotherPackIsTried) {
@@ -227,10 +226,26 @@ TEST_F(Guide, OpensThePackThatWasActive) {
     import_pack("mine", true);
     GuideStore next(folder.path(), nullptr);
     EXPECT_EQ(next.active(std::nullopt)->source, "pack:mine");
-    fs::remove(folder.path() / "leveling_packs/mine.json");
+}
+
+TEST_F(Guide, GoesBackToTheOfficialGuideWithItsMarksWhenAPackIsGone) {
+    add_guide_character(guide, std::nullopt, "Thrall");
+    const auto step = guide.active(std::nullopt)->dataset.steps.front().id;
+    mark(step);
+    import_pack("mine", true);
+    mark("a");
+    const auto pack = folder.path() / "leveling_packs/mine.json";
+    const auto kept = *read_file(pack);
+    fs::remove(pack);
+
     GuideStore later(folder.path(), nullptr);
     EXPECT_EQ(later.active(std::nullopt)->source, "bundled");
     EXPECT_EQ(list_leveling_packs(later, std::nullopt).packs.size(), 1);
+    EXPECT_EQ(progress().characters[0].progress, (StepStatuses{{step, "done"}}));
+
+    write_file(pack, kept);
+    activate_leveling_pack(later, std::nullopt, "mine");
+    EXPECT_EQ(progress().characters[0].progress, (StepStatuses{{"a", "done"}}));
 }
 
 TEST_F(Guide, LetsNoPackNameAFileOutsideItsFolder) {
