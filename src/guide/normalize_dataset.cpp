@@ -134,12 +134,12 @@ void read_level(GuideStep& step) {
 }
 
 // A step is essential if it opens a flight path, has a place marked as essential, or is for a quest of one
-// class.
+// class. A journey is not: where its ship leaves is marked so that the companion shows that place.
 void mark_essential(GuideStep& step) {
     const bool opensFlight =
         (step.category == "travel" || step.category == "note") && mentions_flight_path(step);
-    const bool hasEssentialPlace = std::ranges::any_of(
-        each(step.locations), [](const GuideLocation& location) { return location.essential == true; });
+    const auto isEssential = [](const GuideLocation& location) { return location.essential == true; };
+    const bool hasEssentialPlace = !is_way(step) && std::ranges::any_of(each(step.locations), isEssential);
     const bool isClassQuest =
         is_quest_step(step) && step.audience && each(step.audience->classes).size() == 1;
     if (opensFlight || hasEssentialPlace || isClassQuest) step.essential = true;

@@ -76,6 +76,10 @@ TEST(NormalizedDataset, GivesEveryStepALevelAndMarksWhatMatters) {
         sample_step("e", "'audience':{'races':['human']}"),
         sample_step("f", "'orderBefore':'d'"),
         sample_step("g", "'category':'accept','audience':{'races':['tauren'],'classes':['druid']}"),
+        sample_step("h", "'locations':[{'name':'the forge','zone':'Durotar','essential':true}]"),
+        sample_step("i",
+            "'category':'travel','text':'Take the zeppelin to Durotar.',"
+            "'locations':[{'name':'the tower','zone':'Tirisfal Glades','essential':true}]"),
     });
     std::vector<std::uint32_t> levels;
     std::string essential;
@@ -83,8 +87,8 @@ TEST(NormalizedDataset, GivesEveryStepALevelAndMarksWhatMatters) {
         levels.push_back(step.targetLevel.value());
         if (step.essential == true) essential += step.id;
     }
-    EXPECT_EQ(levels, (std::vector<std::uint32_t>{1, 6, 20, 12, 12, 20, 20}));
-    EXPECT_EQ(essential, "dg");
+    EXPECT_EQ(levels, (std::vector<std::uint32_t>{1, 6, 20, 12, 12, 20, 20, 20, 20}));
+    EXPECT_EQ(essential, "dgh");
 }
 
 }  // namespace

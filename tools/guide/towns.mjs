@@ -59,7 +59,7 @@ function moveIn(book, town, innkeeper, who) {
     "travel",
     `Set your hearthstone to ${town}.`,
     { ...who, players },
-    { noteLabel: "Hearthstone", essential: true, locations: [book.person(innkeeper, "Innkeeper")] },
+    { noteLabel: "Hearthstone", locations: [book.person(innkeeper, "Innkeeper")] },
   );
 }
 
