@@ -271,6 +271,8 @@ struct GuideStatePayload {
     std::optional<std::string> syncNote;           // a message about what the game's quest log has changed
     GuideLeftOut leftOut;
     GuideUpNext upNext;
+    // Whether a catch-up to the level that the selected character has in the game would skip any step.
+    bool canCatchUp = false;
     std::uint32_t number = 0;  // increases with every change of the state
 };
 
@@ -286,6 +288,7 @@ constexpr auto describe(Type<GuideStatePayload>) {
         field<&GuideStatePayload::syncNote>(left_out),
         field<&GuideStatePayload::leftOut>,
         field<&GuideStatePayload::upNext>,
+        field<&GuideStatePayload::canCatchUp>,
         field<&GuideStatePayload::number>);
 }
 

@@ -99,8 +99,14 @@ bool renew_companion_files(GuideStore& guide, const WowClient& client, bool refr
     return files.loaded;
 }
 
-// Adds the steps that the selected character leaves out and those that it can do next.
-void look_ahead(GuideStatePayload& state, const CompanionLink& link, const ActiveGuide& guide) {
+bool can_catch_up(GuideCharacterRecord character, const GuideCompanionLive* live, const ActiveGuide& guide) {
+    return live && route_settings_complete(character.settings) &&
+           guidance_of(guide).skip_outgrown(character, live->level, live, guide) != 0;
+}
+
+// Adds what the selected character can do next, and what it leaves out.
+void look_ahead(GuideStatePayload& state, const std::vector<GuideCharacterRecord>& characters,
+    const CompanionLink& link, const ActiveGuide& guide) {
     const auto selected =
         std::ranges::find(state.characters, state.lastCharacterId.value_or(""), &GuideCharacterRecord::id);
     if (selected == state.characters.end()) return;
@@ -109,6 +115,9 @@ void look_ahead(GuideStatePayload& state, const CompanionLink& link, const Activ
     const bool isKnown = seen != link.seen.end() && !link.late.contains(selected->id);
     const auto& told = isKnown ? seen->second->progress : none;
     std::tie(state.leftOut, state.upNext) = guidance_of(guide).look_ahead(*selected, told, guide);
+    const auto* live = selected->live ? &*selected->live : nullptr;
+    const auto kept = std::ranges::find(characters, selected->id, &GuideCharacterRecord::id);
+    state.canCatchUp = can_catch_up(*kept, live, guide);
 }
 
 // Turns the state into text. If nothing has changed, it keeps its number.
@@ -163,7 +172,7 @@ GuideStateJson build_guide_state(GuideStore& guide, const ChosenClient& client, 
     payload.characters = shown_characters(guide.progress.read(), link, clientId);
     payload.syncNote = wish.syncNote;
     if (!payload.syncNote && !link.notes.empty()) payload.syncNote = join(link.notes, " · ");
-    look_ahead(payload, link, active);
+    look_ahead(payload, guide.progress.read().characters, link, active);
 
     if (isPlain && !saved) guide.sources = std::move(sources);
     return {{tell(guide, std::move(payload))}};

@@ -61,6 +61,30 @@ test("a character's steps can be marked and undone, and every pack has its own p
   await program.end();
 });
 
+test("a catch-up is offered until it has nothing left to skip", async () => {
+  const program = await startProgram();
+  const client = clientOf(program);
+  const saved = join(client.path, "WTF/Account/ONE/SavedVariables");
+  mkdirSync(saved, { recursive: true });
+  mkdirSync(client.addonsPath, { recursive: true });
+  const thrall = `["class"] = "WARRIOR", ["raceKey"] = "Orc", ["level"] = 20, ["lastSeen"] = 50`;
+  writeFileSync(
+    join(saved, "TallowickCompanion.lua"),
+    `TallowickCompanionDB = { ["characters"] = { ["X - Thrall"] = { ["name"] = "Thrall", ${thrall} } } }`,
+  );
+  const call = (command, args) => program.call(command, { client, ...args });
+  const { lastCharacterId: characterId } = await call("get_guide_state");
+  const { steps } = await call("get_character_guide", { characterId });
+  const early = steps.find(({ targetLevel, category }) => targetLevel >= 7 && category === "accept");
+  const back = await call("set_guide_active_step", { characterId, stepId: early.id });
+  assert.equal(back.canCatchUp, true);
+  const caughtUp = await call("catch_up_guide_by_level", { characterId });
+  const next = steps.find(({ id }) => id === caughtUp.upNext.steps[0]);
+  assert.ok(next.targetLevel < 18, "its class quests stay");
+  assert.equal(caughtUp.canCatchUp, false);
+  await program.end();
+});
+
 test("a backup restores the official guide's marks and notes, also while a leveling pack is active", async () => {
   const desk = await startProgram();
   const laptop = await startProgram({ outside: desk.outside, machine: "laptop" });

@@ -116,6 +116,7 @@ export function furnishGuide(core: FakeCore, wishes: URLSearchParams): void {
     lastCharacterId: null,
     leftOut: { steps: [], questsInLog: [] },
     upNext: { steps: [] },
+    canCatchUp: false,
     number: 0,
     characters: wishes.has("new")
       ? []

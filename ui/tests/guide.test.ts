@@ -186,6 +186,7 @@ const stateOf = (lastCharacterId: string, ...characters: GuideCharacterRecord[])
   characters,
   leftOut: { steps: [], questsInLog: [] },
   upNext: { steps: [] },
+  canCatchUp: false,
   number: characters.reduce((sum, { live }) => sum + (live?.lastSeen ?? 0), 0),
 });
 

@@ -670,6 +670,7 @@ export interface GuideStatePayload {
   syncNote?: string | null;
   leftOut: GuideLeftOut;
   upNext: GuideUpNext;
+  canCatchUp: boolean;
   number: number;
 }
 

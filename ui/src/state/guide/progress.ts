@@ -77,17 +77,12 @@ export const summary = computed(() =>
 export const currentLevel = computed(() => live.value?.level || summary.value.next?.step.targetLevel || 1);
 
 /**
- * Whether the next steps are too easy for the character, for example after an evening in dungeons. Some of them can
- * then be skipped.
+ * Whether the next step is too easy for the character, for example after an evening in dungeons, and a catch-up would
+ * skip any.
  */
 export const hasOutgrown = computed(() => {
-  const level = live.value?.level ?? 0;
-  const isBehind = ({ targetLevel }: GuideStep) => !!targetLevel && level >= targetLevel + 2;
-  const { next, steps } = summary.value;
-  if (level < 3 || !next || !isBehind(next.step)) return false;
-  const ahead = steps.findIndex(({ step }) => !step.path && !isBehind(step));
-  const behind = ahead < 0 ? steps : steps.slice(0, ahead);
-  return behind.some(({ step, state }) => !state && !step.essential && step.category !== "train");
+  const nextLevel = summary.value.next?.step.targetLevel;
+  return !!state.value?.canCatchUp && !!nextLevel && currentLevel.value >= nextLevel + 2;
 });
 
 // --- What the player marks ---
