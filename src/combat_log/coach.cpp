@@ -1,17 +1,20 @@
 #include "coach.h"
 
 #include <algorithm>
+#include <map>
 #include <numeric>
 
 #include "classes.h"
 #include "game_facts.h"
+#include "raid_kit.h"
 #include "rounding.h"
+#include "text.h"
 
 namespace tallowick {
 namespace {
 
 constexpr std::size_t deathsExamined = 4;
-constexpr int mostConsumableTips = 3;
+constexpr int mostConsumableTips = 3;  // for each role
 constexpr std::uint32_t meleeSwing = 1;
 constexpr std::uint64_t shortestFightMs = 25'000;  // unless the boss was killed
 constexpr double leastActivity = 68;
@@ -133,33 +136,44 @@ std::string_view way_of_fighting(std::optional<Game> game, const PlayerSummary& 
     return way_of_fighting(game, player.className, player.specName);
 }
 
-// Empty if the log does not show whether the player casts or fights with weapons.
-std::string_view elixir_for(std::optional<Game> game, const PlayerSummary& player) {
-    const auto way = way_of_fighting(game, player);
-    if (way == "caster") return "Greater Arcane Elixir";
-    return way.empty() ? "" : "Elixir of the Mongoose";
+// What the player should have brought. An oil or stone that was used before the log began is only known from
+// the gear.
+std::vector<KitItem> missing_kit(Game game, const PlayerSummary& player) {
+    auto kit = usual_kit(game, player.role, player.className, player.specName);
+    if (player.hasWeaponOil.value_or(true))
+        std::erase_if(kit, [](const KitItem& item) { return item.kind == "weapon"; });
+    return kit;
+}
+
+std::string why_to_prepare(const PlayerSummary& player, std::string_view elixir, bool haveFlasks) {
+    const bool isDamageDealer = player.role == "dps";
+    if (isDamageDealer && !elixir.empty())
+        return "Popping " + std::string(elixir) +
+               " + food buff before pull typically adds 6–11% sustained DPS across raid encounters.";
+    const std::string help = isDamageDealer ? " before the pull add damage" : " before the pull help";
+    return haveFlasks ? "A flask and a food buff" + help + " in every raid encounter."
+                      : "An elixir and a food buff" + help + ".";
 }
 
 void suggest_consumables(std::vector<CoachTip>& tips, const std::vector<PlayerSummary>& players,
-    std::optional<Game> game, bool atLevel60, bool haveFlasks) {
-    int made = 0;
+    std::optional<Game> game, bool atLastLevel, bool haveFlasks) {
+    std::map<std::string_view, int> made;
     for (const auto& player : players) {
-        if (player.role != "dps" || !player.consumables.empty()) continue;
-        if (made++ == mostConsumableTips) return;
-        const auto elixir = atLevel60 ? elixir_for(game, player) : "";
+        if (!player.consumables.empty() || made[player.role]++ >= mostConsumableTips) continue;
+        const auto kit = atLastLevel ? missing_kit(*game, player) : std::vector<KitItem>();
+        const auto elixir = std::ranges::find(kit, "elixir", &KitItem::kind);
         auto& tip = tips.emplace_back(CoachTip{
             .severity = "medium",
             .category = "Consumables",
             .targetPlayer = player.name,
             .title = std::string(player.name) + " had 0 active combat consumables recorded",
-            .detail = !haveFlasks ? "An elixir and a food buff before the pull add damage."
-                      : elixir.empty()
-                          ? "A flask and a food buff before the pull add damage in every raid encounter."
-                          : "Popping " + std::string(elixir) +
-                                " + food buff before pull typically adds 6–11% sustained DPS across raid "
-                                "encounters.",
+            .detail = why_to_prepare(player, elixir == kit.end() ? "" : elixir->name, haveFlasks),
         });
-        if (!elixir.empty()) tip.marketQuery = elixir;
+        if (kit.empty()) continue;
+        tip.marketQuery = (elixir == kit.end() ? kit.begin() : elixir)->name;
+        std::vector<std::string> names;
+        for (const auto& item : kit) names.emplace_back(item.name);
+        tip.detail += " Bring: " + join(names, ", ") + ".";
     }
 }
 
@@ -297,21 +311,24 @@ CoachTip praise(const std::vector<PlayerSummary>& players) {
 
 }  // namespace
 
+bool is_at_last_level(std::optional<Game> game, std::uint32_t foeLevel) {
+    return game && (foeLevel == 0 || foeLevel + lateLevels >= facts_of(*game).lastLevel);
+}
+
 std::vector<CoachTip> build_coach_tips(
     const FightDetail& fight, std::optional<Game> game, std::uint32_t foeLevel) {
     const auto& players = fight.players;
     const bool isBoss = fight.summary.isBoss;
     const auto durationMs = fight.summary.durationMs;
-    const auto lastLevel = game ? facts_of(*game).lastLevel : 0;
-    const bool atLastLevel = game && (foeLevel == 0 || foeLevel + lateLevels >= lastLevel);
-    const bool atLevel60 = atLastLevel && lastLevel == 60;
+    const bool atLastLevel = is_at_last_level(game, foeLevel);
+    const bool atLevel60 = atLastLevel && facts_of(*game).lastLevel == 60;
     const bool haveFlasks = foeLevel == 0 || foeLevel >= levelOfFlasks;
     const auto tankPotion = atLastLevel ? tankPotions[*game] : "";
     std::vector<CoachTip> tips;
     warn_of_deaths(tips, fight, atLevel60);
     for (const auto& player : players) warn_of_crushing_blows(tips, player, tankPotion);
     if (isBoss && durationMs >= shortestFightMs)
-        suggest_consumables(tips, players, game, atLevel60, haveFlasks);
+        suggest_consumables(tips, players, game, atLastLevel, haveFlasks);
     if (durationMs >= 30'000) {
         for (const auto& player : players)
             suggest_throughput(tips, player, players, game, durationMs, atLevel60);

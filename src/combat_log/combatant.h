@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -20,6 +21,8 @@ struct Combatant {
     std::uint32_t spec = 0;    // the number in the place where many clients write the specialization or class
     TalentPoints points = {};  // empty if the client writes something else in this place
     std::vector<Buff> buffs;
+    // Whether an oil, a stone, a poison or the like is on a weapon. Empty if the client writes no gear.
+    std::optional<bool> hasWeaponOil;
 };
 
 Combatant read_combatant(LogFields& fields);

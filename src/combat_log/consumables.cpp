@@ -1,11 +1,10 @@
 #include "consumables.h"
 
 #include <algorithm>
+#include <span>
 #include <unordered_map>
-#include <utility>
 #include <vector>
 
-#include "game_facts.h"
 #include "table_by_game.h"
 #include "text.h"
 
@@ -59,25 +58,16 @@ constexpr std::string_view consumable_keywords[] = {
 };
 constexpr std::string_view mere_fun[] = {"xp boost", "noggenfogger"};
 
-constexpr std::pair<std::string_view, Consumable::Kind> kinds[] = {
-    {"healing", Consumable::Kind::healing},
-    {"healthstone", Consumable::Kind::healing},
-    {"protection", Consumable::Kind::protection},
-    {"utility", Consumable::Kind::utility},
-    {"flask", Consumable::Kind::flask},
-    {"battle elixir", Consumable::Kind::battleElixir},
-    {"guardian elixir", Consumable::Kind::guardianElixir},
-    {"food", Consumable::Kind::food},
-    {"world buff", Consumable::Kind::worldBuff},
-};
-
 Consumable read_consumable(const TableLine& line) {
-    const auto kind =
-        std::ranges::find(kinds, line["kind"], &std::pair<std::string_view, Consumable::Kind>::first);
-    return {parse_whole<std::uint32_t>(line["spellId"]).value_or(0),
-        kind == std::end(kinds) ? Consumable::Kind::other : kind->second,
-        line["spell"],
-        line["item"]};
+    Consumable consumable{.spellId = parse_whole<std::uint32_t>(line["spellId"]).value_or(0),
+        .kind = line["kind"],
+        .takes = split(line["takes"], ','),
+        .name = line["spell"].empty() ? line["item"] : line["spell"],
+        .item = line["item"]};
+    std::erase(consumable.takes, "");
+    for (const auto id : split(line["itemId"], ','))
+        consumable.itemIds.push_back(parse_whole<std::uint32_t>(id).value_or(0));
+    return consumable;
 }
 
 // The consumables of a game are sorted by id, as in the table.
@@ -90,33 +80,48 @@ void find_unclear_names(std::vector<Consumable>& consumables) {
     }
 }
 
-}  // namespace
-
-bool exclude_each_other(Game game, const Consumable& one, const Consumable& two) {
-    using enum Consumable::Kind;
-    const auto is_elixir = [](auto kind) { return kind == battleElixir || kind == guardianElixir; };
-    if (one.kind == two.kind && (one.kind == food || one.kind == flask)) return true;
-    if (facts_of(game).elixirs != 2) return false;  // in this game, several elixirs can be used together
-    if (is_elixir(one.kind)) return two.kind == one.kind || two.kind == flask;
-    return one.kind == flask && is_elixir(two.kind);
+// Those without an id come first.
+std::span<const Consumable> consumables_of(std::optional<Game> game) {
+    static const TableByGame<Consumable> table("consumables.tsv", read_consumable, find_unclear_names);
+    return table.of(game);
 }
 
-const Consumable* find_consumable(std::optional<Game> game, std::uint32_t spellId) {
-    static const TableByGame<Consumable> table("consumables.tsv", read_consumable, find_unclear_names);
+}  // namespace
+
+bool exclude_each_other(const Consumable& one, const Consumable& two) {
+    return std::ranges::find_first_of(one.takes, two.takes) != one.takes.end();
+}
+
+const Consumable* find_consumable(std::optional<Game> game, std::uint32_t spellId, std::string_view name) {
     const auto find = [&](std::optional<Game> listed) -> const Consumable* {
-        const auto consumables = table.of(listed);
+        const auto consumables = consumables_of(listed);
         const auto found = std::ranges::lower_bound(consumables, spellId, {}, &Consumable::spellId);
         return found != consumables.end() && found->spellId == spellId ? &*found : nullptr;
     };
-    // Newer games still have old potions, but hardly anybody uses them and the game no longer lists them.
-    const auto* known = find(game);
-    for (auto other = allGames.begin(); known == nullptr && other != allGames.end(); ++other)
-        known = find(*other);
-    return known;
+    if (spellId != 0) {
+        if (const auto* known = find(game)) return known;
+        // Newer games still have old potions, but hardly anybody uses them and the game no longer lists them.
+        for (const auto other : allGames) {
+            if (const auto* known = find(other)) return known;
+        }
+    }
+    for (const auto& consumable : consumables_of(game)) {
+        if (consumable.spellId != 0) break;
+        if (!name.empty() && equal_ignoring_case(consumable.name, name)) return &consumable;
+    }
+    return nullptr;
+}
+
+const Consumable* find_consumable_item(Game game, std::uint32_t itemId) {
+    const auto consumables = consumables_of(game);
+    const auto found = std::ranges::find_if(consumables, [&](const auto& consumable) {
+        return std::ranges::find(consumable.itemIds, itemId) != consumable.itemIds.end();
+    });
+    return found == consumables.end() ? nullptr : &*found;
 }
 
 std::string_view name_of_consumable(std::optional<Game> game, std::uint32_t spellId, std::string_view name) {
-    const auto* known = find_consumable(game, spellId);
+    const auto* known = find_consumable(game, spellId, name);
     const bool tellsMore = known && known->hidesItem && !known->item.empty();
     return tellsMore ? known->item : name;
 }

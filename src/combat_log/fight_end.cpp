@@ -116,13 +116,26 @@ bool is_of_others(const BuffState& buff, std::optional<Game> game) {
     return known && known->isForOccasions();
 }
 
+// Lists each name once.
+void list_consumables(PlayerTotals& player) {
+    auto& used = player.consumables;
+    std::ranges::sort(used);
+    const auto repeated = std::ranges::unique(used, {}, &UsedConsumable::name);
+    used.erase(repeated.begin(), repeated.end());
+    for (const auto& [name, spellId] : used) {
+        player.summary.consumables.push_back(name);
+        player.summary.consumableSpells.push_back(spellId);
+    }
+    let_go(used);
+}
+
 void finish_buffs(PlayerTotals& player, std::uint64_t duration, const LogNames& names) {
     auto& summary = player.summary;
     for (const auto& buff : player.buffs) {
         const auto [name, use] = names.buff(buff.spellId);
         if (name.empty()) continue;
         if (use.consumable && !is_of_others(buff, names.game))
-            summary.consumables.push_back(name_of_consumable(names.game, buff.spellId, name));
+            player.consumables.push_back({name_of_consumable(names.game, buff.spellId, name), buff.spellId});
         if (use.worldBuff) summary.worldBuffs.push_back(name);
         summary.conduct.savedItself |= use.savesLives;
         summary.buffs.push_back({buff.spellId,
@@ -133,7 +146,7 @@ void finish_buffs(PlayerTotals& player, std::uint64_t duration, const LogNames& 
             use.worldBuff});
     }
     keep_highest(summary.buffs, &BuffRow::uptimePct, 28);
-    sort_names(summary.consumables);
+    list_consumables(player);
     sort_names(summary.worldBuffs);
 }
 
@@ -152,6 +165,7 @@ void finish_player(PlayerTotals& player, const FightSummary& fight) {
     const double seconds = std::max(fight.durationMs / 1'000.0, 1.0);
     auto& summary = player.summary;
     if (const auto* info = player.unit->info) player.described = info->described;
+    if (fight.isBoss) summary.hasWeaponOil = player.described.hasWeaponOil;
     summary.dps = one_decimal(summary.damageDone / seconds);
     summary.damagePct = share(summary.damageDone, fight.totalDamage);
     summary.overhealPct =
@@ -246,6 +260,7 @@ void finish_fight(Pull& pull, const LogFacts& log, const LogNames& names) {
         fight.players.push_back(std::move(summary));
     }
     std::ranges::stable_sort(fight.players, std::ranges::greater(), &PlayerSummary::damageDone);
+    fight.needsFullKit = fight.summary.isBoss && is_at_last_level(names.game, pull.foeLevel);
     fight.coachTips = build_coach_tips(fight, names.game, pull.foeLevel);
     for (auto& player : fight.players) let_go(player.conduct.activeSeconds);
 }

@@ -193,6 +193,10 @@ struct PlayerSummary {
     std::uint32_t dispels = 0;
     std::optional<double> parsePct;
     std::vector<std::string_view> consumables;
+    // Their spells, in the same order. The names are in the language of the log.
+    std::vector<std::uint32_t> consumableSpells;
+    // Whether an oil or the like was on a weapon when the boss was pulled. Empty if the log does not tell.
+    std::optional<bool> hasWeaponOil;
     std::vector<std::string_view> worldBuffs;
     std::vector<AbilityRow> damageAbilities;
     std::vector<AbilityRow> healingAbilities;
@@ -225,6 +229,8 @@ constexpr auto describe(Type<PlayerSummary>) {
         field<&PlayerSummary::dispels>,
         field<&PlayerSummary::parsePct>,
         field<&PlayerSummary::consumables>,
+        field<&PlayerSummary::consumableSpells>,
+        field<&PlayerSummary::hasWeaponOil>(left_out),
         field<&PlayerSummary::worldBuffs>,
         field<&PlayerSummary::damageAbilities>,
         field<&PlayerSummary::healingAbilities>,
@@ -330,6 +336,8 @@ struct FightDetail {
     std::vector<PlayerSummary> players;
     std::vector<DeathRecord> deaths;
     std::vector<MechanicEvent> mechanics;
+    // Whether raiders prepare for it with all that there is: a boss of the game's last levels.
+    bool needsFullKit = false;
     std::vector<CoachTip> coachTips;
     std::optional<ReplayBounds> replayBounds;
     std::vector<ReplayFrame> replayFrames;
@@ -343,6 +351,7 @@ constexpr auto describe(Type<FightDetail>) {
         field<&FightDetail::players>,
         field<&FightDetail::deaths>,
         field<&FightDetail::mechanics>,
+        field<&FightDetail::needsFullKit>,
         field<&FightDetail::coachTips>,
         field<&FightDetail::replayBounds>,
         field<&FightDetail::replayFrames>);

@@ -111,15 +111,18 @@ bool names_any(std::string_view lowerCaseName, std::span<const std::string_view>
 }  // namespace
 
 SpellUse classify_spell(std::optional<Game> game, std::uint32_t spellId, std::string_view spell) {
-    using enum Consumable::Kind;
-    if (const auto* known = find_consumable(game, spellId)) {
-        if (known->kind == worldBuff) return {.worldBuff = true};
-        const bool savesLives = known->kind == healing || known->kind == protection;
-        return {.consumable = true, .swallowed = true, .savesLives = savesLives};
+    const bool worldBuffsWork = game != Game::forever;  // they do nothing in its raids
+    if (const auto* known = find_consumable(game, spellId, spell)) {
+        const auto kind = known->kind;
+        if (kind == "world buff") return {.worldBuff = worldBuffsWork};
+        // Nobody eats by casting the buff. A spell with its name only serves a feast.
+        return {.consumable = true,
+            .swallowed = kind != "food",
+            .savesLives = kind == "healing" || kind == "healthstone" || kind == "protection"};
     }
     const auto name = ascii_lower(spell);
     if (name.starts_with("create ")) return {};  // making a healthstone is not using it
-    if (names_any(name, worldBuffs)) return {.worldBuff = true};
+    if (names_any(name, worldBuffs)) return {.worldBuff = worldBuffsWork};
     return {.consumable = sounds_like_consumable(name),
         .swallowed = names_any(name, activeConsumables),
         .savesLives = names_any(name, lifeSavers)};

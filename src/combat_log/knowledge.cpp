@@ -12,7 +12,7 @@ Description describe_player(std::optional<Game> game, const Combatant& combatant
         .retail = true, .mists = false, .burning_crusade = false, .era = false, .forever = true};
     constexpr ByGame<bool> countsPoints{
         .retail = false, .mists = false, .burning_crusade = true, .era = true, .forever = false};
-    Description description;
+    Description description{.hasWeaponOil = combatant.hasWeaponOil};
     if (!game || numbers[*game]) description.who = find_spec(combatant.spec);
     if (!game || countsPoints[*game]) description.points = combatant.points;
     return description;

@@ -82,6 +82,7 @@ struct BuffNews {
 struct Description {
     const ClassSpecRole* who = nullptr;  // has at least the class
     TalentPoints points = {};
+    std::optional<bool> hasWeaponOil = {};
 
     explicit operator bool() const { return who != nullptr || points != TalentPoints(); }
 };

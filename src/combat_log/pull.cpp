@@ -397,8 +397,8 @@ void add_cast(Pull& pull, UnitEvent& event, LogNames& names) {
     player.summary.conduct.savedItself |= spell.use.savesLives;
     judge_death(pull, player, spell, event.offset);
     if (!spell.use.swallowed) return;
-    row_at(row_number(pull, RowOf::consumable, *event.owner, spell.number), player.summary.consumables, [&] {
-        return name_of_consumable(names.game, spell.id, spell.name);
+    row_at(row_number(pull, RowOf::consumable, *event.owner, spell.number), player.consumables, [&] {
+        return UsedConsumable{name_of_consumable(names.game, spell.id, spell.name), spell.id};
     });
 }
 

@@ -69,11 +69,19 @@ struct Sign {
     std::uint64_t uses;
 };
 
+struct UsedConsumable {
+    std::string_view name;
+    std::uint32_t spellId;
+
+    auto operator<=>(const UsedConsumable&) const = default;
+};
+
 struct PlayerTotals {
     const Unit* unit;
     std::uint32_t number;   // of the unit in this part of the log
     PlayerSummary summary;  // the sums and rows grow with each event; everything else is added at the end
     std::vector<BuffState> buffs;
+    std::vector<UsedConsumable> consumables;
     std::vector<Sign> signs;
     std::uint32_t blowsFaced = 0;  // the number of close attacks by creatures, including those that missed
     Description described;         // the game's last description of the player

@@ -21,7 +21,6 @@ std::map<std::string_view, GameFacts> read_facts() {
             .logProject = number("logProject"),
             .lastLevel = number("lastLevel"),
             .questLog = number("questLog"),
-            .elixirs = number("elixirs"),
             .logsExpansion = number("logsExpansion")};
     });
     return games;

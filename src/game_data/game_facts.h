@@ -15,8 +15,7 @@ struct GameFacts {
     std::uint32_t expansion = 0;
     std::uint32_t logProject = 0;  // the game's name in combat logs
     std::uint32_t lastLevel = 0;
-    std::uint32_t questLog = 0;  // how many quests a character can have
-    std::uint32_t elixirs = 0;   // 2 means one for battle and one for protection, while a flask replaces both
+    std::uint32_t questLog = 0;       // how many quests a character can have
     std::uint32_t logsExpansion = 0;  // its number at Warcraft Logs; 0 if the game goes on to the next ones
 };
 
@@ -27,7 +26,6 @@ constexpr auto describe(Type<GameFacts>) {
         field<&GameFacts::logProject>,
         field<&GameFacts::lastLevel>,
         field<&GameFacts::questLog>,
-        field<&GameFacts::elixirs>,
         field<&GameFacts::logsExpansion>);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "consumables.h"
 #include "fill.h"
 #include "game_tables.h"
 #include "pull_notes.h"
@@ -208,7 +209,7 @@ std::vector<std::string> list_consumables(Game game, const std::vector<AnalysedP
     for (const auto& pull : pulls) {
         std::set<std::string> names;
         const auto add = [&](std::uint32_t id, const std::string& name) {
-            if (classify_spell(game, id, name).consumable) names.insert(name);
+            if (classify_spell(game, id, name).consumable) names.emplace(name_of_consumable(game, id, name));
         };
         for (const auto& buff : pull.fight.buffs) add(buff.abilityId, buff.name);
         for (const auto& aura : pull.combatant->auras) add(aura.ability.value_or(0), aura.name.value_or(""));

@@ -125,13 +125,10 @@ void count_friendly_casts(AnalysedPull& pull, const RaidReport& report) {
 void gather_names(AnalysedPull& pull, const report_answers::Rows& casts) {
     for (const auto& cast : casts.entries) pull.usedNames.insert(cast.name.value_or(""));
     for (const auto& ability : pull.fight.abilities) pull.usedNames.insert(ability.name);
-    const auto add_aura = [&](std::uint32_t id, const std::string& name) {
-        pull.auraIds.insert(id);
-        pull.auraNames.insert(ascii_lower(name));
-    };
-    for (const auto& buff : pull.fight.buffs) add_aura(buff.abilityId, buff.name);
+    for (const auto& buff : pull.fight.buffs) pull.auras.emplace(buff.abilityId, buff.name);
     if (!pull.combatant) return;
-    for (const auto& aura : pull.combatant->auras) add_aura(aura.ability.value_or(0), aura.name.value_or(""));
+    for (const auto& aura : pull.combatant->auras)
+        pull.auras.emplace(aura.ability.value_or(0), aura.name.value_or(""));
 }
 
 }  // namespace

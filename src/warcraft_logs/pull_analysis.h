@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <set>
 #include <span>
 #include <string>
@@ -58,10 +59,9 @@ struct AnalysedPull {
     const report_answers::Combatant* combatant = nullptr;
     bool isDeathCostly = false;  // whether a death mattered for the raid
     std::span<const report_answers::Event> casts, buffs;
-    Tally misses;                     // by ability
-    std::set<std::string> usedNames;  // of abilities
-    std::set<std::string> auraNames;  // in lower case
-    std::set<std::uint32_t> auraIds;
+    Tally misses;                                // by ability
+    std::set<std::string> usedNames;             // of abilities
+    std::map<std::uint32_t, std::string> auras;  // the names by id
 };
 
 // The tables of the pull are in `tables`. Their names begin with the pull's id.

@@ -56,13 +56,24 @@ std::uint32_t count(
         events, [&](const report_answers::Event& event) { return is_event(event, ability, type); }));
 }
 
-// Whether the player used this consumable or another one that replaces it.
-bool has(const AnalysedPull& pull, Game game, const Aura& aura, const Consumable* known) {
-    if (pull.auraIds.contains(aura.id) || pull.auraNames.contains(ascii_lower(aura.name))) return true;
-    return known && std::ranges::any_of(pull.auraIds, [&](std::uint32_t id) {
-        const auto* own = find_consumable(game, id);
-        return own && exclude_each_other(game, *own, *known);
-    });
+// Whether both are the same consumable, or one replaces the other.
+bool is_instead(Game game, const Aura& one, const Aura& other) {
+    if (one.id != 0 && one.id == other.id) return true;
+    const auto* known = find_consumable(game, one.id, one.name);
+    const auto* otherKnown = find_consumable(game, other.id, other.name);
+    if (!known || !otherKnown) return !one.name.empty() && equal_ignoring_case(one.name, other.name);
+    return (!known->item.empty() && known->item == otherKnown->item) ||
+           exclude_each_other(*known, *otherKnown);
+}
+
+// Whether the player used this consumable or another one that replaces it. Some potions leave no aura, so the
+// casts count, too.
+bool has(const AnalysedPull& pull, Game game, const Aura& wanted) {
+    const auto isWorn = [&](const auto& own) { return is_instead(game, {own.first, own.second}, wanted); };
+    const auto isUsed = [&](const auto& cast) {
+        return is_instead(game, {cast.abilityGameID.value_or(0), ""}, wanted);
+    };
+    return std::ranges::any_of(pull.auras, isWorn) || std::ranges::any_of(pull.casts, isUsed);
 }
 
 // If a consumable is newer than the table, it is usually sold under the name of its buff.
@@ -83,10 +94,16 @@ void note_missing(AnalysedPull& pull, const std::string& name, std::string_view 
 // If a log has no gear and no buffs, it does not prove that something was missing.
 void note_consumables(AnalysedPull& pull, const Raider& raider) {
     if (!pull.top || !pull.combatant) return;
+    std::vector<Aura> missing;
     for (const auto& aura : pull.top->consumables) {
-        const auto* known = find_consumable(raider.game, aura.id);
-        if (!pull.combatant->auras.empty() && !has(pull, raider.game, aura, known))
-            note_missing(pull, aura.name, known ? known->item : sold_as(raider.game, aura.name));
+        const auto isNoted = [&](const Aura& other) { return is_instead(raider.game, other, aura); };
+        if (pull.combatant->auras.empty() || has(pull, raider.game, aura)) continue;
+        if (std::ranges::any_of(missing, isNoted)) continue;
+        missing.push_back(aura);
+        const auto* known = find_consumable(raider.game, aura.id, aura.name);
+        note_missing(pull,
+            std::string(name_of_consumable(raider.game, aura.id, aura.name)),
+            known ? known->item : sold_as(raider.game, aura.name));
     }
     if (!pull.top->hasWeaponOil || has_temporary_enchant(pull.combatant->gear)) return;
     const auto oil = weapon_oil_for(raider.game, pull.fight.heals);
@@ -101,7 +118,7 @@ void note_consumables(AnalysedPull& pull, const Raider& raider) {
 void note_lost_sacrifice(AnalysedPull& pull, const Raider& raider, const PlayerEvents& events) {
     const auto summons = [](std::uint32_t id) { return std::ranges::find(demons, id) != std::end(demons); };
     if (!raider.isWarlockOfForever() || !pull.fight.died || raider.player.spec != "Affliction") return;
-    if (pull.auraIds.contains(burningShadow)) return;
+    if (pull.auras.contains(burningShadow)) return;
     if (count(events.buffs, burningShadow, "applybuff") == 0) return;
     if (std::ranges::any_of(pull.fight.abilities, summons, &WclAbilityBreakdown::abilityId)) return;
     if (std::ranges::any_of(
@@ -132,7 +149,7 @@ void note_warlock_kill(ReportNotes& notes, const AnalysedPull& pull) {
     for (const auto shadowBolt : shadowBolts) notes.shadowBolts += count(pull.casts, shadowBolt, "cast");
 
     const auto& fight = pull.fight;
-    if (fight.durationSec >= 198 && pull.auraIds.contains(amplifyCurse) &&
+    if (fight.durationSec >= 198 && pull.auras.contains(amplifyCurse) &&
         count(pull.casts, amplifyCurse, "cast") < 2)
         notes.amplifyCurse.push_back(fill("{} ({}s)", fight.bossName, in_decimals(fight.durationSec, 0)));
 }

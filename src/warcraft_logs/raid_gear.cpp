@@ -1,5 +1,8 @@
 #include "raid_gear.h"
 
+#include <algorithm>
+
+#include "raid_kit.h"
 #include "table_by_game.h"
 #include "text.h"
 
@@ -23,17 +26,6 @@ SlotRow read_slots(const TableLine& line) {
     return row;
 }
 
-struct Oils {
-    std::string_view caster, healer;
-};
-constexpr ByGame<Oils> oils{
-    .retail = Oils{"Thalassian Phoenix Oil", "Thalassian Phoenix Oil"},
-    .mists = Oils{},
-    .burning_crusade = Oils{"Superior Wizard Oil", "Superior Mana Oil"},
-    .era = Oils{"Brilliant Wizard Oil", "Brilliant Mana Oil"},
-    .forever = Oils{"Brilliant Wizard Oil", "Brilliant Mana Oil"},
-};
-
 }  // namespace
 
 std::vector<EnchantedSlot> enchanted_slots(Game game) {
@@ -47,7 +39,9 @@ std::vector<EnchantedSlot> enchanted_slots(Game game) {
 }
 
 std::string_view weapon_oil_for(Game game, bool heals) {
-    return heals ? oils[game].healer : oils[game].caster;
+    const auto kit = usual_kit(game, heals ? "healer" : "caster", "", "");
+    const auto oil = std::ranges::find(kit, "weapon", &KitItem::kind);
+    return oil == kit.end() ? "" : oil->name;
 }
 
 }  // namespace tallowick

@@ -106,11 +106,10 @@ std::optional<Choice> choose_log(const Rankings& rankings, const BossPull& pull)
 }
 
 void add_consumable(TopLog& log, Game game, const Aura& aura) {
-    const auto same = [&](const Aura& listed) { return equal_ignoring_case(listed.name, aura.name); };
-    const auto* known = find_consumable(game, aura.id);
+    const auto* known = find_consumable(game, aura.id, aura.name);
     const bool isForOccasions = known && known->isForOccasions();
     if (classify_spell(game, aura.id, aura.name).consumable && !isForOccasions &&
-        std::ranges::none_of(log.consumables, same))
+        std::ranges::find(log.consumables, aura.id, &Aura::id) == log.consumables.end())
         log.consumables.push_back(aura);
 }
 

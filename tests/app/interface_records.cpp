@@ -5,6 +5,7 @@
 #include <span>
 
 #include "commands.h"
+#include "consumables.h"
 #include "flavors.h"
 #include "game_facts.h"
 #include "installation.h"
@@ -127,6 +128,14 @@ std::string describe_companion() {
            folders + "] as const;\n\n";
 }
 
+std::string describe_consumables() {
+    std::string kinds;
+    for (const auto kind : usualKinds) kinds += (kinds.empty() ? "\"" : ", \"") + std::string(kind) + '"';
+    return "/** The kinds of consumables that raiders use for every fight. */\n"
+           "export const usualKinds: readonly string[] = [" +
+           kinds + "];\n\n";
+}
+
 std::string describe_games() {
     std::string text =
         "/** What data/game/games.tsv tells of each game. */\n"
@@ -173,7 +182,7 @@ int main() {
                  "// cmake --build --preset release --target records\n"
                  "import { invoke } from \"./shell\";\n\n";
     for (const auto& [name, declaration] : declarations) std::cout << declaration << '\n';
-    std::cout << describe_failures() << games << describe_companion();
+    std::cout << describe_failures() << games << describe_consumables() << describe_companion();
     std::cout << "/** Every event of the core, with what it carries. */\nexport interface CoreEvents {\n"
               << events << "}\n\n";
     std::cout << "/** Every command of the core. */\nexport const commands = {\n";

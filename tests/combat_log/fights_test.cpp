@@ -120,7 +120,7 @@ struct Cut {
 std::vector<std::string> fights_of(const std::string& log) {
     std::vector<std::string> fights;
     try {
-        for (const auto& [summary, rest1, rest2, rest3, rest4, rest5, rest6, rest7, rest8, rest9] :
+        for (const auto& [summary, rest1, rest2, rest3, rest4, rest5, rest6, rest7, rest8, rest9, rest10] :
             analyze(log).fights) {
             fights.push_back(std::string(summary.name) + " " + std::to_string(summary.startOffsetMs) + " " +
                              std::to_string(summary.durationMs) + (summary.isBoss ? " boss" : "") +

@@ -36,6 +36,12 @@ TEST(GameTables, TellWhatIsMoreThanASpell) {
         {11732, "Erheblicher Gesundheitsstein", consumable, true, true},
         {27235, "Meisterlicher Gesundheitsstein", consumable, true, true, Game::burning_crusade},
         {22888, "Schlachtruf der Drachentöter", worldBuff},
+        {22888, "Schlachtruf der Drachentöter", neither, false, false, Game::forever},  // no help in its
+                                                                                        // raids
+        {0, "Rallying Cry of the Dragonslayer", neither, false, false, Game::forever},
+        {1284618, "Satt", consumable, false, false, Game::retail},
+        {1278929, "Hearty Harandar Celebration", neither, false, false, Game::retail},  // it only serves the
+                                                                                        // food
         {431932, "Gehärteter Trank", consumable, true, false, Game::retail},
         {17534, "Heiltrank", consumable, true, true, Game::retail},
         {10958, "Shadow Protection", neither},  // a priest's
@@ -62,17 +68,37 @@ TEST(GameTables, CallConsumablesSoThatOneCanBuyThem) {
 
 TEST(GameTables, KnowWhatNobodyHasTwice) {
     const auto excluded = [](Game game, std::uint32_t one, std::uint32_t two) {
-        return exclude_each_other(game, *find_consumable(game, one), *find_consumable(game, two)) &&
-               exclude_each_other(game, *find_consumable(game, two), *find_consumable(game, one));
+        return exclude_each_other(*find_consumable(game, one), *find_consumable(game, two)) &&
+               exclude_each_other(*find_consumable(game, two), *find_consumable(game, one));
     };
     constexpr std::uint32_t relentlessAssault = 28520, supremePower = 17628, titans = 17626, mongoose = 17538,
-                            majorAgility = 28497, majorDefense = 28502;
+                            majorAgility = 28497, majorDefense = 28502, haste = 28507, destruction = 28508,
+                            healingPotion = 17534, healthstone = 11732, jujuPower = 16323, jujuMight = 16329,
+                            giants = 11405, firewater = 17038, zanza = 24382, scorpok = 10669,
+                            nightfin = 18194, mageblood = 24363, rum = 25804, dumplings = 24799;
     using enum Game;
-    EXPECT_TRUE(excluded(burning_crusade, relentlessAssault, mongoose));
-    EXPECT_TRUE(excluded(burning_crusade, majorAgility, mongoose));
-    EXPECT_FALSE(excluded(burning_crusade, majorAgility, majorDefense));
-    EXPECT_TRUE(excluded(era, supremePower, titans));
-    EXPECT_FALSE(excluded(era, supremePower, mongoose));
+    const struct {
+        Game game;
+        std::uint32_t one, two;
+        bool exclude;
+    } cases[] = {
+        {burning_crusade, relentlessAssault, mongoose, true},
+        {burning_crusade, majorAgility, mongoose, true},
+        {burning_crusade, majorAgility, majorDefense, false},
+        {burning_crusade, haste, destruction, true},
+        {era, supremePower, titans, true},
+        {era, supremePower, mongoose, false},
+        {era, jujuPower, giants, true},
+        {era, jujuMight, firewater, true},
+        {era, jujuPower, jujuMight, false},
+        {era, zanza, scorpok, true},
+        {era, nightfin, mageblood, false},  // both are called "Mana Regeneration"
+        {era, nightfin, dumplings, true},
+        {era, rum, dumplings, false},
+        {era, healingPotion, healthstone, false},
+    };
+    for (const auto& [game, one, two, exclude] : cases)
+        EXPECT_EQ(excluded(game, one, two), exclude) << one << ' ' << two;
 }
 
 TEST(GameTables, KnowBossesByIdThenByName) {

@@ -243,9 +243,9 @@ TEST(RaidNight, ReproachesEachWithWhatWasDone) {
         EXPECT_EQ(fight.coachTips.size(), expected.size());
 
         for (const auto& tip : fight.coachTips) {
-            if (tip.category == "Consumables") EXPECT_EQ(tip.marketQuery.has_value(), client.project != 1);
+            if (tip.category == "Consumables") EXPECT_TRUE(tip.marketQuery);
             if (client.project != 1) continue;
-            EXPECT_FALSE(tip.marketQuery) << tip.title;
+            EXPECT_EQ(tip.marketQuery.has_value(), tip.category == "Consumables") << tip.title;
             for (const auto* word : {"Mongoose", "Major", "Skill", "elemental"})
                 EXPECT_FALSE(contains(tip.detail, word)) << tip.detail;
         }

@@ -48,12 +48,13 @@ TEST(TableByGame, KnowsSomethingOfEachGame) {
 // Some items got another name in a later game.
 TEST(TableByGame, CallsAnItemAlikeInAllTables) {
     std::map<std::pair<Game, std::string_view>, std::string_view> names;
-    for (const char* file : {"consumables.tsv", "market-items.tsv", "raid-kit.tsv", "raid-shopping.tsv"}) {
+    for (const char* file : {"consumables.tsv", "market-items.tsv", "raid-kit.tsv"}) {
         const TableByGame<std::pair<std::string_view, std::string_view>> items(
             file, [](const TableLine& line) { return std::pair(line["itemId"], line["item"]); });
         for (const auto game : allGames) {
             for (const auto& [id, name] : items.of(game)) {
-                if (!id.empty()) EXPECT_EQ(names.try_emplace({game, id}, name).first->second, name) << file;
+                if (!id.empty() && !name.empty())
+                    EXPECT_EQ(names.try_emplace({game, id}, name).first->second, name) << file;
             }
         }
     }

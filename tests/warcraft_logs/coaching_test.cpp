@@ -4,6 +4,8 @@
 
 #include <functional>
 
+#include "consumables.h"
+#include "prepared_raiders.h"
 #include "text.h"
 
 namespace tallowick {
@@ -77,7 +79,7 @@ TEST(Coaching, EachFindingBeginsAtItsThreshold) {
     const auto consumable = [](const char* aura) {
         return [=](Night& night) {
             night.top.consumables = {{17628, "Supreme Power"}};
-            night.pull.auraNames = {aura};
+            night.pull.auras = {{0, aura}};
         };
     };
     const auto untold = [&](Night& night) {
@@ -96,7 +98,7 @@ TEST(Coaching, EachFindingBeginsAtItsThreshold) {
     const auto amplified = [](double seconds) {
         return [=](Night& night) {
             night.pull.fight.durationSec = seconds;
-            night.pull.auraIds = {amplifyCurse};
+            night.pull.auras = {{amplifyCurse, ""}};
             night.cast(amplifyCurse, 1);
         };
     };
@@ -184,8 +186,7 @@ TEST(Coaching, WhoeverAteIsToldOfNoOtherFood) {
     const auto missing = [](std::uint32_t own, const char* ownName) {
         Night night;
         night.top.consumables = {{24799, "Well Fed"}, {17628, "Supreme Power"}};
-        night.pull.auraIds = {own, 17626};
-        night.pull.auraNames = {ownName};
+        night.pull.auras = {{own, ownName}, {17626, ""}};
         std::vector<std::string> items;
         for (const auto& finding : night.findings()) items.push_back(finding.detail);
         return items.front();
@@ -203,7 +204,7 @@ TEST(Coaching, NobodyIsToldToDrinkWhatExcludesWhatTheyDrank) {
         Night night;
         night.game = game;
         night.top.consumables = {{top, "Theirs"}};
-        night.pull.auraIds = {own};
+        night.pull.auras = {{own, ""}};
         return night.findings().front().severity != "good";
     };
     EXPECT_FALSE(isTold(battle, flask));
@@ -211,7 +212,41 @@ TEST(Coaching, NobodyIsToldToDrinkWhatExcludesWhatTheyDrank) {
     EXPECT_FALSE(isTold(battle, otherBattle));
     EXPECT_TRUE(isTold(battle, guardian));
     EXPECT_FALSE(isTold(mongoose, flask));
+    constexpr std::uint32_t nightfin = 18194, mageblood = 24363;  // both are called "Mana Regeneration"
+    EXPECT_TRUE(isTold(nightfin, mageblood, Game::era));
     EXPECT_TRUE(isTold(mongoose, giants, Game::era));
+}
+
+// Each of them against one who chose otherwise, and without anything. Their own logs are in another language.
+TEST(Coaching, WhoeverIsPreparedHearsSo) {
+    for (const auto& raider : prepared_raiders()) {
+        Night night;
+        night.game = raider.game;
+        night.player = {.className = raider.className, .spec = raider.spec};
+        night.pull.fight.heals = raider.role == "healer";
+        for (const auto spell : raider.otherSpells) {
+            const auto* known = find_consumable(raider.game, spell);
+            ASSERT_NE(known, nullptr) << raider.name() << ' ' << spell;
+            if (!known->isForOccasions()) night.top.consumables.push_back({spell, std::string(known->name)});
+        }
+        auto prepared = night;
+        for (const auto spell : raider.spells) prepared.pull.auras.emplace(spell, "Trank");
+        const auto findings = prepared.findings();
+        EXPECT_EQ(findings.front().severity, "good") << raider.name() << ": " << findings.front().detail;
+
+        night.auras = {{.ability = 1, .name = "Schutz"}};
+        EXPECT_EQ(night.findings().front().category, "Consumables & Pre-Pull") << raider.name();
+    }
+}
+
+TEST(Coaching, NamesWhatOneCanBuy) {
+    Night night;
+    night.game = Game::era;
+    night.top.consumables = {{12174, "Agility"}, {3593, "Health II"}, {18194, "Mana Regeneration"}};
+    EXPECT_THAT(night.findings().front().detail,
+        testing::HasSubstr(
+            "you missed: Scroll of Agility IV (missed on 1/1 pulls), Elixir of Fortitude (missed on "
+            "1/1 pulls), Nightfin Soup (missed on 1/1 pulls)."));
 }
 
 TEST(Coaching, WhatIsNewerThanTheListOfConsumablesHasAPriceAllTheSame) {

@@ -55,6 +55,7 @@ function player(place: number): PlayerSummary {
     dispels: 0,
     parsePct: null,
     consumables: place % 2 ? ["Elixir of the Mongoose"] : [],
+    consumableSpells: place % 2 ? [17538] : [],
     worldBuffs: ["Rallying Cry of the Dragonslayer"],
     damageAbilities: isHealer ? [] : [ability("Frostbolt", damageDone)],
     healingAbilities: isHealer ? [ability("Flash Heal", healingDone)] : [],
@@ -113,6 +114,7 @@ function pull(fightId: number, name: string, kill: boolean): FightDetail {
       },
     ],
     mechanics: [],
+    needsFullKit: true,
     coachTips: [
       {
         severity: "high",

@@ -1,6 +1,7 @@
 import { h, render } from "preact";
 import { act } from "preact/test-utils";
 import { afterEach, expect, test, vi } from "vitest";
+import preparedRaiders from "../../tests/prepared_raiders.tsv?raw";
 import type {
   DeathRecord,
   FightDetail,
@@ -143,7 +144,7 @@ test("nobody is to buy what others use, nor two things that replace each other",
       player(`${at}`, { role, className, specName: className, consumables }),
     );
     return Object.fromEntries(
-      restockOf(players, () => 1, game).rows.map(({ name, missing }) => [name, missing]),
+      restockOf(players, () => 1, game, false).rows.map(({ name, missing }) => [name, missing]),
     );
   };
   const healer = ["healer", "Priest"] as const;
@@ -173,10 +174,10 @@ test("nobody is to buy what others use, nor two things that replace each other",
       ["dps", "Mage"],
     ),
   ).toEqual({
-    "Adept's Elixir": 1,
-    "Elixir of Draenic Wisdom": 1,
+    "Adept's Elixir": 0,
+    "Elixir of Draenic Wisdom": 0,
     "Flask of Pure Death": 0,
-    "Supreme Power": 0,
+    "Supreme Power": 1,
   });
 });
 
@@ -187,7 +188,7 @@ test("nobody is to buy what he cannot use, or had no need of", () => {
       const [, className = calling, specName = calling] = /^(\S+) (?!Knight)(.*)$/.exec(calling) ?? [];
       return player(`${at}`, { role: "dps", className, specName, consumables: at === 0 ? used : [] });
     });
-    return restockOf(raid, () => 1, game).rows.map((row) => row.missing);
+    return restockOf(raid, () => 1, game, false).rows.map((row) => row.missing);
   };
   expect(missing("era", "Warrior", "Mighty Rage Potion")).toEqual([1]);
   expect(missing("era", "Rogue", "Thistle Tea")).toEqual([1]);
@@ -197,6 +198,39 @@ test("nobody is to buy what he cannot use, or had no need of", () => {
   expect(missing("era", "Warlock", "Greater Fire Protection Potion")).toEqual([0]);
   expect(missing("burning_crusade", "Warlock", "Drums of Battle")).toEqual([0]);
   expect(missing("mists", "Rogue", "Flask of Spring Blossoms")).toEqual([2]);
+});
+
+test("whoever is prepared lacks nothing, and whoever is not lacks one thing of each kind", () => {
+  const [, ...lines] = preparedRaiders.trimEnd().split("\n");
+  const raids = new Map<Game, PlayerSummary[]>();
+  for (const [game, role, className, specName, spells, otherSpells, kit] of lines.map((line) =>
+    line.split("\t"),
+  )) {
+    const raider = (list: string) => {
+      const consumableSpells = list.split(",").filter(Boolean).map(Number);
+      const consumables = consumableSpells.map((spell) => `Trank ${spell}`); // the log is not in English
+      const isDamageDealer = role !== "tank" && role !== "healer";
+      return player(`${role} ${list}`, {
+        role: isDamageDealer ? "dps" : role!,
+        className: className!,
+        specName: specName!,
+        consumables,
+        consumableSpells,
+        hasWeaponOil: list !== "",
+      });
+    };
+    const missing = restockOf([raider("")], () => 1, game as Game).rows.map(({ name }) => name);
+    expect(missing.sort(), `${game} ${role}`).toEqual(kit!.split(", ").sort());
+    raids.set(game as Game, [...(raids.get(game as Game) ?? []), raider(spells!), raider(otherSpells!)]);
+  }
+  expect(raids.size).toBe(5);
+  for (const [game, players] of raids) {
+    const { rows } = restockOf(players, () => 1, game);
+    expect(
+      rows.filter((row) => row.missing > 0),
+      game,
+    ).toEqual([]);
+  }
 });
 
 test("a log keeps the game in which it was written, whatever its client plays by now", async () => {
@@ -222,11 +256,13 @@ test("what a raid uses is known by its spells, whatever its language calls them"
     ],
     (_, itemId) => itemId,
     "burning_crusade",
+    false,
   );
   expect(rows).toEqual([
-    { name: "Satt", itemId: 0, used: 2, missing: 3, unit: 0, restock: 0 },
+    { name: "Satt", itemId: 0, used: 2, missing: 0, unit: 0, restock: 0 },
     { name: "Gesundheitsstein", itemId: 9421, used: 1, missing: 0, unit: 9421, restock: 0 },
     { name: "Thoriumgranate", itemId: 15993, used: 1, missing: 0, unit: 15993, restock: 0 },
+    { name: "Ravager Dog", itemId: 27655, used: 0, missing: 1, unit: 27655, restock: 27655 },
   ]);
   // In newer games, each of these has several quality levels.
   const flask = { buffs: [{ name: "Fläschchen der Magister", spellId: 1235108 }] } as Partial<PlayerSummary>;
@@ -234,7 +270,7 @@ test("what a raid uses is known by its spells, whatever its language calls them"
     raider("Mage", ["Fläschchen der Magister"], flask),
     player("Healer", { role: "healer", specName: "Holy" }),
   ];
-  expect(restockOf(ofRetail, (_, itemId) => itemId, "retail").rows).toEqual([
+  expect(restockOf(ofRetail, (_, itemId) => itemId, "retail", false).rows).toEqual([
     { name: "Fläschchen der Magister", itemId: 241322, used: 1, missing: 1, unit: 241322, restock: 241322 },
   ]);
 });

@@ -255,6 +255,7 @@ test("each client has its own shopping list, and one without any has none", () =
     raidPresets(flavor).map(({ id, items }) => `${id}: ${items[0]!.quantity} ${items[0]!.name}`);
   expect(first("classic_era")).toEqual([
     "melee: 4 Elixir of the Mongoose",
+    "ranged: 4 Elixir of the Mongoose",
     "caster: 1 Flask of Supreme Power",
     "healer: 1 Flask of Distilled Wisdom",
     "tank: 1 Flask of the Titans",
@@ -266,7 +267,8 @@ test("each client has its own shopping list, and one without any has none", () =
   const tank = raidPresets("forever")
     .at(-1)!
     .items.map(({ name }) => name);
-  expect(tank).toContain("Elixir of Greater Strength");
+  expect(tank).toContain("Elixir of the Grizzly");
+  expect(tank).not.toContain("Winterfall Firewater");
 });
 
 test("prices of one realm are never shown under another", async () => {

@@ -64,7 +64,7 @@ export const least = new Map<string, Least>(
       ...named,
       ...texts("className specName"),
       ...numbers("damageDone healingDone damageTaken dps hps damagePct overhealPct activePct cpm"),
-      ...lists("consumables worldBuffs buffs"),
+      ...lists("consumables consumableSpells worldBuffs buffs"),
     },
     deaths: { ...texts("killingAbility"), offsetMs: 0 },
     replayFrames: { ...lists("samples"), offsetMs: 0 },

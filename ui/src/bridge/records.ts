@@ -430,6 +430,7 @@ export interface FightDetail {
   players: PlayerSummary[];
   deaths: DeathRecord[];
   mechanics: MechanicEvent[];
+  needsFullKit: boolean;
   coachTips: CoachTip[];
   replayBounds: ReplayBounds | null;
   replayFrames: ReplayFrame[];
@@ -465,7 +466,6 @@ export interface GameFacts {
   logProject: number;
   lastLevel: number;
   questLog: number;
-  elixirs: number;
   logsExpansion: number;
 }
 
@@ -1025,6 +1025,8 @@ export interface PlayerSummary {
   dispels: number;
   parsePct: number | null;
   consumables: string[];
+  consumableSpells: number[];
+  hasWeaponOil?: boolean | null;
   worldBuffs: string[];
   damageAbilities: AbilityRow[];
   healingAbilities: AbilityRow[];
@@ -1366,11 +1368,11 @@ export type FailureKind = "other" | "offline" | "missing" | "called_off" | "no_c
 
 /** What data/game/games.tsv tells of each game. */
 export const games: Readonly<Record<Game, GameFacts>> = {
-  retail: {"name":"Retail","letter":"R","expansion":12,"logProject":1,"lastLevel":90,"questLog":35,"elixirs":1,"logsExpansion":0},
-  mists: {"name":"Mists of Pandaria","letter":"M","expansion":5,"logProject":19,"lastLevel":90,"questLog":25,"elixirs":2,"logsExpansion":1004},
-  burning_crusade: {"name":"Burning Crusade","letter":"B","expansion":2,"logProject":5,"lastLevel":70,"questLog":25,"elixirs":2,"logsExpansion":1001},
-  era: {"name":"Classic Era","letter":"E","expansion":1,"logProject":2,"lastLevel":60,"questLog":20,"elixirs":1,"logsExpansion":2000},
-  forever: {"name":"WoW Forever","letter":"F","expansion":1,"logProject":18,"lastLevel":60,"questLog":40,"elixirs":1,"logsExpansion":3001},
+  retail: {"name":"Retail","letter":"R","expansion":12,"logProject":1,"lastLevel":90,"questLog":35,"logsExpansion":0},
+  mists: {"name":"Mists of Pandaria","letter":"M","expansion":5,"logProject":19,"lastLevel":90,"questLog":25,"logsExpansion":1004},
+  burning_crusade: {"name":"Burning Crusade","letter":"B","expansion":2,"logProject":5,"lastLevel":70,"questLog":25,"logsExpansion":1001},
+  era: {"name":"Classic Era","letter":"E","expansion":1,"logProject":2,"lastLevel":60,"questLog":20,"logsExpansion":2000},
+  forever: {"name":"WoW Forever","letter":"F","expansion":1,"logProject":18,"lastLevel":60,"questLog":40,"logsExpansion":3001},
 };
 
 /** What the interface needs to know of each client. Its game is the one that it has now. */
@@ -1397,6 +1399,9 @@ export const packFlavors: readonly PackFlavor[] = [
   {"word":"mists","label":"Mists Classic","game":"mists"},
   {"word":"retail","label":"Retail","game":"retail"},
 ];
+
+/** The kinds of consumables that raiders use for every fight. */
+export const usualKinds: readonly string[] = ["elixir", "flask", "food", "potion", "rune", "scroll", "weapon"];
 
 /** The folders of the companion, the add-on that runs in the game. The others need the first one. */
 export const companionFolders = [

@@ -1,5 +1,4 @@
 import { useEffect } from "preact/hooks";
-import type { ByGame } from "../../bridge/flavors";
 import type { BuffRow, FightDetail, Game, PlayerSummary } from "../../bridge/records";
 import type { SharedReport } from "../../bridge/reports";
 import { countLabel, formatCopperShort } from "../../format";
@@ -34,26 +33,25 @@ const uptimes = (buffs: readonly BuffRow[]): string =>
     .map(({ name, uptimePct }) => `${name} (${uptimePct.toFixed(0)}%)`)
     .join(" · ") || "—";
 
-const haveWorldBuffs: ByGame<boolean> = {
-  retail: false,
-  mists: false,
-  burning_crusade: false,
-  era: true,
-  forever: true,
-};
-
-function canHaveWorldBuffs(game: Game | undefined, players: readonly PlayerSummary[]): boolean {
-  return (game && haveWorldBuffs[game]) || players.some(({ worldBuffs }) => worldBuffs.length > 0);
-}
+/** World buffs do nothing in the raids of WoW Forever. In newer games, hardly anybody has them. */
+const canHaveWorldBuffs = (game: Game | undefined, players: readonly PlayerSummary[]): boolean =>
+  game !== "forever" && (game === "era" || players.some(({ worldBuffs }) => worldBuffs.length > 0));
 
 /** The consumables that everybody used for the fight, and the costs of the next one. */
-export function Buffs({ report, fight: { players } }: { report: SharedReport; fight: FightDetail }) {
+export function Buffs({ report, fight }: { report: SharedReport; fight: FightDetail }) {
+  const { players, needsFullKit } = fight;
   const ofReport = report.flavor || flavor.value;
   const game = gameOfReport(report);
   const withWorldBuffs = canHaveWorldBuffs(game, players);
   return (
     <Section title={withWorldBuffs ? "Buffs, World Buffs & Consumables" : "Buffs & Consumables"}>
-      <RaidPrepChecker flavor={ofReport} game={game} realm={report.realm} players={players} />
+      <RaidPrepChecker
+        flavor={ofReport}
+        game={game}
+        realm={report.realm}
+        players={players}
+        needsFullKit={needsFullKit ?? false}
+      />
       <DataTable
         label="Buffs"
         rows={players}
@@ -84,14 +82,18 @@ interface PrepProps {
   game: Game | undefined;
   realm: string;
   players: readonly PlayerSummary[];
+  needsFullKit: boolean;
 }
 
-function RaidPrepChecker({ flavor: ofReport, game, realm, players }: PrepProps) {
+function RaidPrepChecker({ flavor: ofReport, game, realm, players, needsFullKit }: PrepProps) {
   const side = sideOf(game, players);
   const played = playedMarket.value;
   useEffect(() => void loadPrices(ofReport, realm, side, played), [ofReport, realm, side, played]);
   const { source, reason } = prices.value;
-  const restock = restockOf(players, (name, itemId) => offerOf(name, itemId)?.copper ?? 0, game);
+  const priceOf = (name: string, itemId: number) => offerOf(name, itemId)?.copper ?? 0;
+  const restock = restockOf(players, priceOf, game, needsFullKit);
+  const missing = restock.rows.filter((row) => row.missing > 0);
+  const shown = [...missing, ...restock.rows.filter((row) => row.missing === 0)].slice(0, mostRows);
   const state = prices.loading.value
     ? "Loading live Auction House prices..."
     : source
@@ -110,7 +112,7 @@ function RaidPrepChecker({ flavor: ofReport, game, realm, players }: PrepProps) 
       </header>
       <PrepChips restock={restock} total={players.length} withWorldBuffs={canHaveWorldBuffs(game, players)} />
       <ul>
-        {restock.rows.slice(0, mostRows).map((row) => (
+        {shown.map((row) => (
           <li key={row.name}>
             <b>{row.name}</b>
             <small>

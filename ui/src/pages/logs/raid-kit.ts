@@ -1,78 +1,68 @@
 import consumablesTable from "../../../../data/game/consumables.tsv?raw";
-import kitTable from "../../../../data/game/raid-kit.tsv?raw";
 import specsTable from "../../../../data/game/specs.tsv?raw";
 import { tableByGame } from "../../bridge/game-table";
-import { games, type Game, type PlayerSummary } from "../../bridge/records";
+import { type Game, type PlayerSummary, usualKinds } from "../../bridge/records";
+import { type KitRow, raidKit, type RaidRole } from "../../state/raid-kit";
 
-/** The consumables that a raider can use in a fight. */
-export interface KitItem {
-  /** The item's id; 0 if several items have the same effect. */
-  itemId: number;
-  /** Two consumables with the same place replace each other. */
-  takes: readonly string[];
-  /** The roles that use it; undefined if the table does not have them. */
-  roles?: readonly string[];
-  /** Classes and specializations that can use it. Empty if all of them can. */
-  only?: readonly string[];
-  /** Whether a raider who did not use it should buy it. */
-  isMissed: boolean;
-}
-
-const words = (cell: string) => cell.split(",").filter(Boolean);
 const plain = (text: string) => text.trim().toLowerCase();
-
-const kit = tableByGame(kitTable, (cell) => ({
-  itemId: Number(cell("itemId")),
-  name: plain(cell("item")),
-  takes: words(cell("takes")),
-  roles: words(cell("roles")),
-  only: words(cell("only")),
-  isMissed: !cell("bound"),
-}));
+const words = (cell: string) => cell.split(",").filter(Boolean);
 
 const consumables = tableByGame(consumablesTable, (cell) => ({
   spellId: Number(cell("spellId")),
-  itemId: Number.parseInt(cell("itemId")) || 0, // the first of its quality levels
-  names: [plain(cell("spell")), plain(cell("item"))],
   kind: cell("kind"),
+  /** Two consumables that take the same place replace each other. */
+  takes: words(cell("takes")),
+  itemIds: words(cell("itemId")).map(Number),
+  /** If several items have the same effect, the table names none of them. */
+  isOneItem: cell("item") !== "",
+  names: [plain(cell("spell")), plain(cell("item"))],
 }));
+export type Consumable = ReturnType<typeof consumables>[number];
 
 /**
- * In games with two kinds of elixirs, a flask replaces both. In the others, flasks and elixirs can be used together.
+ * Finds what was used by the number of its spell, which is the same in every language. Without a number, and as long as
+ * nobody knows that of an item, the English name has to do.
  */
-const flaskAlone: Record<string, readonly string[]> = { flask: ["flask"] };
-const twoElixirs: Record<string, readonly string[]> = {
-  flask: ["battle", "guardian"],
-  "battle elixir": ["battle"],
-  "guardian elixir": ["guardian"],
-};
-const places: Record<string, readonly string[]> = {
-  food: ["food"],
-  healing: ["potion"],
-  potion: ["potion"],
-  protection: ["potion"],
-  rune: ["rune"],
-  weapon: ["weapon"],
-};
-
-/** Nobody needs to buy these. Warlocks make healthstones, and the others are only used in an emergency. */
-const neverMissed = ["healing", "healthstone", "protection", "utility"];
-
-/** Finds the item for a name in a log. The number of its spell is the same in every language. */
-export function kitItem(game: Game | undefined, name: string, spellId?: number): KitItem | undefined {
-  const isMeant = (row: { spellId: number; names: string[] }) =>
-    spellId ? row.spellId === spellId : row.names.includes(plain(name));
-  const known = consumables(game).find(isMeant);
-  const listed = kit(game).find((row) =>
-    known?.itemId ? row.itemId === known.itemId : row.name === plain(name),
+export function findConsumable(game: Game | undefined, name: string, spellId = 0): Consumable | undefined {
+  const rows = consumables(game);
+  return (
+    rows.find((row) => spellId !== 0 && row.spellId === spellId) ??
+    rows.find((row) => (spellId === 0 || row.spellId === 0) && row.names.includes(plain(name)))
   );
-  const isMissed = !known || !neverMissed.includes(known.kind);
-  if (listed) return { ...listed, isMissed: isMissed && listed.isMissed };
-  if (!game || !known) return undefined;
-  const { itemId, kind } = known;
-  const drinks = games[game].elixirs === 2 ? twoElixirs : flaskAlone;
-  const takes = drinks[kind] ?? places[kind] ?? [];
-  return { itemId, takes, isMissed };
+}
+
+export interface Raider {
+  role: RaidRole | undefined;
+  /** The class and the specialization. */
+  callings: readonly string[];
+}
+
+const isFor = ({ quantities, only }: KitRow, { role, callings }: Raider) =>
+  role !== undefined &&
+  quantities.has(role) &&
+  (only.length === 0 || callings.some((calling) => only.includes(calling)));
+
+/** An item of the kit that a raider can buy, and what it does. */
+export interface KitItem extends Consumable {
+  itemId: number;
+  name: string;
+}
+
+/** Whether a log in any language tells who used it. Foods share their buffs, and oils are on the weapon. */
+const isVisible = ({ spellId, kind }: Consumable) => spellId !== 0 || kind === "food" || kind === "weapon";
+
+/**
+ * What raiders like this one buy, as far as a log shows it. The usual ones of those that replace each other come first.
+ */
+export function kitFor(game: Game | undefined, raider: Raider): KitItem[] {
+  const rows = raidKit(game).filter((row) => !row.isBound && isFor(row, raider));
+  const isUsual = ({ quantities }: KitRow) => Number(quantities.get(raider.role!)! > 0);
+  return rows
+    .sort((a, b) => isUsual(b) - isUsual(a))
+    .flatMap(({ itemId, name }) => {
+      const known = consumables(game).find(({ itemIds }) => itemIds.includes(itemId));
+      return known && isVisible(known) && usualKinds.includes(known.kind) ? [{ ...known, itemId, name }] : [];
+    });
 }
 
 const callings = tableByGame(specsTable, (cell) => ({
@@ -81,14 +71,14 @@ const callings = tableByGame(specsTable, (cell) => ({
   fights: cell("fights"),
 }));
 
-/**
- * The role for which a raider needs consumables: "tank", "healer", "caster", "ranged" or "melee". Empty if it is not
- * clear, for example for a druid without a specialization.
- */
-export function kitRole({ role, className, specName }: PlayerSummary, game: Game | undefined): string {
+/** The role for which a raider needs consumables. Not all logs tell it, for example of a druid without a specialization. */
+export function kitRole(
+  { role, className, specName }: PlayerSummary,
+  game: Game | undefined,
+): RaidRole | undefined {
   if (role === "tank" || role === "healer") return role;
   const ofClass = callings(game).filter((calling) => calling.className === className);
   const calling =
     ofClass.find((one) => one.specName === specName) ?? ofClass.find((one) => one.specName === "");
-  return calling?.fights ?? "";
+  return (calling?.fights || undefined) as RaidRole | undefined;
 }

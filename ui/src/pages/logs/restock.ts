@@ -2,7 +2,7 @@
 
 import type { Game, PlayerSummary } from "../../bridge/records";
 import { byWords } from "../../words";
-import { type KitItem, kitItem, kitRole } from "./raid-kit";
+import { type Consumable, findConsumable, kitFor, type KitItem, kitRole, type Raider } from "./raid-kit";
 
 export interface RestockRow {
   name: string;
@@ -22,86 +22,102 @@ export interface Restock {
   withoutWorldBuffs: string[];
 }
 
-interface Raider {
-  callings: readonly string[];
-  role: string;
-  used: ReadonlySet<string>;
-  /** Consumables that cannot be used together with those that the raider has. */
-  taken: Set<string>;
+interface PreparedRaider extends Raider {
+  /** What the raider used, by the names in the log. Undefined for what no table has. */
+  used: ReadonlyMap<string, Consumable | undefined>;
+  /** Some use an oil before the log begins. */
+  mayHaveOil: boolean;
 }
 
-/** The data of several items with the same name. If their ids differ, there is no id. */
-function sharedItem(items: readonly (KitItem | undefined)[]): KitItem | undefined {
-  const [one, ...others] = items.filter((item) => item !== undefined);
-  if (!one || others.every(({ itemId }) => itemId === one.itemId)) return one;
-  return { itemId: 0, takes: one.takes, isMissed: one.isMissed };
+/** Older reports have the numbers of the spells only where they tell of buffs, damage and healing. */
+function spellOf(player: PlayerSummary, at: number): number | undefined {
+  const { consumables, consumableSpells = [], buffs = [] } = player;
+  const { healingAbilities = [], damageAbilities = [] } = player;
+  const isMeant = ({ name }: { name: string }) => name.trim() === consumables[at]!.trim();
+  return consumableSpells[at] ?? [...buffs, ...healingAbilities, ...damageAbilities].find(isMeant)?.spellId;
+}
+
+function readRaider(player: PlayerSummary, game: Game | undefined): PreparedRaider {
+  const used = player.consumables.map(
+    (name, at) => [name.trim(), findConsumable(game, name, spellOf(player, at))] as const,
+  );
+  return {
+    role: kitRole(player, game),
+    callings: [player.className, player.specName],
+    used: new Map(used.filter(([name]) => name)),
+    mayHaveOil: player.hasWeaponOil ?? true,
+  };
 }
 
 /**
- * What a player used, found by spell numbers if the log has them. English names do not help in logs of other languages.
+ * What a raider should buy: what others use for the same role, and one thing of each other kind. Nothing that is replaced by
+ * something else that the raider has or buys.
  */
-function findItems(
-  players: readonly PlayerSummary[],
+function missingKit(
+  raider: PreparedRaider,
   game: Game | undefined,
-): Map<string, KitItem | undefined> {
-  const spells = players.flatMap(({ buffs = [], healingAbilities = [], damageAbilities = [] }) => [
-    ...buffs,
-    ...healingAbilities,
-    ...damageAbilities,
-  ]);
-  const names = new Set(players.flatMap(({ consumables }) => consumables.map((name) => name.trim())));
-  names.delete("");
-  const itemOf = (name: string) => {
-    const numbers = new Set(
-      spells.filter((spell) => spell.name.trim() === name).map(({ spellId }) => spellId),
+  isUsed: (item: KitItem) => boolean,
+  needsFullKit: boolean,
+): KitItem[] {
+  const has = [...raider.used.values()].filter((one) => one !== undefined);
+  const missing: KitItem[] = [];
+  const kit = kitFor(game, raider).filter(({ kind }) => kind !== "weapon" || !raider.mayHaveOil);
+  for (const item of [...kit.filter(isUsed), ...kit.filter((one) => !isUsed(one))]) {
+    const all = [...has, ...missing];
+    const isReplaced = all.some(
+      ({ itemIds, takes }) =>
+        itemIds.includes(item.itemId) || takes.some((place) => item.takes.includes(place)),
     );
-    if (numbers.size === 0) return kitItem(game, name);
-    return sharedItem([...numbers].map((spellId) => kitItem(game, name, spellId)));
-  };
-  return new Map([...names].map((name) => [name, itemOf(name)]));
+    const isWanted = isUsed(item) || (needsFullKit && all.every(({ kind }) => kind !== item.kind));
+    if (isWanted && !isReplaced) missing.push(item);
+  }
+  return missing;
 }
 
-/** A consumable is only missing if the player could use it and has no other one in its place. */
+/**
+ * `needsFullKit` is false for fights that nobody prepares for with everything. Then only what others use can be missing.
+ */
 export function restockOf(
   players: readonly PlayerSummary[],
   priceOf: (name: string, itemId: number) => number,
   game?: Game,
+  needsFullKit = true,
 ): Restock {
-  const items = findItems(players, game);
-  const raiders = players.map((player): Raider => {
-    const used = new Set(player.consumables.map((name) => name.trim()));
-    return {
-      callings: [player.className, player.specName],
-      role: kitRole(player, game),
-      used,
-      taken: new Set([...used].flatMap((name) => items.get(name)?.takes ?? [])),
-    };
-  });
-  const usersOf = (name: string) => raiders.filter(({ used }) => used.has(name));
-  const names = [...items.keys()].sort((a, b) => usersOf(b).length - usersOf(a).length || byWords(a, b));
+  const raiders = players.map((player) => readRaider(player, game));
+  const allUsed = raiders.flatMap(({ used }) => [...used]);
+  const isUsed = (item: KitItem) => allUsed.some(([, one]) => one?.itemIds.includes(item.itemId));
+  /** The item of a name, unless several items have it. */
+  const itemOf = (name: string): number => {
+    const [one, ...others] = new Set(allUsed.flatMap(([used, item]) => (used === name ? [item] : [])));
+    return one?.isOneItem && others.length === 0 ? one.itemIds[0]! : 0;
+  };
 
-  const rows = names.map((name): RestockRow => {
-    const { itemId = 0, takes = [], roles, only = [], isMissed = true } = items.get(name) ?? {};
-    const users = usersOf(name);
-    const isFor = ({ callings, role }: Raider) =>
-      isMissed &&
-      (only.length === 0 || callings.some((calling) => only.includes(calling))) &&
-      (roles?.includes(role) ?? users.some((user) => user.role === role));
-    const lacking = raiders.filter(
-      (raider) => isFor(raider) && !raider.used.has(name) && !takes.some((place) => raider.taken.has(place)),
-    );
-    // If the player buys this one, the others for the same place are not needed.
-    for (const { taken } of lacking) for (const place of takes) taken.add(place);
-    const unit = priceOf(name, itemId);
-    return {
-      name,
-      itemId,
-      used: users.length,
-      missing: lacking.length,
-      unit,
-      restock: unit * lacking.length,
-    };
-  });
+  const counts = new Map(
+    [...new Set(allUsed.map(([name]) => name))].map((name) => {
+      const users = raiders.filter(({ used }) => used.has(name));
+      // Nobody knows who needs a thing that no table has. It may be for everybody with the role of a player who uses it.
+      const isUnknown = users.every(({ used }) => !used.get(name));
+      const lacking = raiders.filter(
+        ({ role, used }) => isUnknown && !used.has(name) && users.some((user) => user.role === role),
+      );
+      return [name, { itemId: itemOf(name), used: users.length, missing: lacking.length }];
+    }),
+  );
+  const names = new Map([...counts].map(([name, { itemId }]) => [itemId, name]));
+  for (const raider of raiders) {
+    for (const item of missingKit(raider, game, isUsed, needsFullKit)) {
+      const name = names.get(item.itemId) ?? item.name;
+      const count = counts.get(name) ?? { itemId: item.itemId, used: 0, missing: 0 };
+      counts.set(name, { ...count, missing: count.missing + 1 });
+    }
+  }
+
+  const rows = [...counts]
+    .sort(([a, one], [b, other]) => other.used - one.used || byWords(a, b))
+    .map(([name, count]): RestockRow => {
+      const unit = priceOf(name, count.itemId);
+      return { name, ...count, unit, restock: unit * count.missing };
+    });
   return {
     rows,
     total: rows.reduce((sum, { restock }) => sum + restock, 0),

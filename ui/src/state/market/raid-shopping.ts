@@ -1,43 +1,29 @@
-import table from "../../../../data/game/raid-shopping.tsv?raw";
 import { gameOf } from "../../bridge/flavors";
-import { tableByGame } from "../../bridge/game-table";
+import { raidKit, raidRoles, type RaidRole } from "../raid-kit";
 
-/**
- * The consumables of a raider, with the usual quantity for a week. If several can replace each other, only one of them
- * has a quantity, and the others have 0.
- */
+/** The consumables of a raider that are for sale, with the usual quantity for a week. */
 export interface RaidPreset {
   id: string;
   label: string;
   items: readonly { itemId: number; name: string; quantity: number }[];
 }
 
-const roles = {
-  melee: "Melee DPS",
-  ranged: "Ranged DPS",
-  caster: "Caster DPS",
-  healer: "Healer",
-  tank: "Tank",
-};
-
-const kit = tableByGame(table, (cell) => ({
-  itemId: Number(cell("itemId")),
-  name: cell("item"),
-  quantities: Object.fromEntries(Object.keys(roles).map((role) => [role, cell(role)])),
-}));
+const forSale = (flavor: string | null | undefined) =>
+  raidKit(gameOf(flavor)).filter(({ isBound }) => !isBound);
 
 export const raidPresets = (flavor: string | null | undefined): RaidPreset[] =>
-  Object.entries(roles)
+  Object.entries(raidRoles)
     .map(([id, label]) => ({
       id,
       label,
-      items: kit(gameOf(flavor)).flatMap(({ itemId, name, quantities }) =>
-        quantities[id] ? { itemId, name, quantity: Number(quantities[id]) } : [],
-      ),
+      items: forSale(flavor).flatMap(({ itemId, name, quantities }) => {
+        const quantity = quantities.get(id as RaidRole);
+        return quantity === undefined ? [] : [{ itemId, name, quantity }];
+      }),
     }))
     .filter(({ items }) => items.length > 0);
 
 /** The consumables of all roles. */
 export const raidItems = (flavor: string | null | undefined): number[] => [
-  ...new Set(kit(gameOf(flavor)).map(({ itemId }) => itemId)),
+  ...new Set(forSale(flavor).map(({ itemId }) => itemId)),
 ];
