@@ -6,7 +6,7 @@ const ofAllTrades = [...ofRaids, "Mining & Bars", "Cloth & Leather", "Enchanting
 
 /** The categories of the staples. */
 export const stapleCategories: ByGame<readonly string[]> = {
-  forever: ofRaids,
+  forever: ofAllTrades,
   era: ofRaids,
   burning_crusade: ofAllTrades,
   mists: ofAllTrades,
