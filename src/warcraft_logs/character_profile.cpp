@@ -2,10 +2,11 @@
 
 #include <algorithm>
 #include <future>
-#include <map>
+#include <set>
 
 #include "app_config.h"
 #include "classes.h"
+#include "clock.h"
 #include "failure.h"
 #include "fill.h"
 #include "profile_answers.h"
@@ -131,8 +132,13 @@ void set_next_tier(WclBossRanking& boss) {
 struct RankingsQuestion {
     bool ofHealing = false;
     RaidKind kind;
-    std::optional<std::uint32_t> partition = {};  // a phase of the game; if missing, all of them
+    // A phase of the game, or all of them. If missing, the site chooses one.
+    std::optional<std::int64_t> partition = allPartitions;
+
+    static constexpr std::int64_t allPartitions = -1;
 };
+
+constexpr std::uint32_t pointsForRankings = 5;
 
 std::uint32_t kills_in(const ZoneRankings& zone) {
     std::uint32_t kills = 0;
@@ -140,29 +146,26 @@ std::uint32_t kills_in(const ZoneRankings& zone) {
     return kills;
 }
 
-// The answers have the order of the questions. All are in one query.
-std::vector<ZoneRankings> fetch_rankings(const WclCharacterProfile& profile, const WclConnection& connection,
-    const std::vector<RankingsQuestion>& questions) {
-    std::vector<std::string> fields;
-    for (const auto& [ofHealing, kind, partition] : questions) {
-        auto field = fill("k{}: zoneRankings(zoneID: $zid, metric: {}, partition: {}",
-            fields.size(),
-            ofHealing ? "hps" : "dps",
-            partition ? std::int64_t(*partition) : -1);
-        if (kind.difficulty) field += fill(", difficulty: {}", *kind.difficulty);
-        if (kind.size) field += fill(", size: {}", *kind.size);
-        fields.push_back(field + ')');
-    }
-    const auto json = wcl_graphql_request(connection,
-        fill("query($id: Int!, $zid: Int!) { characterData { character(id: $id) { {} } } }",
-            join(fields, " ")),
-        {{"id", {profile.id}}, {"zid", {std::uint64_t(profile.zoneId)}}});
-    using Answers = std::map<std::string, Perhaps<ZoneRankings>>;
-    auto answers = profile_answers::read_characters<Answers>(json)["character"].value_or(Answers());
-    std::vector<ZoneRankings> rankings;
-    for (std::size_t i = 0; i != questions.size(); ++i)
-        rankings.push_back(answers[fill("k{}", i)].value_or(ZoneRankings{}));
-    return rankings;
+// Returns nothing if there are not enough ranking points. Details are given up earlier than the rest.
+std::optional<ZoneRankings> fetch_rankings(const WclCharacterProfile& profile,
+    const WclConnection& connection, const RankingsQuestion& question, bool isDetail = false) {
+    const auto& [ofHealing, kind, partition] = question;
+    auto field = fill("zoneRankings(zoneID: $zid, metric: {}", ofHealing ? "hps" : "dps");
+    if (partition) field += fill(", partition: {}", *partition);
+    if (kind.difficulty) field += fill(", difficulty: {}", *kind.difficulty);
+    if (kind.size) field += fill(", size: {}", *kind.size);
+    const auto query =
+        fill("query($id: Int!, $zid: Int!) { characterData { character(id: $id) { {}) } } }", field);
+    const JsonValue::Object values{{"id", {profile.id}}, {"zid", {std::uint64_t(profile.zoneId)}}};
+    const auto answer =
+        isDetail ? ask_wcl_if_cheap(connection, pointsForRankings, query, values, half_an_hour_if_complete)
+                 : std::optional(ask_wcl(connection, query, values, half_an_hour_if_complete));
+    if (!answer || answer->lacksRankings) return std::nullopt;
+    const auto character =
+        profile_answers::read_characters<profile_answers::RankedCharacter>(answer->data)["character"];
+    auto rankings = character ? character->zoneRankings : std::nullopt;
+    if (!rankings) rankings = ZoneRankings{.error = answer->error};
+    return *std::move(rankings);
 }
 
 struct ShownRankings {
@@ -170,32 +173,49 @@ struct ShownRankings {
     ZoneRankings answer;
 };
 
-// Chooses the first kind of raid in which the character has kills. Without any kills, it is the first kind
-// that the service ranks. The service only names the specialization of the best kill, so somebody who seldom
-// does damage may seem to do nothing else. Therefore the specializations of the best healing count as well.
-ShownRankings choose_rankings(
-    const WclCharacterProfile& profile, const WclConnection& connection, const std::vector<RaidKind>& kinds) {
-    const auto game = wcl_game(connection.flavor, connection.site);
-    std::vector<RankingsQuestion> questions;
-    for (const auto& kind : kinds) {
-        questions.push_back({false, kind});
-        if (can_heal(game, profile.className)) questions.push_back({true, kind});
+// Whether most of these kills were as a healer. The service only names the specialization of the best kill.
+bool shows_healer(const ZoneRankings& zone, Game game, std::string_view className) {
+    std::uint32_t healed = 0;
+    for (const auto& ranking : zone.rankings) {
+        if (is_healer(game, className, ranking.spec.value_or(""))) healed += ranking.totalKills.value_or(0);
     }
-    const auto answers = fetch_rankings(profile, connection, questions);
-    const auto value = [](const ZoneRankings& zone) { return kills_in(zone) != 0 ? 2 : zone.error ? 0 : 1; };
-    const auto best = std::size_t(std::ranges::max_element(answers, {}, value) - answers.begin());
+    return 2 * healed > kills_in(zone);
+}
 
-    const auto perKind = questions.size() / kinds.size(), first = best - best % perKind;
-    std::uint32_t kills = 0, healed = 0;
-    for (auto i = first; i != first + perKind; ++i) {
-        kills += kills_in(answers[i]);
-        for (const auto& ranking : answers[i].rankings) {
-            if (is_healer(game, profile.className, ranking.spec.value_or("")))
-                healed += ranking.totalKills.value_or(0);
+// Each question costs many points, so the most difficult kind of raid comes first, until one has kills. If
+// few points are left, it is the kind in which the character was seen in a report. Without any kills, the
+// first kind that the service ranks is shown. Returns nothing if there are not enough ranking points.
+std::optional<ShownRankings> choose_rankings(
+    const WclCharacterProfile& profile, const WclConnection& connection, std::vector<RaidKind> kinds) {
+    const auto game = wcl_game(connection.flavor, connection.site);
+    const auto& session = connection.session;
+    const auto met = session.met(profile.zoneId, profile.id);
+    if (met && !session.can_spare(0, unix_time_secs()))
+        std::ranges::stable_partition(kinds, [&](const RaidKind& kind) {
+            return kind.difficulty == met->difficulty && kind.size == met->size;
+        });
+    const bool canHeal = can_heal(game, profile.className), healsFirst = canHeal && (!met || met->heals);
+
+    std::optional<ShownRankings> shown;
+    for (const bool ofHealing : {healsFirst, !healsFirst}) {
+        if (ofHealing && !canHeal) break;
+        for (const auto& kind : kinds) {
+            const RankingsQuestion question{ofHealing, kind};
+            const auto answer = fetch_rankings(profile, connection, question);
+            if (!answer) return std::nullopt;
+            if (kills_in(*answer) != 0) {
+                const bool heals = canHeal && shows_healer(*answer, game, profile.className);
+                if (heals == ofHealing) return ShownRankings{question, *answer};
+                const auto other = fetch_rankings(profile, connection, {heals, kind});
+                if (!other) return std::nullopt;
+                return kills_in(*other) != 0 ? ShownRankings{{heals, kind}, *other}
+                                             : ShownRankings{question, *answer};
+            }
+            if (!shown || (shown->answer.error && !answer->error)) shown = {question, *answer};
+            if (answer->error == "Unsupported zone specified.") return shown;
         }
     }
-    const auto shown = first + (2 * healed > kills);
-    return {questions[shown], answers[shown]};
+    return shown;
 }
 
 std::uint32_t boss_of(const profile_answers::Ranking& ranking) {
@@ -209,19 +229,28 @@ struct BestKill {
 };
 
 // Players of different phases have different gear, so each phase has ranks of its own. The number of kills,
-// the fastest one and the median are those of all phases.
-std::vector<BestKill> fetch_best_kills(const WclCharacterProfile& profile, const WclConnection& connection,
-    const ShownRankings& shown, const Zone& zone) {
+// the fastest one and the median are those of all phases. The phase that the site shows by itself comes
+// first, then the newest, until all kills are found. Returns nothing if there are not enough ranking points.
+std::optional<std::vector<BestKill>> fetch_best_kills(const WclCharacterProfile& profile,
+    const WclConnection& connection, const ShownRankings& shown, const Zone& zone) {
     std::vector<BestKill> kills;
     for (const auto& ranking : shown.answer.rankings) kills.push_back({ranking});
-    if (zone.partitions.size() < 2 || kills_in(shown.answer) == 0) return kills;
+    if (zone.partitions.size() < 2) return kills;
 
-    std::vector<RankingsQuestion> questions;
-    for (const auto& partition : zone.partitions)
-        questions.push_back({shown.question.ofHealing, shown.question.kind, partition.id.value_or(0)});
-    const auto answers = fetch_rankings(profile, connection, questions);
-    for (std::size_t i = 0; i != answers.size(); ++i) {
-        for (const auto& ranking : answers[i].rankings) {
+    std::vector<std::optional<std::int64_t>> partitions{std::nullopt};
+    for (const auto& partition : zone.partitions) partitions.push_back(partition.id.value_or(0));
+    std::ranges::sort(partitions.begin() + 1, partitions.end(), std::greater());
+    std::set<std::optional<std::uint32_t>> known;
+    std::int64_t missing = kills_in(shown.answer);
+    for (const auto& partition : partitions) {
+        if (missing <= 0) break;
+        if (partition && known.contains(std::uint32_t(*partition))) continue;
+        const auto answer = fetch_rankings(
+            profile, connection, {shown.question.ofHealing, shown.question.kind, partition}, true);
+        if (!answer) return std::nullopt;
+        known.insert(answer->partition);
+        missing -= kills_in(*answer);
+        for (const auto& ranking : answer->rankings) {
             const auto kill = std::ranges::find(
                 kills, boss_of(ranking), [](const BestKill& known) { return boss_of(known.ranking); });
             if (kill == kills.end() || ranking.totalKills.value_or(0) == 0) continue;
@@ -231,7 +260,7 @@ std::vector<BestKill> fetch_best_kills(const WclCharacterProfile& profile, const
             best.totalKills = kill->ranking.totalKills;
             best.fastestKill = kill->ranking.fastestKill;
             best.medianPercent = kill->ranking.medianPercent;
-            *kill = {best, questions[i].partition};
+            *kill = {best, answer->partition};
         }
     }
     return kills;
@@ -239,7 +268,11 @@ std::vector<BestKill> fetch_best_kills(const WclCharacterProfile& profile, const
 
 void add_rankings(WclCharacterProfile& profile, const WclConnection& connection, const Zone& shown) {
     const auto chosen = choose_rankings(profile, connection, kinds_of(shown));
-    const auto& [question, zone] = chosen;
+    if (!chosen) {
+        profile.refusal = words_for_missing("The rankings", connection.session);
+        return;
+    }
+    const auto& [question, zone] = *chosen;
     const auto& kind = question.kind;
     profile.heals = question.ofHealing;
     if (zone.error)
@@ -251,8 +284,14 @@ void add_rankings(WclCharacterProfile& profile, const WclConnection& connection,
         profile.allStarsRank = zone.allStars.front().rank;
         profile.allStarsPercent = zone.allStars.front().rankPercent;
     }
+    const auto kills = fetch_best_kills(profile, connection, *chosen, shown);
+    if (!kills) {
+        for (const auto& ranking : zone.rankings) profile.bosses.push_back(describe_boss(ranking));
+        profile.gaps = words_for_missing("The ranks by phase and the cutoffs", connection.session);
+        return;
+    }
     std::vector<WclBenchmarkRequest> requests;
-    for (const auto& [ranking, partition] : fetch_best_kills(profile, connection, chosen, shown)) {
+    for (const auto& [ranking, partition] : *kills) {
         const auto& boss = profile.bosses.emplace_back(describe_boss(ranking));
         requests.push_back({{.className = profile.className,
                                 .specName = boss.spec.value_or(""),
@@ -263,7 +302,9 @@ void add_rankings(WclCharacterProfile& profile, const WclConnection& connection,
                                 .partition = partition},
             ranking.allStars.value_or(profile_answers::AllStars{}).total});
     }
-    const auto targets = fetch_wcl_benchmarks(connection, requests);
+    const auto pages = fetch_ranking_pages(connection, pages_with_targets(connection, requests));
+    const auto targets = find_targets(connection, requests, pages);
+    if (!pages.isComplete) profile.gaps = words_for_missing("Some cutoffs", connection.session);
     for (std::size_t i = 0; i != requests.size(); ++i) {
         const auto found = targets.find(requests[i].list);
         if (found == targets.end()) continue;

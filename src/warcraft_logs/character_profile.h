@@ -97,6 +97,7 @@ struct WclCharacterProfile {
     bool heals = false;                  // if set, all values named "damage" are healing
     bool rankingsHidden = false;         // hidden by the character's player
     std::optional<std::string> refusal;  // why the service does not tell the rankings
+    std::optional<std::string> gaps;     // which details are missing in them, and why
     std::vector<WclBossRanking> bosses;
     std::vector<WclReportRef> recentReports;
 };
@@ -122,6 +123,7 @@ constexpr auto describe(Type<WclCharacterProfile>) {
         field<&WclCharacterProfile::heals>,
         field<&WclCharacterProfile::rankingsHidden>,
         field<&WclCharacterProfile::refusal>,
+        field<&WclCharacterProfile::gaps>,
         field<&WclCharacterProfile::bosses>,
         field<&WclCharacterProfile::recentReports>);
 }

@@ -24,24 +24,30 @@ struct Found {
     std::string error;                  // if the service refused a part of the query
 };
 
-Found ask(const WclConnection& connection, const std::string& parameters,
-    const std::vector<std::string>& fields, const JsonValue::Object& values) {
-    const auto [error, json] = fetch_wcl_answer(
-        connection, fill("query({}) { characterData { {} } }", parameters, join(fields, " ")), values);
-    if (!json) throw Failure(error);
-    Found found{.error = error};
+std::vector<Character> read_found(std::string_view json) {
+    std::vector<Character> found;
     std::set<std::uint64_t> numbers;
-    for (const auto& [name, character] : profile_answers::read_characters<Character>(*json)) {
-        if (character && numbers.insert(character->id.value_or(0)).second)
-            found.characters.push_back(*character);
+    for (const auto& [name, character] : profile_answers::read_characters<Character>(json)) {
+        if (character && numbers.insert(character->id.value_or(0)).second) found.push_back(*character);
     }
     return found;
+}
+
+Found ask(const WclConnection& connection, const std::string& parameters,
+    const std::vector<std::string>& fields, const JsonValue::Object& values) {
+    const auto answer = ask_wcl(connection,
+        fill("query({}) { characterData { {} } }", parameters, join(fields, " ")),
+        values,
+        [](const WclAnswer& answer) {
+            return answer.lacksRankings || read_found(answer.data).empty() ? 0 : halfAnHour;
+        });
+    return {read_found(answer.data), answer.error};
 }
 
 std::vector<Character> ask_by_number(const WclConnection& connection, std::uint64_t id) {
     const auto [characters, error] =
         ask(connection, "$id: Int!", {fill("character(id: $id) {}", characterFields)}, {{"id", {id}}});
-    if (!error.empty()) throw Failure(error);
+    if (characters.empty() && !error.empty()) throw Failure(error);
     return characters;
 }
 
@@ -52,7 +58,8 @@ std::vector<std::string> spellings_of(const std::string& name, Game game) {
     return {replace_all(name, "-", " "), replace_all(name, " ", "-")};
 }
 
-// Most of the servers may not exist. It is not certain that this is no error.
+// Only asks who it is, because the character's reports cost ranking points. Most of the servers may not
+// exist. It is not certain that this is no error.
 Found ask_by_name(const WclConnection& connection, const WclCharacterLink& whom) {
     const auto game = wcl_game(connection.flavor, connection.site);
     std::string parameters = "$region: String!";
@@ -66,9 +73,8 @@ Found ask_by_name(const WclConnection& connection, const WclCharacterLink& whom)
             values[fill("server{}", number)] = {server};
             fields.push_back(
                 fill("c{number}: character(name: $name{number}, serverSlug: $server{number}, "
-                     "serverRegion: $region) {fields}",
-                    number,
-                    characterFields));
+                     "serverRegion: $region) { id server { name } }",
+                    number));
         }
     }
     return fields.empty() ? Found() : ask(connection, parameters, fields, values);
@@ -131,12 +137,13 @@ Character fetch_character(AppStore& store, const WclConnection& connection, cons
             return linked.front();
         forget_character(store, *linkedId, wcl_flavor(connection.flavor, connection.site));
     }
-    const auto [found, error] =
-        character.id ? Found{ask_by_number(connection, *character.id)} : ask_by_name(connection, character);
+    const auto named = character.id ? Found() : ask_by_name(connection, character);
+    if (named.characters.size() > 1) throw Failure(words_for_several(named.characters));
+    const auto id = named.characters.empty() ? character.id : named.characters.front().id;
+    const auto found = id ? ask_by_number(connection, *id) : std::vector<Character>();
     if (found.empty())
         throw Failure(words_for_nobody(wcl_game(connection.flavor, connection.site), character.region) +
-                      (error.empty() ? "" : " (" + error + ")"));
-    if (found.size() > 1) throw Failure(words_for_several(found));
+                      (named.error.empty() ? "" : " (" + named.error + ")"));
     return found.front();
 }
 

@@ -37,7 +37,7 @@ struct CharacterLookup {
 CharacterLookup choose_lookup(
     const AppConfig& config, const WowClient& client, const WantedCharacter& wanted);
 
-// Finds the character, usually with one query. If its stored link turns out to be wrong, the link is removed.
+// Finds the character. If its stored link turns out to be wrong, the link is removed.
 // Throws a Failure if nobody is found, or several characters.
 profile_answers::Character fetch_character(
     AppStore& store, const WclConnection& connection, const CharacterLookup& lookup);

@@ -107,17 +107,25 @@ constexpr auto describe(Type<Ranking>) {
 
 struct ZoneRankings {
     Perhaps<std::string> error;  // the reason if the service refuses to tell the rankings
+    Perhaps<std::uint32_t> partition;
     Perhaps<double> bestPerformanceAverage, medianPerformanceAverage;
     Entries<AllStars> allStars;
     Entries<Ranking> rankings;
 };
 constexpr auto describe(Type<ZoneRankings>) {
     return record(field<&ZoneRankings::error>,
+        field<&ZoneRankings::partition>,
         field<&ZoneRankings::bestPerformanceAverage>,
         field<&ZoneRankings::medianPerformanceAverage>,
         field<&ZoneRankings::allStars>,
         field<&ZoneRankings::rankings>);
 }
+
+// The answer to the query for one zone.
+struct RankedCharacter {
+    Perhaps<ZoneRankings> zoneRankings;
+};
+constexpr auto describe(Type<RankedCharacter>) { return record(field<&RankedCharacter::zoneRankings>); }
 
 struct Character {
     Perhaps<std::uint64_t> id;

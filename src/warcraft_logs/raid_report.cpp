@@ -15,6 +15,8 @@
 namespace tallowick {
 namespace {
 
+using report_answers::RankedFight;
+
 constexpr double stubMilliseconds = 10000, pullMilliseconds = 15000;
 
 // One character in the rankings of one fight.
@@ -22,6 +24,7 @@ struct RankedRow {
     std::uint32_t fightId;
     std::string key;
     bool isHealer;
+    bool isByOwnOutput;  // healers by healing, others by damage
     report_answers::RankedCharacter character;
 };
 
@@ -49,29 +52,32 @@ std::string told_name(
     return shared.contains(character_key(name)) ? name + "-" + realm : name;
 }
 
-std::vector<RankedRow> ranked_rows(report_answers::Report& answer, const std::set<std::string>& shared) {
-    std::vector<RankedRow> rows;
-    if (!answer.rankings) return rows;
-    for (auto& fight : answer.rankings->data) {
+void add_ranked_rows(std::vector<RankedRow>& rows, Perhaps<report_answers::List<RankedFight>>& rankings,
+    bool areOfHealing, const std::set<std::string>& shared) {
+    if (!rankings) return;
+    for (auto& fight : rankings->data) {
         if (!fight.roles) continue;
         for (auto& [name, role] : *fight.roles) {
             if (!role) continue;
+            const bool isHealer = name == "healers";
             for (auto& character : role->characters) {
                 if (!character.name) continue;
                 const auto& server = character.server.value_or(report_answers::Server());
                 auto key = character_key(told_name(*character.name, server.name.value_or(""), shared));
-                rows.push_back(
-                    {fight.fightID.value_or(0), std::move(key), name == "healers", std::move(character)});
+                rows.push_back({fight.fightID.value_or(0),
+                    std::move(key),
+                    isHealer,
+                    isHealer == areOfHealing,
+                    std::move(character)});
             }
         }
     }
-    return rows;
 }
 
 // What all fights together tell about each name.
 std::map<std::string, WclReportPlayer> ranked_players(const std::vector<RankedRow>& rows) {
     std::map<std::string, WclReportPlayer> players;
-    for (const auto& [fightId, key, isHealer, character] : rows) {
+    for (const auto& [fightId, key, isHealer, isByOwnOutput, character] : rows) {
         auto& player = players[key];
         if (!player.wclCharacterId && character.id.value_or(0) != 0) player.wclCharacterId = character.id;
         if (!player.spec) player.spec = character.spec;
@@ -89,7 +95,7 @@ std::vector<WclLinkedCharacter> own_characters(
         });
     };
     std::vector<WclLinkedCharacter> own;
-    for (const auto& [fightId, key, isHealer, character] : rows) {
+    for (const auto& [fightId, key, isHealer, isByOwnOutput, character] : rows) {
         const auto id = character.id.value_or(0);
         if (id == 0 || !character.server || !character.server->name) continue;
         if (!is_own(*character.name, *character.server->name)) continue;
@@ -119,35 +125,38 @@ void drop_stubs(std::vector<BossPull>& pulls, std::optional<std::uint32_t> wante
     });
 }
 
-// The site only accepts the raid sizes that a difficulty has. Many difficulties allow any size.
-bool has_fixed_size(const report_answers::Report& answer, const report_answers::Fight& fight) {
-    if (!answer.zone) return true;
-    return std::ranges::none_of(answer.zone->difficulties, [&](const auto& difficulty) {
-        return difficulty.id.value_or(0) == fight.difficulty.value_or(0) &&
-               std::ranges::find(difficulty.sizes, fight.size.value_or(0)) == difficulty.sizes.end();
+// Only a difficulty with several sizes has a ranking for each.
+bool has_ranked_size(const report_answers::Report& answer, const report_answers::Fight& fight) {
+    return answer.zone && std::ranges::any_of(answer.zone->difficulties, [&](const auto& difficulty) {
+        return difficulty.id.value_or(0) == fight.difficulty.value_or(0) && difficulty.sizes.size() > 1;
     });
 }
 
 // Only kills are ranked. The wipes of a night belong to the same phase.
-std::optional<std::uint32_t> partition_of(const report_answers::Report& answer, std::uint32_t fight) {
+std::optional<std::uint32_t> partition_of(
+    const report_answers::Report& answer, const report_answers::Rankings& rankings, std::uint32_t fight) {
     std::optional<std::uint32_t> partition;
-    if (!answer.rankings) return partition;
-    for (const auto& ranked : answer.rankings->data) {
-        if (ranked.partition && (!partition || ranked.fightID == fight)) partition = ranked.partition;
+    if (!answer.zone || answer.zone->partitions.size() < 2) return partition;
+    for (const auto* list : {&rankings.dps, &rankings.hps}) {
+        if (!*list) continue;
+        for (const auto& ranked : (*list)->data) {
+            if (ranked.partition && (!partition || ranked.fightID == fight)) partition = ranked.partition;
+        }
     }
     return partition;
 }
 
 // Classic raids also have an entry for the whole night. It contains all other fights.
-std::vector<BossPull> boss_pulls(report_answers::Report& answer, std::optional<std::uint32_t> wanted) {
+std::vector<BossPull> boss_pulls(report_answers::Report& answer, const report_answers::Rankings& rankings,
+    std::optional<std::uint32_t> wanted) {
     std::vector<BossPull> pulls;
     for (auto& fight : answer.fights) {
         if (fight.encounterID.value_or(0) == 0 || fight.completeRaid.value_or(false)) continue;
         pulls.push_back({.id = fight.id.value_or(0),
             .encounterId = *fight.encounterID,
             .difficulty = fight.difficulty,
-            .size = has_fixed_size(answer, fight) ? fight.size : std::nullopt,
-            .partition = partition_of(answer, fight.id.value_or(0)),
+            .size = has_ranked_size(answer, fight) ? fight.size : std::nullopt,
+            .partition = partition_of(answer, rankings, fight.id.value_or(0)),
             .name = fight.name.value_or("Boss"),
             .kill = fight.kill.value_or(false),
             .bossPercentage = fight.bossPercentage,
@@ -159,16 +168,22 @@ std::vector<BossPull> boss_pulls(report_answers::Report& answer, std::optional<s
     return pulls;
 }
 
-bool ended_long_ago(const report_answers::Report& report) {
+bool ended_long_ago(std::optional<std::uint64_t> endTime) {
     constexpr std::uint64_t hourMs = 60 * 60 * 1000;
-    return report.endTime.value_or(0) + hourMs < unix_time_secs() * 1000;
+    return endTime.value_or(0) + hourMs < unix_time_secs() * 1000;
 }
 
-// If a log is sent long after the raid, the site still needs some minutes to rank the kills.
-bool may_get_ranks(const report_answers::Report& report) {
-    return (!report.rankings || report.rankings->data.empty()) &&
-           std::ranges::any_of(
-               report.fights, [](const report_answers::Fight& fight) { return fight.kill.value_or(false); });
+// In which kind of raid each character killed a boss. The hardest and largest one counts.
+WclRaiders find_raiders(const std::vector<RankedRow>& rows, const std::vector<BossPull>& pulls) {
+    WclRaiders raiders;
+    for (const auto& row : rows) {
+        const auto pull = std::ranges::find(pulls, row.fightId, &BossPull::id);
+        if (pull == pulls.end() || row.character.id.value_or(0) == 0) continue;
+        auto& raider = raiders[*row.character.id];
+        if (std::pair(raider.difficulty, raider.size) <= std::pair(pull->difficulty, pull->size))
+            raider = {pull->difficulty, pull->size, row.isHealer};
+    }
+    return raiders;
 }
 
 // Each site has the reports of all games.
@@ -210,7 +225,7 @@ const std::string_view reportQuery = R"(
           title
           startTime
           endTime
-          zone { id name expansion { id } difficulties { id sizes } }
+          zone { id name expansion { id } difficulties { id sizes } partitions { id } }
           masterData {
             actors(type: "Player") { id name subType server }
             npcs: actors(type: "NPC") { id gameID name subType }
@@ -230,8 +245,16 @@ const std::string_view reportQuery = R"(
             fightPercentage
             friendlyPlayers
           }
-          rankings
         }
+      }
+    }
+    )";
+
+// By itself, the site ranks everybody by damage, also healers.
+const std::string_view rankingsQuery = R"(
+    query($code: String!) {
+      reportData {
+        report(code: $code) { endTime dps: rankings(playerMetric: dps) hps: rankings(playerMetric: hps) }
       }
     }
     )";
@@ -246,36 +269,58 @@ FightRanking RaidReport::ranking_of(const BossPull& pull, const std::string& pla
     return found == rankings.end() ? FightRanking() : found->second;
 }
 
-bool is_final(std::string_view json) {
-    const auto report = report_answers::read_reports<report_answers::Report>(json)["report"];
-    return report && ended_long_ago(*report) && !may_get_ranks(*report);
+// While a raid is going on, its report changes every minute.
+std::uint64_t lifetime_of_report(const WclAnswer& answer) {
+    const auto report = report_answers::read_reports<report_answers::Report>(answer.data)["report"];
+    return report && answer.error.empty() && ended_long_ago(report->endTime) ? halfAnHour : 0;
 }
 
-RaidReport read_raid_report(std::string_view json, Flavor flavor,
+// Rankings cost many points, so they may be a few minutes old. If a log is sent long after the raid, the site
+// still needs some minutes to rank the kills.
+std::uint64_t lifetime_of_rankings(const WclAnswer& answer) {
+    constexpr std::uint64_t minute = 60;
+    const auto rankings = report_answers::read_reports<report_answers::Rankings>(answer.data)["report"];
+    if (!rankings || !answer.error.empty()) return 0;
+    if (!rankings->dps || rankings->dps->data.empty()) return minute;
+    return ended_long_ago(rankings->endTime) ? halfAnHour : 5 * minute;
+}
+
+RaidReport read_raid_report(const WclAnswer& given, std::string_view rankingsJson, Flavor flavor,
     const std::vector<WtfCharacter>& localCharacters, std::optional<std::uint32_t> wantedPull) {
-    auto answer = report_answers::read_reports<report_answers::Report>(json)["report"];
+    auto answer = report_answers::read_reports<report_answers::Report>(given.data)["report"];
+    if (!answer && !given.error.empty()) throw Failure(given.error);
     if (!answer)
         throw Failure(
             "Report not found on Warcraft Logs (check the report code or whether it is marked private).");
+    auto rankings = report_answers::read_reports<report_answers::Rankings>(rankingsJson)["report"].value_or(
+        report_answers::Rankings());
     const auto masterData = answer->masterData.value_or(report_answers::MasterData());
 
     RaidReport report;
     report.flavor = flavor_of(*answer).value_or(flavor);
     const auto shared = shared_names(masterData, wcl_game(report.flavor), localCharacters);
-    const auto rows = ranked_rows(*answer, shared);
+    std::vector<RankedRow> rows;
+    add_ranked_rows(rows, rankings.dps, false, shared);
+    add_ranked_rows(rows, rankings.hps, true, shared);
     report.title = answer->title.value_or("Raid Report");
     report.zoneName = answer->zone.value_or(report_answers::Zone()).name.value_or("Raid");
     report.startTime = answer->startTime.value_or(0);
-    report.isOver = ended_long_ago(*answer);
+    report.isOver = ended_long_ago(answer->endTime);
     for (const auto& [id, name] : masterData.abilities) {
         if (id && name) report.abilityNames[*id] = *name;
     }
-    for (const auto& [fightId, key, isHealer, character] : rows) {
-        report.rankings[{fightId, key}] = {character.rankPercent, character.spec, character.totalParses};
+    for (const auto& [fightId, key, isHealer, isByOwnOutput, character] : rows) {
+        if (isByOwnOutput) {
+            report.rankings[{fightId, key}] = {character.rankPercent, character.spec, character.totalParses};
+        } else {
+            report.rankings.insert({{fightId, key}, {.spec = character.spec}});
+        }
         if (isHealer) report.healers.emplace(character.class_.value_or(""), character.spec.value_or(""));
     }
     report.ownCharacters = own_characters(rows, report.flavor, localCharacters);
-    report.pulls = boss_pulls(*answer, wantedPull);
+    report.pulls = boss_pulls(*answer, rankings, wantedPull);
+    report.zoneId = answer->zone.value_or(report_answers::Zone()).id.value_or(0);
+    report.raiders = find_raiders(rows, report.pulls);
     if (report.pulls.empty())
         throw Failure("This report doesn't contain any boss pulls (only trash or short stub fights).");
     for (const auto& pull : report.pulls)

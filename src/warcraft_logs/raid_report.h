@@ -60,20 +60,25 @@ struct RaidReport {
     std::map<std::pair<std::uint32_t, std::string>, FightRanking> rankings;
     // Classes, with the specializations that are ranked as healers.
     std::set<std::pair<std::string, std::string>> healers;
+    std::uint32_t zoneId = 0;
+    WclRaiders raiders;  // those with a kill
 
     std::string ability_name(std::uint32_t id) const;
     FightRanking ranking_of(const BossPull& pull, const std::string& player) const;
 };
 
-// The query for a report. It has the variable "code".
-extern const std::string_view reportQuery;
+// The queries for a report and for its rankings. Both have the variable "code". They are separate, because
+// the site may need longer than it has for the rankings of a long night.
+extern const std::string_view reportQuery, rankingsQuery;
 
-// Whether the answer would still be the same in half an hour.
-bool is_final(std::string_view json);
+// For how many seconds the answers are stored.
+std::uint64_t lifetime_of_report(const WclAnswer& answer);
+std::uint64_t lifetime_of_rankings(const WclAnswer& answer);
 
-// Reads the answer. `flavor` is used if the report does not tell its game. Pulls of a few seconds are left
-// out, except for the wanted one. Throws a Failure if there is nothing to analyse.
-RaidReport read_raid_report(std::string_view json, Flavor flavor,
+// Reads both answers. The rankings may be missing. `flavor` is used if the report does not tell its game.
+// Pulls of a few seconds are left out, except for the wanted one. Throws a Failure if there is nothing to
+// analyse.
+RaidReport read_raid_report(const WclAnswer& answer, std::string_view rankings, Flavor flavor,
     const std::vector<WtfCharacter>& localCharacters, std::optional<std::uint32_t> wantedPull = {});
 
 // The player with the wanted name, or else the one who is most likely the player of this computer. A part of

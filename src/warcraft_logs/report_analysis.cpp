@@ -1,9 +1,13 @@
 #include "report_analysis.h"
 
 #include <algorithm>
+#include <chrono>
 #include <future>
+#include <tuple>
 
+#include "clock.h"
 #include "coaching.h"
+#include "failure.h"
 #include "fill.h"
 #include "raid_report.h"
 #include "remembered_logs.h"
@@ -77,24 +81,37 @@ struct Details {
     report_answers::Tables tables;
     TopLogs tops;
     WclTargets targets;
+    bool hasAllRankings = true;
     std::string zoneName;
 };
+
+// The best kills come first, because the targets are worth less if there are not enough points for both.
+RankingPages fetch_rankings(const WclConnection& connection, const std::vector<BossPull>& pulls,
+    const std::vector<WclBenchmarkRequest>& benchmarks) {
+    auto pages = pages_with_best(pulls);
+    const auto further = pages_with_targets(connection, benchmarks);
+    pages.insert(pages.end(), further.begin(), further.end());
+    return fetch_ranking_pages(connection, pages);
+}
 
 // No query needs the answer of another, so all are sent at the same time. Only the player's own data are
 // necessary. If another query fails, the analysis has fewer details.
 Details fetch_details(const Subject& subject, const std::vector<BossPull>& pulls) {
     const auto& [connection, code, report, player, game] = subject;
     const auto together = std::launch::async;
-    auto tops = std::async(together, fetch_top_logs, std::cref(connection), game, std::cref(pulls));
-    auto targets = std::async(
-        together, fetch_wcl_benchmarks, std::cref(connection), benchmarks_for(report, player, pulls));
+    const auto benchmarks = benchmarks_for(report, player, pulls);
+    auto rankings = std::async(together, [&] {
+        const auto pages = fetch_rankings(connection, pulls, benchmarks);
+        return std::tuple(fetch_top_logs(connection, game, pulls, pages),
+            find_targets(connection, benchmarks, pages),
+            pages.isComplete);
+    });
     auto zoneName = std::async(together, fetch_zone_name, std::cref(connection), std::cref(report));
     auto tables = std::async(together, fetch_tables, std::cref(subject), std::cref(pulls));
     Details details{fetch_events(subject, pulls)};
     details.tables = tables.get();
     details.zoneName = zoneName.get();
-    details.tops = tops.get();
-    details.targets = targets.get();
+    std::tie(details.tops, details.targets, details.hasAllRankings) = rankings.get();
     return details;
 }
 
@@ -124,6 +141,8 @@ WclReportAnalysis build_wcl_report_analysis(const Subject& subject, const std::s
             fight.fightId,
             player.id);
     }
+    if (!details.hasAllRankings)
+        analysis.gaps = words_for_missing("Some cutoffs and comparisons", connection.session);
     auto coaching = coach({player, game}, details.events, analysed);
     analysis.missingEnchants = std::move(coaching.missingEnchants);
     analysis.compared = coaching.compared;
@@ -141,6 +160,34 @@ std::optional<std::uint32_t> find_fight(
     return found == pulls.end() ? std::nullopt : wanted;
 }
 
+// The rankings of a report, or why they are missing.
+struct Parses {
+    std::string rankings;
+    std::optional<std::string> gap;
+};
+
+// If the site has worked on them for a long time without a result, it is not asked again for some minutes.
+Parses fetch_parses(const WclConnection& connection, const std::string& code) {
+    using std::chrono::steady_clock;
+    constexpr auto longTime = std::chrono::seconds(20);
+    constexpr std::uint64_t pauseSecs = 5 * 60;
+    const auto gap =
+        "Warcraft Logs does not tell the parses of this report at the moment. Try again in some minutes.";
+    auto& session = connection.session;
+    const auto started = steady_clock::now();
+    const auto failed = "rankings of " + code;
+    if (session.answer_to(failed, unix_time_secs())) return {"", gap};
+    try {
+        auto answer =
+            ask_wcl(connection, std::string(rankingsQuery), {{"code", {code}}}, lifetime_of_rankings);
+        if (answer.lacksRankings) return {answer.data, words_for_missing("The parses", session)};
+        return {std::move(answer.data)};
+    } catch (const Failure&) {
+        if (steady_clock::now() - started > longTime) session.keep(failed, "", unix_time_secs(), pauseSecs);
+        return {"", gap};
+    }
+}
+
 }  // namespace
 
 WclReportAnalysis analyze_wcl_report(AppStore& store, HttpClient& http, WclSession& session,
@@ -148,12 +195,16 @@ WclReportAnalysis analyze_wcl_report(AppStore& store, HttpClient& http, WclSessi
     const auto input = parse_wcl_report_input(reportInput);
     const auto first = sign_in_to_wcl(store, http, session, client.flavor, input.site);
 
+    auto parses = std::async(std::launch::async, fetch_parses, std::cref(first), input.code);
     auto answer = std::async(std::launch::async, [&] {
-        return wcl_lasting_answer(first, std::string(reportQuery), {{"code", {input.code}}}, is_final);
+        return ask_wcl(first, std::string(reportQuery), {{"code", {input.code}}}, lifetime_of_report);
     });
     const auto characters = discover_wtf_characters(store, client);
     const auto flavor = wcl_flavor(client.flavor, input.site);
-    const auto report = read_raid_report(answer.get(), flavor, characters, input.fight);
+    const auto given = answer.get();
+    const auto [rankings, gap] = parses.get();
+    const auto report = read_raid_report(given, rankings, flavor, characters, input.fight);
+    session.meet(report.zoneId, report.raiders);
     // A code alone does not tell the game, which may be another one than the client's.
     const WclConnection connection{
         http, session, first.credentials, report.flavor, report.flavor == flavor ? input.site : std::nullopt};
@@ -165,6 +216,7 @@ WclReportAnalysis analyze_wcl_report(AppStore& store, HttpClient& http, WclSessi
         wcl_game(report.flavor)};
     auto analysis = build_wcl_report_analysis(subject, wcl_site_base(connection.flavor, connection.site));
     analysis.linkedFightId = find_fight(analysis.pulls, input.fight);
+    if (gap) analysis.gaps = gap;
 
     remember_logs(store,
         report.ownCharacters,

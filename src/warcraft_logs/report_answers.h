@@ -51,13 +51,24 @@ struct Expansion {
 };
 constexpr auto describe(Type<Expansion>) { return record(field<&Expansion::id>); }
 
+struct Partition {
+    Perhaps<std::uint32_t> id;
+};
+constexpr auto describe(Type<Partition>) { return record(field<&Partition::id>); }
+
 struct Zone {
+    Perhaps<std::uint32_t> id;
     Perhaps<std::string> name;
     Perhaps<Expansion> expansion;
     Entries<Difficulty> difficulties;
+    Entries<Partition> partitions;
 };
 constexpr auto describe(Type<Zone>) {
-    return record(field<&Zone::name>, field<&Zone::expansion>, field<&Zone::difficulties>);
+    return record(field<&Zone::id>,
+        field<&Zone::name>,
+        field<&Zone::expansion>,
+        field<&Zone::difficulties>,
+        field<&Zone::partitions>);
 }
 
 // Times are in milliseconds since the report began.
@@ -128,7 +139,6 @@ struct Report {
     Perhaps<Zone> zone;
     Perhaps<MasterData> masterData;
     Entries<Fight> fights;
-    Perhaps<List<RankedFight>> rankings;
 };
 constexpr auto describe(Type<Report>) {
     return record(field<&Report::title>,
@@ -136,8 +146,16 @@ constexpr auto describe(Type<Report>) {
         field<&Report::endTime>,
         field<&Report::zone>,
         field<&Report::masterData>,
-        field<&Report::fights>,
-        field<&Report::rankings>);
+        field<&Report::fights>);
+}
+
+// The rankings of the same kills by damage and by healing. Both have all players.
+struct Rankings {
+    Perhaps<std::uint64_t> endTime;  // of the report
+    Perhaps<List<RankedFight>> dps, hps;
+};
+constexpr auto describe(Type<Rankings>) {
+    return record(field<&Rankings::endTime>, field<&Rankings::dps>, field<&Rankings::hps>);
 }
 
 struct Event {

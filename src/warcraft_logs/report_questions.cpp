@@ -1,86 +1,120 @@
 #include "report_questions.h"
 
 #include <algorithm>
+#include <cmath>
 #include <future>
 #include <iterator>
 #include <utility>
 
+#include "failure.h"
 #include "fill.h"
 
 namespace tallowick {
 namespace {
 
+using report_answers::Event;
+using report_answers::List;
 using report_answers::Tables;
-using EventList = Perhaps<report_answers::List<report_answers::Event>>;
+using Pulls = std::span<const BossPull>;
 
-constexpr std::size_t pullsPerQuestion = 5;
+// The site refuses queries that are too complex.
+constexpr std::size_t tablesPerQuery = 5, listsPerQuery = 35;
 constexpr auto together = std::launch::async;
 
-std::string numbers_of(const std::vector<BossPull>& pulls) {
-    std::vector<std::string> numbers;
-    for (const auto& pull : pulls) numbers.push_back(std::to_string(pull.id));
-    return join(numbers, ",");
-}
-
-std::string ask_of_player(const Subject& subject, const std::string& question) {
-    return wcl_graphql_request(subject.connection,
+WclAnswer ask_of_player(const Subject& subject, const std::string& question) {
+    return ask_wcl(subject.connection,
         fill("query($code: String!, $pid: Int!) { reportData { report(code: $code) { {} } } }", question),
         {{"code", {subject.code}}, {"pid", {std::uint64_t(subject.player.id)}}});
 }
 
 // While a raid is going on, its report changes every minute.
-std::string ask_of_raid(const Subject& subject, const std::string& question) {
-    const auto query = fill("query($code: String!) { reportData { report(code: $code) { {} } } }", question);
-    const JsonValue::Object variables{{"code", {subject.code}}};
-    return subject.report.isOver ? wcl_lasting_answer(subject.connection, query, variables)
-                                 : wcl_graphql_request(subject.connection, query, variables);
+WclAnswer ask_of_raid(const Subject& subject, const std::string& question) {
+    return ask_wcl(subject.connection,
+        fill("query($code: String!) { reportData { report(code: $code) { {} } } }", question),
+        {{"code", {subject.code}}},
+        subject.report.isOver ? half_an_hour_if_complete : WclLifetime());
+}
+using Ask = WclAnswer (*)(const Subject& subject, const std::string& question);
+
+// Reads what the query asked of the report, by the names that it gave. Throws a Failure if the site tells
+// nothing of it. A single missing part is left out.
+template <class Part>
+std::map<std::string, Perhaps<Part>> read_parts(const WclAnswer& answer) {
+    using PartsOfReport = std::map<std::string, Perhaps<Part>>;
+    auto parts = report_answers::read_reports<PartsOfReport>(answer.data)["report"].value_or(PartsOfReport());
+    const bool hasAny = std::ranges::any_of(parts, [](const auto& part) { return part.second.has_value(); });
+    if (!hasAny && !answer.error.empty()) throw Failure(answer.error);
+    return parts;
 }
 
-template <class Content>
-Content read_report(const std::string& json) {
-    return std::move(report_answers::read_reports<Content>(json)["report"]).value_or(Content());
+std::vector<Pulls> in_batches(Pulls pulls, std::size_t most) {
+    std::vector<Pulls> batches;
+    for (; !pulls.empty(); pulls = pulls.subspan(batches.back().size()))
+        batches.push_back(pulls.first(std::min(most, pulls.size())));
+    return batches;
 }
 
-struct EventQuestion {
-    std::string_view name, kind;
-    std::uint64_t start = 0;
-};
+template <class Write>
+std::string ask_about(Pulls pulls, Write write) {
+    std::vector<std::string> questions;
+    for (const auto& pull : pulls) questions.push_back(write(pull));
+    return join(questions, "\n");
+}
 
 // Adds a page to the earlier ones, and returns the start of the next one.
-std::optional<std::uint64_t> add_page(EventList& all, EventList& page) {
-    if (!all) all.emplace();
-    if (!page) return std::nullopt;
-    const auto next = page->nextPageTimestamp;
+template <class Content>
+std::optional<std::uint64_t> add_page(List<Content>& all, List<Content>& page) {
+    const auto next = page.nextPageTimestamp;
     // The next page also starts with the events of this moment, so they are removed here.
     if (next)
-        std::erase_if(page->data, [&](const auto& event) { return event.timestamp.value_or(0) >= *next; });
-    std::ranges::move(page->data, std::back_inserter(all->data));
+        std::erase_if(page.data, [&](const auto& event) { return event.timestamp.value_or(0) >= *next; });
+    std::ranges::move(page.data, std::back_inserter(all.data));
     return next ? std::optional(static_cast<std::uint64_t>(*next)) : std::nullopt;
 }
 
-// The site sends up to ten thousand events of a kind in one answer.
-template <class Ask>
-std::map<std::string, EventList> fetch_all_pages(
-    const Subject& subject, Ask ask, const std::string& pulls, std::vector<EventQuestion> open) {
-    std::map<std::string, EventList> lists;
-    while (!open.empty()) {
-        std::vector<std::string> questions;
-        for (const auto& [name, kind, start] : open) {
-            questions.push_back(
-                fill("{}: events(fightIDs: [{}], {}, startTime: {}, limit: 10000) { data nextPageTimestamp }",
-                    name,
-                    pulls,
-                    kind,
-                    start));
-        }
-        auto pages = read_report<std::map<std::string, EventList>>(ask(subject, join(questions, "\n")));
-        for (auto& question : std::exchange(open, {})) {
-            const std::string name(question.name);
-            const auto next = add_page(lists[name], pages[name]);
-            if (next && *next > question.start) open.push_back({question.name, question.kind, *next});
+// The site sends up to ten thousand events in a page. A page ends with its fight, so there is a field for
+// each pull. Without the end of the time, further pages are empty.
+template <class Content>
+List<Content> fetch_list(const Subject& subject, Ask ask, Pulls pulls, const std::string& kind) {
+    std::map<std::uint32_t, std::uint64_t> starts;  // of the next pages, by pull
+    for (const auto& pull : pulls) starts[pull.id] = static_cast<std::uint64_t>(pull.start);
+    List<Content> all;
+    while (!starts.empty()) {
+        const auto question = ask_about(pulls, [&](const BossPull& pull) {
+            const auto start = starts.find(pull.id);
+            if (start == starts.end()) return std::string();
+            return fill(
+                "f{pull}: events(fightIDs: [{pull}], {kind}, startTime: {start}, endTime: {end}, limit: "
+                "10000) "
+                "{ data nextPageTimestamp }",
+                pull.id,
+                kind,
+                start->second,
+                static_cast<std::uint64_t>(std::ceil(pull.end)));
+        });
+        auto pages = read_parts<List<Content>>(ask(subject, question));
+        for (const auto& [pull, start] : std::exchange(starts, {})) {
+            auto& page = pages[fill("f{}", pull)];
+            const auto next = page ? add_page(all, *page) : std::nullopt;
+            if (next && *next > start) starts[pull] = *next;
         }
     }
-    return lists;
+    return all;
+}
+
+// The lists of all pulls as one. Its batches are fetched at the same time.
+template <class Content>
+std::future<List<Content>> start_list(
+    const Subject& subject, Ask ask, const std::vector<BossPull>& pulls, const std::string& kind) {
+    return std::async(together, [&subject, ask, &pulls, kind] {
+        std::vector<std::future<List<Content>>> lists;
+        for (const auto batch : in_batches(pulls, listsPerQuery))
+            lists.push_back(
+                std::async(together, [&, batch] { return fetch_list<Content>(subject, ask, batch, kind); }));
+        List<Content> all;
+        for (auto& list : lists) std::ranges::move(list.get().data, std::back_inserter(all.data));
+        return all;
+    });
 }
 
 std::string ask_for_raid_table(const BossPull& pull, bool ofHealing) {
@@ -98,60 +132,34 @@ std::string ask_for_own_tables(const BossPull& pull) {
         output_of(pull.isHealing()));
 }
 
-using Pulls = std::span<const BossPull>;
-
-std::vector<Pulls> in_batches(Pulls pulls) {
-    std::vector<Pulls> batches;
-    for (; !pulls.empty(); pulls = pulls.subspan(batches.back().size()))
-        batches.push_back(pulls.first(std::min(pullsPerQuestion, pulls.size())));
-    return batches;
-}
-
-template <class Ask>
-std::string ask_about(Pulls pulls, Ask ask) {
-    std::vector<std::string> questions;
-    for (const auto& pull : pulls) questions.push_back(ask(pull));
-    return join(questions, "\n");
-}
-
 }  // namespace
 
 PlayerEvents fetch_events(const Subject& subject, const std::vector<BossPull>& pulls) {
-    const auto own = numbers_of(pulls);
-    auto ofRaid = std::async(together, [&] {
-        return fetch_all_pages(
-            subject, ask_of_raid, numbers_of(subject.report.pulls), {{"deaths", "dataType: Deaths"}});
-    });
-    auto ofPlayer = std::async(together, [&] {
-        return fetch_all_pages(subject,
-            ask_of_player,
-            own,
-            {{"casts", "dataType: Casts, sourceID: $pid"},
-                {"dmg", "dataType: DamageDone, sourceID: $pid"},
-                {"buffs", "dataType: Buffs, targetID: $pid"}});
-    });
-    auto events = read_report<report_answers::PlayerEvents>(ask_of_player(subject,
-        fill("ci: events(fightIDs: [{}], dataType: CombatantInfo, sourceID: $pid, limit: 10000) { data }",
-            own)));
-    events.deaths = ofRaid.get()["deaths"];
-    auto lists = ofPlayer.get();
-    events.casts = std::move(lists["casts"]);
-    events.dmg = std::move(lists["dmg"]);
-    events.buffs = std::move(lists["buffs"]);
-    return PlayerEvents(std::move(events));
+    auto deaths = start_list<Event>(subject, ask_of_raid, subject.report.pulls, "dataType: Deaths");
+    auto casts = start_list<Event>(subject, ask_of_player, pulls, "dataType: Casts, sourceID: $pid");
+    auto damage = start_list<Event>(subject, ask_of_player, pulls, "dataType: DamageDone, sourceID: $pid");
+    auto buffs = start_list<Event>(subject, ask_of_player, pulls, "dataType: Buffs, targetID: $pid");
+    auto combatants = start_list<report_answers::Combatant>(
+        subject, ask_of_player, pulls, "dataType: CombatantInfo, sourceID: $pid");
+    return PlayerEvents({.ci = combatants.get(),
+        .deaths = deaths.get(),
+        .casts = casts.get(),
+        .dmg = damage.get(),
+        .buffs = buffs.get()});
 }
 
 report_answers::Tables fetch_tables(const Subject& subject, const std::vector<BossPull>& pulls) {
     std::vector<std::future<Tables>> answers;
-    const auto ask = [&](auto whom, std::string question) {
+    const auto ask = [&](Ask whom, std::string question) {
         answers.push_back(std::async(together, [&subject, whom, question = std::move(question)] {
-            return read_report<Tables>(whom(subject, question));
+            return read_parts<report_answers::Table>(whom(subject, question));
         }));
     };
-    for (const auto batch : in_batches(pulls)) ask(ask_of_player, ask_about(batch, ask_for_own_tables));
+    for (const auto batch : in_batches(pulls, tablesPerQuery))
+        ask(ask_of_player, ask_about(batch, ask_for_own_tables));
     // The fights are always grouped in the same way. So the stored answers can also be used for the next
     // player.
-    for (const auto batch : in_batches(subject.report.pulls)) {
+    for (const auto batch : in_batches(subject.report.pulls, tablesPerQuery)) {
         for (const bool ofHealing : {false, true}) {
             const bool isWanted = std::ranges::any_of(pulls, [&](const BossPull& own) {
                 return own.isHealing() == ofHealing &&

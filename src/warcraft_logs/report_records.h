@@ -195,6 +195,7 @@ struct WclReportAnalysis {
     std::vector<WclFinding> findings;
     std::vector<WclFightAnalysis> pulls;
     std::optional<std::uint32_t> linkedFightId;  // the pull to which the given link leads
+    std::optional<std::string> gaps;             // what Warcraft Logs did not tell, and why
 };
 
 constexpr auto describe(Type<WclReportAnalysis>) {
@@ -215,7 +216,8 @@ constexpr auto describe(Type<WclReportAnalysis>) {
         field<&WclReportAnalysis::compared>,
         field<&WclReportAnalysis::findings>,
         field<&WclReportAnalysis::pulls>,
-        field<&WclReportAnalysis::linkedFightId>);
+        field<&WclReportAnalysis::linkedFightId>,
+        field<&WclReportAnalysis::gaps>);
 }
 
 }  // namespace tallowick

@@ -3,27 +3,10 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <set>
 
-#include "fill.h"
-#include "loose_values.h"
+#include "clock.h"
 
 namespace tallowick {
-
-struct RankedAmount {
-    Perhaps<double> amount;
-};
-constexpr auto describe(Type<RankedAmount>) { return record(field<&RankedAmount::amount>); }
-
-struct RankedPage {
-    Entries<RankedAmount> rankings;
-};
-constexpr auto describe(Type<RankedPage>) { return record(field<&RankedPage::rankings>); }
-
-struct BenchmarkData {
-    Perhaps<std::map<std::string, Perhaps<std::map<std::string, Perhaps<RankedPage>>>>> worldData;
-};
-constexpr auto describe(Type<BenchmarkData>) { return record(field<&BenchmarkData::worldData>); }
 
 namespace {
 
@@ -58,48 +41,61 @@ bool is_complete(const RankingList& list) {
     return list.className != "Unknown" && !list.specName.empty() && list.encounterId != 0;
 }
 
-std::string query_for(const Plan& plan, std::size_t number) {
-    std::set<std::uint32_t> pages;
-    for (const auto& place : plan.places) {
-        if (place) pages.insert(place->page);
+std::vector<Plan> make_plans(const std::vector<WclBenchmarkRequest>& requests) {
+    std::vector<Plan> plans;
+    for (const auto& request : requests) {
+        const bool isPlanned = std::ranges::find(plans, request.list, &Plan::list) != plans.end();
+        if (!isPlanned && is_complete(request.list)) plans.push_back(make_plan(request));
     }
-    std::vector<std::string> rankings;
-    for (const auto page : pages)
-        rankings.push_back(fill("p{}: {}", page, ranking_page_query(plan.list, page)));
-    return fill("e{}: encounter(id: {}) { {} }", number, plan.list.encounterId, join(rankings, " "));
+    return plans;
+}
+
+std::string key_of_targets(const WclConnection& connection, const RankingList& list) {
+    return "targets " + key_of(connection, {list});
+}
+
+std::optional<WclSpecTargets> stored_targets(const WclConnection& connection, const RankingList& list) {
+    const auto stored = connection.session.answer_to(key_of_targets(connection, list), unix_time_secs());
+    return stored ? try_read_json<WclSpecTargets>(*stored) : std::nullopt;
 }
 
 }  // namespace
 
-WclTargets fetch_wcl_benchmarks(
+std::vector<RankingPage> pages_with_targets(
     const WclConnection& connection, const std::vector<WclBenchmarkRequest>& requests) {
-    std::vector<Plan> plans;
-    std::vector<std::string> queries;
-    for (const auto& request : requests) {
-        const bool isPlanned = std::ranges::find(plans, request.list, &Plan::list) != plans.end();
-        if (isPlanned || !is_complete(request.list)) continue;
-        const auto plan = make_plan(request);
-        if (!plan.places.back()) continue;  // not even the place of the 99th percentile is in the site's list
-        queries.push_back(query_for(plan, queries.size()));
-        plans.push_back(plan);
+    std::vector<RankingPage> pages;
+    for (const auto& [list, places] : make_plans(requests)) {
+        if (stored_targets(connection, list)) continue;
+        for (const auto& place : places) {
+            if (place) pages.push_back({list, place->page});
+        }
     }
-    if (plans.empty()) return {};
+    return pages;
+}
 
-    const auto json = wcl_graphql_details(connection, fill("query { worldData { {} } }", join(queries, " ")));
-    auto encounters = read_loosely<BenchmarkData>(json).worldData;
+WclTargets find_targets(const WclConnection& connection, const std::vector<WclBenchmarkRequest>& requests,
+    const RankingPages& pages) {
     WclTargets targets;
-    if (!encounters) return targets;
-    for (std::size_t i = 0; i != plans.size(); ++i) {
-        const auto& plan = plans[i];
-        auto pages = (*encounters)[fill("e{}", i)];
+    for (const auto& [list, places] : make_plans(requests)) {
+        if (const auto stored = stored_targets(connection, list)) {
+            targets[list] = *stored;
+            continue;
+        }
+        bool isComplete = true;
         const auto amount_at = [&](const std::optional<Place>& place) -> std::optional<double> {
-            if (!pages || !place) return std::nullopt;
-            const auto rankings = (*pages)[fill("p{}", place->page)].value_or(RankedPage{}).rankings;
-            if (rankings.empty()) return std::nullopt;
-            return rankings[std::min<std::size_t>(place->offset, rankings.size() - 1)].amount;
+            if (!place) return std::nullopt;
+            const auto page = pages.kills.find({list, place->page});
+            if (page == pages.kills.end() || page->second.empty()) {
+                isComplete = false;
+                return std::nullopt;
+            }
+            return page->second[std::min<std::size_t>(place->offset, page->second.size() - 1)].amount;
         };
-        const auto& [ninety, ninetyFive, ninetyNine] = plan.places;
-        targets[plan.list] = {amount_at(ninety), amount_at(ninetyFive), amount_at(ninetyNine)};
+        auto& found = targets[list];
+        found = {amount_at(places[0]), amount_at(places[1]), amount_at(places[2])};
+        if (isComplete)
+            connection.session.keep(
+                key_of_targets(connection, list), write_json(found), unix_time_secs(), rankingsLastSecs);
     }
     return targets;
 }

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "ranking_list.h"
-#include "wcl_api.h"
 
 namespace tallowick {
 
@@ -19,12 +18,21 @@ struct WclBenchmarkRequest {
 struct WclSpecTargets {
     std::optional<double> target90Dps, target95Dps, target99Dps;
 };
+constexpr auto describe(Type<WclSpecTargets>) {
+    return record(field<&WclSpecTargets::target90Dps>,
+        field<&WclSpecTargets::target95Dps>,
+        field<&WclSpecTargets::target99Dps>);
+}
 
 using WclTargets = std::map<RankingList, WclSpecTargets>;
 
-// Asks for all rankings with one query. If a ranking appears several times, the first request is used. If the
-// query fails, the values are missing.
-WclTargets fetch_wcl_benchmarks(
+// The pages of the rankings on which these percentiles are. If a ranking appears several times, the first
+// request is used.
+std::vector<RankingPage> pages_with_targets(
     const WclConnection& connection, const std::vector<WclBenchmarkRequest>& requests);
+
+// Values whose pages are missing are missing, too. The others are stored for a day, and then need no pages.
+WclTargets find_targets(const WclConnection& connection, const std::vector<WclBenchmarkRequest>& requests,
+    const RankingPages& pages);
 
 }  // namespace tallowick

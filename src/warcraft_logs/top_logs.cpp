@@ -1,7 +1,7 @@
 #include "top_logs.h"
 
 #include <algorithm>
-#include <set>
+#include <span>
 
 #include "consumables.h"
 #include "fill.h"
@@ -11,48 +11,10 @@
 
 namespace tallowick {
 
-struct RankedLog {
-    Perhaps<std::string> code;
-    Perhaps<std::uint32_t> fightID;
-};
-constexpr auto describe(Type<RankedLog>) {
-    return record(field<&RankedLog::code>, field<&RankedLog::fightID>);
-}
-
-struct RankedKill {
-    Perhaps<std::string> name;
-    Perhaps<double> amount, duration;
-    Perhaps<bool> hidden;  // the log has no names
-    Perhaps<RankedLog> report;
-};
-constexpr auto describe(Type<RankedKill>) {
-    return record(field<&RankedKill::name>,
-        field<&RankedKill::amount>,
-        field<&RankedKill::duration>,
-        field<&RankedKill::hidden>,
-        field<&RankedKill::report>);
-}
-
-struct RankedKills {
-    Entries<RankedKill> rankings;
-};
-constexpr auto describe(Type<RankedKills>) { return record(field<&RankedKills::rankings>); }
-
-struct RankedEncounter {
-    Perhaps<RankedKills> characterRankings;
-};
-constexpr auto describe(Type<RankedEncounter>) { return record(field<&RankedEncounter::characterRankings>); }
-
-struct RankedWorld {
-    Perhaps<std::map<std::string, Perhaps<RankedEncounter>>> worldData;
-};
-constexpr auto describe(Type<RankedWorld>) { return record(field<&RankedWorld::worldData>); }
-
 namespace {
 
-using Rankings = std::map<RankingList, std::vector<RankedKill>>;
-
 constexpr double shortestKill = 45000, comparableShare = 0.68;
+constexpr std::size_t logsPerQuery = 15;  // the site refuses queries that are too complex
 
 // A log that is used for one or several pulls.
 struct Choice {
@@ -63,35 +25,17 @@ struct Choice {
     bool operator==(const Choice&) const = default;
 };
 
-Rankings fetch_rankings(const WclConnection& connection, const std::vector<BossPull>& pulls) {
-    std::set<RankingList> wanted;
-    for (const auto& pull : pulls) {
-        if (pull.list) wanted.insert(*pull.list);
+// The best log whose fight was not much shorter, or else the best of all. All pulls of a boss are compared
+// with the same log, because each one costs points.
+std::optional<Choice> choose_log(
+    const RankingPages& pages, const BossPull& pull, const std::vector<BossPull>& pulls) {
+    const auto list = pull.list ? pages.kills.find({*pull.list}) : pages.kills.end();
+    if (list == pages.kills.end()) return std::nullopt;
+    double seconds = 0;
+    for (const auto& other : pulls) {
+        if (other.list == pull.list) seconds = std::max(seconds, other.seconds());
     }
-    if (wanted.empty()) return {};
-    std::vector<std::string> queries;
-    for (const auto& list : wanted) {
-        queries.push_back(fill(
-            "e{}: encounter(id: {}) { {} }", queries.size(), list.encounterId, ranking_page_query(list, 1)));
-    }
-    const auto json = wcl_graphql_details(connection, fill("query { worldData { {} } }", join(queries, " ")));
-    auto world = read_loosely<RankedWorld>(json).worldData;
-    Rankings rankings;
-    if (!world) return rankings;
-    std::size_t number = 0;
-    for (const auto& list : wanted) {
-        const auto encounter = (*world)[fill("e{}", number++)];
-        if (encounter && encounter->characterRankings)
-            rankings[list] = encounter->characterRankings->rankings;
-    }
-    return rankings;
-}
-
-// The best log whose fight was not much shorter, or else the best of all.
-std::optional<Choice> choose_log(const Rankings& rankings, const BossPull& pull) {
-    const auto list = pull.list ? rankings.find(*pull.list) : rankings.end();
-    if (list == rankings.end()) return std::nullopt;
-    const auto shortest = std::max(comparableShare * pull.seconds() * 1000, shortestKill);
+    const auto shortest = std::max(comparableShare * seconds * 1000, shortestKill);
     std::optional<Choice> first;
     for (const auto& kill : list->second) {
         if (kill.hidden.value_or(false)) continue;  // nobody can tell which player of the log it is
@@ -135,7 +79,7 @@ void read_report(TopLog& log, Choice& choice, Game game, const report_answers::T
 }
 
 void fetch_reports(
-    const WclConnection& connection, Game game, std::vector<TopLog>& logs, std::vector<Choice>& choices) {
+    const WclConnection& connection, Game game, std::span<TopLog> logs, std::span<Choice> choices) {
     std::vector<std::string> queries;
     for (std::size_t i = 0; i != choices.size(); ++i) {
         queries.push_back(fill(R"(
@@ -157,8 +101,8 @@ void fetch_reports(
     }
 }
 
-void fetch_tables(const WclConnection& connection, Game game, std::vector<TopLog>& logs,
-    const std::vector<Choice>& choices) {
+void fetch_tables(
+    const WclConnection& connection, Game game, std::span<TopLog> logs, std::span<const Choice> choices) {
     std::vector<std::string> queries;
     for (std::size_t i = 0; i != choices.size(); ++i) {
         const auto& [player, code, fight, ofHealing, actor] = choices[i];
@@ -197,25 +141,38 @@ const TopLog* TopLogs::log_of(std::size_t pull) const {
     return pull < ofPull.size() && ofPull[pull] ? &logs[*ofPull[pull]] : nullptr;
 }
 
-TopLogs fetch_top_logs(const WclConnection& connection, Game game, const std::vector<BossPull>& pulls) {
+std::vector<RankingPage> pages_with_best(const std::vector<BossPull>& pulls) {
+    std::vector<RankingPage> pages;
+    for (const auto& pull : pulls) {
+        if (pull.list) pages.push_back({*pull.list});
+    }
+    return pages;
+}
+
+TopLogs fetch_top_logs(const WclConnection& connection, Game game, const std::vector<BossPull>& pulls,
+    const RankingPages& pages) {
     TopLogs tops;
-    const auto rankings = fetch_rankings(connection, pulls);
-    for (const auto& [list, kills] : rankings) {
-        if (!kills.empty()) tops.best[list] = {kills.front().amount, kills.front().name};
+    for (const auto& [page, kills] : pages.kills) {
+        if (page.page == 1 && !kills.empty())
+            tops.best[page.list] = {kills.front().amount, kills.front().name};
     }
     std::vector<Choice> choices;
     for (const auto& pull : pulls) {
         auto& index = tops.ofPull.emplace_back();
-        const auto choice = choose_log(rankings, pull);
+        const auto choice = choose_log(pages, pull, pulls);
         if (!choice) continue;
         index = std::ranges::find(choices, *choice) - choices.begin();
         if (*index != choices.size()) continue;
         choices.push_back(*choice);
         tops.logs.push_back({choice->player});
     }
-    if (choices.empty()) return tops;
-    fetch_reports(connection, game, tops.logs, choices);
-    fetch_tables(connection, game, tops.logs, choices);
+    for (std::size_t first = 0; first < choices.size(); first += logsPerQuery) {
+        const auto count = std::min(logsPerQuery, choices.size() - first);
+        const auto logs = std::span(tops.logs).subspan(first, count);
+        const auto chosen = std::span(choices).subspan(first, count);
+        fetch_reports(connection, game, logs, chosen);
+        fetch_tables(connection, game, logs, chosen);
+    }
     // If the player is not in the report, for example because it is private, nothing is known.
     for (auto& index : tops.ofPull) {
         if (index && !choices[*index].actor) index.reset();

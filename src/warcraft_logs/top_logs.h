@@ -43,8 +43,12 @@ struct TopLogs {
     const TopLog* log_of(std::size_t pull) const;
 };
 
-// Sends three queries, because each one needs the answer before it. If one fails, its data are missing.
-TopLogs fetch_top_logs(const WclConnection& connection, Game game, const std::vector<BossPull>& pulls);
+// The pages with the best kills for comparison.
+std::vector<RankingPage> pages_with_best(const std::vector<BossPull>& pulls);
+
+// Sends two queries one after the other. If one fails, its data are missing.
+TopLogs fetch_top_logs(const WclConnection& connection, Game game, const std::vector<BossPull>& pulls,
+    const RankingPages& pages);
 
 // The permanent enchants by slot, and whether any item has a temporary one.
 std::map<std::size_t, std::uint32_t> enchants_of(const std::vector<report_answers::Gear>& gear);

@@ -26,12 +26,12 @@ constexpr auto describe(Type<WclToken>) {
         field<&WclToken::expires_in>);
 }
 
-struct WclQuestion {
+struct WclRequest {
     std::string query;
     JsonValue::Object variables;
 };
-constexpr auto describe(Type<WclQuestion>) {
-    return record(field<&WclQuestion::query>, field<&WclQuestion::variables>);
+constexpr auto describe(Type<WclRequest>) {
+    return record(field<&WclRequest::query>, field<&WclRequest::variables>);
 }
 
 struct WclError {
@@ -40,13 +40,15 @@ struct WclError {
 constexpr auto describe(Type<WclError>) { return record(field<&WclError::message>); }
 
 struct RateLimit {
-    Perhaps<std::uint32_t> limitPerHour, pointsResetIn;
-    Perhaps<double> pointsSpentThisHour;
+    Perhaps<std::uint32_t> limitPerHour, pointsResetIn, databaseLimitPerHour;
+    Perhaps<double> pointsSpentThisHour, databasePointsSpentThisHour;
 };
 constexpr auto describe(Type<RateLimit>) {
     return record(field<&RateLimit::limitPerHour>,
         field<&RateLimit::pointsResetIn>,
-        field<&RateLimit::pointsSpentThisHour>);
+        field<&RateLimit::databaseLimitPerHour>,
+        field<&RateLimit::pointsSpentThisHour>,
+        field<&RateLimit::databasePointsSpentThisHour>);
 }
 
 struct RateLimitData {
@@ -63,9 +65,13 @@ namespace {
 
 constexpr std::uint64_t lifetimeSecs = 86400;
 
-// How long answers are stored. If a part is missing in an answer, it is usually private, but it may also be
-// there at the next try.
-constexpr std::uint64_t answersLastSecs = 30 * 60, partsLastSecs = 5 * 60;
+// If a part is missing in an answer, it is usually private, but it may also be there at the next try.
+constexpr std::uint64_t partsLastSecs = 5 * 60;
+
+// API clients made before 29 September 2026 have one of these limits for an hour. For them, the site also
+// counts the ranking points, but never refuses anything.
+constexpr std::uint32_t olderLimits[] = {3600, 18000};
+constexpr std::string_view rankingPointsSpent = "no database points remaining";
 
 struct Site {
     std::string_view keyword;
@@ -103,43 +109,54 @@ std::string address_of(std::string_view keyword) {
 
 std::string endpoint_of(std::string_view api) { return address_of(api) + "/api/v2/client"; }
 
-// Every query also asks for the points, because the site does not tell them when it refuses a query.
+// Every query also asks for the points, because the site does not tell them when it refuses a query. They
+// come last, so that they contain what the query itself costs.
 std::string write_question(std::string query, const JsonValue::Object& variables) {
-    query.insert(query.find('{') + 1, " rateLimitData { limitPerHour pointsSpentThisHour pointsResetIn }");
-    return write_json(WclQuestion{std::move(query), variables});
+    query.insert(query.rfind('}'),
+        " rateLimitData { limitPerHour pointsSpentThisHour pointsResetIn "
+        "databaseLimitPerHour databasePointsSpentThisHour } ");
+    return write_json(WclRequest{std::move(query), variables});
 }
 
 void learn_points(WclSession& session, std::string_view answer) {
     const auto data = read_loosely<RateLimitAnswer>(answer).data.value_or(RateLimitData{});
     const auto limit = data.rateLimitData.value_or(RateLimit{});
     if (!limit.limitPerHour || !limit.pointsResetIn) return;
+    const bool isOlder = std::ranges::find(olderLimits, *limit.limitPerHour) != std::end(olderLimits);
     session.learn({.points = *limit.limitPerHour,
         .spent = limit.pointsSpentThisHour.value_or(0),
-        .end = unix_time_secs() + *limit.pointsResetIn});
+        .end = unix_time_secs() + *limit.pointsResetIn,
+        .rankingPoints = isOlder ? Perhaps<std::uint32_t>() : limit.databaseLimitPerHour,
+        .spentOnRankings = limit.databasePointsSpentThisHour.value_or(0)});
 }
 
-WclAnswer take_apart(std::string_view body) {
-    WclAnswer answer;
+// The parts of a GraphQL answer. It has data or errors, or both if a part of the data is missing.
+struct Parts {
+    std::optional<std::string> data;
+    std::vector<std::string> errors;
+};
+
+Parts take_apart(std::string_view body) {
+    Parts parts;
     JsonReader reader(body);
     if (!reader.begin_object()) {
         reader.skip();
         reader.finish();
-        return answer;
+        return parts;
     }
     std::string_view key;
     while (reader.next_key(key)) {
         if (key == "data") {
-            answer.data = reader.raw();
+            parts.data = reader.raw();
         } else if (key == "errors") {
-            const auto errors = read_loosely<Entries<WclError>>(reader.raw());
-            if (!errors.empty())
-                answer.error = "Warcraft Logs API error: " + errors.front().message.value_or("GraphQL error");
+            for (const auto& error : read_loosely<Entries<WclError>>(reader.raw()))
+                parts.errors.push_back(error.message.value_or("GraphQL error"));
         } else {
             reader.skip();
         }
     }
     reader.finish();
-    return answer;
+    return parts;
 }
 
 HttpResponse send(const WclConnection& connection, const std::string& token, const std::string& question) {
@@ -195,16 +212,26 @@ WclAnswer ask(const WclConnection& connection, const std::string& question) {
     if (response.status == 429) throw_refusal(connection);
     learn_points(connection.session, response.body);
     const auto status = status_text(response.status);
+    Parts parts;
     try {
-        auto answer = take_apart(response.body);
-        if (answer.error.empty() && !response.ok())
-            answer.error = "Warcraft Logs API returned HTTP " + status;
-        if (answer.error.empty() && !answer.data)
-            answer.error = "Warcraft Logs API returned an empty data payload.";
-        return answer;
+        parts = take_apart(response.body);
     } catch (const JsonError& error) {
         throw Failure("Invalid JSON from Warcraft Logs API (HTTP " + status + "): " + error.what());
     }
+    auto& [data, errors] = parts;
+    WclAnswer answer;
+    if (!errors.empty()) answer.error = "Warcraft Logs API error: " + errors.front();
+    answer.lacksRankings = std::ranges::find(errors, rankingPointsSpent) != errors.end();
+    if (!errors.empty() && (!data || data == "null")) throw Failure(answer.error);
+    if (errors.empty() && !response.ok()) throw Failure("Warcraft Logs API returned HTTP " + status);
+    if (!data) throw Failure("Warcraft Logs API returned an empty data payload.");
+    answer.data = *std::move(data);
+    return answer;
+}
+
+// A query with the site to which it goes. Answers are stored under this text.
+std::string key_of(const WclConnection& connection, const std::string& question) {
+    return wcl_api_endpoint(connection.flavor, connection.site) + question;
 }
 
 }  // namespace
@@ -279,43 +306,54 @@ std::string fetch_wcl_access_token(const WclConnection& connection) {
     return *answer.access_token;
 }
 
-WclAnswer fetch_wcl_answer(
-    const WclConnection& connection, const std::string& query, const JsonValue::Object& variables) {
-    return ask(connection, write_question(query, variables));
+std::uint64_t half_an_hour_if_complete(const WclAnswer& answer) {
+    return answer.error.empty() ? halfAnHour : 0;
 }
 
-std::string wcl_graphql_request(
-    const WclConnection& connection, const std::string& query, const JsonValue::Object& variables) {
-    auto answer = fetch_wcl_answer(connection, query, variables);
-    if (!answer.error.empty()) throw Failure(answer.error);
-    return *std::move(answer.data);
-}
-
-std::string wcl_lasting_answer(const WclConnection& connection, const std::string& query,
-    const JsonValue::Object& variables, bool (*lasts)(std::string_view json)) {
-    const auto question =
-        wcl_api_endpoint(connection.flavor, connection.site) + write_question(query, variables);
-    if (auto known = connection.session.answer_to(question, unix_time_secs())) return *std::move(known);
-    auto answer = wcl_graphql_request(connection, query, variables);
-    if (lasts(answer)) connection.session.keep(question, answer, unix_time_secs(), answersLastSecs);
+WclAnswer ask_wcl(const WclConnection& connection, const std::string& query,
+    const JsonValue::Object& variables, const WclLifetime& lifetime) {
+    const auto question = write_question(query, variables), key = key_of(connection, question);
+    if (auto known = connection.session.answer_to(key, unix_time_secs())) return {*std::move(known)};
+    auto answer = ask(connection, question);
+    const auto seconds = lifetime ? lifetime(answer) : 0;
+    if (seconds != 0) connection.session.keep(key, answer.data, unix_time_secs(), seconds);
     return answer;
+}
+
+std::optional<WclAnswer> ask_wcl_if_cheap(const WclConnection& connection, std::uint32_t rankingPoints,
+    const std::string& query, const JsonValue::Object& variables, const WclLifetime& lifetime) {
+    const auto key = key_of(connection, write_question(query, variables));
+    const auto now = unix_time_secs();
+    if (!connection.session.answer_to(key, now) && !connection.session.can_spare(rankingPoints, now))
+        return std::nullopt;
+    return ask_wcl(connection, query, variables, lifetime);
 }
 
 std::string wcl_graphql_details(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables) {
-    const auto body = write_question(query, variables);
-    const auto question = wcl_api_endpoint(connection.flavor, connection.site) + body;
-    if (auto known = connection.session.answer_to(question, unix_time_secs())) return *std::move(known);
+    const auto lifetime = [](const WclAnswer& answer) {
+        return answer.lacksRankings ? 0 : answer.error.empty() ? halfAnHour : partsLastSecs;
+    };
     try {
-        const auto [error, data] = ask(connection, body);
-        const auto lasts = error.empty() ? answersLastSecs : partsLastSecs;
-        if (data) connection.session.keep(question, *data, unix_time_secs(), lasts);
-        return data.value_or("null");
+        return ask_wcl(connection, query, variables, lifetime).data;
     } catch (const WclBusy&) {
         throw;
     } catch (const Failure&) {
         return "null";
     }
+}
+
+std::string words_for_missing(std::string_view what, const WclSession& session) {
+    const auto now = unix_time_secs();
+    const auto hour = session.hour(now).value_or(WclHour{.end = now + 3600});
+    const auto left = std::uint32_t(hour.rankingPointsLeft());
+    const auto own = hour.rankingPoints ? fill("your {} ranking points", *hour.rankingPoints)
+                                        : std::string("your ranking points");
+    return fill("{} are missing, because {} of this hour are {}. They return in {} min.",
+        what,
+        left == 0 ? own : fill("only {} of {}", left, own),
+        left == 0 ? "spent" : "left",
+        (hour.end - now + 59) / 60);
 }
 
 }  // namespace tallowick

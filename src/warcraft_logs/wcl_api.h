@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -55,30 +56,37 @@ struct WclConnection {
 // Signs in at the connection's site if there is no valid token. Throws a Failure.
 std::string fetch_wcl_access_token(const WclConnection& connection);
 
-// A GraphQL answer has data, which is JSON text, or errors. If it has both, a part of the data is missing.
+// The data of an answer, as JSON text. If a part of it is missing, there is an error, too.
 struct WclAnswer {
+    std::string data;
     std::string error;
-    std::optional<std::string> data;
+    bool lacksRankings = false;  // because this hour's ranking points are spent
 };
 
-// Sends a query. Signs in if necessary, and once more if the site refuses the token earlier than expected.
-// The session learns how many points are spent. Throws a Failure if there is no answer.
-WclAnswer fetch_wcl_answer(
-    const WclConnection& connection, const std::string& query, const JsonValue::Object& variables = {});
+// Returns for how many seconds an answer is stored. If it is 0, the same query is sent again the next time.
+using WclLifetime = std::function<std::uint64_t(const WclAnswer&)>;
 
-// Sends a query and returns the answer's data. Also throws a Failure if the answer has an error.
-std::string wcl_graphql_request(
-    const WclConnection& connection, const std::string& query, const JsonValue::Object& variables = {});
+inline constexpr std::uint64_t halfAnHour = 30 * 60;
+std::uint64_t half_an_hour_if_complete(const WclAnswer& answer);
 
-// Sends a query whose answer does not depend on the player. The answer is stored for a while, so that the
-// analysis of another player does not need the same query. `lasts` returns whether it may be stored.
-std::string wcl_lasting_answer(
-    const WclConnection& connection, const std::string& query, const JsonValue::Object& variables = {},
-    bool (*lasts)(std::string_view json) = [](std::string_view) { return true; });
+// Sends a query, unless its answer is stored. Signs in if necessary, and once more if the site refuses the
+// token earlier than expected. The session learns how many points are spent. Throws a Failure if there are no
+// data.
+WclAnswer ask_wcl(const WclConnection& connection, const std::string& query,
+    const JsonValue::Object& variables = {}, const WclLifetime& lifetime = {});
+
+// Sends a query that costs this many ranking points, unless they are needed for more important ones. In this
+// case, returns nothing if the answer is not stored.
+std::optional<WclAnswer> ask_wcl_if_cheap(const WclConnection& connection, std::uint32_t rankingPoints,
+    const std::string& query, const JsonValue::Object& variables, const WclLifetime& lifetime);
 
 // Sends a query for additional details. Only throws if the site accepts no queries. Private parts are missing
 // in the answer. After any other failure, the answer is "null".
 std::string wcl_graphql_details(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables = {});
+
+// A sentence for the player: what is missing because of the ranking points, and when they return. `what` is
+// in the plural.
+std::string words_for_missing(std::string_view what, const WclSession& session);
 
 }  // namespace tallowick

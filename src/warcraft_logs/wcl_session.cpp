@@ -8,6 +8,7 @@ namespace tallowick {
 namespace {
 
 constexpr std::uint64_t marginSecs = 120;
+constexpr std::uint32_t reservedForRaid = 110;
 
 }  // namespace
 
@@ -44,6 +45,25 @@ void WclSession::learn(const WclHour& hour) {
 std::optional<WclHour> WclSession::hour(std::uint64_t now) const {
     const std::lock_guard guard(lock_);
     return hour_ && hour_->end > now ? hour_ : std::nullopt;
+}
+
+bool WclSession::can_spare(std::uint32_t rankingPoints, std::uint64_t now) const {
+    const auto known = hour(now);
+    return !known || !known->rankingPoints ||
+           known->rankingPointsLeft() >= double(rankingPoints) + reservedForRaid;
+}
+
+void WclSession::meet(std::uint32_t zone, WclRaiders raiders) {
+    const std::lock_guard guard(lock_);
+    raiders_[zone] = std::move(raiders);
+}
+
+std::optional<WclRaider> WclSession::met(std::uint32_t zone, std::uint64_t character) const {
+    const std::lock_guard guard(lock_);
+    const auto there = raiders_.find(zone);
+    if (there == raiders_.end()) return std::nullopt;
+    const auto raider = there->second.find(character);
+    return raider == there->second.end() ? std::nullopt : std::optional(raider->second);
 }
 
 std::optional<std::string> WclSession::answer_to(const std::string& question, std::uint64_t now) const {

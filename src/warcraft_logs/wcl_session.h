@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <map>
 #include <mutex>
@@ -37,7 +38,21 @@ struct WclHour {
     std::uint32_t points = 0;
     double spent = 0;
     std::uint64_t end = 0;  // when the points are reset, in seconds since 1970
+    // How many of them can be used for rankings. Nothing if there is no such limit.
+    std::optional<std::uint32_t> rankingPoints = {};
+    double spentOnRankings = 0;
+
+    double rankingPointsLeft() const { return std::max(rankingPoints.value_or(0) - spentOnRankings, 0.0); }
 };
+
+// A character that was seen in a report: the kind of raid, and whether it healed.
+struct WclRaider {
+    std::optional<std::uint32_t> difficulty, size;
+    bool heals = false;
+};
+
+// The characters of a report by their numbers.
+using WclRaiders = std::map<std::uint64_t, WclRaider>;
 
 // The data about Warcraft Logs that are kept while the program is running.
 class WclSession {
@@ -47,8 +62,15 @@ public:
     void learn(const WclHour& hour);
     std::optional<WclHour> hour(std::uint64_t now) const;  // nothing if the last known hour is over
 
-    // Each answer costs points. If it is the same for all players of a raid, it is stored and used again for
-    // a while.
+    // Whether additional details may cost this many ranking points. Enough must be left for a report and the
+    // results of ten of its raiders.
+    bool can_spare(std::uint32_t rankingPoints, std::uint64_t now) const;
+
+    // The raiders of the last report in each zone. Numbers of zones are the same on all sites.
+    void meet(std::uint32_t zone, WclRaiders raiders);
+    std::optional<WclRaider> met(std::uint32_t zone, std::uint64_t character) const;
+
+    // Each answer costs points. So it is stored and used again for a while.
     std::optional<std::string> answer_to(const std::string& question, std::uint64_t now) const;
     void keep(const std::string& question, std::string_view answer, std::uint64_t now, std::uint64_t seconds);
 
@@ -63,6 +85,7 @@ private:
     mutable std::mutex lock_;
     std::optional<WclHour> hour_;
     std::map<std::string, Answer> answers_;
+    std::map<std::uint32_t, WclRaiders> raiders_;
 };
 
 }  // namespace tallowick

@@ -17,6 +17,8 @@ void tell_points(WclAuthStatus& status, const WclSession& session) {
     status.limitPerHour = hour->points;
     status.pointsSpentThisHour = hour->spent;
     status.pointsResetInSec = static_cast<std::uint32_t>(hour->end - now);
+    status.rankingLimitPerHour = hour->rankingPoints;
+    if (hour->rankingPoints) status.rankingPointsSpentThisHour = hour->spentOnRankings;
 }
 
 WclAuthStatus fetch_wcl_rate_limit(HttpClient& http, WclSession& session,
@@ -28,7 +30,7 @@ WclAuthStatus fetch_wcl_rate_limit(HttpClient& http, WclSession& session,
     status.clientIdPreview = mask_credential(credentials->clientId);
     if (!verify) return status;
     try {
-        wcl_graphql_request({http, session, *credentials, flavor}, "query { }");  // only for the points
+        ask_wcl({http, session, *credentials, flavor}, "query { }");  // only for the points
         status.verified = true;
         tell_points(status, session);
     } catch (const WclPointsSpent&) {

@@ -18,6 +18,9 @@ struct WclAuthStatus {
     std::optional<std::uint32_t> limitPerHour;
     std::optional<double> pointsSpentThisHour;
     std::optional<std::uint32_t> pointsResetInSec;
+    // How many of the points can be used for rankings. Nothing if there is no such limit.
+    std::optional<std::uint32_t> rankingLimitPerHour;
+    std::optional<double> rankingPointsSpentThisHour;
     std::optional<std::string> error;
     std::optional<bool> rejected;  // the credentials are wrong, so trying again does not help
 };
@@ -30,6 +33,8 @@ constexpr auto describe(Type<WclAuthStatus>) {
         field<&WclAuthStatus::limitPerHour>,
         field<&WclAuthStatus::pointsSpentThisHour>,
         field<&WclAuthStatus::pointsResetInSec>,
+        field<&WclAuthStatus::rankingLimitPerHour>,
+        field<&WclAuthStatus::rankingPointsSpentThisHour>,
         field<&WclAuthStatus::error>,
         field<&WclAuthStatus::rejected>(left_out));
 }

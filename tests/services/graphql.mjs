@@ -1,6 +1,6 @@
 // The part of GraphQL that a stand-in needs. It answers queries without fragments from an object whose members have the
 // names of the fields. A member may be a function that gets the field's arguments. If it throws, the answer has an
-// error for that field.
+// error for that field. `charge` is called with the name of each field before it is read, and may throw, too.
 
 const token = /"(?:[^"\\]|\\.)*"|\$?\w+(?:\.\d+)?|-\d+|[^\s,]/g;
 
@@ -50,7 +50,7 @@ function parse(question) {
   return fields();
 }
 
-export function answerGraphQl({ query, variables }, world) {
+export function answerGraphQl({ query, variables }, world, charge = () => {}) {
   const errors = [];
 
   function answer(fields, source, path) {
@@ -59,6 +59,7 @@ export function answerGraphQl({ query, variables }, world) {
       const here = [...path, alias];
       try {
         if (!(name in source)) throw new Error(`Cannot query field "${name}".`);
+        charge(name);
         const wanted = Object.fromEntries(Object.entries(given).map(([key, read]) => [key, read(variables)]));
         const value = typeof source[name] === "function" ? source[name](wanted) : source[name];
         const pick = (object) => (inner && object ? answer(inner, object, here) : object);

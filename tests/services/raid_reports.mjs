@@ -23,6 +23,10 @@ const spells = {
     { guid: 1680, name: "Whirlwind", share: 0.3, cpm: 5, cleaves: true },
     { guid: 1, name: "Melee", share: 0.15, cpm: 0 },
   ],
+  Paladin: [
+    { guid: 20920, name: "Seal of Command", share: 0.7, cpm: 6 },
+    { guid: 24239, name: "Hammer of Wrath", share: 0.3, cpm: 2 },
+  ],
   Priest: [
     { guid: 10917, name: "Flash Heal", share: 0.6, cpm: 14, helps: true },
     { guid: 25315, name: "Renew", share: 0.4, cpm: 5, ticks: 5, helps: true },
@@ -146,6 +150,13 @@ const night = [
   { id: 8, isWholeRaid: true, left: 0 },
 ];
 
+/** A night in which every boss of a raid dies, each after a wipe. */
+export const fullNight = ({ encounters }) =>
+  encounters.flatMap((_, at) => [
+    { id: 2 * at + 1, boss: at + 1, seconds: 120, left: 22.5 },
+    { id: 2 * at + 2, boss: at + 1, seconds: 300, left: 0 },
+  ]);
+
 const table = (entries) => ({ data: { entries, totalTime: 1000 } });
 
 export class RaidReport {
@@ -227,19 +238,24 @@ export class RaidReport {
         friendlyPlayers: this.players.map((player) => player.id),
       }));
 
-  get rankings() {
+  /** Everybody is ranked by the same metric, also healers by their damage. */
+  rankings = ({ playerMetric = "dps" }) => {
     const kills = this.isRanked ? this.pulls.filter(({ encounter, left }) => encounter && left === 0) : [];
     const characters = (isWanted) =>
-      this.players.filter(isWanted).map(({ characterId, name, className, spec, parse, dps, realm }) => ({
-        id: characterId,
-        name,
-        server: { id: 5821, name: realm, region: "EU" },
-        class: className,
-        spec,
-        amount: dps,
-        rankPercent: parse,
-        totalParses: 1234,
-      }));
+      this.players.filter(isWanted).map((player) => {
+        const { characterId, name, className, spec, parse, dps, realm } = player;
+        const isOwnMetric = isHealer(player) === (playerMetric === "hps");
+        return {
+          id: characterId,
+          name,
+          server: { id: 5821, name: realm, region: "EU" },
+          class: className,
+          spec,
+          amount: isOwnMetric ? dps : 21.5,
+          rankPercent: isOwnMetric ? parse : 7,
+          totalParses: isOwnMetric ? 1234 : 310,
+        };
+      });
     return {
       data: kills.map(({ id, encounter, difficulty, size }) => ({
         fightID: id,
@@ -254,18 +270,24 @@ export class RaidReport {
         },
       })),
     };
-  }
+  };
 
-  /** One page of events. Each page has the start time of the next one. */
-  events = ({ fightIDs, dataType, sourceID, targetID, startTime = 0, limit = 300 }) => {
+  /**
+   * One page of events, which never goes beyond the end of a fight. Each page has the start time of the next one. Whoever
+   * asks for that one without its end gets nothing.
+   */
+  events = ({ fightIDs, dataType, sourceID, targetID, startTime = 0, endTime, limit = 300 }) => {
     if (limit < 100 || limit > 10_000) throw new Error("The limit must be between 100 and 10000.");
+    if (startTime > 0 && endTime === undefined) return { data: [], nextPageTimestamp: null };
     const players = this.players.filter(({ id }) => [undefined, id].includes(sourceID ?? targetID));
     const fights = this.pulls.filter(({ id, isWholeRaid }) => fightIDs.includes(id) && !isWholeRaid);
     if (dataType === "CombatantInfo" && !this.isGearTold) return { data: [], nextPageTimestamp: null };
     const data = fights.flatMap((fight) => players.flatMap((player) => events[dataType](player, fight)));
     data.sort((one, other) => one.timestamp - other.timestamp);
-    const rest = data.filter(({ timestamp }) => timestamp >= startTime);
-    return { data: rest.slice(0, limit), nextPageTimestamp: rest[limit]?.timestamp ?? null };
+    const rest = data.filter(({ timestamp }) => timestamp >= startTime && timestamp <= (endTime ?? Infinity));
+    const ofOtherFights = rest.findIndex(({ fight }) => fight !== rest[0].fight);
+    const length = Math.min(limit, ofOtherFights < 0 ? rest.length : ofOtherFights);
+    return { data: rest.slice(0, length), nextPageTimestamp: rest[length]?.timestamp ?? null };
   };
 
   table = ({ fightIDs, dataType, sourceID }) => {
@@ -470,7 +492,13 @@ export function rankingsOf(boss, { className, specName, metric, page, difficulty
 export function topReport(code) {
   const [, anonymous, className, boss] = /^(a:)?Top([A-Z][a-z]+)(\d+)x*$/.exec(code) ?? [];
   if (!className) return;
-  const specs = { Warlock: "Affliction", Mage: "Frost", Warrior: "Fury", Priest: "Holy" };
+  const specs = {
+    Warlock: "Affliction",
+    Mage: "Frost",
+    Warrior: "Fury",
+    Priest: "Holy",
+    Paladin: "Retribution",
+  };
   const players = Array.from({ length: 3 }, (_, at) =>
     champion(anonymous ? `Player (${at + 1})` : championName(boss, at + 1), className, specs[className]),
   );

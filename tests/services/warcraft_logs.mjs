@@ -5,16 +5,68 @@ import { randomUUID } from "node:crypto";
 
 import { answerGraphQl } from "./graphql.mjs";
 import { chooseKind, defaultPartition, expansionsOf, hasRankings, zoneOf, zones } from "./log_zones.mjs";
-import { isHealer, longNight, RaidReport, rankingsOf, topReport } from "./raid_reports.mjs";
+import { fullNight, isHealer, longNight, RaidReport, rankingsOf, topReport } from "./raid_reports.mjs";
 import { Reply } from "./reply.mjs";
 
 const json = { "Content-Type": "application/json" };
 const accounts = new Map(); // by the id of the API client
 const tokens = new Map(); // to the account and the site that gave the token
-/** The hourly limit of a free account. Each table, each page of events and each page of rankings counts as one. */
-const limitPerHour = 3600;
-const priceOf = (question) =>
-  question.match(/\b(table|events|characterRankings|rankings)\b(?=\s*[(}\n])/g)?.length ?? 0;
+
+/**
+ * The hourly limits of API clients. Everything costs points, and what has to be looked up in the rankings costs database
+ * points, too. For clients made before 29 September 2026, the site counts them, but never refuses anything.
+ */
+const limits = {
+  new: { perHour: 1000, database: 250 },
+  older: { perHour: 3600, database: 250, isLenient: true },
+};
+const prices = { table: 1, events: 1, fights: 1, masterData: 1 };
+const databasePrices = {
+  zoneRankings: 5,
+  rankings: 5,
+  recentReports: 4,
+  characterRankings: 2,
+  rankingsOfLongNight: 700,
+};
+
+class Account {
+  spent = 0;
+  spentOfDatabase = 0;
+  rankedNights = new Set();
+
+  constructor(id) {
+    this.limits = id.startsWith("older") ? limits.older : limits.new;
+    if (id.startsWith("older")) this.spent = 1200.5;
+    if (id.includes("spendthrift")) this.spent = this.limits.perHour - 20;
+    if (id.includes("gambler")) this.spentOfDatabase = this.limits.database;
+  }
+
+  charge(field) {
+    const ofDatabase = databasePrices[field] ?? 0;
+    const { database, isLenient } = this.limits;
+    if (ofDatabase > 0 && !isLenient && this.spentOfDatabase >= database)
+      throw new Error("no database points remaining");
+    this.spentOfDatabase += ofDatabase;
+    this.spent += ofDatabase + (prices[field] ?? 0);
+  }
+
+  get rateLimitData() {
+    return {
+      limitPerHour: this.limits.perHour,
+      pointsSpentThisHour: this.spent,
+      pointsResetIn: 1900,
+      databaseLimitPerHour: this.limits.database,
+      databasePointsSpentThisHour: this.spentOfDatabase,
+    };
+  }
+}
+
+/**
+ * How the service counts the complexity of a query is not known. A field of events for each of 39 pulls was accepted.
+ */
+const mostComplex = 50_000;
+const complexityOf = (query) => 1000 * (query.match(/\b(table|events)\(/g)?.length ?? 0);
+
 const lastNight = new Date().setHours(20, 0, 0, 0) - 86_400_000;
 
 /** The servers of each site, with their names in addresses. WoW Forever has rulesets in their place. */
@@ -32,7 +84,7 @@ const servers = {
   forever: { PvP: "pvp", Normal: "normal", Roleplay: "roleplay", "Roleplay PvP": "roleplay-pvp" },
 };
 
-/** A healer, a tank and a damage dealer on each server. */
+/** A healer, a tank and two damage dealers on each server, of whom one could heal. */
 const roles = [
   { className: "Priest", spec: "Holy", parse: 71, dps: 610, names: ["Elodwen", "Sorrel", "Ива", "Tamsin"] },
   {
@@ -43,6 +95,13 @@ const roles = [
     names: ["Brannoc", "Hestia", "Борис", "Oswin"],
   },
   { className: "Mage", spec: "Frost", parse: 64, dps: 790, names: ["Isolde", "Quill", "Жанна", "Corin"] },
+  {
+    className: "Paladin",
+    spec: "Retribution",
+    parse: 58,
+    dps: 700,
+    names: ["Aldric", "Maeve", "Глеб", "Wynn"],
+  },
 ];
 const guildOf = (site) =>
   Object.keys(servers[site]).flatMap((realm, at) =>
@@ -69,6 +128,7 @@ const guildNights = [
   ...night,
   title: "Guild night",
   players: guildOf(night.site),
+  fights: fullNight(zones.find(({ id }) => id === night.zone)),
   firstCharacter: 20_000 + at * 100,
 }));
 
@@ -111,6 +171,8 @@ const reports = Object.fromEntries(
       size: 5,
       fights: [{ id: 1, boss: 1, seconds: 1500, left: 0 }],
     },
+    /** The site needs more than a minute to rank this night for the first time. */
+    { code: "EndlessEraNight1", title: "All seven raids", isLong: true },
     { code: "TrashOnlyReport1", title: "Farming", fights: [{ id: 1, boss: 0, seconds: 50, left: 0 }] },
     { code: "NothingTold00001", title: "Without gear and auras", isGearTold: false },
     { code: "LongestRaidNight", title: "Progress", fights: longNight.fights, slips: longNight.slips },
@@ -128,11 +190,11 @@ const reports = Object.fromEntries(
       ],
     },
     ...guildNights,
-  ].map(({ site = "vanilla", zone = 2000, ...report }) => {
+  ].map(({ site = "vanilla", zone = 2000, isLong = false, ...report }) => {
     const raid = zones.find((listed) => listed.site === site && listed.id === zone);
     return [
       report.code,
-      Object.assign(new RaidReport({ startTime: lastNight, zone: raid, ...report }), { site }),
+      Object.assign(new RaidReport({ startTime: lastNight, zone: raid, ...report }), { site, isLong }),
     ];
   }),
 );
@@ -145,14 +207,14 @@ function findReport({ code }) {
   return reports[code] ?? topReport(code) ?? null;
 }
 
-const classIds = { Warlock: 10, Mage: 4, Warrior: 11, Priest: 7 };
+const classIds = { Warlock: 10, Mage: 4, Warrior: 11, Paladin: 6, Priest: 7 };
 
 /**
  * A character's kills. Whoever raids in one difficulty has killed the bosses of the easier ones, too. Healers are hardly
  * ranked by damage, so they have no All-Stars there, and the gentle ones have no kills. The service names the
  * specialization of the best kill, which may not be the usual one.
  */
-function rankingsOfCharacter({ zone: ownZone, kind: own }, player, question) {
+function rankingsOfCharacter({ zone: ownZone, kind: own, pulls }, player, question) {
   const { zoneID, metric, difficulty, size, partition } = question;
   const zone = zones.find(({ id }) => id === zoneID);
   if (!zone || !hasRankings(zone)) return { error: "Unsupported zone specified." };
@@ -180,7 +242,8 @@ function rankingsOfCharacter({ zone: ownZone, kind: own }, player, question) {
     medianPerformanceAverage: wasThere ? percent : null,
     allStars: wasThere && isOwnMetric ? [{ partition: own.partition, spec: player.spec, ...allStars }] : [],
     rankings: (hidden ? [] : zone.encounters).map((encounter, at) => {
-      const totalKills = wasThere ? Math.max(0, 3 - at) : 0;
+      const hasDied = pulls.some((pull) => pull.encounter === encounter && pull.left === 0);
+      const totalKills = wasThere && hasDied ? Math.max(1, 3 - at) : 0;
       if (totalKills === 0)
         return { encounter, rankPercent: null, medianPercent: null, totalKills, spec: null, bestAmount: 0 };
       const spec = (!isOwnMetric && at < 2 && player.strikesAs) || player.spec;
@@ -263,7 +326,7 @@ const findCharacter =
   };
 
 const worldOf = (site, account) => ({
-  rateLimitData: { limitPerHour, pointsSpentThisHour: account.spent, pointsResetIn: 1900 },
+  rateLimitData: () => account.rateLimitData,
   reportData: { report: findReport },
   characterData: { character: findCharacter(site) },
   worldData: {
@@ -294,8 +357,7 @@ export default {
         json,
       );
     const token = randomUUID();
-    if (!accounts.has(id))
-      accounts.set(id, { spent: id.startsWith("spendthrift") ? limitPerHour - 20 : 1200.5 });
+    if (!accounts.has(id)) accounts.set(id, new Account(id));
     tokens.set(token, { account: accounts.get(id), site: siteOf(headers) });
     return { token_type: "Bearer", expires_in: 31_104_000, access_token: token };
   },
@@ -306,10 +368,23 @@ export default {
     const token = tokens.get(headers.authorization?.replace("Bearer ", ""));
     if (!token || !accepts(site, token.site)) return new Reply(401, { error: "Unauthenticated." }, json);
     const { account } = token;
+    if (account.spent >= account.limits.perHour) return new Reply(429, { error: "Too Many Requests" }, json);
     const question = JSON.parse(body);
-    if (account.spent >= limitPerHour) return new Reply(429, { error: "Too Many Requests" }, json);
-    account.spent += priceOf(question.query);
-    return answerGraphQl(question, worldOf(site, account));
+    const complexity = complexityOf(question.query);
+    if (complexity > mostComplex)
+      return {
+        errors: [{ message: `Max query complexity should be ${mostComplex} but got ${complexity}.` }],
+      };
+    const { code } = question.variables;
+    if (reports[code]?.isLong && /\brankings\b/.test(question.query) && !account.rankedNights.has(code)) {
+      account.rankedNights.add(code);
+      account.charge("rankingsOfLongNight");
+      return new Reply(504, "<html><h1>504 Gateway Time-out</h1></html>", { "Content-Type": "text/html" });
+    }
+    const before = account.spent;
+    const answer = answerGraphQl(question, worldOf(site, account), (field) => account.charge(field));
+    account.spent = Math.max(account.spent, before + 1);
+    return answer;
   },
 
   "GET /:page*": ({ params }) => `<!doctype html><title>Warcraft Logs</title><h1>${params.page}</h1>`,

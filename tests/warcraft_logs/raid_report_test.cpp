@@ -27,7 +27,7 @@ std::string report(const std::vector<Fight>& fights) {
     }
     return R"({"reportData": {"report": {
         "title": "Raid", "startTime": null,
-        "zone": {"name": null, "difficulties": [{"id": 5, "sizes": [20]}, {"id": 4, "sizes": []}]},
+        "zone": {"name": null, "difficulties": [{"id": 5, "sizes": [20]}, {"id": 4, "sizes": [10, 25]}]},
         "masterData": {"actors": [
             {"id": 3, "name": "zoe", "subType": "Mage", "server": "Sylvanas"},
             {"id": 1, "name": "Anna", "subType": "Druid", "server": null},
@@ -35,16 +35,29 @@ std::string report(const std::vector<Fight>& fights) {
             {"id": 4, "name": "Wolf", "subType": "Pet"},
             {"id": 30, "name": "Away", "subType": "Mage"}], "abilities": [{"gameID": 5, "name": "Smite"}, {}]},
         "fights": [)" +
-           join(written, ",") + R"(],
-        "rankings": {"data": [{"fightID": 1, "roles": {"dps": {"characters": [
-            {"id": 77, "name": "Bert", "class": "Warlock", "spec": "Affliction", "rankPercent": 50.5,
-             "server": {"name": "Old Blanchy", "region": "US"}}]}, "tanks": null}}]}}}})";
+           join(written, ",") + "]}}}";
+}
+
+// The rankings of the first fight by damage and by healing.
+std::string rankings(const std::string& byDamage, const std::string& byHealing) {
+    const auto list = [](const std::string& roles) {
+        return R"({"data": [{"fightID": 1, "roles": {"tanks": null, )" + roles + "}}]}";
+    };
+    return R"({"reportData": {"report": {"endTime": 0, "dps": )" + list(byDamage) + R"(, "hps": )" +
+           list(byHealing) + "}}}";
+}
+
+const std::string bert = R"("dps": {"characters": [{"id": 77, "name": "Bert", "class": "Warlock",
+    "spec": "Affliction", "rankPercent": 50.5, "server": {"name": "Old Blanchy", "region": "US"}}]})";
+
+RaidReport read(const std::string& report, const std::string& ranks, Flavor flavor,
+    const std::vector<WtfCharacter>& own = {}) {
+    return read_raid_report({report}, ranks, flavor, own);
 }
 
 std::vector<int> kept(const std::vector<Fight>& fights) {
     std::vector<int> ids;
-    for (const auto& pull : read_raid_report(report(fights), Flavor::classic, {}).pulls)
-        ids.push_back(pull.id);
+    for (const auto& pull : read(report(fights), "", Flavor::classic).pulls) ids.push_back(pull.id);
     return ids;
 }
 
@@ -55,34 +68,46 @@ TEST(RaidReport, KeepsThePullsThatSaySomething) {
     EXPECT_THAT(kept({{9, 300, 20}, {99, 9000, 20, R"("completeRaid": true)"}}), ElementsAre(1));
     EXPECT_EQ(failure_of([] { kept({{0, 60, 20}}); }),
         "This report doesn't contain any boss pulls (only trash or short stub fights).");
-    EXPECT_EQ(
-        failure_of([] { read_raid_report(R"({"reportData": {"report": null}})", Flavor::classic, {}); }),
+    EXPECT_EQ(failure_of([] { read(R"({"reportData": {"report": null}})", "", Flavor::classic); }),
         "Report not found on Warcraft Logs (check the report code or whether it is marked private).");
 }
 
 TEST(RaidReport, IsAskedForAgainUntilItsKillsAreRanked) {
-    const auto ranked = report({{9, 300, 20, R"("kill": true)"}});
-    EXPECT_TRUE(is_final(ranked));
-    EXPECT_FALSE(is_final(replace_all(ranked, "rankings", "without")));
-    EXPECT_TRUE(is_final(replace_all(report({{9, 300, 20}}), "rankings", "without")));
+    EXPECT_EQ(lifetime_of_rankings({rankings(bert, bert)}), halfAnHour);
+    EXPECT_LT(lifetime_of_rankings({replace_all(rankings(bert, bert), "data", "nothing")}), halfAnHour);
+    EXPECT_EQ(lifetime_of_rankings({rankings(bert, bert), "no database points remaining", true}), 0u);
+}
+
+TEST(RaidReport, RanksHealersByHealing) {
+    const auto ranked = [](int percentOfHealer, int percentOfMage) {
+        const auto role = [](const char* name, const char* character, const char* spec, int percent) {
+            return "\"" + std::string(name) + R"(": {"characters": [{"name": ")" + character +
+                   R"(", "spec": ")" + spec + R"(", "rankPercent": )" + std::to_string(percent) + "}]}";
+        };
+        return role("healers", "Anna", "Restoration", percentOfHealer) + ", " +
+               role("dps", "zoe", "Frost", percentOfMage);
+    };
+    const auto raid = read(report({{9, 300, 4}}), rankings(ranked(7, 64), ranked(91, 3)), Flavor::classic);
+    EXPECT_EQ(raid.ranking_of(raid.pulls.front(), "Anna").rankPercent, 91);
+    EXPECT_EQ(raid.ranking_of(raid.pulls.front(), "zoe").rankPercent, 64);
 }
 
 TEST(RaidReport, EachPullBelongsInTheListOfItsOwnKind) {
-    const auto raid = read_raid_report(report({{9, 300, 20, R"("difficulty": 5, "size": 20)"},
-                                           {9, 300, 23, R"("difficulty": 4, "size": 23)"}}),
-        Flavor::retail,
-        {});
+    const auto raid = read(report({{9, 300, 20, R"("difficulty": 5, "size": 20)"},
+                               {9, 300, 23, R"("difficulty": 4, "size": 25)"}}),
+        rankings(bert, bert),
+        Flavor::retail);
     const auto bert = choose_player(raid.players, "Bert", {});
     const auto pulls = pulls_of(bert, raid);
-    EXPECT_EQ(pulls[0].list, (RankingList{"Warlock", "Affliction", false, 9, 5, 20}));
-    EXPECT_EQ(pulls[1].list, (RankingList{"Warlock", "Affliction", false, 9, 4, {}}));  // raids of any size
-    EXPECT_EQ(ranking_page_query(*pulls[0].list, 2),
-        R"(characterRankings(className: "Warlock", specName: "Affliction", metric: dps, page: 2, difficulty: 5, size: 20))");
+    EXPECT_EQ(pulls[0].list, (RankingList{"Warlock", "Affliction", false, 9, 5, {}}));  // there is one size
+    EXPECT_EQ(pulls[1].list, (RankingList{"Warlock", "Affliction", false, 9, 4, 25}));
+    EXPECT_EQ(ranking_page_query({*pulls[1].list, 2}),
+        R"(characterRankings(className: "Warlock", specName: "Affliction", metric: dps, page: 2, difficulty: 4, size: 25))");
     EXPECT_EQ(pulls_of(choose_player(raid.players, "Anna", {}), raid)[0].list, std::nullopt);
 }
 
 TEST(RaidReport, KnowsThePlayersAndWhoIsMeant) {
-    const auto raid = read_raid_report(report({{9, 300, 4}}), Flavor::classic, {{.name = "bert"}});
+    const auto raid = read(report({{9, 300, 4}}), rankings(bert, bert), Flavor::classic, {{.name = "bert"}});
     std::vector<std::string> names;
     for (const auto& player : raid.players) names.push_back(player.name);
     EXPECT_THAT(names, ElementsAre("Anna", "Bert", "zoe"));
@@ -104,17 +129,18 @@ TEST(RaidReport, KnowsThePlayersAndWhoIsMeant) {
 TEST(RaidReport, TellsPlayersOfOneNameApart) {
     const std::vector<WtfCharacter> own = {
         {.name = "Bert", .realm = "Azjol-Nerub"}, {.name = "Zoe", .realm = "Kel'Thuzad"}};
-    const auto raid = read_raid_report(R"({"reportData": {"report": {
+    const auto raid = read(R"({"reportData": {"report": {
         "masterData": {"actors": [
             {"id": 1, "name": "Zoe", "subType": "Mage", "server": "Area52"},
             {"id": 2, "name": "Zoe", "subType": "Priest", "server": "Kel'Thuzad"},
             {"id": 3, "name": "Bert", "subType": "Rogue", "server": "Area52"}]},
-        "fights": [{"id": 1, "encounterID": 9, "startTime": 0, "endTime": 90000}],
-        "rankings": {"data": [{"fightID": 1, "roles": {"dps": {"characters": [
+        "fights": [{"id": 1, "encounterID": 9, "startTime": 0, "endTime": 90000}]}}})",
+        rankings(R"("dps": {"characters": [
             {"id": 71, "name": "Zoe", "class": "Mage", "spec": "Frost", "rankPercent": 90,
              "server": {"name": "Area 52", "region": "US"}},
             {"id": 72, "name": "Zoe", "class": "Priest", "spec": "Shadow", "rankPercent": 20,
-             "server": {"name": "Kel'Thuzad", "region": "US"}}]}}}]}}}})",
+             "server": {"name": "Kel'Thuzad", "region": "US"}}]})",
+            R"("dps": null)"),
         Flavor::retail,
         own);
     const auto parse_of = [&](const WclReportPlayer& player) {

@@ -11,6 +11,8 @@ const connected: WclAuthStatus = {
   limitPerHour: 3600,
   pointsSpentThisHour: 1200.4,
   pointsResetInSec: 60,
+  rankingLimitPerHour: 250,
+  rankingPointsSpentThisHour: 117,
   error: null,
 };
 const elodwen: WtfCharacter = {
@@ -41,6 +43,7 @@ test("the connection says what is left, and what is wrong", async () => {
   expect(connection.needsSetup.value).toBe(true);
   await scorecard.openClient();
   expect([connection.needsSetup.value, connection.pointsLeft.value]).toEqual([false, 2400]);
+  expect(connection.rankingPointsLeft.value).toBe(133);
   expect(scorecard.lookup.value).toMatchObject({ name: "Elodwen", realm: "Sylvanas", characterId: 7001 });
 
   core.answers.get_wcl_auth_status = () => ({ ...connected, verified: false, error: "The line is cut." });

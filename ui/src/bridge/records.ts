@@ -1186,6 +1186,8 @@ export interface WclAuthStatus {
   limitPerHour: number | null;
   pointsSpentThisHour: number | null;
   pointsResetInSec: number | null;
+  rankingLimitPerHour: number | null;
+  rankingPointsSpentThisHour: number | null;
   error: string | null;
   rejected?: boolean | null;
 }
@@ -1227,6 +1229,7 @@ export interface WclCharacterProfile {
   heals: boolean;
   rankingsHidden: boolean;
   refusal: string | null;
+  gaps: string | null;
   bosses: WclBossRanking[];
   recentReports: WclReportRef[];
 }
@@ -1308,6 +1311,7 @@ export interface WclReportAnalysis {
   findings: WclFinding[];
   pulls: WclFightAnalysis[];
   linkedFightId: number | null;
+  gaps: string | null;
 }
 
 export interface WclReportPlayer {

@@ -178,6 +178,7 @@ function Analysis(report: WclReportAnalysis) {
           ))}
         </div>
         <KeyFigures {...report} />
+        {report.gaps && <p class="logs-note wcl-row">{report.gaps}</p>}
       </Section>
       <Section
         title={

@@ -92,7 +92,7 @@ const NoConnection = () => (
 );
 
 function ConnectionPill() {
-  const { needsSetup, pointsLeft, problem, status } = connection;
+  const { needsSetup, pointsLeft, problem, rankingPointsLeft, status } = connection;
   if (needsSetup.value) return <span class="pill warn">Setup Required</span>;
   if (problem.value) return <span class="pill warn">Not Connected</span>;
   const { source, limitPerHour, pointsSpentThisHour, pointsResetInSec } = status.value!;
@@ -101,11 +101,13 @@ function ConnectionPill() {
   const title = limitPerHour
     ? `Using ${from} (${spent} / ${limitPerHour} pts used this hour)`
     : "Warcraft Logs v2 API connected";
+  const isSpent = pointsLeft.value === 0 || rankingPointsLeft.value === 0;
   return (
     <span class="pill ok" title={title}>
       WCL Connected
       {pointsLeft.value !== null && ` • ${formatNumber(pointsLeft.value)} pts left`}
-      {pointsLeft.value === 0 && pointsResetInSec && `, back in ${Math.ceil(pointsResetInSec / 60)} min`}
+      {rankingPointsLeft.value !== null && ` • ${formatNumber(rankingPointsLeft.value)} for rankings`}
+      {isSpent && pointsResetInSec && `, back in ${Math.ceil(pointsResetInSec / 60)} min`}
     </span>
   );
 }

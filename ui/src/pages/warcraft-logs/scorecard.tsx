@@ -128,6 +128,7 @@ function Profile(profile: WclCharacterProfile) {
         }
       >
         {missing ? <p class="logs-note">{missing}</p> : <Averages {...profile} />}
+        {profile.gaps && <p class="logs-note wcl-row">{profile.gaps}</p>}
       </Section>
       {!missing && (
         <Section

@@ -78,8 +78,8 @@ const Step = ({
 export const SetupCard = () => (
   <Section title="Connect Warcraft Logs in 30 Seconds">
     <p class="logs-note">
-      Tallowick queries Warcraft Logs’ official v2 GraphQL API directly from your machine—giving you a private
-      3,600 pt/hr quota, boss-by-boss 90%+ DPS targets, and live Top-10 benchmark comparisons.
+      Tallowick queries Warcraft Logs’ official v2 GraphQL API directly from your machine—giving you an hourly
+      quota of your own, boss-by-boss 90%+ DPS targets, and live Top-10 benchmark comparisons.
     </p>
     {connection.problem.value && (
       <p class="error-banner" role="alert">

@@ -26,11 +26,15 @@ export async function checkConnection(): Promise<void> {
   if (client) await status.ask(() => desktopApi.getWclAuthStatus(client.flavor, true));
 }
 
+const rest = (limit: number | null = null, spent: number | null = 0): number | null =>
+  limit === null ? null : Math.max(0, limit - Math.round(spent ?? 0));
+
 /** The rest of this hour's points. Null if the service does not tell it. */
-export const pointsLeft = computed(() => {
-  const { limitPerHour = null, pointsSpentThisHour } = status.value ?? {};
-  return limitPerHour === null ? null : Math.max(0, limitPerHour - Math.round(pointsSpentThisHour ?? 0));
-});
+export const pointsLeft = computed(() => rest(status.value?.limitPerHour, status.value?.pointsSpentThisHour));
+/** How many of them can be used for rankings. Null if there is no such limit. */
+export const rankingPointsLeft = computed(() =>
+  rest(status.value?.rankingLimitPerHour, status.value?.rankingPointsSpentThisHour),
+);
 
 // --- Credentials ---
 
