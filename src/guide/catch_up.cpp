@@ -6,7 +6,6 @@
 #include <set>
 
 #include "joined_marks.h"
-#include "next_steps.h"
 #include "official_guide.h"
 #include "quest_chains.h"
 #include "quest_log.h"
@@ -19,6 +18,14 @@
 
 namespace tallowick {
 namespace {
+
+// The lowest level at which a character can do the step.
+std::uint32_t unlock_level(const GuideStep& step) {
+    constexpr std::uint32_t early = 2;
+    const auto trained = step.category == "train" ? train_level_of_step(step) : std::nullopt;
+    const auto suited = std::max(step.targetLevel.value_or(0), early) - early;
+    return std::max({trained.value_or(0), suited, open_level(step).value_or(0)});
+}
 
 // Whether a step is not too easy yet for a character of this level.
 bool is_still_due(const GuideStep& step, std::uint32_t level) {

@@ -9,7 +9,6 @@
 #include "known_steps.h"
 #include "leveling_packs.h"
 #include "lua.h"
-#include "next_steps.h"
 #include "official_guide.h"
 #include "playable.h"
 #include "quest_chains.h"

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "guide_dataset.h"
+#include "guide_rules.h"
 
 // A leveling pack: a guide with a name, which players write, share and follow instead of the official one.
 namespace tallowick {
@@ -112,6 +113,7 @@ struct ActiveGuide {
     std::string likeness;             // of a pack, as likeness_of() tells it; the official guide has none
     // The ids of packs that were made from the same steps. Their marks do not belong to this one.
     std::set<std::string> copies;
+    GuideRules rules;
 };
 
 }  // namespace tallowick

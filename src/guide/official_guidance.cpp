@@ -1,54 +1,27 @@
 #include <algorithm>
+#include <map>
 
 #include "catch_up.h"
 #include "guidance.h"
 #include "left_out.h"
-#include "next_steps.h"
 #include "normalize_dataset.h"
 #include "reopened.h"
-#include "step_text.h"
-#include "text.h"
-#include "travels.h"
 
 namespace tallowick {
 namespace {
 
-// The town to which the hearthstone leads, if the guide knows it. In other languages than English the town
-// cannot be recognised.
-class Hearthstone {
-public:
-    Hearthstone(const std::vector<GuideStep>& steps, const GuideCompanionLive& live)
-        : town_(live.bindLocation.value_or("")) {
-        const auto isThere = [&](const GuideStep& step) {
-            const auto inn = hearthstone_of_step(step);
-            return !inn.empty() && contains(lower(town_), inn);
-        };
-        if (std::ranges::none_of(steps, isThere)) town_.clear();
+// The names of quests, as the guide's objectives have them.
+std::vector<std::string> names_of(const std::vector<std::uint32_t>& quests, const GuideDataset& dataset) {
+    std::map<std::uint32_t, std::string> names;
+    for (const auto& step : dataset.steps) {
+        for (const auto& objective : each(step.questObjectives)) {
+            const auto id = objective.questId.value_or(0);
+            if (is_among(quests, id)) names[id] = objective.quest;
+        }
     }
-
-    // If the hearthstone is set to another town than the step expects, the step's text tells how to go there
-    // without it.
-    void correct(GuideStep& step) const {
-        if (town_.empty() || !step.text.starts_with("Use your hearthstone") || each(step.locations).empty())
-            return;
-        const auto& wanted = step.locations->front().name;
-        if (contains(lower(town_), bare_town(wanted))) return;
-        step.text = "Make your way to " + wanted + ". Your hearthstone would take you to " + town_ + ".";
-    }
-
-private:
-    std::string town_;
-};
-
-// The next steps for a character about which the game has no data.
-std::vector<std::string> list_open_steps(const GuideRoute& route, const LeftOut& leftOut) {
-    Travels travels(route, leftOut, std::nullopt);
-    for (std::size_t position = 0; position != route.size() && !travels.is_full(); ++position) {
-        if (leftOut.is_open(position) && !leftOut.is_put_off(position)) travels.add(position);
-    }
-    std::vector<std::string> steps;
-    for (const auto position : travels.take()) steps.push_back(route[position]->id);
-    return steps;
+    std::vector<std::string> found;
+    for (const auto& [id, name] : names) found.push_back(name);
+    return found;
 }
 
 class OfficialGuidance : public Guidance {
@@ -70,15 +43,16 @@ public:
 
     void adapt_texts(std::vector<GuideStep>& steps, const ActiveGuide& guide,
         const GuideRouteSettings& settings, const GuideCompanionLive& live) const override {
-        const Hearthstone hearthstone(guide.dataset.steps, live);
-        const auto route = find_route(guide, settings);
-        for (std::size_t position = 0; position != route.size(); ++position) {
-            auto& step = steps[position];
-            hearthstone.correct(step);
-            const auto* trainer = find_trainer_here(*route[position], route, settings, live);
-            if (!trainer) continue;
-            step.text = "Learn what " + trainer->name + " has for you.";
-            step.locations = {*trainer};
+        const auto find = [](auto& list, const std::string& id) {
+            return std::ranges::find(list, id, &GuideStep::id);
+        };
+        const auto local = guide.rules.find_local_texts(guide, {.settings = settings, .live = live});
+        for (const auto& [id, text, stepThere, placeThere] : local.texts) {
+            const auto step = find(steps, id);
+            step->text = text;
+            if (!stepThere) continue;
+            const auto other = find(guide.dataset.steps, *stepThere);
+            step->locations = {other->locations->at(placeThere - 1)};
         }
     }
 
@@ -104,16 +78,20 @@ public:
 
     Outlook look_ahead(const GuideCharacterRecord& character, const StepStatuses& told,
         const ActiveGuide& guide) const override {
-        const auto route = find_route(guide, character.settings);
-        if (route.empty()) return {};
-        const auto* live = character.live ? &*character.live : nullptr;
-        const LeftOut leftOut(route, *character.settings, character.progress, live);
-        GuideLeftOut left{leftOut.steps(), leftOut.waiting(), leftOut.quests_in_log()};
-        if (!live || live->level == 0) return {std::move(left), {list_open_steps(route, leftOut)}};
-        const auto& known = character.updatedAt > live->lastSeen ? told : character.progress;
-        auto next = find_next_steps(
-            route, *character.settings, leftOut, *live, character.chosen, known, guide.questLogSize);
-        return {std::move(left), std::move(next)};
+        const bool isNewer = character.live && character.updatedAt > character.live->lastSeen;
+        const GuideFollower follower{.settings = character.settings,
+            .progress = character.progress,
+            .keptOpen = character.keptOpen,
+            .chosen = character.chosen,
+            .live = character.live,
+            .told = isNewer          ? told
+                    : character.live ? character.progress
+                                     : StepStatuses()};
+        auto outlook = guide.rules.look_ahead(guide, follower);
+        return {{std::move(outlook.leftOut),
+                    std::move(outlook.waiting),
+                    names_of(outlook.questsInLog, guide.dataset)},
+            {std::move(outlook.next), outlook.level}};
     }
 };
 

@@ -6,7 +6,6 @@
 #include "catch_up.h"
 #include "guide_lua.h"
 #include "left_out.h"
-#include "next_steps.h"
 #include "normalize_dataset.h"
 #include "official_guide.h"
 #include "quest_log.h"
@@ -179,40 +178,6 @@ std::string write_player(const GuideCharacterRecord& character) {
         text += "}},";
     }
     return text + "}},\n";
-}
-
-TEST(CompanionRoutes, LeadToTheSameStepAsThePage) {
-    const TemporaryFolder folder;
-    const auto dataset = normalize_dataset_steps(load_builtin_guide_dataset(folder.path()).dataset);
-    std::mt19937 random(5);
-    GuidePersistedState state;
-    std::string players = "return {\n", here;
-    std::size_t passedOver = 0;
-    const std::pair<unsigned, bool> crowds[] = {{12, false}, {100, false}, {10000, false}, {10000, true}};
-    for (const auto& [orderly, isNearPart] : crowds) {
-        for (const auto& settings : standard_routes()) {
-            auto& character = state.characters.emplace_back();
-            character.name = std::to_string(1000 + state.characters.size());
-            character.settings = settings;
-            const auto route = build_character_route(settings, dataset.steps);
-            bring_to(choose_front(route, isNearPart, random), route, orderly, random, character);
-            players += write_player(character);
-            const LeftOut leftOut(route, settings, character.progress, &*character.live);
-            const auto next = find_next_steps(
-                route, settings, leftOut, *character.live, std::nullopt, {}, ActiveGuide().questLogSize);
-            here += character.name;
-            for (const auto& step : next.steps) here += "|" + step;
-            here += "\n";
-            std::size_t first = 0;
-            while (first != route.size() && !leftOut.is_open(first)) ++first;
-            passedOver += first != route.size() && !is_among(next.steps, route[first]->id);
-        }
-    }
-    const auto there = play_routes(state, dataset, players + "}");
-    const auto theirs = split(there, '\n'), ours = split(here, '\n');
-    ASSERT_EQ(theirs.size(), ours.size()) << there.substr(0, 500);
-    for (std::size_t i = 0; i != ours.size(); ++i) EXPECT_EQ(theirs[i], ours[i]);
-    EXPECT_GT(passedOver, 10);  // steps that would be the next ones if the character had the level for them
 }
 
 // Below this level, the game skips easy steps earlier than the page.

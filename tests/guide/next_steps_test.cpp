@@ -1,7 +1,7 @@
-#include "next_steps.h"
-
 #include <gtest/gtest.h>
 
+#include "guided.h"
+#include "route.h"
 #include "sample_steps.h"
 #include "step_progress.h"
 #include "text.h"
@@ -9,21 +9,30 @@
 namespace tallowick {
 namespace {
 
+GuideCompanionLive seen(std::uint32_t level, const std::optional<std::string>& zone = std::nullopt) {
+    GuideCompanionLive live;
+    live.level = level;
+    live.zone = zone;
+    return live;
+}
+
+std::string list_next(const ActiveGuide& guide, GuideFollower follower) {
+    follower.settings = orcWarrior;
+    const auto outlook = guide.rules.look_ahead(guide, follower);
+    return join(outlook.next, " ") + (outlook.level ? std::to_string(*outlook.level) : "");
+}
+
 TEST(NextSteps, AreThoseThatTheLevelAllowsAndTheOneThatThePlayerChose) {
-    const std::vector<GuideStep> steps{
+    const auto guide = guide_with({
         sample_step("high", "'category':'accept','questId':1,'targetLevel':20"),
         sample_step("low", "'category':'accept','questId':2,'targetLevel':15"),
         sample_step("end", "'targetLevel':15"),
-    };
-    GuideCharacterRecord character;
-    character.settings = {"orc", "warrior", "durotar", "arms"};
-    const auto route = build_character_route(character.settings, steps);
+    });
+    GuideCharacterRecord character{.settings = orcWarrior};
+    const auto route = build_character_route(character.settings, guide.dataset.steps);
     const auto look = [&](std::uint32_t level) {
-        GuideCompanionLive live;
-        live.level = level;
-        const LeftOut leftOut(route, *character.settings, character.progress, &live);
-        const auto next = find_next_steps(route, *character.settings, leftOut, live, character.chosen);
-        return join(next.steps, " ") + (next.level ? std::to_string(*next.level) : "");
+        return list_next(
+            guide, {.progress = character.progress, .chosen = character.chosen, .live = seen(level)});
     };
     EXPECT_EQ(look(18), "high low end");
     EXPECT_EQ(look(17), "low end");
@@ -34,12 +43,15 @@ TEST(NextSteps, AreThoseThatTheLevelAllowsAndTheOneThatThePlayerChose) {
     EXPECT_EQ(look(12), "low end");
     character.progress.clear();
 
-    EXPECT_TRUE(apply_active_step(character, route, 0));
-    EXPECT_EQ(look(17), "high low end");
-    EXPECT_FALSE(apply_active_step(character, route, 0));
     EXPECT_TRUE(apply_active_step(character, route, 2));
+    EXPECT_EQ(look(18), "end");
+    EXPECT_FALSE(apply_active_step(character, route, 2));
     EXPECT_TRUE(undo_character_progress(character));
     EXPECT_EQ(look(17), "low end");
+    EXPECT_TRUE(apply_active_step(character, route, 1));
+    EXPECT_TRUE(undo_character_progress(character));
+    character.chosen = "low";
+    EXPECT_EQ(look(18), "low high end");
 }
 
 TEST(NextSteps, StayWhereTheCharacterIsAfterThePositionWasSetBack) {
@@ -48,21 +60,18 @@ TEST(NextSteps, StayWhereTheCharacterIsAfterThePositionWasSetBack) {
             "'category':'accept','targetLevel':5,'questId':" + id + ",'locations':[{'name':'','zone':'" +
                 zone + "'}]");
     };
-    const std::vector<GuideStep> steps{
-        quest("1", "Durotar"), quest("2", "Durotar"), quest("3", "The Barrens"), quest("4", "Durotar")};
+    const auto guide = guide_with(
+        {quest("1", "Durotar"), quest("2", "Durotar"), quest("3", "The Barrens"), quest("4", "Durotar")});
     const StepStatuses told{{"2", "done"}};
-    GuideCharacterRecord character{.settings = {{"orc", "warrior", "durotar", "arms"}}, .progress = told};
-    const auto route = build_character_route(character.settings, steps);
-    GuideCompanionLive live;
-    live.level = 5;
-    live.zone = "Durotar";
+    GuideCharacterRecord character{.settings = orcWarrior, .progress = told};
+    auto live = seen(5, "Durotar");
     live.completedQuestIds = {2};
+    const auto route = build_character_route(character.settings, guide.dataset.steps);
     EXPECT_TRUE(apply_active_step(character, route, 1));
     character.progress["2"] = "done";  // the quest proves it
-    const LeftOut leftOut(route, *character.settings, character.progress, &live);
-    const auto next = find_next_steps(route, *character.settings, leftOut, live, character.chosen, told);
-    EXPECT_EQ(next.steps.front(), "4")
-        << "the character has not moved, although the first quest counts as done";
+    const auto next = list_next(
+        guide, {.progress = character.progress, .chosen = character.chosen, .live = live, .told = told});
+    EXPECT_EQ(next.front(), '4') << "the character has not moved, although the first quest counts as done";
 }
 
 TEST(NextSteps, OfAFullQuestLogLoseNoQuests) {
@@ -70,18 +79,16 @@ TEST(NextSteps, OfAFullQuestLogLoseNoQuests) {
         sample_step("new", "'category':'accept','questId':2,'targetLevel':5")};
     for (int i = 0; i != 30; ++i) steps.push_back(sample_step("done" + std::to_string(i)));
     steps.push_back(sample_step("far", "'category':'turn-in','questId':3,'targetLevel':5"));
-    const GuideRouteSettings settings{"orc", "warrior", "durotar", "arms"};
-    const auto route = build_character_route(settings, steps);
+    auto guide = guide_with(steps);
+    guide.questLogSize = 2;
+    auto live = seen(5);
+    live.activeQuests = {{1, true}, {3, true}};
     const auto look = [&](const std::string& status) {
         StepStatuses progress{{"later", status}};
         for (const auto& step : steps) {
             if (step.id.starts_with("done")) progress[step.id] = "done";
         }
-        GuideCompanionLive live;
-        live.level = 5;
-        live.activeQuests = {{1, true}, {3, true}};
-        const LeftOut leftOut(route, settings, progress, &live);
-        return find_next_steps(route, settings, leftOut, live, {}, progress, 2).steps.front();
+        return split(list_next(guide, {.progress = progress, .live = live, .told = progress}), ' ').front();
     };
     EXPECT_EQ(look("skipped"), "far");
     EXPECT_EQ(look("deferred"), "later") << "else the new quest would be left behind";
@@ -89,19 +96,14 @@ TEST(NextSteps, OfAFullQuestLogLoseNoQuests) {
 
 TEST(NextSteps, BeginWithAFinishedQuestAfterADungeon) {
     const std::string at = ",'targetLevel':5,'locations':[{'name':'','zone':'";
-    const std::vector<GuideStep> steps{
-        sample_step("new", "'category':'accept','questId':1" + at + "The Barrens'}]"),
-        sample_step("inside", "'category':'objectives','questId':2,'section':'Ragefire Chasm'"),
-        sample_step("finished", "'category':'turn-in','questId':2" + at + "Orgrimmar'}]")};
-    const GuideRouteSettings settings{"orc", "warrior", "durotar", "arms"};
+    const auto guide =
+        guide_with({sample_step("new", "'category':'accept','questId':1" + at + "The Barrens'}]"),
+            sample_step("inside", "'category':'objectives','questId':2,'section':'Ragefire Chasm'"),
+            sample_step("finished", "'category':'turn-in','questId':2" + at + "Orgrimmar'}]")});
     const StepStatuses progress{{"inside", "done"}};
-    GuideCompanionLive live;
-    live.level = 5;
-    live.zone = "Ragefire Chasm";
+    auto live = seen(5, "Ragefire Chasm");
     live.activeQuests = {{2, true}};
-    const auto route = build_character_route(settings, steps);
-    const LeftOut leftOut(route, settings, progress, &live);
-    EXPECT_EQ(find_next_steps(route, settings, leftOut, live, {}, progress).steps.front(), "finished");
+    EXPECT_EQ(list_next(guide, {.progress = progress, .live = live, .told = progress}), "finished new");
 }
 
 TEST(NextSteps, DoNotLeadToADungeonThatWasPostponed) {
@@ -109,41 +111,47 @@ TEST(NextSteps, DoNotLeadToADungeonThatWasPostponed) {
         return sample_step(
             id, "'targetLevel':5,'locations':[{'name':'','zone':'" + zone + "'}],'category':" + members);
     };
-    const std::vector<GuideStep> steps{step("there", "Tirisfal Glades", "'travel'"),
+    const auto guide = guide_with({step("there", "Tirisfal Glades", "'travel'"),
         step("enter", "Tirisfal Glades", "'travel','noteLabel':'Form a group','path':'ruins'"),
         step("inside", "Ruins", "'accept','questId':1,'path':'ruins'"),
         step("back", "Undercity", "'travel','path':'ruins'"),
         step("arrived", "Undercity", "'travel'"),
-        step("next", "Undercity", "'accept','questId':2")};
-    const GuideRouteSettings settings{"orc", "warrior", "durotar", "arms"};
+        step("next", "Undercity", "'accept','questId':2")});
     const StepStatuses progress{{"enter", "deferred"}, {"arrived", "done"}};
-    GuideCompanionLive live;
-    live.level = 5;
-    live.zone = "Undercity";
-    const auto route = build_character_route(settings, steps);
-    const LeftOut leftOut(route, settings, progress, &live);
-    EXPECT_EQ(join(find_next_steps(route, settings, leftOut, live, {}, progress).steps, " "), "next");
+    EXPECT_EQ(
+        list_next(guide, {.progress = progress, .live = seen(5, "Undercity"), .told = progress}), "next");
 }
 
 // The route reaches Khan Dez'hepah at level 37, but the quest can be done at 34.
 TEST(NextSteps, LetWhoeverIsThereDoTheQuestsOfTheirLog) {
-    const std::vector<GuideStep> steps{sample_step("s1-3-o1365",
+    const auto guide = guide_with({sample_step("s1-3-o1365",
         "'category':'objectives','questId':1365,'targetLevel':37,"
-        "'locations':[{'name':'','zone':'Desolace'}]")};
-    const GuideRouteSettings settings{"orc", "warrior", "durotar", "arms"};
-    const auto route = build_character_route(settings, steps);
-    const auto look = [&](std::uint32_t level, const std::string& zone, std::uint32_t quest) {
-        GuideCompanionLive live;
-        live.level = level;
-        live.zone = zone;
+        "'locations':[{'name':'','zone':'Desolace'}]")});
+    const struct {
+        std::uint32_t level;
+        std::string zone;
+        std::uint32_t quest;
+        std::string next;
+    } cases[] = {{34, "Desolace", 1365, "s1-3-o1365"},
+        {33, "Desolace", 1365, "35"},
+        {34, "Feralas", 1365, "35"},
+        {34, "Desolace", 1366, "35"},
+        {35, "Feralas", 1365, "s1-3-o1365"}};
+    for (const auto& [level, zone, quest, next] : cases) {
+        auto live = seen(level, zone);
         live.activeQuests = {{quest}};
-        return find_next_steps(route, settings, LeftOut(route, settings, {}, &live), live, {}).steps.size();
-    };
-    EXPECT_EQ(look(34, "Desolace", 1365), 1);
-    EXPECT_EQ(look(33, "Desolace", 1365), 0);
-    EXPECT_EQ(look(34, "Feralas", 1365), 0);
-    EXPECT_EQ(look(34, "Desolace", 1366), 0);
-    EXPECT_EQ(look(35, "Feralas", 1365), 1);
+        EXPECT_EQ(list_next(guide, {.live = live}), next) << level << zone << quest;
+    }
+}
+
+// What is missing in the game's data, the marks tell.
+TEST(NextSteps, WithoutTheGameFollowTheMarks) {
+    const auto guide = guide_with({sample_step("both", "'category':'accept','questIds':[788,789]"),
+        sample_step("one", "'category':'objectives','questId':788"),
+        sample_step("other", "'category':'objectives','questId':789"),
+        sample_step("end", "'category':'turn-in','questIds':[788,789]")});
+    EXPECT_EQ(list_next(guide, {}), "both one other end");
+    EXPECT_EQ(list_next(guide, {.progress = {{"both", "done"}, {"one", "deferred"}}}), "other end");
 }
 
 }  // namespace

@@ -178,3 +178,5 @@ function guide.Journey:skipsTraining(level)
     local training = self:trainingAt(level)
     return training ~= nil and training.p == "skip-visit"
 end
+
+function guide.Journey:describeDeed(step) return guide.resolveStepText(step, self.route.settings) end

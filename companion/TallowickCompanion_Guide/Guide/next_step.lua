@@ -92,7 +92,7 @@ function Journey:findNextInOrder(pending, level)
     for index, position in ipairs(pending) do
         if not self:isTooEarly(position) and self:canComeFirst(pending, index, level) then
             local step = self.steps[position]
-            local isNear = isHere(step) or not step.locs or step.entry or readStep(step).category == "travel"
+            local isNear = not guide.isElsewhere(step) or step.entry or readStep(step).category == "travel"
             return isNear and index or nil
         end
     end

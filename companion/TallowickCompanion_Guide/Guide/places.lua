@@ -54,10 +54,11 @@ function guide.isHere(step)
     return false
 end
 
+-- Whether the player is in another zone than a step, as far as that is known.
+function guide.isElsewhere(step) return place.zone ~= "" and step.locs ~= nil and not guide.isHere(step) end
+
 -- The next trainer on the way also teaches what was missed, so no lesson is worth a journey of its own.
-function guide.isLessonElsewhere(step)
-    return step.cat == "train" and step.locs ~= nil and not guide.isHere(step)
-end
+function guide.isLessonElsewhere(step) return step.cat == "train" and guide.isElsewhere(step) end
 
 -- Whether a step is in the player's zone, as far as that is known.
 function guide.isInZoneOf(step, settings)

@@ -119,8 +119,6 @@ function guide.describeExperience(record, wanted)
     return GREY .. ("~%d XP (%d%%) remaining to Lv %d.|r"):format(left, percent, record.level + 1)
 end
 
-function guide.Journey:describeDeed(step) return guide.resolveStepText(step, self.route.settings) end
-
 -- Quests that the player took and no longer wants still fill the quest log.
 local function addAbandonable(lines, journey)
     local names = journey:questsToAbandon()

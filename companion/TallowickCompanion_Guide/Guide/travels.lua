@@ -10,7 +10,8 @@ local Journey = guide.OfficialJourney
 local Travels = {}
 Travels.__index = Travels
 
--- Without `isHere`, the character's place is not known.
+-- Without `isHere`, the character's place is not known. Then it counts as being where the last finished step
+-- of the route leads.
 function Journey:newTravels(isHere)
     return setmetatable({ journey = self, steps = self.steps, quests = self.route.quests, isHere = isHere,
         stays = {}, listed = {}, waiting = {} }, Travels)
@@ -35,11 +36,21 @@ end
 -- The last place of a ship's journey is where it lands.
 local function zoneOf(way) return way.locs and way.locs[#way.locs].z or "" end
 
+function Travels:findLastZone()
+    for position = #self.steps, 1, -1 do
+        local zone = self.journey.statuses[position] == "done" and zoneOf(self.steps[position]) or ""
+        if zone ~= "" then return zone end
+    end
+    return ""
+end
+
 -- Whether a journey leads to the character's zone.
 function Travels:leadsHere(way)
     local zone = zoneOf(self.steps[way])
+    local isKnown = self.isHere and guide.place.zone ~= ""
+    if not self.zone and not isKnown then self.zone = self:findLastZone() end
     if self.zone then return zone == self.zone end
-    return self.isHere ~= nil and zone ~= "" and self.isHere(zone)
+    return zone ~= "" and self.isHere(zone)
 end
 
 -- The position of the next journey, or the one after the route's end.
