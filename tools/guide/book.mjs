@@ -15,6 +15,7 @@ class Traveller {
   flights = new Set(); // the flight masters that the player knows
   visited = new Set(); // towns that the player has visited
   lessons = new Set(); // things that a character learns only once
+  quests = new Set(); // the quests that the player has taken
 
   constructor(race, start, pair, name) {
     Object.assign(this, { race, start, pair, name });

@@ -12,12 +12,13 @@ import { atTown, list, listNames, person, pick, sentence, someone, the } from ".
 const ids = ({ quests }) =>
   quests.length > 1 ? { questIds: quests.map((quest) => quest.id) } : { questId: quests[0].id };
 const namesOf = (group) => listNames(group.quests.map((quest) => quest.name));
-// The step's text for older games, which lack some of its quests.
+// The step's text for older games, which lack some of its quests or have other names for them.
 function olderText(group, write) {
-  const older = group.quests.filter((quest) => !isOfForever(quest.id));
-  return older.length && older.length < group.quests.length
-    ? { olderText: write({ ...group, quests: older }) }
-    : {};
+  const older = group.quests
+    .filter((quest) => !isOfForever(quest.id))
+    .map((quest) => ({ ...quest, name: quest.olderName ?? quest.name }));
+  const isOther = older.length < group.quests.length || older.some((quest) => quest.olderName);
+  return older.length && isOther ? { olderText: write({ ...group, quests: older }) } : {};
 }
 const isElite = (group) => group.quests.some((quest) => quest.isElite);
 

@@ -1,7 +1,7 @@
 // The dungeons, with the quests worth taking inside. `inText` is the name within a sentence, if it differs, and `enter`
 // where the game says that one is then, with the part to go to behind a comma. `where` finishes the sentence "It lies …";
 // `at` is only for planning. `after` names the leg behind which a group of the right level can go. `opens` is the quest
-// whose reward lets one in.
+// whose reward lets one in. `note` is told at the entrance.
 const spot = (zone, x, y) => ({ zone, x, y });
 
 export const dungeons = [
@@ -33,7 +33,8 @@ export const dungeons = [
     name: "Ruins of Lordaeron",
     inText: "the Ruins of Lordaeron",
     after: "Silverpine",
-    levels: "19 to 25",
+    levels: "15 to 22",
+    note: "The game's group finder has this one up to level 22, so groups are rare by now. Nobody there? Skip it.",
     where: "above the Undercity",
     at: spot("Tirisfal Glades", 61.8, 65),
     quests: [92421, 92422, 95216, 92401],

@@ -47,7 +47,6 @@ export const tips = {
   // Hillsbrad
   498: "The two prisoners are chained in different corners of Durnholde.",
   546: "The skulls come by themselves while you fight for the Battle of Hillsbrad.",
-  93680: "The quest's text in your log tells where to look for the key.",
   // Thousand Needles
   1149: "Yes, you really have to jump. You land softly, but only from these planks and with the quest in your log.",
   4904: "She walks down through the camp. Stay between her and the Grimtotem.",
@@ -216,11 +215,11 @@ export const phrases = {
   5534: "get Some Rune from a Spitelash Siren",
   3463: "light the four sentry braziers",
   92401: "look for Edward Heartweaver in the Ruins of Lordaeron",
-  93680: "get the Dalaran Sewer Key",
+  93680: "get the Grimy Key from the footlocker upstairs in Kegan Darkmar's house",
   94913: "",
   92514: "say hello to Illaya Amberwind and Coriella Calmbreeze",
   5149: "find the three parts of the doll",
 };
 
 // Quests whose place is not known. They are probably done at the place of the other quest.
-export const besides = { 93680: 544, 95774: 899 };
+export const besides = { 95774: 899 };

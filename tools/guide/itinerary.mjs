@@ -152,11 +152,15 @@ const opening = [
     upTo: 18,
     keep: [1489, 1490],
   },
-  { lessons: 20, who: everyone, classes: classes.filter((name) => !["rogue", "shaman"].includes(name)) },
   {
     lessons: 20,
     who: everyone,
-    classes: ["rogue", "shaman"],
+    classes: classes.filter((name) => !["priest", "rogue", "shaman"].includes(name)),
+  },
+  {
+    lessons: 20,
+    who: everyone,
+    classes: ["priest", "rogue", "shaman"],
     zones: ["The Barrens", "Orgrimmar", "Thunder Bluff"],
   }, // the other places are on the way
 ];

@@ -16,6 +16,9 @@ const dungeonOf = new Map(dungeons.flatMap((dungeon) => dungeon.quests.map((id) 
 const list = (text) => (text ? text.split(",") : null);
 const ids = (kind, text) => (list(new RegExp(`${kind}:([\\d,]+)`).exec(text)?.[1]) ?? []).map(Number);
 
+// The names of quests that WoW Forever calls otherwise.
+const olderNames = { 5644: "Devouring Plague", 5646: "Devouring Plague", 5679: "Devouring Plague" };
+
 function read(row) {
   const races = list(row.races);
   const classes = list(row.classes);
@@ -28,6 +31,7 @@ function read(row) {
   return {
     id,
     name: row.name.replace(/\.+$/, ""),
+    olderName: olderNames[id] ?? null,
     level: +row.level,
     min: +row.min,
     kind: row.kind,

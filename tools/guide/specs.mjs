@@ -578,6 +578,8 @@ export const specs = [
       "Abolish Disease",
       "Smite",
       "Divine Spirit",
+      "Devouring Plague",
+      "Fear Ward",
     ],
     until: { Smite: 14 },
     tips: {

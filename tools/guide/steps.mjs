@@ -8,12 +8,16 @@ import { cities, isSame, straight, townAt } from "./world.mjs";
 
 const write = { accept, "hand in": handIn, work };
 const initials = { accept: "a", work: "o", "hand in": "t" };
+
+// Whether the player has done another quest that counts for the game as this one, too.
+const isDone = ({ excludes }, player) => excludes.some((id) => player.quests.has(id));
+
 const whoOf = (book, { place, level, levels, shown, crowd, quests }) => ({
   section: place.zone,
   level,
   levels,
   shown,
-  players: book.players(crowd, quests[0].classes),
+  players: book.players(crowd, quests[0].classes).filter((one) => !isDone(quests[0], one)),
   path: quests[0].dungeon?.path,
 });
 
@@ -59,6 +63,7 @@ function fightOn(book, level) {
 function writeGroup(book, group) {
   book.begin(initials[group.kind], group.quests[0]);
   const who = whoOf(book, group);
+  for (const one of who.players) for (const { id } of group.quests) one.quests.add(id);
   const way = lead(book, group.place, who);
   const weak = who.players.filter((one) => one.goal < group.grind && group.weak & (1 << one.pair));
   for (const one of weak) one.goal = group.grind;
@@ -105,6 +110,7 @@ function writeDungeon(book, { leg, visits }) {
         { ...who, ...everyone, section: leg.name },
         {
           noteLabel: "Form a group",
+          ...(leg.note && !entered ? { playerNote: leg.note } : {}),
           locations: [{ name: leg.name, zone: leg.at.zone, purpose: "Destination" }],
         },
       );

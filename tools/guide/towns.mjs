@@ -4,18 +4,12 @@ import { mastersIn, sendTo } from "./ways.mjs";
 import { pick } from "./words.mjs";
 import { services, townAt } from "./world.mjs";
 
-// Where each race buys its mounts, and the nearest city.
+// Where each race learns to ride, and the nearest city. The older games sell the animals apart.
 const riding = [
   { race: "orc", teacher: 4752, city: "Orgrimmar", animals: "wolves" },
   { race: "troll", teacher: 7953, city: "Orgrimmar", animals: "raptors" },
   { race: "tauren", teacher: 3690, city: "Thunder Bluff", animals: "kodos" },
-  {
-    race: "undead",
-    teacher: 4773,
-    city: "Orgrimmar",
-    animals: "skeletal horses",
-    forPaladins: "Ask your own trainer about a horse first.",
-  },
+  { race: "undead", teacher: 4773, city: "Orgrimmar", animals: "skeletal horses" },
   { race: "skyborne", teacher: 265756, city: "Thunder Bluff", animals: "mounts" },
 ];
 
@@ -120,10 +114,12 @@ export function useTown(book, town, who) {
 }
 
 // Some riding teachers are far away from the city, so players go there only when they have nothing left to do in it.
-// Warlocks get their mount from a quest.
+// Warlocks and paladins get their mount from a quest.
 export function learnToRide(book, town, who) {
-  for (const { race, teacher, animals, forPaladins } of riding.filter(({ city }) => city === town)) {
-    const riders = who.players.filter((one) => one.race === race && one.name !== "warlock");
+  for (const { race, teacher, animals } of riding.filter(({ city }) => city === town)) {
+    const riders = who.players.filter(
+      (one) => one.race === race && !["warlock", "paladin"].includes(one.name),
+    );
     const pupils = firstTime("riding", { ...who, players: riders }, 40);
     if (!pupils) continue;
     const person = services.find((one) => one.id === teacher);
@@ -131,12 +127,12 @@ export function learnToRide(book, town, who) {
     sendTo(book, person.spot, pupils);
     const there = { ...pupils, section: person.zone };
     train(book, townAt(person.spot), there);
-    const text = `Time for a mount! ${person.name} teaches riding, and ${animals} are sold right there. Not enough gold yet? Skip this, and come back with it.`;
-    const textVariants = [{ audience: { classes: ["paladin"] }, text: `${text} ${forPaladins}` }];
-    book.add(`learn-riding-${race}`, "train", text, there, {
+    const write = (price) =>
+      `Time for a mount! ${person.name} teaches riding${price}. Not enough gold yet? Skip this, and come back with it.`;
+    book.add(`learn-riding-${race}`, "train", write(" for 100 gold, and a mount comes with it"), there, {
+      olderText: write(`, and ${animals} are sold right there`),
       noteLabel: "Mount",
       essential: true,
-      ...(forPaladins ? { textVariants } : {}),
       locations: [book.person(person, "Trainer")],
     });
   }

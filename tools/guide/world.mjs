@@ -61,10 +61,18 @@ for (const [continent, zones] of Object.entries({ kalimdor, easternKingdoms, zep
 const redrawn = JSON.parse(
   readFileSync(new URL("../../data/guide/redrawn_maps.json", import.meta.url), "utf8"),
 );
+// Where WoW Forever has what stands at a place of the classic game. Since Dalaran is a city again, the Lordamere
+// Internment Camp lies further south.
+const moved = {
+  "Alterac Mountains 19.9 86": [16.3, 89.3], // Kegan Darkmar's house
+  "Alterac Mountains 17.8 81.4": [18, 90],
+};
 const tenths = (percents) => percents.map((percent) => Math.round(percent * 10) / 10);
 
 // The coordinates of a place in WoW Forever and, where they are others, in the older games.
 export function coordinatesOf({ zone, x, y }) {
+  const elsewhere = moved[`${zone} ${x} ${y}`];
+  if (elsewhere) return { coordinates: elsewhere, olderCoordinates: [x, y] };
   const map = redrawn[zone];
   if (!map) return { coordinates: [x, y] };
   const coordinates = tenths([map.x[0] + map.x[1] * x, map.y[0] + map.y[1] * y]);
