@@ -4,15 +4,15 @@ const modern = { version: 22, powers: "1081,960,2305,340,0,0,0,27562,30000,0" };
 const older = { version: 9, powers: "0,0,0,0,0,-1,0,0,0" };
 
 /**
- * For each client: the log's first line, the values between a unit's health and its place, and the form of players'
- * names.
+ * For each client: the log's first line, the values between a unit's health and its place, the level of bosses, and the
+ * form of players' names.
  */
 const layouts = {
-  retail: { ...modern, build: "12.0.7", project: 1, realm: "Sylvanas-EU" },
-  forever: { ...modern, build: "1.60.1", project: 18, realm: "Normal-EU", surnames: true },
-  classic: { ...older, build: "5.5.4", project: 19, realm: "Sylvanas-EU" },
-  classic_era: { ...older, build: "1.15.8", project: 2, realm: "Sylvanas-EU" },
-  classic_anniversary: { ...older, build: "2.5.5", project: 5, realm: "Sylvanas-EU" },
+  retail: { ...modern, level: 92, build: "12.0.7", project: 1, realm: "Sylvanas-EU" },
+  forever: { ...modern, level: 63, build: "1.60.1", project: 18, realm: "Normal-EU", surnames: true },
+  classic: { ...older, level: 93, build: "5.5.4", project: 19, realm: "Sylvanas-EU" },
+  classic_era: { ...older, level: 63, build: "1.15.8", project: 2, realm: "Sylvanas-EU" },
+  classic_anniversary: { ...older, level: 73, build: "2.5.5", project: 5, realm: "Sylvanas-EU" },
 };
 
 /** The values for each class: `spec` is the number that Retail logs, `calling` the one of WoW Forever. */
@@ -334,7 +334,14 @@ class RaidNight {
   pull({ boss, fury, reloads, isCut }) {
     const { encounter, npc, name, spell, most } = bosses[boss] ?? hound;
     const guid = `Creature-0-4511-409-2211-${npc}-${hex(this.now % 2 ** 32, 10)}`;
-    this.boss = { guid, text: `${guid},"${name}",0x10a48,0x80000000`, health: most, most, level: 63, spell };
+    this.boss = {
+      guid,
+      text: `${guid},"${name}",0x10a48,0x80000000`,
+      health: most,
+      most,
+      level: this.layout.level,
+      spell,
+    };
     this.prepare();
     this.pulled = this.now;
     this.breaths = 0;
