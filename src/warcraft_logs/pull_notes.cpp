@@ -105,7 +105,7 @@ void note_consumables(AnalysedPull& pull, const Raider& raider) {
             std::string(name_of_consumable(raider.game, aura.id, aura.name)),
             known ? known->item : sold_as(raider.game, aura.name));
     }
-    if (!pull.top->hasWeaponOil || has_temporary_enchant(pull.combatant->gear)) return;
+    if (!pull.top->hasWeaponOil || has_weapon_oil(pull.combatant->gear)) return;
     const auto oil = weapon_oil_for(raider.game, pull.fight.heals);
     if (oil.empty()) return;
     if (!pull.fight.heals && !is_caster(raider)) return note_missing(pull, "Weapon Stone / Oil", "");

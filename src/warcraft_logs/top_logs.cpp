@@ -71,7 +71,7 @@ void read_report(TopLog& log, Choice& choice, Game game, const report_answers::T
     for (const auto& combatant : report.ci->data) {
         if (combatant.sourceID != choice.actor) continue;
         log.enchants = enchants_of(combatant.gear);
-        log.hasWeaponOil = has_temporary_enchant(combatant.gear);
+        log.hasWeaponOil = has_weapon_oil(combatant.gear);
         for (const auto& [id, name] : combatant.auras)
             add_consumable(log, game, {id.value_or(0), name.value_or("")});
         return;
@@ -188,9 +188,10 @@ std::map<std::size_t, std::uint32_t> enchants_of(const std::vector<report_answer
     return enchants;
 }
 
-bool has_temporary_enchant(const std::vector<report_answers::Gear>& gear) {
-    return std::ranges::any_of(
-        gear, [](const report_answers::Gear& item) { return item.temporaryEnchant.value_or(0) != 0; });
+bool has_weapon_oil(const std::vector<report_answers::Gear>& gear) {
+    constexpr std::size_t mainHand = 15, offHand = 16;
+    return std::ranges::any_of(std::initializer_list{mainHand, offHand},
+        [&](std::size_t slot) { return slot < gear.size() && gear[slot].temporaryEnchant.value_or(0) != 0; });
 }
 
 }  // namespace tallowick

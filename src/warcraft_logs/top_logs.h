@@ -50,8 +50,9 @@ std::vector<RankingPage> pages_with_best(const std::vector<BossPull>& pulls);
 TopLogs fetch_top_logs(const WclConnection& connection, Game game, const std::vector<BossPull>& pulls,
     const RankingPages& pages);
 
-// The permanent enchants by slot, and whether any item has a temporary one.
+// The permanent enchants by slot, and whether a weapon has a temporary one. In Season of Discovery, the runes
+// on other items are also temporary enchants.
 std::map<std::size_t, std::uint32_t> enchants_of(const std::vector<report_answers::Gear>& gear);
-bool has_temporary_enchant(const std::vector<report_answers::Gear>& gear);
+bool has_weapon_oil(const std::vector<report_answers::Gear>& gear);
 
 }  // namespace tallowick

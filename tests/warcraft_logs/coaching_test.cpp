@@ -267,6 +267,19 @@ TEST(Coaching, TellsWhatFitsTheWeapon) {
     EXPECT_THAT(missing("Hunter", "Marksmanship"), testing::HasSubstr("Weapon Stone / Oil"));
 }
 
+// In Season of Discovery, runes are temporary enchants of other items.
+TEST(Coaching, TakesNoRuneForAnOil) {
+    const auto severity = [](std::size_t slot) {
+        Night night;
+        night.top.hasWeaponOil = true;
+        night.gear.resize(18);
+        night.gear[slot].temporaryEnchant = 6933;
+        return night.findings().front().severity;
+    };
+    EXPECT_EQ(severity(4), "high");
+    EXPECT_EQ(severity(15), "good");
+}
+
 TEST(Coaching, SpeaksOfHitOnlyToThoseWhoMiss) {
     Night night;
     night.player = {.className = "Rogue"};
