@@ -30,7 +30,10 @@ struct BossPull {
     std::vector<std::uint32_t> friendlyPlayers;
     std::optional<RankingList> list;  // in which the player's try stands, or would as a kill; see `pulls_of`
 
-    bool isHealing() const { return list && list->ofHealing; }
+    bool heals = false;  // the player, if there is no list
+
+    bool isRanked() const { return list.has_value(); }
+    bool isHealing() const { return list ? list->ofHealing : heals; }
     double milliseconds() const { return end - start; }
     double seconds() const { return std::max(milliseconds() / 1000, 1.0); }
 };

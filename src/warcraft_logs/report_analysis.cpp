@@ -5,6 +5,7 @@
 #include <future>
 #include <tuple>
 
+#include "classes.h"
 #include "clock.h"
 #include "coaching.h"
 #include "failure.h"
@@ -117,7 +118,11 @@ Details fetch_details(const Subject& subject, const std::vector<BossPull>& pulls
 
 WclReportAnalysis build_wcl_report_analysis(const Subject& subject, const std::string& siteBase) {
     const auto& [connection, code, report, player, game] = subject;
-    const auto pulls = pulls_of(player, report);
+    auto pulls = pulls_of(player, report);
+    if (std::ranges::none_of(pulls, &BossPull::isRanked) && can_heal(game, player.className)) {
+        const bool heals = is_healing(subject, *std::ranges::max_element(pulls, {}, &BossPull::seconds));
+        for (auto& pull : pulls) pull.heals = heals;
+    }
     auto details = fetch_details(subject, pulls);
 
     WclReportAnalysis analysis;
@@ -166,26 +171,37 @@ struct Parses {
     std::optional<std::string> gap;
 };
 
-// If the site has worked on them for a long time without a result, it is not asked again for some minutes.
+// The site may need a minute to rank a long night for the first time, and many points. So nobody waits for
+// it, the answer is stored when it comes, and after a late failure the site is not asked again for some
+// minutes.
 Parses fetch_parses(const WclConnection& connection, const std::string& code) {
-    using std::chrono::steady_clock;
-    constexpr auto longTime = std::chrono::seconds(20);
+    constexpr std::chrono::seconds patience(10);
     constexpr std::uint64_t pauseSecs = 5 * 60;
-    const auto gap =
-        "Warcraft Logs does not tell the parses of this report at the moment. Try again in some minutes.";
+    const auto failed = "no rankings of " + code;
     auto& session = connection.session;
-    const auto started = steady_clock::now();
-    const auto failed = "rankings of " + code;
-    if (session.answer_to(failed, unix_time_secs())) return {"", gap};
-    try {
-        auto answer =
-            ask_wcl(connection, std::string(rankingsQuery), {{"code", {code}}}, lifetime_of_rankings);
-        if (answer.lacksRankings) return {answer.data, words_for_missing("The parses", session)};
-        return {std::move(answer.data)};
-    } catch (const Failure&) {
-        if (steady_clock::now() - started > longTime) session.keep(failed, "", unix_time_secs(), pauseSecs);
-        return {"", gap};
+    if (!session.answer_to(failed, unix_time_secs())) {
+        const auto answer = session.ask_once("rankings of " + code, [=] {
+            const auto started = std::chrono::steady_clock::now();
+            try {
+                return ask_wcl(
+                    connection, std::string(rankingsQuery), {{"code", {code}}}, lifetime_of_rankings);
+            } catch (const Failure&) {
+                if (std::chrono::steady_clock::now() - started > patience)
+                    connection.session.keep(failed, "", unix_time_secs(), pauseSecs);
+                throw;
+            }
+        });
+        if (answer.wait_for(patience) != std::future_status::ready)
+            return {"", "Warcraft Logs still works on the parses of this report. Look again in a minute."};
+        try {
+            const auto& [rankings, error, lacksRankings] = answer.get();
+            return {
+                rankings, lacksRankings ? std::optional(words_for_missing("Parses", session)) : std::nullopt};
+        } catch (const Failure&) {
+        }
     }
+    return {
+        "", "Warcraft Logs cannot tell the parses of this report at the moment. Look again in some minutes."};
 }
 
 }  // namespace

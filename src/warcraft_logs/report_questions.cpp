@@ -134,6 +134,19 @@ std::string ask_for_own_tables(const BossPull& pull) {
 
 }  // namespace
 
+bool is_healing(const Subject& subject, const BossPull& pull) {
+    const auto question = ask_for_raid_table(pull, false) + '\n' + ask_for_raid_table(pull, true);
+    std::uint64_t healing = 0, damage = 0;
+    for (const auto& [name, table] : read_parts<report_answers::Table>(ask_of_raid(subject, question))) {
+        if (!table || !table->data) continue;
+        for (const auto& row : table->data->entries) {
+            if (row.id == subject.player.id)
+                (name.ends_with(output_of(true)) ? healing : damage) = row.total.value_or(0);
+        }
+    }
+    return healing > damage;
+}
+
 PlayerEvents fetch_events(const Subject& subject, const std::vector<BossPull>& pulls) {
     auto deaths = start_list<Event>(subject, ask_of_raid, subject.report.pulls, "dataType: Deaths");
     auto casts = start_list<Event>(subject, ask_of_player, pulls, "dataType: Casts, sourceID: $pid");

@@ -22,6 +22,9 @@ struct Subject {
     Game game;
 };
 
+// Whether the player heals more in this pull than he does damage.
+bool is_healing(const Subject& subject, const BossPull& pull);
+
 // The player's actions in these pulls, and what happened to everybody.
 PlayerEvents fetch_events(const Subject& subject, const std::vector<BossPull>& pulls);
 

@@ -56,13 +56,6 @@ struct WclConnection {
 // Signs in at the connection's site if there is no valid token. Throws a Failure.
 std::string fetch_wcl_access_token(const WclConnection& connection);
 
-// The data of an answer, as JSON text. If a part of it is missing, there is an error, too.
-struct WclAnswer {
-    std::string data;
-    std::string error;
-    bool lacksRankings = false;  // because this hour's ranking points are spent
-};
-
 // Returns for how many seconds an answer is stored. If it is 0, the same query is sent again the next time.
 using WclLifetime = std::function<std::uint64_t(const WclAnswer&)>;
 

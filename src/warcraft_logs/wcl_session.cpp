@@ -1,6 +1,8 @@
 #include "wcl_session.h"
 
 #include <algorithm>
+#include <chrono>
+#include <thread>
 
 #include "gzip.h"
 
@@ -55,6 +57,7 @@ bool WclSession::can_spare(std::uint32_t rankingPoints, std::uint64_t now) const
 
 void WclSession::meet(std::uint32_t zone, WclRaiders raiders) {
     const std::lock_guard guard(lock_);
+    raiders.merge(raiders_[zone]);
     raiders_[zone] = std::move(raiders);
 }
 
@@ -79,6 +82,20 @@ void WclSession::keep(
     const std::lock_guard guard(lock_);
     std::erase_if(answers_, [&](const auto& kept) { return kept.second.end <= now; });
     answers_.insert_or_assign(question, Answer{now + seconds, std::move(packed)});
+}
+
+std::shared_future<WclAnswer> WclSession::ask_once(
+    const std::string& question, std::function<WclAnswer()> ask) {
+    const std::lock_guard guard(lock_);
+    std::erase_if(underWay_, [](const auto& asked) {
+        return asked.second.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+    });
+    auto& answer = underWay_[question];
+    if (answer.valid()) return answer;
+    std::packaged_task<WclAnswer()> task(std::move(ask));
+    answer = task.get_future().share();
+    std::thread(std::move(task)).detach();
+    return answer;
 }
 
 void WclSession::clear() {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <functional>
+#include <future>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -54,6 +56,13 @@ struct WclRaider {
 // The characters of a report by their numbers.
 using WclRaiders = std::map<std::uint64_t, WclRaider>;
 
+// The data of an answer, as JSON text. If a part of it is missing, there is an error, too.
+struct WclAnswer {
+    std::string data;
+    std::string error;
+    bool lacksRankings = false;  // because this hour's ranking points are spent
+};
+
 // The data about Warcraft Logs that are kept while the program is running.
 class WclSession {
 public:
@@ -66,13 +75,17 @@ public:
     // results of ten of its raiders.
     bool can_spare(std::uint32_t rankingPoints, std::uint64_t now) const;
 
-    // The raiders of the last report in each zone. Numbers of zones are the same on all sites.
+    // The raiders of the reports that were looked at. Zones have the same numbers on all sites.
     void meet(std::uint32_t zone, WclRaiders raiders);
     std::optional<WclRaider> met(std::uint32_t zone, std::uint64_t character) const;
 
     // Each answer costs points. So it is stored and used again for a while.
     std::optional<std::string> answer_to(const std::string& question, std::uint64_t now) const;
     void keep(const std::string& question, std::string_view answer, std::uint64_t now, std::uint64_t seconds);
+
+    // Calls `ask` on a thread of its own, unless it is still running for the same question. Then all who ask
+    // get the same answer.
+    std::shared_future<WclAnswer> ask_once(const std::string& question, std::function<WclAnswer()> ask);
 
     void clear();  // called if the player uses another API client
 
@@ -86,6 +99,7 @@ private:
     std::optional<WclHour> hour_;
     std::map<std::string, Answer> answers_;
     std::map<std::uint32_t, WclRaiders> raiders_;
+    std::map<std::string, std::shared_future<WclAnswer>> underWay_;
 };
 
 }  // namespace tallowick

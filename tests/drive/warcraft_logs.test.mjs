@@ -338,8 +338,15 @@ test("without ranking points, reports and scorecards show the rest, and say when
   const report = await program.call("analyze_wcl_report", { client, reportInput: "EmberVaultNight1" });
   assert.deepEqual(
     [report.gaps, report.killsCount, report.totalMisses, report.totalDeaths, report.bestKillParse],
-    [`The parses are missing, ${spent}`, 3, 12, 3, null],
+    [`Parses are missing, ${spent}`, 3, 12, 3, null],
   );
+  // Without rankings, nobody says that she is a healer.
+  const { pulls } = await program.call("analyze_wcl_report", {
+    client,
+    reportInput: "EmberVaultNight1",
+    playerName: "Liora",
+  });
+  assert.deepEqual([pulls[1].heals, Math.round(pulls[1].dps)], [true, 610]);
   const profile = await program.call("fetch_wcl_character_profile", {
     client,
     name: "Zarek",
@@ -360,7 +367,7 @@ test("a night that the service cannot rank in time opens without parses", async 
   const analyse = () => program.call("analyze_wcl_report", { client, reportInput: "EndlessEraNight1" });
   const first = await analyse();
   assert.deepEqual([first.killsCount, first.bestKillParse], [3, null]);
-  assert.match(first.gaps, /does not tell the parses of this report at the moment/);
+  assert.match(first.gaps, /cannot tell the parses of this report at the moment/);
   const second = await analyse();
   assert.deepEqual([second.gaps, second.bestKillParse], [null, 61]);
   await program.end();
