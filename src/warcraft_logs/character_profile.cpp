@@ -164,13 +164,14 @@ std::optional<ZoneRankings> fetch_rankings(const WclCharacterProfile& profile,
     const auto character =
         profile_answers::read_characters<profile_answers::RankedCharacter>(answer->data)["character"];
     auto rankings = character ? character->zoneRankings : std::nullopt;
-    if (!rankings) rankings = ZoneRankings{.error = answer->error};
-    return *std::move(rankings);
+    if (rankings) return *std::move(rankings);
+    return answer->error.empty() ? ZoneRankings() : ZoneRankings{.error = answer->error};
 }
 
 struct ShownRankings {
     RankingsQuestion question;
     ZoneRankings answer;
+    bool mayHaveHarder = false;  // nobody asked for kills in harder kinds of raids
 };
 
 // Whether most of these kills were as a healer. The service only names the specialization of the best kill.
@@ -182,34 +183,45 @@ bool shows_healer(const ZoneRankings& zone, Game game, std::string_view classNam
     return 2 * healed > kills_in(zone);
 }
 
+// Shows damage dealers by damage and healers by healing, in the same kind of raid. Returns nothing if there
+// are not enough ranking points.
+std::optional<ShownRankings> by_own_output(
+    const WclCharacterProfile& profile, const WclConnection& connection, ShownRankings shown) {
+    const auto game = wcl_game(connection.flavor, connection.site);
+    const bool heals =
+        can_heal(game, profile.className) && shows_healer(shown.answer, game, profile.className);
+    if (heals == shown.question.ofHealing) return shown;
+    const RankingsQuestion question{heals, shown.question.kind};
+    const auto answer = fetch_rankings(profile, connection, question);
+    if (!answer) return std::nullopt;
+    return kills_in(*answer) == 0 ? shown : ShownRankings{question, *answer, shown.mayHaveHarder};
+}
+
 // Each question costs many points, so the most difficult kind of raid comes first, until one has kills. If
 // few points are left, it is the kind in which the character was seen in a report. Without any kills, the
 // first kind that the service ranks is shown. Returns nothing if there are not enough ranking points.
 std::optional<ShownRankings> choose_rankings(
-    const WclCharacterProfile& profile, const WclConnection& connection, std::vector<RaidKind> kinds) {
-    const auto game = wcl_game(connection.flavor, connection.site);
-    const auto& session = connection.session;
-    const auto met = session.met(profile.zoneId, profile.id);
-    if (met && !session.can_spare(0, unix_time_secs()))
-        std::ranges::stable_partition(kinds, [&](const RaidKind& kind) {
-            return kind.difficulty == met->difficulty && kind.size == met->size;
-        });
-    const bool canHeal = can_heal(game, profile.className), healsFirst = canHeal && (!met || met->heals);
+    const WclCharacterProfile& profile, const WclConnection& connection, const std::vector<RaidKind>& kinds) {
+    const auto met = connection.session.met(profile.zoneId, profile.id);
+    const auto is_of_report = [&](const RaidKind& kind) {
+        return met && kind.difficulty == met->difficulty && kind.size == met->size;
+    };
+    auto order = kinds;
+    if (!connection.session.can_spare(0, unix_time_secs()))
+        std::ranges::stable_partition(order, is_of_report);
+    const bool canHeal = can_heal(wcl_game(connection.flavor, connection.site), profile.className);
+    const bool healsFirst = canHeal && (!met || met->heals);
 
     std::optional<ShownRankings> shown;
     for (const bool ofHealing : {healsFirst, !healsFirst}) {
         if (ofHealing && !canHeal) break;
-        for (const auto& kind : kinds) {
+        for (const auto& kind : order) {
             const RankingsQuestion question{ofHealing, kind};
             const auto answer = fetch_rankings(profile, connection, question);
             if (!answer) return std::nullopt;
             if (kills_in(*answer) != 0) {
-                const bool heals = canHeal && shows_healer(*answer, game, profile.className);
-                if (heals == ofHealing) return ShownRankings{question, *answer};
-                const auto other = fetch_rankings(profile, connection, {heals, kind});
-                if (!other) return std::nullopt;
-                return kills_in(*other) != 0 ? ShownRankings{{heals, kind}, *other}
-                                             : ShownRankings{question, *answer};
+                const bool mayHaveHarder = &kind == &order.front() && kind.name != kinds.front().name;
+                return by_own_output(profile, connection, {question, *answer, mayHaveHarder});
             }
             if (!shown || (shown->answer.error && !answer->error)) shown = {question, *answer};
             if (answer->error == "Unsupported zone specified.") return shown;
@@ -266,13 +278,14 @@ std::optional<std::vector<BestKill>> fetch_best_kills(const WclCharacterProfile&
     return kills;
 }
 
-void add_rankings(WclCharacterProfile& profile, const WclConnection& connection, const Zone& shown) {
+// Returns false if there are not enough ranking points.
+bool add_rankings(WclCharacterProfile& profile, const WclConnection& connection, const Zone& shown) {
     const auto chosen = choose_rankings(profile, connection, kinds_of(shown));
     if (!chosen) {
-        profile.refusal = words_for_missing("The rankings", connection.session);
-        return;
+        profile.refusal = words_for_missing("rankings", connection.session);
+        return false;
     }
-    const auto& [question, zone] = *chosen;
+    const auto& [question, zone, mayHaveHarder] = *chosen;
     const auto& kind = question.kind;
     profile.heals = question.ofHealing;
     if (zone.error)
@@ -284,11 +297,12 @@ void add_rankings(WclCharacterProfile& profile, const WclConnection& connection,
         profile.allStarsRank = zone.allStars.front().rank;
         profile.allStarsPercent = zone.allStars.front().rankPercent;
     }
+    const std::string harder = mayHaveHarder ? "kills in harder raids and " : "";
     const auto kills = fetch_best_kills(profile, connection, *chosen, shown);
     if (!kills) {
         for (const auto& ranking : zone.rankings) profile.bosses.push_back(describe_boss(ranking));
-        profile.gaps = words_for_missing("The ranks by phase and the cutoffs", connection.session);
-        return;
+        profile.gaps = words_for_missing(harder + "ranks by phase and cutoffs", connection.session);
+        return true;
     }
     std::vector<WclBenchmarkRequest> requests;
     for (const auto& [ranking, partition] : *kills) {
@@ -304,7 +318,8 @@ void add_rankings(WclCharacterProfile& profile, const WclConnection& connection,
     }
     const auto pages = fetch_ranking_pages(connection, pages_with_targets(connection, requests));
     const auto targets = find_targets(connection, requests, pages);
-    if (!pages.isComplete) profile.gaps = words_for_missing("Some cutoffs", connection.session);
+    if (mayHaveHarder || !pages.isComplete)
+        profile.gaps = words_for_missing(harder + "some cutoffs", connection.session);
     for (std::size_t i = 0; i != requests.size(); ++i) {
         const auto found = targets.find(requests[i].list);
         if (found == targets.end()) continue;
@@ -314,6 +329,7 @@ void add_rankings(WclCharacterProfile& profile, const WclConnection& connection,
         boss.target99Dps = found->second.target99Dps;
         set_next_tier(boss);
     }
+    return true;
 }
 
 }  // namespace
@@ -336,11 +352,16 @@ WclCharacterProfile fetch_wcl_character_profile(AppStore& store, HttpClient& htt
     if (const auto zone = choose_zone(wanted.zoneId, zones, raided)) {
         profile.zoneId = *zone->id;
         profile.zoneName = zone->name.value_or("Raid");
-        if (!profile.rankingsHidden) add_rankings(profile, connection, *zone);
+        const bool isTold = profile.rankingsHidden || add_rankings(profile, connection, *zone);
         // It may be an older raid, which is only listed for those who were there.
         if (std::ranges::find(profile.availableZones, profile.zoneId, &WclZone::id) ==
             profile.availableZones.end())
             profile.availableZones.push_back({profile.zoneId, profile.zoneName, profile.bosses.size()});
+        // Without points, the site does not tell either where the character raids.
+        if (!isTold && !wanted.zoneId && !character.recentReports) {
+            profile.zoneId = 0;
+            profile.zoneName.clear();
+        }
     } else {
         profile.refusal = "Warcraft Logs does not tell at the moment which raids it ranks. Try again later.";
     }

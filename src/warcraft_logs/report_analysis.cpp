@@ -116,7 +116,9 @@ Details fetch_details(const Subject& subject, const std::vector<BossPull>& pulls
     return details;
 }
 
-WclReportAnalysis build_wcl_report_analysis(const Subject& subject, const std::string& siteBase) {
+// `gap` tells why the rankings of the report are missing, if they are.
+WclReportAnalysis build_wcl_report_analysis(
+    const Subject& subject, const std::string& siteBase, const std::optional<std::string>& gap) {
     const auto& [connection, code, report, player, game] = subject;
     auto pulls = pulls_of(player, report);
     if (std::ranges::none_of(pulls, &BossPull::isRanked) && can_heal(game, player.className)) {
@@ -146,12 +148,16 @@ WclReportAnalysis build_wcl_report_analysis(const Subject& subject, const std::s
             fight.fightId,
             player.id);
     }
-    if (!details.hasAllRankings)
-        analysis.gaps = words_for_missing("Some cutoffs and comparisons", connection.session);
+    analysis.gaps = gap;
+    if (!gap && !details.hasAllRankings)
+        analysis.gaps = words_for_missing("some cutoffs and comparisons", connection.session);
     auto coaching = coach({player, game}, details.events, analysed);
     analysis.missingEnchants = std::move(coaching.missingEnchants);
     analysis.compared = coaching.compared;
     analysis.findings = std::move(coaching.findings);
+    for (auto& finding : analysis.findings) {
+        if (analysis.gaps && finding.category == "Comparison") finding.action = *analysis.gaps;
+    }
     for (auto& pull : analysed) analysis.pulls.push_back(std::move(pull.fight));
     sum_up(analysis);
     return analysis;
@@ -196,7 +202,7 @@ Parses fetch_parses(const WclConnection& connection, const std::string& code) {
         try {
             const auto& [rankings, error, lacksRankings] = answer.get();
             return {
-                rankings, lacksRankings ? std::optional(words_for_missing("Parses", session)) : std::nullopt};
+                rankings, lacksRankings ? std::optional(words_for_missing("parses", session)) : std::nullopt};
         } catch (const Failure&) {
         }
     }
@@ -230,9 +236,9 @@ WclReportAnalysis analyze_wcl_report(AppStore& store, HttpClient& http, WclSessi
         report,
         choose_player(report.players, playerName.value_or(""), characters),
         wcl_game(report.flavor)};
-    auto analysis = build_wcl_report_analysis(subject, wcl_site_base(connection.flavor, connection.site));
+    auto analysis =
+        build_wcl_report_analysis(subject, wcl_site_base(connection.flavor, connection.site), gap);
     analysis.linkedFightId = find_fight(analysis.pulls, input.fight);
-    if (gap) analysis.gaps = gap;
 
     remember_logs(store,
         report.ownCharacters,

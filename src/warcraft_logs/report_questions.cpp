@@ -104,9 +104,8 @@ List<Content> fetch_list(const Subject& subject, Ask ask, Pulls pulls, const std
 
 // The lists of all pulls as one. Its batches are fetched at the same time.
 template <class Content>
-std::future<List<Content>> start_list(
-    const Subject& subject, Ask ask, const std::vector<BossPull>& pulls, const std::string& kind) {
-    return std::async(together, [&subject, ask, &pulls, kind] {
+std::future<List<Content>> start_list(const Subject& subject, Ask ask, Pulls pulls, const std::string& kind) {
+    return std::async(together, [&subject, ask, pulls, kind] {
         std::vector<std::future<List<Content>>> lists;
         for (const auto batch : in_batches(pulls, listsPerQuery))
             lists.push_back(
@@ -151,7 +150,10 @@ PlayerEvents fetch_events(const Subject& subject, const std::vector<BossPull>& p
     auto deaths = start_list<Event>(subject, ask_of_raid, subject.report.pulls, "dataType: Deaths");
     auto casts = start_list<Event>(subject, ask_of_player, pulls, "dataType: Casts, sourceID: $pid");
     auto damage = start_list<Event>(subject, ask_of_player, pulls, "dataType: DamageDone, sourceID: $pid");
-    auto buffs = start_list<Event>(subject, ask_of_player, pulls, "dataType: Buffs, targetID: $pid");
+    // There is no advice about single buffs in the other games.
+    const bool needsBuffs = Raider{subject.player, subject.game}.isOfLevel60();
+    auto buffs = start_list<Event>(
+        subject, ask_of_player, needsBuffs ? Pulls(pulls) : Pulls(), "dataType: Buffs, targetID: $pid");
     auto combatants = start_list<report_answers::Combatant>(
         subject, ask_of_player, pulls, "dataType: CombatantInfo, sourceID: $pid");
     return PlayerEvents({.ci = combatants.get(),

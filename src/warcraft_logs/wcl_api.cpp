@@ -347,12 +347,13 @@ std::string words_for_missing(std::string_view what, const WclSession& session) 
     const auto now = unix_time_secs();
     const auto hour = session.hour(now).value_or(WclHour{.end = now + 3600});
     const auto left = std::uint32_t(hour.rankingPointsLeft());
-    const auto own = hour.rankingPoints ? fill("your {} ranking points", *hour.rankingPoints)
-                                        : std::string("your ranking points");
-    return fill("{} are missing, because {} of this hour are {}. They return in {} min.",
-        what,
-        left == 0 ? own : fill("only {} of {}", left, own),
-        left == 0 ? "spent" : "left",
+    const auto points =
+        hour.rankingPoints ? fill("{} ranking points", *hour.rankingPoints) : std::string("ranking points");
+    return fill("{} are missing, because {} of this hour are {}. {} return in {} min.",
+        upper(what.substr(0, 1)) + std::string(what.substr(1)),
+        left == 0 ? "your " + points : fill("the last {} of your {}", left, points),
+        left == 0 ? "spent" : "kept for kills and parses",
+        left == 0 ? "They" : "All",
         (hour.end - now + 59) / 60);
 }
 

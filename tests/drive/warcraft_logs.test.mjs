@@ -340,6 +340,7 @@ test("without ranking points, reports and scorecards show the rest, and say when
     [report.gaps, report.killsCount, report.totalMisses, report.totalDeaths, report.bestKillParse],
     [`Parses are missing, ${spent}`, 3, 12, 3, null],
   );
+  assert.equal(report.findings.at(-1).action, report.gaps);
   // Without rankings, nobody says that she is a healer.
   const { pulls } = await program.call("analyze_wcl_report", {
     client,
@@ -354,8 +355,8 @@ test("without ranking points, reports and scorecards show the rest, and say when
     region: "eu",
   });
   assert.deepEqual(
-    [profile.id, profile.className, profile.refusal, profile.bosses],
-    [7001, "Warlock", `The rankings are missing, ${spent}`, []],
+    [profile.id, profile.className, profile.refusal, profile.bosses, profile.zoneId],
+    [7001, "Warlock", `Rankings are missing, ${spent}`, [], 0],
   );
   await program.end();
 });
