@@ -132,6 +132,11 @@ void write_objective(LuaWriter& lua, const GuideQuestObjective& objective) {
     lua.raw("}");
 }
 
+void write_proof(LuaWriter& lua, std::optional<std::uint32_t> quest, const GuidePartProof& proof) {
+    lua.raw("{").present("q", quest).present("item", proof.item);
+    lua.present("n", proof.count).present("into", proof.madeInto).present("line", proof.line).raw("}");
+}
+
 // What proves the parts of quests that the step is about.
 void write_parts(LuaWriter& lua, const GuideStep& step) {
     std::string parts;
@@ -139,9 +144,8 @@ void write_parts(LuaWriter& lua, const GuideStep& step) {
     for (const auto& objective : each(step.questObjectives)) {
         for (const auto& proof : each(objective.proof)) {
             LuaWriter part;
-            part.raw("{").present("q", objective.questId).present("item", proof.item);
-            part.present("n", proof.count).present("into", proof.madeInto).present("line", proof.line);
-            parts += (parts.empty() ? "" : ",") + part.raw("}").take();
+            write_proof(part, objective.questId, proof);
+            parts += (parts.empty() ? "" : ",") + part.take();
         }
         comesLast |= objective.comesLast == true;
     }
@@ -155,6 +159,7 @@ void write_location(LuaWriter& lua, const GuideLocation& location) {
     lua.filled("note", location.note);
     if (location.essential == true) lua.key("ess").raw("true");
     write_audience(lua, location.audience);
+    lua.filled("parts", each(location.proof), [&](const auto& it) { write_proof(lua, it.questId, it); });
     lua.raw("}");
 }
 

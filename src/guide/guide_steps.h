@@ -56,6 +56,22 @@ constexpr auto describe(Type<GuideCardDetail>) {
     return record(field<&GuideCardDetail::label>(left_out), field<&GuideCardDetail::text>);
 }
 
+// What proves a part of a quest: some of an item in the bags, or a line of the quest log, counted from 1.
+struct GuidePartProof {
+    std::optional<std::uint32_t> questId;  // missing where the quest is known anyway
+    std::optional<std::uint32_t> item, count;
+    std::optional<std::uint32_t> madeInto;  // the item that is made of this one, and proves the same
+    std::optional<std::uint32_t> line;
+};
+
+constexpr auto describe(Type<GuidePartProof>) {
+    return record(field<&GuidePartProof::questId>(left_out),
+        field<&GuidePartProof::item>(left_out),
+        field<&GuidePartProof::count>(left_out),
+        field<&GuidePartProof::madeInto>(left_out),
+        field<&GuidePartProof::line>(left_out));
+}
+
 // A place of a step. Positions are in percent of the zone's map.
 struct GuideLocation {
     std::string name, zone;
@@ -67,6 +83,8 @@ struct GuideLocation {
     std::optional<std::uint32_t> entityId;
     std::optional<std::string> entityType;  // "npc", "object" or "waypoint"
     std::optional<GuideAudience> audience;
+    // If a step has several places: what proves that nothing is left to do at this one.
+    std::optional<std::vector<GuidePartProof>> proof;
 };
 
 constexpr auto describe(Type<GuideLocation>) {
@@ -80,21 +98,8 @@ constexpr auto describe(Type<GuideLocation>) {
         field<&GuideLocation::essential>(left_out),
         field<&GuideLocation::entityId>(left_out),
         field<&GuideLocation::entityType>(left_out),
-        field<&GuideLocation::audience>(left_out));
-}
-
-// What proves a part of a quest: some of an item in the bags, or a line of the quest log, counted from 1.
-struct GuidePartProof {
-    std::optional<std::uint32_t> item, count;
-    std::optional<std::uint32_t> madeInto;  // the item that is made of this one, and proves the same
-    std::optional<std::uint32_t> line;
-};
-
-constexpr auto describe(Type<GuidePartProof>) {
-    return record(field<&GuidePartProof::item>(left_out),
-        field<&GuidePartProof::count>(left_out),
-        field<&GuidePartProof::madeInto>(left_out),
-        field<&GuidePartProof::line>(left_out));
+        field<&GuideLocation::audience>(left_out),
+        field<&GuideLocation::proof>(left_out));
 }
 
 // What to do for a quest at a step. The action is "complete", "partial", "start" or "follow"; or "progress"

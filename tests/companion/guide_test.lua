@@ -1275,6 +1275,28 @@ test("the card tells all about a step", function()
         .. "Tip: Pull two.")
 end)
 
+test("the card leads to the place where something is still missing", function()
+    local game = play {
+        'cat="objectives",sec="A",txt="Hunt.",lvl=10,qids={1},locs={'
+            .. '{n="Boars",z="Durotar",x=40.0,y=40.0,parts={{q=1,line=1}}},'
+            .. '{n="Trolls",z="Durotar",x=60.0,y=60.0,parts={{q=1,line=2},{q=1,item=5,n=2}}}}',
+    }
+    local objectives = { { text = "Boar slain: 0/1" }, { text = "Troll slain: 0/1" }, { text = "Tusk: 0/2" } }
+    game.world.questLog, game.world.quests[1] = { 1 }, { title = "Hunt", objectives = objectives }
+    game:login(16001)
+    local function leadsTo(place, boars, trolls, tusks)
+        objectives[1].text, objectives[2].text = "Boar slain: " .. boars, "Troll slain: " .. trolls
+        game.world.itemCounts[5] = tusks
+        game:fire("BAG_UPDATE_DELAYED")
+        game:advance(1)
+        sees(game, place .. " — Durotar")
+    end
+    leadsTo("Boars", "0/1", "0/1", 0)
+    leadsTo("Trolls", "1/1", "0/1", 2)
+    leadsTo("Trolls", "1/1", "1/1", 1)
+    leadsTo("Boars", "0/1", "1/1", 2)
+end)
+
 test("the tracker button watches the step's quests", function()
     local game = play { 'cat="note",sec="A",txt="Track.",lvl=10,track={{q={{id=788,n="Cutting Teeth"}}}}' }
     game.world.questLog, game.world.combat = { 788 }, true

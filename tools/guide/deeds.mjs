@@ -1,6 +1,6 @@
 // The steps of quests: taking them, doing them, handing them in.
 import { arrivals, preparations, tips } from "./hints.mjs";
-import { proofOfPart, spotIn } from "./needs.mjs";
+import { proofOfNeed, proofOfPart, spotIn } from "./needs.mjs";
 import { audience } from "./people.mjs";
 import { hasWork, isOfForever, kills } from "./quests.mjs";
 import { warnOfErrand, warnOfVisit, warnOfWork } from "./warnings.mjs";
@@ -143,15 +143,21 @@ export function work(book, group, who, { from, starts }) {
 
 const far = 400; // a place so many yards away cannot be found by just looking around
 
-// The place of the task, and other places for it that are far away on the same map.
+// The place of the task, and other places for it that are far away on the same map, each with what is done there.
 function spotsOf(book, { quests, place }, name) {
-  const spots = [{ name, place }];
-  for (const need of quests.flatMap((quest) => quest.needs)) {
-    const spot = spotIn(need, place.zone);
-    if (!spot || spots.some((one) => straight(one.place, spot) < far)) continue;
-    spots.push({ name: need.sources[0]?.name ?? need.what, place: spot });
-  }
-  return spots.map((spot) => book.spot(spot.name, spot.place, "Objective location"));
+  const spots = [{ name, place, proof: [] }];
+  for (const quest of quests)
+    for (const need of quest.needs) {
+      const at = spotIn(need, place.zone);
+      if (!at) continue;
+      let spot = spots.find((one) => straight(one.place, at) < far);
+      if (!spot) spots.push((spot = { name: need.sources[0]?.name ?? need.what, place: at, proof: [] }));
+      spot.proof.push(proofOfNeed(quest.id, need));
+    }
+  return spots.map(({ name, place, proof }) => {
+    const isKnown = spots.length > 1 && proof.length > 0 && !proof.includes(null);
+    return book.spot(name, place, "Objective location", isKnown ? { proof } : {});
+  });
 }
 
 function workText(book, group, { phrase, told }, way, isTold) {

@@ -55,6 +55,12 @@ export function proofOfPart({ id, needs: own }) {
   return { proof: own.map((need) => proofOf(need, all)), ...(isLast ? { comesLast: true } : {}) };
 }
 
+// What proves a single need of a quest. Null if that is a thing whose item number is not known.
+export function proofOfNeed(id, need) {
+  if (things.includes(need.deed) && !need.item) return null;
+  return { questId: id, ...proofOf(need, workOf(id)) };
+}
+
 export const asksFor = (id, deed) => (needs.get(id) ?? []).some((one) => one.deed === deed);
 
 // The tasks of a quest. Things that are made from other things of the list count only if the player must go somewhere

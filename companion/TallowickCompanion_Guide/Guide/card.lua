@@ -142,16 +142,29 @@ function window.createUpcoming()
     return upcoming
 end
 
--- The place to go to: the first one that is essential or has coordinates, else the last one in the list.
-local function findLocation(step, settings)
-    local found
+-- Whether the quest log and the bags show that nothing is left to do at a place.
+local function isFinished(location, quests)
+    for _, part in ipairs(location.parts or NONE) do
+        local quest = guide.findLogged(quests, part.q)
+        if quest and not quest.complete and not guide.isGiven(part, quest) then return false end
+    end
+    return location.parts ~= nil
+end
+
+-- The place to go to: the first one that is essential or has coordinates, else the last one in the list. Places
+-- where nothing is left to do only count if there is no other.
+local function findLocation(step, settings, quests)
+    local found, finished
     for _, location in ipairs(step.locs or NONE) do
-        if guide.matchesAudience(location.aud, settings) then
+        local isOurs = guide.matchesAudience(location.aud, settings)
+        if isOurs and isFinished(location, quests) then
+            finished = finished or location
+        elseif isOurs then
             found = location
             if location.ess or location.x then break end
         end
     end
-    return found
+    return found or finished
 end
 
 local function layCard()
@@ -189,7 +202,7 @@ function window.showCard(journey, record, position)
     card.text:SetText(conditions .. journey:describeDeed(step, record))
     local details = guide.describeStep(journey, position, record)
     card.details:SetText(details)
-    window.location = journey:findTrainerHere(step, record) or findLocation(step, settings)
+    window.location = journey:findTrainerHere(step, record) or findLocation(step, settings, journey.quests)
 
     card:Show()
     card.heading:Show()

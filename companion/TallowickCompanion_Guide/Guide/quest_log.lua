@@ -111,12 +111,18 @@ end
 
 -- The things that prove parts of quests, as lists of item numbers by quest.
 local things = {}
-for _, step in ipairs((guideData() or NONE).steps or NONE) do
-    for _, part in ipairs(step.parts or NONE) do
-        local items = things[part.q] or {}
-        things[part.q], items[#items + 1] = items, part.item
-        items[#items + 1] = part.into
+local function addThings(parts)
+    for _, part in ipairs(parts or NONE) do
+        if part.item then
+            local items = things[part.q] or {}
+            things[part.q], items[#items + 1] = items, part.item
+            items[#items + 1] = part.into
+        end
     end
+end
+for _, step in ipairs((guideData() or NONE).steps or NONE) do
+    addThings(step.parts)
+    for _, location in ipairs(step.locs or NONE) do addThings(location.parts) end
 end
 
 -- Counts the things in the bags that prove parts of a quest. Returns whether a number has changed.

@@ -136,7 +136,7 @@ end
 
 -- Whether something that proves a part of a quest is there: a thing in the bags, perhaps already made into
 -- another one, or a finished line of the quest log.
-local function isGiven(part, quest)
+function guide.isGiven(part, quest)
     local line = quest.lines[part.line]
     local function count(item) return (quest.items or NONE)[tostring(item)] or 0 end
     return line ~= nil and line.done or count(part.item) >= (part.n or math.huge) or count(part.into) > 0
@@ -147,7 +147,7 @@ function guide.isWorkDone(step, quests, id)
     if guide.isFulfilled(quests, id) then return true end
     local quest, hasParts = guide.findLogged(quests, id), false
     for _, part in ipairs(quest and step.parts or NONE) do
-        if part.q == id and not isGiven(part, quest) then return false end
+        if part.q == id and not guide.isGiven(part, quest) then return false end
         hasParts = hasParts or part.q == id
     end
     return hasParts

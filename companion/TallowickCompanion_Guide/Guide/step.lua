@@ -12,7 +12,8 @@
 --     badge, conds           a word beside its text, such as "Form a group", and the conditions for it
 --     qids                   the quests that it accepts, works on or turns in
 --     parts                  what proves that the work on a quest is done: `n` of an `item` in the bags (or
---                            of what it was made `into`), or a `line` of the quest `q` in the log
+--                            of what it was made `into`), or a `line` of the quest `q` in the log. If a step
+--                            has several places, each has its own `parts`
 --     last                   its work needs what the quest's other parts give
 --     aud, vars              for whom it is, and its texts for others
 --     after, before, from    its place on the route, and the steps whose marks give its own

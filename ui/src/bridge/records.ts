@@ -596,6 +596,7 @@ export interface GuideLocation {
   entityId?: number | null;
   entityType?: string | null;
   audience?: GuideAudience | null;
+  proof?: GuidePartProof[] | null;
 }
 
 export interface GuideOptionalInstructions {
@@ -609,6 +610,7 @@ export interface GuideOrderRule {
 }
 
 export interface GuidePartProof {
+  questId?: number | null;
   item?: number | null;
   count?: number | null;
   madeInto?: number | null;
