@@ -857,6 +857,16 @@ test("a new build does not replace a published one, and the checklist waits whil
   await program.click(".armory-class", "Mage");
   await program.find("button", "Publish & Copy");
   await program.click(".sheet-tab", "Talents");
+  const lowest = await program.evaluate(
+    () => [...document.querySelectorAll(".talent-icon")].at(-1).ariaLabel,
+  );
+  await program.click(`.talent-icon[aria-label="${lowest}"]`);
+  await program.evaluate(() => (document.querySelector(".stage-content").scrollTop = 9999));
+  for (const part of [".talent-tooltip h3", ".talent-tooltip button", ".talent-order h3"])
+    assert.ok(
+      await program.evaluate(isInSight, await program.find(part)),
+      `${part} beside the lowest talent`,
+    );
   await program.click(".talent-head button", "Undo");
   await program.find("button", "Update & Copy");
 

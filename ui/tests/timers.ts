@@ -12,3 +12,10 @@ const noted =
   };
 Object.assign(globalThis, { setTimeout: noted(setTimeout), setInterval: noted(setInterval) });
 afterAll(() => timers.forEach(clearTimeout));
+
+/** Nothing has a size in these tests. */
+globalThis.ResizeObserver ??= class {
+  observe = () => {};
+  unobserve = () => {};
+  disconnect = () => {};
+};

@@ -86,6 +86,20 @@ function showBelow(tabs: HTMLElement) {
 }
 
 /**
+ * Tells the page how high its tabs are and how much room is left below them, for whatever else stays in sight while the
+ * player scrolls.
+ */
+function measureRoom(tabs: HTMLElement): () => void {
+  const page = tabs.closest<HTMLElement>(".stage-content")!;
+  const watcher = new ResizeObserver(() => {
+    page.style.setProperty("--tabs-height", `${tabs.offsetHeight}px`);
+    page.style.setProperty("--room-below-tabs", `${page.clientHeight - tabs.offsetHeight}px`);
+  });
+  for (const one of [page, tabs]) watcher.observe(one);
+  return () => watcher.disconnect();
+}
+
+/**
  * Tabs in the middle of a page. They stay in sight while the player scrolls, with what stands beside them. After a click,
  * the page scrolls so that the opened part below them is visible.
  */
@@ -101,6 +115,7 @@ export function PageTabs<Id extends string>({
     if (shown.current !== active) showBelow(tabs.current!);
     shown.current = active;
   }, [active]);
+  useLayoutEffect(() => measureRoom(tabs.current!), []);
   const choose = (id: Id) => (id === active ? showBelow(tabs.current!) : onChoose(id));
   return (
     <div ref={tabs} class="page-tabs" style={style}>
