@@ -530,7 +530,7 @@ describe("the planner", () => {
 
     const replacing: Record<string, () => void> = {
       "no gear": planner.clearGear,
-      "a look at other classes": () => ["Mage", "Rogue", "Warrior"].forEach(planner.chooseClass),
+      "a look at other classes": () => ["Mage", "Rogue"].forEach(planner.chooseClass),
       "another release": () => planner.chooseFlavor("retail"),
     };
     for (const [what, replace] of Object.entries(replacing)) {
@@ -591,32 +591,117 @@ describe("the planner", () => {
     expect([updated.draft.value.notes, updated.code.value]).toEqual(["Not published", "b1"]);
   });
 
+  it("has the main and three alts after a restart, whichever way each of them was begun", async () => {
+    const { planner, build, route } = await open();
+    const finish = (title: string, item: number) => {
+      build.changeDraft({ title });
+      planner.equip(worn(1, item));
+    };
+    finish("Main", 1);
+    planner.spendTalents([{ ...build.draft.value.talents.trees[0]!, ranks: { "0:1": 5 } }], []);
+    planner.chooseClass("Mage");
+    finish("Alt by class", 2);
+    planner.chooseFlavor("retail");
+    finish("Alt by game", 3);
+    build.beginAnew();
+    finish("Alt by New Build", 4);
+    route.openPlanner({ className: "Rogue", flavor: "forever", title: "Clone", equipment: [worn(1, 5)] });
+
+    vi.resetModules();
+    const restarted = await import("../src/state/armory/draft");
+    const { now } = { now: restarted.draft.value };
+    const all = [now, ...restarted.others.value.map((other) => other.now)];
+    expect(all.map((one) => [one.title, one.flavor, one.className, one.equipment[0]!.itemId])).toEqual([
+      ["Clone", "forever", "Rogue", 5],
+      ["Alt by New Build", "retail", "Warrior", 4],
+      ["Alt by game", "retail", "Mage", 3],
+      ["Alt by class", "forever", "Mage", 2],
+      ["Main", "forever", "Warrior", 1],
+    ]);
+    expect(all.at(-1)!.talents.summary).toBe("5 / 0 / 0");
+  });
+
+  it("changes nothing by a look at other classes and games, and each of them keeps its own plan", async () => {
+    const { planner, build } = await open();
+    const names = () => build.others.value.map(({ now }) => `${now.className} ${now.equipment[0]?.itemId}`);
+    const untouched = build.draft.value;
+    planner.chooseClass("Shaman");
+    planner.chooseClass("Warrior");
+    expect(build.draft.value, "with its race").toBe(untouched);
+
+    planner.equip(worn(1, 1));
+    const main = build.draft.value;
+    for (const className of ["Mage", "Druid"]) planner.chooseClass(className);
+    planner.chooseFlavor("retail");
+    expect(names()).toEqual(["Warrior 1"]);
+    planner.chooseFlavor("forever");
+    planner.chooseClass("Warrior");
+    expect([build.draft.value, names()]).toEqual([main, []]);
+
+    planner.chooseClass("Mage");
+    planner.equip(worn(1, 2));
+    planner.chooseClass("Warrior");
+    expect([build.draft.value, names()]).toEqual([main, ["Mage 2"]]);
+    planner.chooseClass("Mage");
+    expect(build.draft.value.equipment).toMatchObject([{ itemId: 2 }]);
+  });
+
+  it("loses no plan, whatever the player does with his classes, games and builds", async () => {
+    const { planner, build } = await open();
+    let seed = 7;
+    const below = (end: number) => (seed = (seed * 48271) % 2147483647) % end;
+    const pick = <One>(list: readonly One[]) => list[below(list.length)]!;
+    const contentOf = ({ flavor, className, equipment }: typeof build.draft.value) =>
+      [flavor, className, ...equipment.map(({ itemId }) => itemId)].join();
+    /** All plans with gear of their own. A copy that was made for another class and not changed is none. */
+    const plans = () =>
+      [build.draft.value, ...build.others.value.map(({ now }) => now)].filter(
+        ({ equipment, madeFrom }) => equipment.length > 0 && !madeFrom,
+      );
+    const deeds = {
+      class: () => planner.chooseClass(pick(["Warrior", "Mage", "Druid", "Priest"])),
+      game: () => planner.chooseFlavor(pick(["forever", "classic_era", "retail"])),
+      anew: () => build.beginAnew(),
+      open: () => build.others.value.length > 0 && build.open(pick(build.others.value)),
+      "back and forth": () => {
+        const [now, steps] = [contentOf(build.draft.value), 1 + below(6)];
+        let taken = 0;
+        for (; taken < steps && build.canUndo.value; taken++) build.undo();
+        for (; taken > 0; taken--) build.redo();
+        expect(contentOf(build.draft.value)).toBe(now);
+      },
+    };
+    for (let item = 1; item <= 400; item++) {
+      if (below(3) === 0) planner.equip(worn(1 + below(3), item));
+      const before = plans().map(contentOf);
+      const [name, act] = pick(Object.entries(deeds));
+      act();
+      expect(plans().map(contentOf), `${item}: ${name}`).toEqual(expect.arrayContaining(before));
+      const ids = build.others.value.map(({ now }) => now.id);
+      expect(new Set([...ids, build.draft.value.id]).size, `${item}: ${name}`).toBe(ids.length + 1);
+    }
+  });
+
   it("finds the builds that an older program kept among the steps of another one", async () => {
     const { planner, build } = await open();
     build.changeDraft({ title: "Main" });
     planner.equip(worn(1, 5));
-    planner.chooseClass("Mage");
-    const main = JSON.parse(localStorage.getItem("tw:draft planner")!);
+    const kept = () => JSON.parse(localStorage.getItem("tw:draft planner")!);
+    const main = kept();
+    const mage = { ...main.now, id: "another", className: "Mage" };
     build.beginAnew();
     planner.equip(worn(2, 6));
-    const alt = JSON.parse(localStorage.getItem("tw:draft planner")!);
+    const alt = kept();
     localStorage.clear();
-    const older = { past: [...main.past, main.now, ...alt.past], now: alt.now, codes: {} };
+    const older = { past: [...main.past, main.now, mage, ...alt.past], now: alt.now, codes: {} };
     localStorage.setItem("tw:draft planner", JSON.stringify(older));
     vi.resetModules();
     const updated = await import("../src/state/armory/draft");
     expect(updated.draft.value.equipment).toMatchObject([{ itemId: 6 }]);
     updated.undo();
     expect(updated.canUndo.value).toBe(false);
-    expect(updated.others.value).toHaveLength(1);
-    updated.open(updated.others.value[0]!);
-    expect(updated.draft.value).toMatchObject({
-      title: "Main",
-      className: "Mage",
-      equipment: [{ itemId: 5 }],
-    });
-    updated.undo();
-    expect(updated.draft.value.className, "another class is a step").toBe("Warrior");
+    const found = updated.others.value.map(({ now }) => [now.title, now.className, now.equipment[0]!.itemId]);
+    expect(found).toEqual([["Main", "Mage", 5], ["Main", "Warrior", 5]]); // prettier-ignore
   });
 
   it("takes back what was typed in a field at once, and no more than that", async () => {
@@ -737,8 +822,8 @@ describe("the planner", () => {
     expect(build.draft.value.publishedTalents).toBeUndefined();
   });
 
-  it("keeps the legacy when class and release change", async () => {
-    const { planner, build } = await open({ className: "mage", title: "Frost" });
+  it("keeps the legacy when class and release change, and publishes it for WoW Forever alone", async () => {
+    const { planner, build, saved } = await open({ className: "mage", title: "Frost" });
     expect(build.draft.value).toMatchObject({
       className: "Mage",
       title: "Frost",
@@ -757,6 +842,13 @@ describe("the planner", () => {
       planner.chooseLevel(text);
       expect(build.draft.value.level, text).toBe(level);
     } // prettier-ignore
+    planner.chooseFlavor("classic_era");
+    planner.spendTalents([{ ...planner.talents.value.trees[0]!, ranks: { "0:1": 1 } }], []);
+    await planner.publish();
+    planner.chooseClass("Mage");
+    planner.chooseFlavor("forever");
+    await planner.publish();
+    expect(saved.map(({ talents }) => talents!.legacySummary)).toEqual(["0 / 0 / 0", "5 / 0 / 0"]);
   });
 
   it("says of a shared build that its talents belong to another game, and keeps the rest", async () => {
@@ -818,6 +910,22 @@ describe("the planner", () => {
     restarted.chooseFlavor("classic_era");
     expect(restarted.talents.value.summary).toBe("0 / 20 / 0");
     expect(build.isBegun.value).toBe(true);
+  });
+
+  it.each([
+    ["forever", "Shaman", "Dwarf", "Alliance"],
+    ["forever", "Druid", "Night Elf", "Alliance"],
+    ["forever", "Mage", "Human", "Alliance"],
+    ["classic_era", "Shaman", "Orc", "Horde"],
+    ["classic_anniversary", "Shaman", "Draenei", "Alliance"],
+    ["classic", "Druid", "Night Elf", "Alliance"],
+  ])("in %s makes the Human a %s with a race that can be one", async (flavor, className, race, faction) => {
+    const { planner, build, saved } = await open({ flavor, equipment: [worn(1, 5)] });
+    planner.chooseClass(className);
+    await planner.publish();
+    expect(saved.at(-1)).toMatchObject({ className, race, faction });
+    planner.chooseClass("Warrior");
+    expect(build.draft.value.race).toBe("Human");
   });
 
   it("makes nobody of whom another release knows nothing", async () => {

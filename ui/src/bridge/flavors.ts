@@ -71,10 +71,9 @@ export const flavorInfo = (flavor: string | null | undefined): FlavorInfo => fin
 
 export const normalizeFlavor = (flavor: string | null | undefined): string => flavorInfo(flavor).id;
 export const flavorSlug = (flavor: string | null | undefined): string => flavorInfo(flavor).slug;
-/** The expansion whose rules the flavor has: 1 for the first game, 2 for Burning Crusade, and so on. */
-export const expansionOf = (flavor: string | null | undefined): number =>
-  games[flavorInfo(flavor).game].expansion;
 /**
- * Whether the flavor has the rules of the first game. What was written for level 60 holds there, and in no later game.
+ * Whether the flavor is Classic Era or WoW Forever. What was written for level 60 holds there, and in no later game. Their
+ * classes, talents and gear differ: ask `inGame` for those.
  */
-export const isFirstGame = (flavor: string | null | undefined): boolean => expansionOf(flavor) === 1;
+export const isFirstGame = (flavor: string | null | undefined): boolean =>
+  games[flavorInfo(flavor).game].expansion === 1;

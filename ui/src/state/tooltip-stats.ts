@@ -1,4 +1,4 @@
-import { expansionOf, gameOf, inGame, type ByGame } from "../bridge/flavors";
+import { gameOf, inGame, type ByGame } from "../bridge/flavors";
 import { gearTotals, schools, weaponSkills, type GearTotals } from "./item-stats";
 
 // Reads from tooltips which statistics items give.
@@ -213,8 +213,13 @@ export function itemStatTotals(item: Told, flavor: string): GearTotals {
 
 // --- Sockets ---
 
-/** The first game has no sockets. */
-const hasSockets = (flavor: string): boolean => expansionOf(flavor) > 1;
+const hasSockets: ByGame<boolean> = {
+  era: false,
+  forever: false,
+  burning_crusade: true,
+  mists: true,
+  retail: true,
+};
 
 /** The effect in a line such as "+8 Strength", or the name of an empty "Red Socket". */
 const thingOf = (line: string): string | undefined =>
@@ -231,7 +236,7 @@ export function socketsOf({ tooltipLines }: Told, flavor: string) {
   const lines = [...(tooltipLines ?? [])];
   const things = lines.map(thingOf);
   const first = things.findIndex((thing, at) => thing && (isForSocket(thing) || things.indexOf(thing) < at));
-  if (first < 0 || !hasSockets(flavor)) return { own: lines, gems: [], count: 0 };
+  if (first < 0 || !inGame(hasSockets, flavor)) return { own: lines, gems: [], count: 0 };
   const length = [...things, undefined].indexOf(undefined, first) - first;
   const filled = lines.splice(first, length);
   return { own: lines, gems: filled.filter((line) => !line.endsWith(" Socket")), count: length };

@@ -7,6 +7,7 @@ import { classesFor, maxLevelFor, raceOptions } from "../../state/armory/gear";
 import * as planner from "../../state/armory/planner";
 import { buildWebPath, copyLink, openBuild, openHub } from "../../state/armory/route";
 import type { Sheet } from "../../state/armory/sheet";
+import { hasTreesFor } from "../../state/armory/trees";
 import { Choice, Field } from "../../widgets/field";
 import { ShareIcon } from "../../widgets/icons";
 import { OutwardLink } from "../../widgets/links";
@@ -112,11 +113,18 @@ const PublishState = ({ of: plan }: { of: build.Plan }) => (
 export function Planner() {
   const sheet = draftSheet();
   const isForever = sheet.flavor === "forever";
-  const [tab, chooseTab] = useSheetTab("equipment", isForever);
+  const hasTalents = hasTreesFor(sheet.flavor);
+  const [tab, chooseTab] = useSheetTab("equipment", isForever, hasTalents);
   return (
     <>
       <BuildFields />
-      <SheetTabs sheet={sheet} active={tab} onChoose={chooseTab} isLegacyShown={isForever}>
+      <SheetTabs
+        sheet={sheet}
+        active={tab}
+        onChoose={chooseTab}
+        hasTalents={hasTalents}
+        isLegacyShown={isForever}
+      >
         {tab === "equipment" && (
           <PaperDoll sheet={sheet} onSelect={planner.pickFor}>
             <CenterPanel sheet={sheet} />
@@ -194,7 +202,7 @@ function ShareBanner() {
 
 function BuildFields() {
   const { title, notes, flavor, race, faction, level, className } = build.draft.value;
-  const races = raceOptions(flavor);
+  const races = raceOptions(flavor, className);
   const chosenRace = races.findIndex((one) => one.name === race && one.faction === faction);
   return (
     <section class="armory-fields">

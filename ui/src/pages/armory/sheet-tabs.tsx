@@ -16,6 +16,7 @@ interface SheetTabsProps {
   active: SheetTab;
   onChoose: (tab: SheetTab) => void;
   hasUpgrades?: boolean;
+  hasTalents?: boolean;
   isLegacyShown?: boolean;
   /** The page of the active tab. */
   children: ComponentChildren;
@@ -35,14 +36,15 @@ function badges({ averageLevel, equipment, talents, level, flavor }: Sheet): Rec
   };
 }
 
-export function SheetTabs({ sheet, active, onChoose, hasUpgrades, isLegacyShown, children }: SheetTabsProps) {
+export function SheetTabs({ sheet, active, onChoose, children, ...shown }: SheetTabsProps) {
+  const { hasUpgrades = false, hasTalents = true, isLegacyShown = hasLegacy(sheet) } = shown;
   const { talents, className } = sheet;
   const badge = badges(sheet);
   const tabs: [SheetTab, string, boolean][] = [
     ["equipment", "Character & Gear", true],
-    ["talents", talents.specName ? `${talents.specName} Talents` : "Class Talents", true],
-    ["legacy", "Legacy Perks", isLegacyShown ?? hasLegacy(sheet)],
-    ["upgrades", "Upgrade Checklist", hasUpgrades ?? false],
+    ["talents", talents.specName ? `${talents.specName} Talents` : "Class Talents", hasTalents],
+    ["legacy", "Legacy Perks", isLegacyShown],
+    ["upgrades", "Upgrade Checklist", hasUpgrades],
   ];
   return (
     <>
@@ -61,9 +63,13 @@ export function SheetTabs({ sheet, active, onChoose, hasUpgrades, isLegacyShown,
   );
 }
 
-/** The open tab. If the character has no legacy, the talents are shown in its place. */
-export function useSheetTab(first: SheetTab, isLegacyShown: boolean): [SheetTab, (tab: SheetTab) => void] {
+/** The open tab. Without legacy, the talents are shown in its place, and without talents the gear. */
+export function useSheetTab(
+  first: SheetTab,
+  isLegacyShown: boolean,
+  hasTalents = true,
+): [SheetTab, (tab: SheetTab) => void] {
   const chosen = useMemo(() => keptHere("tab", first), []);
   const tab = chosen.value === "legacy" && !isLegacyShown ? "talents" : chosen.value;
-  return [tab, (next) => (chosen.value = next)];
+  return [tab === "talents" && !hasTalents ? "equipment" : tab, (next) => (chosen.value = next)];
 }

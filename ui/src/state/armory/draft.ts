@@ -5,10 +5,10 @@ import { serviceFlavor } from "../clients";
 import { keep, readKept } from "../drafts";
 import { newId } from "../keyed";
 import { showInfo } from "../toast";
-import { classesFor, findClass, maxLevelFor, raceOptions } from "./gear";
+import { classesFor, findClass, maxLevelFor, raceFor, raceOptions } from "./gear";
 import { decisionsIn, wasSeen } from "./renewal";
 import { armoryRoute, type PlannerSeed } from "./route";
-import { gameOfOlder, talentsOf, talentsToPlan } from "./talents";
+import { gameOfOlder, plannedTalents, spentIn, talentsToPlan } from "./talents";
 
 // The builds that a player is making. Each one has its own steps, which can be undone. One build is in the planner, and the
 // last steps of that one are still there after a restart. The others are kept as they were left, and can be opened again.
@@ -27,15 +27,19 @@ export interface Build extends Omit<ArmoryBuildSave, "stats" | "code" | "talents
   isNew?: boolean;
   /** Set if the step to this build only took back the talent point that was learned last. */
   hasPointBack?: boolean;
+  /** Builds that were made from one another by choosing another class or game have the same one. */
+  family?: string;
+  /** The build from which this one was made in that way. Only set until the player changes anything else. */
+  madeFrom?: string;
 }
 
-export const newBuildId = () => newId("build");
+const newBuildId = () => newId("build");
 
 function buildOf(seed: PlannerSeed | undefined, flavor: string): Build {
   const of = normalizeFlavor(seed?.flavor ?? flavor);
   const className = findClass(seed?.className, classesFor(of))?.name ?? (seed?.className || "Warrior");
   const races = raceOptions(of);
-  const race = seed?.race || (races[0]?.name ?? "Human");
+  const race = seed?.race || raceFor(of, className, seed).name;
   return {
     id: newBuildId(),
     flavor: of,
@@ -56,8 +60,14 @@ function buildOf(seed: PlannerSeed | undefined, flavor: string): Build {
 const contentOf = ({ publishedTalents, talents, ...build }: Build): string =>
   decisionsIn({
     ...build,
-    talents: publishedTalents ?? talentsOf(build.flavor, build.className, talents),
+    talents: publishedTalents ?? plannedTalents(build.flavor, build.className, talents),
   });
+
+/** Whether the build has anything that the player would miss. */
+const isOwn = ({ equipment, notes, talents: { trees, legacyTrees } }: Build): boolean =>
+  equipment.length > 0 || notes.trim() !== "" || spentIn([...trees, ...legacyTrees]) > 0;
+
+const familyOf = ({ id, family = id }: Build): string => family;
 
 // --- All builds ---
 
@@ -71,19 +81,22 @@ export interface Plan {
 }
 
 const planOf = (now: Build): Plan => ({ past: [], now, undone: [] });
+/** The player has left the build for another one. From then on, it is more than a look at another class. */
+const left = (plan: Plan): Plan => ({ ...plan, now: { ...plan.now, madeFrom: undefined } });
 
 /**
- * Older programs had the steps of all builds in one row. Another class or game is a step of the same build, which keeps
- * its texts and its gear.
+ * Older programs had several builds in one row of steps. Another class or game was a step, too, which kept the texts and the
+ * gear.
  */
 function plansIn(steps: readonly Build[]): Plan[] {
   const made = ({ title, notes, equipment }: Build) => JSON.stringify([title, notes, equipment]);
   const plans: Plan[] = [];
   for (const now of steps) {
     const plan = plans.at(-1);
-    if (plan && (plan.now.id === now.id || (!now.isNew && made(plan.now) === made(now))))
+    const isOfOther = plan && !now.isNew && made(plan.now) === made(now);
+    if (plan && (plan.now.id === now.id || (isOfOther && !isOwn(plan.now))))
       plans[plans.length - 1] = { ...plan, past: [...plan.past, plan.now], now };
-    else plans.push(planOf(now));
+    else plans.push(planOf(isOfOther ? { ...now, family: familyOf(plan.now), madeFrom: plan.now.id } : now));
   }
   return plans;
 }
@@ -116,7 +129,10 @@ function readPlans() {
   return {
     plan: plans.pop()!,
     others: [
-      ...plans.reverse().filter((one) => !one.now.isNew),
+      ...plans
+        .reverse()
+        .filter((one) => !one.now.isNew)
+        .map(left),
       ...(others.builds ?? []).map(whole).map(planOf),
     ],
     codes: { ...others.codes, ...codes },
@@ -152,7 +168,11 @@ export const steps = computed(() => {
   const { past, now, undone } = plan.value;
   return [...past, now, ...undone].filter(({ id }) => id === now.id);
 });
-export const canUndo = computed(() => plan.value.past.length > 0);
+/** The build as it was before the last step. The first step of a build may have made it from another one. */
+const before = computed(
+  () => plan.value.past.at(-1) ?? others.value.find(({ now }) => now.id === draft.value.madeFrom)?.now,
+);
+export const canUndo = computed(() => before.value !== undefined);
 export const canRedo = computed(() => plan.value.undone.length > 0);
 
 /** The fields that the current step changes. Further changes of the same fields belong to the same step. */
@@ -166,8 +186,8 @@ function step(now: Build): void {
 }
 
 /**
- * Changes the build. Everything that is typed into a field is one step, and so is trying one class after the other.
- * Each piece of gear and each talent point is a step of its own.
+ * Changes the build. Everything that is typed into a field is one step. Each piece of gear and each talent point is a step
+ * of its own.
  */
 export function changeDraft(news: Partial<Build>, hasPointBack?: boolean): void {
   const changed = Object.keys(news).join();
@@ -176,6 +196,7 @@ export function changeDraft(news: Partial<Build>, hasPointBack?: boolean): void 
     ...(news.talents && { publishedTalents: undefined }),
     isNew: false,
     hasPointBack,
+    madeFrom: undefined,
     ...news,
   };
   if (changed === changing && !["equipment", "talents"].includes(changed))
@@ -186,15 +207,23 @@ export function changeDraft(news: Partial<Build>, hasPointBack?: boolean): void 
 
 export function undo(): void {
   const { past, now, undone } = plan.value;
-  const before = past.at(-1);
-  if (before) plan.value = { past: past.slice(0, -1), now: before, undone: [...undone, now] };
+  const origin = others.value.find((one) => one.now === before.value);
+  if (origin) put(isLook.value ? { ...origin, undone: [...undone, now] } : origin, !isLook.value);
+  else if (before.value)
+    plan.value = { past: past.slice(0, -1), now: before.value, undone: [...undone, now] };
   endStep();
 }
 
 export function redo(): void {
   const { past, now, undone } = plan.value;
   const next = undone.at(-1);
-  if (next) plan.value = { past: [...past, now], now: next, undone: undone.slice(0, -1) };
+  if (!next) return;
+  const rest = undone.slice(0, -1);
+  if (next.id === now.id || !isOwn(now)) plan.value = { past: [...past, now], now: next, undone: rest };
+  else {
+    plan.value = { past, now, undone: [] };
+    put({ past: [], now: next, undone: rest }, true);
+  }
   endStep();
 }
 
@@ -203,10 +232,9 @@ export function redo(): void {
  * next Undo takes back the point before and does not bring back the first.
  */
 export function hasJustChanged(part: (talents: TalentBuild) => unknown): boolean {
-  const { past, now } = plan.value;
-  const before = past.at(-1);
-  if (!before || now.hasPointBack) return false;
-  return before.id !== now.id || JSON.stringify(part(before.talents)) !== JSON.stringify(part(now.talents));
+  const [last, now] = [before.value, draft.value];
+  if (!last || now.hasPointBack) return false;
+  return last.id !== now.id || JSON.stringify(part(last.talents)) !== JSON.stringify(part(now.talents));
 }
 
 export function noteCode({ id }: Build, published: string): void {
@@ -215,11 +243,53 @@ export function noteCode({ id }: Build, published: string): void {
 
 // --- Another build ---
 
+/** Puts a build in the planner, in place of the former one. */
+function put(next: Plan, isFormerKept: boolean): void {
+  const closed = others.value.filter(({ now }) => now.id !== next.now.id);
+  others.value = isFormerKept ? [plan.value, ...closed] : closed;
+  plan.value = next;
+  endStep();
+}
+
 /** Opens a build. The one that was in the planner is kept. */
 export function open(next: Plan): void {
-  const closed = others.value.filter((one) => one !== next);
-  others.value = isBegun.value ? [plan.value, ...closed] : closed;
-  plan.value = next;
+  plan.value = left(plan.value);
+  put(next, isBegun.value);
+}
+
+/** Whether the player has only chosen another class or game for a build, and not changed or published the new one yet. */
+const isLook = computed(() => {
+  const { madeFrom } = draft.value;
+  return madeFrom !== undefined && madeFrom === before.value?.id && !code.value;
+});
+/** The build for which the player is looking at classes and games. */
+export const model = computed(() => (isLook.value ? before.value! : draft.value));
+
+/**
+ * Chooses another class or game. That is another build, with what `changed` tells. If the player has made anything for the
+ * former one, that is kept, and he gets it back when he chooses its class and game again.
+ */
+export function chooseKind(kind: Pick<Build, "flavor" | "className">, changed: Partial<Build>): void {
+  const isOf = ({ flavor, className }: Build) => flavor === kind.flavor && className === kind.className;
+  const from = model.value;
+  if (isOf(draft.value)) return;
+  if (isOf(from)) return undo();
+  const family = familyOf(from);
+  const known = others.value.find(({ now }) => familyOf(now) === family && isOf(now));
+  const id = newBuildId();
+  const now = {
+    ...from,
+    publishedTalents: undefined,
+    isNew: false,
+    ...kind,
+    ...changed,
+    id,
+    family,
+    madeFrom: from.id,
+  };
+  if (known || isOwn(from)) return put(known ?? planOf(now), !isLook.value);
+  const past = isLook.value ? plan.value.past : [...plan.value.past, from];
+  plan.value = { past, now, undone: [] };
   endStep();
 }
 
@@ -249,7 +319,7 @@ function openSeed(seed: PlannerSeed, flavor: string): void {
   const older = seed.code ? begun.find(isPublished) : undefined;
   const next = same ?? older ?? planOf(opened);
   if (next !== plan.value) open(next);
-  const now = { ...opened, id: next.now.id };
+  const now = { ...opened, id: next.now.id, family: next.now.family };
   if (same) plan.value = { ...same, now };
   else if (older) step(now);
   else if (seed.code && begun.length > 0)

@@ -126,15 +126,33 @@ export interface Race {
   faction: "Alliance" | "Horde";
 }
 
-const racesOf = tableByGame(races, (cell) => ({ name: cell("race"), side: cell("side") }));
+const racesOf = tableByGame(races, (cell) => ({
+  name: cell("race"),
+  side: cell("side"),
+  classes: cell("classes"),
+}));
 
-/** Some races belong to both factions. */
-export const raceOptions = (flavor: string): readonly Race[] =>
+/** The races that can be this class, or all. Some races belong to both factions. */
+export const raceOptions = (flavor: string, className = ""): readonly Race[] =>
   (["Alliance", "Horde"] as const).flatMap((faction) =>
     racesOf(gameOf(flavor))
       .filter(({ side }) => side === faction || side === "both")
+      .filter(
+        ({ classes }) => !classes || !className || classes.split(", ").includes(className.toLowerCase()),
+      )
       .map(({ name }) => ({ name, faction })),
   );
+
+/** The same race if it can be this class, else another one, if possible of the same side. */
+export function raceFor(
+  flavor: string,
+  className: string,
+  now: { race?: string; faction?: string } = {},
+): Race {
+  const able = raceOptions(flavor, className);
+  const ofSide = able.filter(({ faction }) => !now.faction || faction === now.faction);
+  return ofSide.find(({ name }) => name === now.race) ?? ofSide[0] ?? able[0]!;
+}
 
 // --- Levels ---
 

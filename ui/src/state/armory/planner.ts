@@ -12,7 +12,7 @@ import { draftIn } from "../drafts";
 import * as overlays from "../overlays";
 import { showInfo } from "../toast";
 import { takenOffFor } from "../wearing";
-import { changeDraft, code, draft, endStep, newBuildId, noteCode, steps } from "./draft";
+import { changeDraft, chooseKind, code, draft, endStep, model, noteCode, steps } from "./draft";
 import { enchantOf } from "./enchants";
 import {
   averageItemLevel,
@@ -20,19 +20,19 @@ import {
   defaultLevel,
   findClass,
   maxLevelFor,
-  raceOptions,
+  raceFor,
   type Race,
 } from "./gear";
 import { changedElsewhere, noteSaved, noteSeen } from "./renewal";
 import { buildWebPath, copyLink, openPlanner, type PlannerSeed } from "./route";
 import type { Sheet, Shown } from "./sheet";
 import { estimateCharacterStats } from "./stats";
-import { normalizeLegacyPerks, talentsOf } from "./talents";
+import { normalizeLegacyPerks, plannedTalents, talentsOf } from "./talents";
 
 /** The talents for the chosen game. */
 export const talents = computed(() => {
   const { flavor, className, talents } = draft.value;
-  return talentsOf(flavor, className, talents);
+  return plannedTalents(flavor, className, talents);
 });
 export const averageLevel = computed(() => averageItemLevel(draft.value.equipment));
 export const stats = computed(() => {
@@ -63,31 +63,29 @@ export const seedFrom = ({
 export const chooseRace = (race: Race | undefined) =>
   race && changeDraft({ race: race.name, faction: race.faction });
 
-/** A new class means new talents. The legacy perks belong to the player and stay. */
-function talentsFor(flavor: string, className: string) {
-  const { legacyTrees, legacyOrder } = draft.value.talents;
-  return talentsOf(flavor, className, { legacyTrees, legacyOrder });
+/**
+ * Chooses the class and the game. Another class means new talents. The legacy perks belong to the player and stay. If a race
+ * can't be the class there, another one is chosen.
+ */
+function choose(flavor: string, className: string): void {
+  const from = model.value;
+  const { legacyTrees, legacyOrder } = from.talents;
+  const ofSameClass = [draft.value, from].find((one) => one.className === className);
+  const { name: race, faction } = raceFor(flavor, className, from);
+  const level = flavor === from.flavor ? from.level : maxLevelFor(flavor);
+  const talents = ofSameClass?.talents ?? talentsOf(flavor, className, { legacyTrees, legacyOrder });
+  chooseKind({ flavor, className }, { race, faction, level, talents });
 }
 
-/**
- * Changes the game of the build. A build that is already published for the former game stays there. If the new game
- * does not have the class or race, its first one is used.
- */
+export const chooseClass = (className: string) => choose(draft.value.flavor, className);
+
+/** Chooses the game. If it does not have the class, the first one is used until the player chooses yet another game. */
 export function chooseFlavor(flavor: string): void {
-  const { className: before, race, faction, talents } = draft.value;
-  const classes = classesFor(flavor);
-  const className = findClass(before, classes)?.name ?? classes[0]!.name;
-  const races = raceOptions(flavor);
-  const isThere = races.some(({ name }) => name === race);
-  const other = races.find((one) => one.faction === faction) ?? races[0];
-  changeDraft({
-    flavor,
-    className,
-    level: maxLevelFor(flavor),
-    talents: className === before ? talents : talentsFor(flavor, className),
-    ...(!isThere && other && { race: other.name, faction: other.faction }),
-    id: newBuildId(),
-  });
+  const [classesThere, classesHere] = [classesFor(flavor), classesFor(draft.value.flavor)];
+  const wanted = findClass(model.value.className, classesHere)
+    ? draft.value.className
+    : model.value.className;
+  choose(flavor, (findClass(wanted, classesThere) ?? classesThere[0]!).name);
 }
 
 export function chooseLevel(text: string): void {
@@ -95,16 +93,11 @@ export function chooseLevel(text: string): void {
   changeDraft({ level: Math.min(maxLevelFor(draft.value.flavor), Math.max(1, level)) });
 }
 
-/** Changes the class. That starts another build. */
-export function chooseClass(className: string): void {
-  if (className !== draft.value.className)
-    changeDraft({ className, talents: talentsFor(draft.value.flavor, className), id: newBuildId() });
-}
-
 type Spend = (trees: TreeAllocation[], order: PointOrderEntry[], hasPointBack?: boolean) => void;
 export const spendTalents: Spend = (trees, pointOrder, hasPointBack) => {
   const { flavor, className } = draft.value;
-  const spent = { ...talents.value, trees, pointOrder };
+  const { legacyTrees, legacyOrder } = draft.value.talents;
+  const spent = { ...talents.value, trees, pointOrder, legacyTrees, legacyOrder };
   changeDraft({ talents: talentsOf(flavor, className, spent) }, hasPointBack);
 };
 export const spendLegacy: Spend = (trees, order, hasPointBack) =>
@@ -166,7 +159,7 @@ export const newer = computed(() => (isOfThis() ? changed.value : null));
 
 /** The fields to publish. Talents that the player did not change are sent exactly as they came. */
 function buildToSave(): ArmoryBuildSave {
-  const { id, isNew, hasPointBack, title, notes, publishedTalents, ...build } = draft.value;
+  const { id, isNew, hasPointBack, family, madeFrom, title, notes, publishedTalents, ...build } = draft.value;
   const { masteryPct, versatilityPct, ...told } = stats.value;
   const { cameFrom, ...own } = talents.value;
   return {

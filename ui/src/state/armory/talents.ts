@@ -326,6 +326,15 @@ export function talentsOf(flavor: string, className: string, talents?: ForeignTa
 }
 
 /**
+ * The talents that a build in the planner has in its game. The others wait until the player chooses their game again, and so
+ * do the perks of WoW Forever.
+ */
+export function plannedTalents(flavor: string, className: string, talents: TalentBuild): TalentBuild {
+  const own = talentsOf(flavor, className, talents);
+  return own.game === "forever" ? own : { ...own, ...normalizeLegacyPerks() };
+}
+
+/**
  * Talents for the planner, which keeps those of another game until the player spends a point. Points whose talents are
  * not known are removed. Otherwise the player could not spend them again.
  */

@@ -1,5 +1,5 @@
 import type { EquippedItem } from "../../bridge/armory";
-import { expansionOf, gameOf, inGame, type ByGame } from "../../bridge/flavors";
+import { gameOf, inGame, type ByGame } from "../../bridge/flavors";
 import { ownPower, schools, statKeys, type GearTotals, type School, type StatSet } from "../item-stats";
 import { itemStatTotals } from "../tooltip-stats";
 import {
@@ -22,8 +22,14 @@ import { damageShare, skillGain, type Worn } from "./weapons";
 
 // Calculates how much gear is worth to somebody who plays a class, and whether such a player would wear it.
 
-/** From this expansion on, each class needs only one main attribute, which does what several attributes did before. */
-const oneAttribute = 4;
+/** Whether each class needs only one main attribute, which does what several attributes do in the other games. */
+const hasOneAttribute: ByGame<boolean> = {
+  era: false,
+  forever: false,
+  burning_crusade: false,
+  mists: true,
+  retail: true,
+};
 
 const mainAttributes = ["strength", "agility", "intellect"] as const;
 type Attribute = (typeof mainAttributes)[number];
@@ -49,7 +55,7 @@ export function roleOf(className: string, weights: StatSet): string {
 
 /** The one main attribute that helps a class in later games. Gear for the class has no other. */
 function attributeOf({ className, flavor }: Wearer, weights: StatSet): Attribute | undefined {
-  if (expansionOf(flavor) < oneAttribute) return undefined;
+  if (!inGame(hasOneAttribute, flavor)) return undefined;
   if (isCaster(weights)) return "intellect";
   return armorOf(className) === "Plate" ? "strength" : "agility";
 }
