@@ -792,6 +792,10 @@ describe("the planner", () => {
       await click(".talent-head button", "Undo");
       expect(points(), "a point that was learned since").toBe(`${left} / 0 / 0`);
     }
+    planner.chooseFlavor("retail");
+    await settled();
+    const tabs = [...place.querySelectorAll(".sheet-tab")].map(({ textContent }) => textContent);
+    expect(tabs, "no talents are known there").toEqual([expect.stringContaining("Character & Gear")]);
     render(null, place);
   });
 

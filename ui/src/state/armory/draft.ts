@@ -81,7 +81,10 @@ export interface Plan {
 }
 
 const planOf = (now: Build): Plan => ({ past: [], now, undone: [] });
-/** The player has left the build for another one. From then on, it is more than a look at another class. */
+/**
+ * The plan after the player has left it for another one. From then on, it is more than a look at another class, and Undo
+ * stays in it.
+ */
 const left = (plan: Plan): Plan => ({ ...plan, now: { ...plan.now, madeFrom: undefined } });
 
 /**
@@ -254,7 +257,7 @@ function put(next: Plan, isFormerKept: boolean): void {
 /** Opens a build. The one that was in the planner is kept. */
 export function open(next: Plan): void {
   plan.value = left(plan.value);
-  put(next, isBegun.value);
+  put(left(next), isBegun.value);
 }
 
 /** Whether the player has only chosen another class or game for a build, and not changed or published the new one yet. */
@@ -287,7 +290,7 @@ export function chooseKind(kind: Pick<Build, "flavor" | "className">, changed: P
     family,
     madeFrom: from.id,
   };
-  if (known || isOwn(from)) return put(known ?? planOf(now), !isLook.value);
+  if (known || isOwn(from)) return put(known ? left(known) : planOf(now), !isLook.value);
   const past = isLook.value ? plan.value.past : [...plan.value.past, from];
   plan.value = { past, now, undone: [] };
   endStep();
