@@ -270,6 +270,31 @@ test("a character of the other side gets no route, and only a planned one may be
   }
 });
 
+test("a character of the other side keeps the plan for its class, and is led to the import if nobody shares a guide", async () => {
+  const seen = character("a", 1);
+  const human = { ...seen, settings: null, live: { ...seen.live!, raceKey: "human" } };
+  const arms = { id: "arms", name: "Arms Warrior", shortName: "Arms", talents: [], training: [] };
+  const classGuides = [{ class: "warrior", defaultSpec: "arms", specs: [arms as never] }];
+  const strange = { strangersRace: "human", strangersSide: "alliance", classGuides };
+  const { core } = await openGuide(stateOf("a", human), strange, []);
+  core.answers.search_community_packs = () => ({ packs: [], total: 0 });
+  const { GuideView } = await import("../src/pages/guide/view");
+  const { GuidePacksModal } = await import("../src/pages/guide/packs");
+  const [page, dialog] = [document.createElement("div"), document.createElement("div")];
+  const click = (place: HTMLElement, label: string) =>
+    [...place.querySelectorAll("button")].find(({ textContent }) => textContent === label)!.click();
+  render(h(GuideView, null), page);
+  expect(page.textContent).toContain("Arms Warrior");
+  click(page, "Find Guides for the Alliance");
+  render(h(GuidePacksModal, null), dialog);
+  await (await import("../src/state/guide/packs")).directory.search();
+  await settled();
+  click(dialog, "Import a File or Code");
+  await settled();
+  expect(dialog.querySelector("textarea")).not.toBeNull();
+  for (const place of [page, dialog]) render(null, place);
+});
+
 test("a leveling pack leads a race that the official guide does not know, and goes on in Outland", async () => {
   const seen = character("a", 1);
   const draenei = { ...seen, settings: null, live: { ...seen.live!, level: 62, unknownRace: "Draenei" } };
@@ -286,12 +311,18 @@ test("a leveling pack leads a race that the official guide does not know, and go
 test("where the guide is for another game, the page speaks of no other and offers what would serve", async () => {
   const { guide, clients } = await openGuide(stateOf("", character("a", 1)), { madeFor: "WoW Forever" }, []);
   const pack = (name: string, flavor: string) => ({ name, id: name, flavor, faction: "horde", tags: [] });
-  const packs = [pack("Official", "forever"), pack("Mine", clients.selected.value!.flavor)];
-  guide.packs.set({ activePackId: "Official", packs: packs as never });
   const { GuideView } = await import("../src/pages/guide/view");
   const place = document.createElement("div");
-  render(h(GuideView, null), place);
-  expect(place.textContent).toContain("Your guide is for WoW Forever");
+  for (const [isBuiltin, title] of [
+    [true, "There is no guide for Retail"],
+    [false, "Your guide is for WoW Forever"],
+  ] as const) {
+    const packs = [{ ...pack("Chosen", "forever"), isBuiltin }, pack("Mine", clients.selected.value!.flavor)];
+    guide.packs.set({ activePackId: "Chosen", packs: packs as never });
+    render(h(GuideView, null), place);
+    await settled();
+    expect(place.textContent).toContain(title);
+  }
   expect(place.textContent).not.toMatch(/Sync|Update Guide/);
   const buttons = [...place.querySelectorAll(".guide-next-actions button")];
   expect(buttons.map((button) => button.textContent)).toEqual([

@@ -243,31 +243,42 @@ function CommunityFilters() {
   );
 }
 
-const CommunityPacks = () => (
-  <DirectoryList
-    directory={packs.directory}
-    what="community leveling pack"
-    hint={
-      <>
-        Pull & Activate compiles the pack directly into <code>TallowickCompanion</code> (<code>/reload</code>{" "}
-        in WoW)
-      </>
-    }
-    words={{
-      loading: "Searching routes uploaded to Tallowick Cloud.",
-      unfitting:
-        "No packs matched your search filters. Try clearing your query or switching to All Factions / All Flavors.",
-      none: "Export any pack as JSON, customize your route, and click Upload on the My Packs & JSON tab to share the first community pack under your BattleTag!",
-    }}
-    action={
-      <button class="primary" onClick={() => (packs.tab.value = "local")}>
-        Open My Packs & JSON Builder
-      </button>
-    }
-  >
-    {(pack) => <CommunityPack key={pack.id} pack={pack} />}
-  </DirectoryList>
-);
+const CommunityPacks = () => {
+  const { query, mineOnly, faction } = packs.directory;
+  const isAnyOfSide = faction.value !== "all" && !query.value.trim() && !mineOnly.value;
+  return (
+    <DirectoryList
+      directory={packs.directory}
+      what="community leveling pack"
+      hint={
+        <>
+          Pull & Activate compiles the pack directly into <code>TallowickCompanion</code> (
+          <code>/reload</code> in WoW)
+        </>
+      }
+      words={{
+        loading: "Searching routes uploaded to Tallowick Cloud.",
+        unfitting: isAnyOfSide
+          ? `Nobody has shared a guide for the ${raceLabel(faction.value)} here yet. If you were sent one, import it.`
+          : "No packs matched your search filters. Try clearing your query or switching to All Factions / All Flavors.",
+        none: "Export any pack as JSON, customize your route, and click Upload on the My Packs & JSON tab to share the first community pack under your BattleTag!",
+      }}
+      action={
+        isAnyOfSide ? (
+          <button class="primary" onClick={packs.openImport}>
+            Import a File or Code
+          </button>
+        ) : (
+          <button class="primary" onClick={() => (packs.tab.value = "local")}>
+            Open My Packs & JSON Builder
+          </button>
+        )
+      }
+    >
+      {(pack) => <CommunityPack key={pack.id} pack={pack} />}
+    </DirectoryList>
+  );
+};
 
 function CommunityPack({ pack }: { pack: CommunityPackSummary }) {
   const isBusy = packs.directory.busy(pack.id).value;

@@ -18,6 +18,7 @@ import * as overlays from "../../state/overlays";
 import { EmptyCard, StageHeader } from "../../widgets/stage";
 import { HelpIcon, RefreshIcon } from "../../widgets/icons";
 import { CharacterBar } from "./characters";
+import { ClassPlan } from "./class-plan";
 import "./guide.css";
 import { RoutePane } from "./route-pane";
 import { RouteSettingsPanel } from "./route-settings";
@@ -142,7 +143,10 @@ function Content() {
       <CharacterBar />
       {!isStranger.value && <RouteSettingsPanel />}
       {strangersRace.value ? (
-        <OtherSide race={strangersRace.value} />
+        <>
+          <OtherSide race={strangersRace.value} />
+          <ClassPlan />
+        </>
       ) : isOver.value ? (
         <Outland />
       ) : (
@@ -175,11 +179,11 @@ const OtherPacks = ({
 /** Not every game has the same old world, so a guide may be wrong for another one. */
 function OtherGame({ game }: { game: string }) {
   const client = selected.value!;
+  const [title, text] = guide.isOfficial.value
+    ? [`There is no guide for ${client.name} yet`, "Tallowick's own one leads through the old world."]
+    : [`Your guide is for ${game}`, `Its quests are not those of ${client.name}.`];
   return (
-    <EmptyCard
-      title={`Your guide is for ${game}`}
-      text={`Its quests are not those of ${client.name}. Players share guides for this game.`}
-    >
+    <EmptyCard title={title} text={`${text} Players share guides for this game.`}>
       <OtherPacks fitting={packs.packsThatServe()} side="all" wanted={client.name} />
     </EmptyCard>
   );

@@ -104,6 +104,12 @@ export const saveTemplate = () =>
 /** The text that the player pastes: a pack's JSON or share code. Null while the field is closed. */
 export const pasted = signal<string | null>(null);
 
+/** Opens the place for a guide that somebody has sent as a file or code. */
+export function openImport(): void {
+  tab.value = "local";
+  pasted.value ??= "";
+}
+
 export const importText = (text: string, isActivated: boolean) =>
   whileBusy("import", async () => {
     const pack = await desktopApi.importLevelingPackInput(selected.value, text, isActivated);
