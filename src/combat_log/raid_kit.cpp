@@ -53,7 +53,7 @@ std::vector<KitItem> usual_kit(
         chosen.push_back(consumable);
         kit.push_back({row.item, consumable->kind});
     };
-    // Of things that replace each other, the usual one has a quantity, and the others have 0.
+    // The quantity is 0 for what some bring in place of another item or in addition.
     for (const bool isUsual : {true, false}) {
         for (const auto& row : table.of(game)) {
             const auto& [itemId, item, quantities, isBound, only] = row;

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <functional>
+#include <set>
 
 #include "consumables.h"
 #include "prepared_raiders.h"
@@ -235,7 +236,14 @@ TEST(Coaching, WhoeverIsPreparedHearsSo) {
         EXPECT_EQ(findings.front().severity, "good") << raider.name() << ": " << findings.front().detail;
 
         night.auras = {{.ability = 1, .name = "Schutz"}};
-        EXPECT_EQ(night.findings().front().category, "Consumables & Pre-Pull") << raider.name();
+        const auto detail = night.findings().front().detail;
+        std::set<std::string_view> kinds;
+        for (const auto& [spell, name] : night.top.consumables) {
+            const bool isFirst = kinds.insert(find_consumable(raider.game, spell)->kind).second;
+            const std::string item(name_of_consumable(raider.game, spell, name));
+            if (isFirst)
+                EXPECT_THAT(detail, testing::HasSubstr(item + " (missed on 1/1 pulls)")) << raider.name();
+        }
     }
 }
 

@@ -19,8 +19,8 @@ export const raidKit = tableByGame(kitTable, (cell) => ({
   /** The classes and specializations that can use it. Empty if all of them can. */
   only: cell("only").split(",").filter(Boolean),
   /**
-   * The usual quantity for a week. If several items can replace each other, only one of them has a quantity, and the others
-   * have 0. Roles that do not bring the item are missing.
+   * The usual quantity for a week. It is 0 for what some bring in place of another item or in addition. Roles that do not
+   * use the item are missing.
    */
   quantities: new Map(
     (Object.keys(raidRoles) as RaidRole[])
