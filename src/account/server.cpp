@@ -9,6 +9,7 @@ namespace tallowick {
 HttpResponse ask_server(const AppStore& store, HttpClient& http, const ServiceWording& wording,
     const std::string& path, HttpRequest request) {
     const auto config = store.read_config();
+    require_server(config);
     const auto session = current_session(config);
     if (session) request.headers.push_back(bearer(session->token).front());
     request.url = server_base_url(config) + path;

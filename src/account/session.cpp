@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "app_config.h"
+#include "failure.h"
 #include "services.h"
 #include "text.h"
 #include "url.h"
@@ -91,6 +92,10 @@ std::string server_base_url(const AppConfig& config) {
     return address;
 }
 
+void require_server(const AppConfig& config) {
+    if (is_placeholder(server_base_url(config))) throw Failure("There is no Tallowick Cloud yet.");
+}
+
 std::optional<TallowickAuthSession> current_session(const AppStore& store) {
     return current_session(store.read_config());
 }
@@ -133,6 +138,8 @@ AccountAuthStatus fetch_auth_status(AppStore& store, HttpClient& http, bool veri
     status.serverUrl = server_base_url(config);
     status.loginUrl = status.serverUrl + "/auth/login";
     status.callbackUrl = status.serverUrl + "/api/v1/auth/bnet/callback";
+
+    if (is_placeholder(status.serverUrl)) return status;
 
     const auto session = verify ? current_session(config) : std::nullopt;
     auto configAnswer = http.start({.url = status.serverUrl + "/api/v1/auth/config", .timeLimit = 6s});

@@ -35,6 +35,9 @@ constexpr auto describe(Type<AccountAuthStatus>) {
 std::string server_base_url(const AppStore& store);
 std::string server_base_url(const AppConfig& config);
 
+// Throws a Failure as long as there is no server of ours at that address.
+void require_server(const AppConfig& config);
+
 // The session of the signed-in player. Empty if nobody is signed in, or only at another server. Before
 // sending it, read the server's address from the same `config`, because the player may change it at any
 // moment.

@@ -61,6 +61,7 @@ std::optional<std::string> present(const std::optional<std::string>& text) {
 }  // namespace
 
 BnetLoginStart BnetSignIn::start(AppStore& store, HttpClient& http, SignedIn signedIn) {
+    require_server(store.read_config());
     auto listener = std::make_shared<CallbackListener>();
     const auto state = to_hex(random_bytes(24));
     replace_pending(

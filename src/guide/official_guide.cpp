@@ -150,6 +150,8 @@ const OwnStep& find_own(const GuideStep& step) {
 }
 
 std::string download_guide(HttpClient& http) {
+    if (is_placeholder(service_address(Service::guide)))
+        throw Failure("There is no Tallowick Cloud yet. Newer guides come with newer versions of Tallowick.");
     HttpRequest request;
     request.url = service_address(Service::guide) + "/guide/guide.json";
     request.headers = {

@@ -6,6 +6,7 @@
 
 #include "files.h"
 #include "record.h"
+#include "text.h"
 
 namespace tallowick {
 namespace {
@@ -15,8 +16,10 @@ struct Row {
     std::string_view address;
 };
 
-// In the same order as Service. Hosts below tallowick.example do not exist. They are placeholders until our
-// own servers do.
+// The domain of our own servers until they exist.
+constexpr std::string_view placeholderDomain = "tallowick.example";
+
+// In the same order as Service.
 constexpr auto rows = std::to_array<Row>({
     {"curseforge", "https://api.curseforge.com"},
     {"curseforge_keys", ""},
@@ -56,6 +59,8 @@ std::array<std::string, rows.size()> addresses_in_use() {
 }  // namespace
 
 std::string_view built_in_address(Service service) { return rows[static_cast<std::size_t>(service)].address; }
+
+bool is_placeholder(std::string_view address) { return contains(address, placeholderDomain); }
 
 const std::string& service_address(Service service) {
     static const auto addresses = addresses_in_use();

@@ -221,6 +221,9 @@ export function formatDay(when: number | string): string {
   return Number.isNaN(time) ? when : new Date(time).toLocaleDateString([], { ...dayForm, timeZone: "UTC" });
 }
 
+export const formatTime = (milliseconds: number): string =>
+  new Date(milliseconds).toLocaleTimeString([], timeForm);
+
 /** Writes the day with its year and the time, for things that may be years old. */
 export const formatDayTime = (seconds: number): string =>
   new Date(seconds * 1000).toLocaleString([], { ...dayForm, ...timeForm });

@@ -207,6 +207,24 @@ test("a start without a connection says so, until the add-ons are checked", asyn
   expect(toast.error.value).toMatch("Could not check B");
 });
 
+test("a check that finds nothing new says so", async () => {
+  const upToDate = { status: "up_to_date", latestVersion: "1" } as const;
+  const { core, installed, toast, retail } = await withAddons(addon("A", upToDate));
+  for (const [rows, told] of [
+    [[addon("A", upToDate)], /^Everything is up to date\. Checked at \d/],
+    [
+      [addon("A", upToDate), outdated("B", { pinned: true })],
+      /^Everything but your pinned addons is up to date/,
+    ],
+    [[outdated("A")], /^$/],
+  ] as const) {
+    toast.dismiss();
+    core.addons[retail.id] = [...rows];
+    await installed.checkForUpdates();
+    expect(toast.info.value).toMatch(told);
+  }
+});
+
 test("a check that the player asked for tells what no catalogue answered for", async () => {
   const { core, installed, toast, retail } = await withAddons(outdated("A"), outdated("B"));
   const answers = (checked: string[]) => {
@@ -368,6 +386,13 @@ test("a share code without add-ons installs nothing and leaves the dialog open",
   expect(toast.info.value).toBe("That share code doesn't contain any downloadable addons.");
   expect(overlays.isOpen("shareList")).toBe(true);
   expect(core.called("install_addon")).toHaveLength(0);
+});
+
+test("a share code tells which add-ons it leaves out", async () => {
+  const local = { provider: "local", externalId: null } as const;
+  await withAddons(addon("Omen"), addon("My Notes", local), addon("TallowickCompanion", local));
+  const sharing = await import("../src/state/addons/sharing");
+  expect(names(sharing.leftOut.value)).toEqual(["My Notes"]);
 });
 
 test("there is no share code before the catalogues have recognised all add-ons", async () => {

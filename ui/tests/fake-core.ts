@@ -18,7 +18,7 @@ export const defaultConfig: AppConfig = {
   customMarketLists: [],
   hiddenStapleIds: [],
   extraStapleItems: [],
-  marketServerUrl: "https://tallowick.example",
+  marketServerUrl: "https://cloud.test",
   marketRegion: "us",
   marketRegionChosen: false,
   marketRuleset: "default",

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { iconUrls, zoneMapImageUrls } from "../src/bridge/pictures";
+import { iconUrls, pictureFrame, zoneMapImageUrls } from "../src/bridge/pictures";
 import { formatCopper } from "../src/format";
 import { candleChart, narrowChart, trendLine, type CandleBar } from "../src/widgets/game/chart";
 import { parseColor } from "../src/widgets/game/colors";
@@ -82,8 +82,15 @@ test("pictures are looked for where they may be, the best place first", () => {
   expect(maps("Westfall Coast")).toEqual(both(40).reverse());
   expect(maps("Mount Hyjal")).toEqual(both(616));
   expect(maps("Nowhere at All")).toEqual([]);
-  const inForever = (zone: string) => zoneMapImageUrls(zone, undefined, undefined, "forever");
-  expect([inForever("Mulgore").length, inForever("Durotar").length]).toEqual([1, 3]);
+  const [own, classic] = zoneMapImageUrls("Mulgore");
+  const frame = { left: "7.01%", top: "13.15%", width: "83.48%", height: "83.49%" };
+  expect(pictureFrame(classic!, "Mulgore", "forever")).toEqual(frame);
+  for (const drawnWhole of [
+    pictureFrame(own!, "Mulgore", "forever"),
+    pictureFrame(classic!, "Mulgore", "era"),
+    pictureFrame(zoneMapImageUrls("Durotar")[1]!, "Durotar", "forever"),
+  ])
+    expect(drawnWhole).toEqual({});
   expect(zoneMapImageUrls(" Un'Goro & more ", 2)[0]).toMatch(/zone-map\?zone=Un'Goro%20%26%20more&floor=2$/);
 });
 

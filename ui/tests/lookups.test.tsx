@@ -31,6 +31,25 @@ async function textOf(page: JSX.Element): Promise<string> {
   return place.textContent!;
 }
 
+test("as long as there is no Tallowick Cloud, the pages say so, ask nothing and offer no sign-in", async () => {
+  const answer = vi.fn();
+  const { SearchPane, Hub } = await open(answer);
+  const { AccountButton } = await import("../src/pages/packs/directory");
+  const account = await import("../src/state/account");
+  const { config } = await import("../src/state/config");
+  const { serviceOrigin } = await import("../src/bridge/http");
+  for (const marketServerUrl of [null, serviceOrigin]) {
+    config.value = { ...config.value!, marketServerUrl };
+    for (const page of [<SearchPane />, <Hub />])
+      expect(await textOf(page)).toContain("There is no Tallowick Cloud yet");
+    expect(await textOf(<AccountButton invitation="" />)).toBe("");
+  }
+  expect(answer).not.toHaveBeenCalled();
+  // The core may know another address than the page.
+  account.status.set({ loggedIn: false, serverUrl: "http://127.0.0.1:8080" } as never);
+  expect(await textOf(<AccountButton invitation="" />)).toBe("Battle.net Sign In");
+});
+
 test("who looks for something while the server is away is not told that there is none", async () => {
   let isAway = false;
   const { codex, armory, SearchPane, Hub } = await open(() => {

@@ -1,3 +1,4 @@
+import redrawnMaps from "../../../data/guide/redrawn_maps.json";
 import { apiBase } from "./http";
 import type { Game } from "./records";
 import { withQuery } from "./web";
@@ -136,19 +137,26 @@ function zoneMapId(zone: string): number | undefined {
 
 const hyjal = 616;
 const firstOutland = 3400;
+const redrawn = new Map(Object.entries(redrawnMaps).map(([zone, map]) => [zoneMapId(zone), map]));
+
 /**
- * WoW Forever drew these maps anew: the Redridge Mountains, the Eastern Plaguelands, Mulgore and Stormwind. The public
- * pictures show the older maps, on which its places are elsewhere.
+ * Where a picture lies on its zone's map. WoW Forever drew some maps anew, mostly with more land around, but the public
+ * pictures still show the older maps.
  */
-const redrawnInForever = [44, 139, 215, 1519];
+export function pictureFrame(address: string, zone: string, game?: Game) {
+  const map = game === "forever" && address.startsWith(imageHost) && redrawn.get(zoneMapId(zone));
+  if (!map) return {};
+  const [[left, width], [top, height]] = [map.x, map.y] as [[number, number], [number, number]];
+  return { left: `${left}%`, top: `${top}%`, width: `${100 * width}%`, height: `${100 * height}%` };
+}
 
 /** Give a floor only if the zone has several. */
-export function zoneMapImageUrls(zoneName: string, floor?: number, uiMapId?: number, game?: Game): string[] {
+export function zoneMapImageUrls(zoneName: string, floor?: number, uiMapId?: number): string[] {
   const zone = zoneName.trim();
   if (!zone && !uiMapId) return [];
   const own = apiBase() + withQuery("/api/v1/db/zone-map", { zone, floor, ui_map_id: uiMapId });
   const id = zone && zoneMapId(zone);
-  if (!id || (game === "forever" && redrawnInForever.includes(id))) return [own];
+  if (!id) return [own];
   const current = `${imageHost}/images/wow/maps/enus/normal/${id}.jpg`;
   const classic = `${imageHost}/images/wow/classic/maps/enus/normal/${id}.jpg`;
   return id === hyjal || id >= firstOutland ? [own, current, classic] : [own, classic, current];

@@ -33,6 +33,7 @@ const buttonsAt = (place: "library" | "footer") =>
   pages.filter(({ button }) => button?.place === place).map((row) => <PageButton key={row.id} {...row} />);
 
 function AccountButton() {
+  if (!account.hasCloud.value) return null;
   const isLoggedIn = account.loggedIn.value;
   const title = isLoggedIn
     ? `Signed in with Battle.net as ${account.battletag.value}`

@@ -2,6 +2,7 @@ import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import { getJson } from "../bridge/http";
 import type { AccountAuthStatus, BnetLoginStart } from "../bridge/records";
+import { siteAddress } from "../bridge/web";
 import { answer } from "./answer";
 import { config, reloadConfig } from "./config";
 import { openInBrowser } from "./machine";
@@ -17,6 +18,14 @@ const user = computed(() => (status.value ? status.value.user : config.value?.au
 export const loggedIn = computed(() => status.value?.loggedIn ?? user.value !== undefined);
 export const userId = computed(() => (loggedIn.value ? user.value?.id : undefined));
 export const battletag = computed(() => user.value?.battletag || "Account");
+
+/** The domain of our own server until it exists. */
+const placeholder = "tallowick.example";
+/** Whether there is a Tallowick Cloud. Without one, nothing offers to sign in. */
+export const hasCloud = computed(() => {
+  const address = status.value?.serverUrl || config.value?.marketServerUrl || siteAddress("");
+  return !address.includes(placeholder);
+});
 
 /** Set while a sign-in waits for the player in the browser. */
 export const pendingLogin = signal<BnetLoginStart | null>(null);

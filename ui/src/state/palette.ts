@@ -111,16 +111,18 @@ function ofClient(): PaletteCommand[] {
   return commands.filter((command) => command !== false);
 }
 
+const accountCommand = (): PaletteCommand => ({
+  id: "act:bnet-auth",
+  label: account.loggedIn.value
+    ? `Battle.net Account (${account.battletag.value})`
+    : "Sign in with Blizzard Battle.net",
+  group: "Account",
+  run: () => account.openAccountModal(),
+});
+
 const always = (): PaletteCommand[] => [
   opening("packs", "Browse Addon Packs & Community Directory"),
-  {
-    id: "act:bnet-auth",
-    label: account.loggedIn.value
-      ? `Battle.net Account (${account.battletag.value})`
-      : "Sign in with Blizzard Battle.net",
-    group: "Account",
-    run: () => account.openAccountModal(),
-  },
+  ...(account.hasCloud.value ? [accountCommand()] : []),
   {
     id: "nav:savedvars",
     label: "Open SavedVariables Bloat Inspector",

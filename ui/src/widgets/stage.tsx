@@ -50,6 +50,11 @@ export const Unanswered = ({ why, again }: { why: string; again: () => void }) =
   </div>
 );
 
+/** Drawn in place of what our server would tell, as long as there is none. `text` says what the page can do without it. */
+export const NoCloud = (card: { text: string; children?: ComponentChildren }) => (
+  <EmptyCard title="There is no Tallowick Cloud yet" {...card} />
+);
+
 /** Drawn in place of a list that is empty. */
 export function EmptyCard({
   title,

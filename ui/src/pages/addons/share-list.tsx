@@ -1,3 +1,4 @@
+import { countLabel, firstNames } from "../../format";
 import * as sharing from "../../state/addons/sharing";
 import { selected } from "../../state/clients";
 import * as overlays from "../../state/overlays";
@@ -11,14 +12,16 @@ function importLabel(): string {
   return isClean ? "Clear & Import All" : "Import & Install All";
 }
 
+/** Discord takes messages up to this length. */
+const longestMessage = 2000;
+
 export function ShareListModal() {
-  const { exportCode, importText, cleanFirst, importing } = sharing;
+  const { exportCode, importText, cleanFirst, importing, leftOut } = sharing;
+  const place = exportCode.value.length > longestMessage ? "on another PC" : "in Discord or another PC";
   return (
     <Modal overlay="shareList" class="share-modal" title="Share & Import Addon List">
       <h2>Share & Import Addon List</h2>
-      <Field
-        label={`Export your current ${selected.value?.name} addon list (paste in Discord or another PC)`}
-      >
+      <Field label={`Export your current ${selected.value?.name} addon list (paste ${place})`}>
         <textarea
           readOnly
           rows={4}
@@ -27,6 +30,12 @@ export function ShareListModal() {
           onFocus={(event) => event.currentTarget.select()}
         />
       </Field>
+      {exportCode.value && leftOut.value.length > 0 && (
+        <p class="meta">
+          {countLabel(leftOut.value.length, "local addon")} left out, which no catalogue gives updates for:{" "}
+          {firstNames(leftOut.value)}.
+        </p>
+      )}
       <button disabled={!exportCode.value} onClick={sharing.copyCode}>
         <CopyIcon /> Copy Share Code
       </button>

@@ -1,7 +1,7 @@
 import { useEffect } from "preact/hooks";
 import type { CharacterSummary } from "../../bridge/armory";
 import { flavorInfo } from "../../bridge/flavors";
-import { loggedIn, openAccountModal, userId } from "../../state/account";
+import { hasCloud, loggedIn, openAccountModal, userId } from "../../state/account";
 import { classesFor } from "../../state/armory/gear";
 import * as hub from "../../state/armory/hub";
 import {
@@ -16,7 +16,7 @@ import { Boundary } from "../../widgets/boundary";
 import { SearchInput } from "../../widgets/field";
 import { classColor } from "../../widgets/game/colors";
 import { SiteLink } from "../../widgets/links";
-import { EmptyCard, Unanswered } from "../../widgets/stage";
+import { EmptyCard, NoCloud, Unanswered } from "../../widgets/stage";
 import { useReturn } from "../../widgets/use-return";
 import { ViewToggle } from "../../widgets/view-toggle";
 import { DataTable, type Column } from "../../widgets/views";
@@ -32,7 +32,11 @@ export function Hub() {
       <Hero
         kicker={`CHARACTER ARMORY · ${shortLabel.toUpperCase()}`}
         title={`${shortLabel} Character Armory`}
-        text="Search live synced characters by name, realm, or guild to inspect equipment, talents, reputations, and raid history."
+        text={
+          hasCloud.value
+            ? "Search live synced characters by name, realm, or guild to inspect equipment, talents, reputations, and raid history."
+            : "Plan the talents and the gear of your characters."
+        }
       >
         {loggedIn.value ? (
           <button
@@ -43,17 +47,23 @@ export function Hub() {
             My Characters
           </button>
         ) : (
-          <button onClick={() => openAccountModal()}>Sign in with Battle.net</button>
+          hasCloud.value && <button onClick={() => openAccountModal()}>Sign in with Battle.net</button>
         )}
         <button class="primary" onClick={() => openPlanner()}>
           ⚒ Gear & Talent Planner
         </button>
       </Hero>
-      <Search shortLabel={shortLabel} />
-      <ClassPills />
-      <Boundary of={hub.results.value}>
-        <Results shortLabel={shortLabel} />
-      </Boundary>
+      {hasCloud.value ? (
+        <>
+          <Search shortLabel={shortLabel} />
+          <ClassPills />
+          <Boundary of={hub.results.value}>
+            <Results shortLabel={shortLabel} />
+          </Boundary>
+        </>
+      ) : (
+        <NoCloud text="Your characters and those of others will be found here. The planner works without it, but for the search of gear." />
+      )}
     </>
   );
 }

@@ -1,7 +1,7 @@
 import type { TalentBuild } from "../../bridge/armory";
 import { flavorInfo, flavors } from "../../bridge/flavors";
 import { siteAddress } from "../../bridge/web";
-import { loggedIn, openAccountModal } from "../../state/account";
+import { hasCloud, loggedIn, openAccountModal } from "../../state/account";
 import * as build from "../../state/armory/draft";
 import { classesFor, maxLevelFor, raceOptions } from "../../state/armory/gear";
 import * as planner from "../../state/armory/planner";
@@ -45,7 +45,7 @@ const Buttons = () => (
     title="Gear & Talent Planner"
     subtitle={
       <button class="tw-text-link" onClick={openHub}>
-        ← Armory & Saved Builds
+        ← Armory
       </button>
     }
   >
@@ -70,7 +70,7 @@ const Buttons = () => (
     >
       ↷
     </button>
-    <PublishButton />
+    {hasCloud.value && <PublishButton />}
   </StageHeader>
 );
 

@@ -1,5 +1,5 @@
 import { formatBytes } from "../../format";
-import { battletag, loggedIn, openAccountModal } from "../../state/account";
+import { battletag, hasCloud, loggedIn, openAccountModal } from "../../state/account";
 import { refreshSnapshots } from "../../state/backups/page";
 import * as snapshots from "../../state/backups/snapshots";
 import * as backups from "../../state/backups/stored";
@@ -10,6 +10,8 @@ import { CloudIcon } from "../../widgets/icons";
 import { Segmented } from "../../widgets/segmented";
 
 function CloudText() {
+  if (!hasCloud.value)
+    return <p>There is no Tallowick Cloud yet. Your snapshots are kept on this computer.</p>;
   if (!loggedIn.value) {
     return (
       <p>
@@ -72,6 +74,7 @@ function CloudControls() {
 function CloudActions() {
   const { unsynced, uploading, uploadUnsynced } = snapshots;
   const isLoading = backups.cloud.loading.value;
+  if (!hasCloud.value) return null;
   if (!loggedIn.value) {
     return (
       <button class="primary" onClick={() => openAccountModal()}>

@@ -1,6 +1,6 @@
 import { flavorInfo } from "../../bridge/flavors";
 import { formatBytes, formatDayTime } from "../../format";
-import { loggedIn } from "../../state/account";
+import { hasCloud, loggedIn } from "../../state/account";
 import * as snapshots from "../../state/backups/snapshots";
 import { local } from "../../state/backups/stored";
 import { selected, shownName } from "../../state/clients";
@@ -95,7 +95,7 @@ function RowActions({ row }: { row: Row }) {
     : "Sign in with Battle.net to save this snapshot to Tallowick Cloud";
   return (
     <div class="actions">
-      {local && !snapshots.isInCloud(row) && (
+      {local && hasCloud.value && !snapshots.isInCloud(row) && (
         <button
           title={uploadTitle}
           aria-label={`Save to Cloud: ${name}`}

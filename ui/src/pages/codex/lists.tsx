@@ -4,6 +4,7 @@ import type { CodexItemDetail } from "../../bridge/codex";
 import { flavorInfo, flavorSlug, gameOf } from "../../bridge/flavors";
 import { tableByGame } from "../../bridge/game-table";
 import { countLabel } from "../../format";
+import { hasCloud } from "../../state/account";
 import { serviceFlavor as flavor } from "../../state/clients";
 import { createCodexList, lists, longestName, openListId, toggleItemInList } from "../../state/codex/lists";
 import { draftIn } from "../../state/drafts";
@@ -88,13 +89,13 @@ export function CodexListsPanel() {
             <FolderPlusIcon />
             New List
           </button>
-          <SiteLink path={`/${flavorSlug(flavor.value)}/lists`}>Manage Lists</SiteLink>
+          {hasCloud.value && <SiteLink path={`/${flavorSlug(flavor.value)}/lists`}>Manage Lists</SiteLink>}
         </span>
       }
     >
       <p class="codex-note">
-        Your {shortLabel} items with their Auction House prices. Use the search bar above to look up any item,
-        spell, quest, NPC, or zone.
+        Your {shortLabel} items with their Auction House prices.
+        {hasCloud.value && " Use the search bar above to look up any item, spell, quest, NPC, or zone."}
       </p>
       {isCreating.value && (
         <NameForm

@@ -5,6 +5,7 @@ import type { AreaSummary, CodexSearchResult, FactionSummary, ZoneOverview } fro
 import { flavorInfo } from "../../bridge/flavors";
 import { nonsense } from "../../bridge/http";
 import { formatNumber } from "../../format";
+import { hasCloud } from "../../state/account";
 import { serviceFlavor as flavor } from "../../state/clients";
 import { tellCopied } from "../../state/clipboard";
 import { zoneEntityId } from "../../state/codex/comments";
@@ -19,7 +20,7 @@ import { FactionChip } from "../../widgets/game/badges";
 import { CopperPrice } from "../../widgets/game/price";
 import { ZoneMinimap } from "../../widgets/game/zone-map";
 import { GlobeIcon } from "../../widgets/icons";
-import { Unanswered } from "../../widgets/stage";
+import { NoCloud, Unanswered } from "../../widgets/stage";
 import { useAnswer } from "../../widgets/use-answer";
 import { ViewToggle } from "../../widgets/view-toggle";
 import { DataTable, Section, type Column } from "../../widgets/views";
@@ -36,6 +37,7 @@ export function SearchPane() {
   useEffect(() => {
     if (!hasList) search.search();
   }, [query.value, kind.value, zone.value, includeUnverified.value, flavor.value]);
+  if (!hasCloud.value) return <Lists />;
   if (kind.value === "area") return <Areas />;
   if (kind.value === "faction") return <Factions />;
   if (query.value.trim() || zone.value) {
@@ -48,8 +50,19 @@ export function SearchPane() {
       </Boundary>
     );
   }
+  return <Lists />;
+}
+
+function Lists() {
   const list = openList.value;
-  return list ? <CodexListView key={list.id} list={list} /> : <CodexListsPanel />;
+  return (
+    <>
+      {!hasCloud.value && (
+        <NoCloud text="What other players have seen will be found here. Your lists work without it, with the prices of your own auction scans." />
+      )}
+      {list ? <CodexListView key={list.id} list={list} /> : <CodexListsPanel />}
+    </>
+  );
 }
 
 function Results() {

@@ -2,7 +2,7 @@ import { signal } from "@preact/signals";
 import { useEffect, useLayoutEffect, useRef } from "preact/hooks";
 import { flavorInfo } from "../../bridge/flavors";
 import { formatNumber } from "../../format";
-import { loggedIn, userId } from "../../state/account";
+import { hasCloud, loggedIn, userId } from "../../state/account";
 import { isRead as areAddonsRead } from "../../state/addons/installed";
 import { selectedId, serviceFlavor as flavor } from "../../state/clients";
 import { compared } from "../../state/codex/compare";
@@ -91,13 +91,13 @@ export function CodexView() {
     <>
       <StageHeader
         title={`${flavorInfo(flavor.value).label} Codex`}
-        subtitle="Items, spells, quests, NPC loot tables, object nodes, and community notes."
+        subtitle="Items, spells, quests, NPCs, and community notes."
       >
         {areAddonsRead.value && <CompanionButton />}
-        <SyncButton />
+        {hasCloud.value && <SyncButton />}
       </StageHeader>
       <div ref={content} class="stage-content codex-page" onScroll={keepPlace} onKeyDown={walk}>
-        <Toolbar />
+        {hasCloud.value && <Toolbar />}
         {entity ? <EntityPane key={key} entity={entity} /> : <SearchPane />}
       </div>
       {compared.value.length > 0 && <CompareDrawer />}

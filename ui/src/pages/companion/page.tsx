@@ -1,6 +1,6 @@
 import type { ComponentChildren } from "preact";
 import { countLabel, formatNumber, formatUnixDateTime } from "../../format";
-import { loggedIn, openAccountModal } from "../../state/account";
+import { hasCloud, loggedIn, openAccountModal } from "../../state/account";
 import { filterText } from "../../state/addons/installed";
 import * as clients from "../../state/clients";
 import * as companion from "../../state/companion";
@@ -21,8 +21,7 @@ export function CompanionPage() {
         title="Tallowick Companion"
         subtitle={
           <>
-            Modular in-game WoW addon suite for <b>{clients.selected.value?.name}</b> — Codex Collector,
-            Leveling Guide, Armory & Tradeskill Cooldowns
+            In-game addon suite for <b>{clients.selected.value?.name}</b>
           </>
         }
       >
@@ -81,10 +80,12 @@ function Discoveries() {
     <Section title="What Your Companion Has Seen" aside={state}>
       <p>
         In the game the companion only writes to your own disk (
-        <code>SavedVariables/TallowickCompanion.lua</code>). While you are signed in, Tallowick shares what is
-        new in the public Codex and Armory, each thing once. Until then it waits here.
+        <code>SavedVariables/TallowickCompanion.lua</code>).{" "}
+        {hasCloud.value
+          ? "While you are signed in, Tallowick shares what is new in the public Codex and Armory, each thing once. Until then it waits here."
+          : "It waits here until there is a Tallowick Cloud to share it with."}
       </p>
-      {loggedIn.value ? (
+      {!hasCloud.value ? null : loggedIn.value ? (
         <div class="companion-buttons">
           <button disabled={companion.syncing.value} onClick={companion.syncCompanion}>
             Send What Is New

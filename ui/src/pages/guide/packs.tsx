@@ -1,6 +1,7 @@
 import type { CommunityPackSummary, LevelingPackSummary } from "../../bridge/records";
 import { displayNameFromBattletag } from "../../bridge/web";
 import { countLabel } from "../../format";
+import { hasCloud } from "../../state/account";
 import * as guide from "../../state/guide/guide";
 import * as packs from "../../state/guide/packs";
 import { raceLabel } from "../../state/guide/steps";
@@ -28,7 +29,7 @@ export function GuidePacksModal() {
       <h2>{title}</h2>
       <p class="meta">
         Build or customize JSON routes, sync any active pack directly into <code>TallowickCompanion</code>{" "}
-        in-game, and publish or pull community packs under your Battle.net login
+        in-game{hasCloud.value && ", and publish or pull community packs under your Battle.net login"}
       </p>
       <div class="packs-bar">
         <Segmented
@@ -42,7 +43,7 @@ export function GuidePacksModal() {
         />
         <AccountButton invitation="Sign in with Blizzard Battle.net" />
       </div>
-      {isLocal ? <LocalActions /> : <CommunityFilters />}
+      {isLocal ? <LocalActions /> : hasCloud.value && <CommunityFilters />}
       <div class="guide-packs-list">{isLocal ? <LocalPacks /> : <CommunityPacks />}</div>
       <footer class="modal-footer">
         <span class="meta">
@@ -184,18 +185,20 @@ function LocalPackActions({ pack, isActive }: { pack: LevelingPackSummary; isAct
       >
         <CopyIcon /> Share Code
       </button>
-      <button
-        class="ghost"
-        title={
-          isRenewal
-            ? "Push an updated version of this leveling pack to Tallowick Cloud"
-            : "Upload this leveling pack to Tallowick Cloud under your BattleTag"
-        }
-        disabled={packs.isOnItsWay(pack)}
-        onClick={() => packs.openPublishForm(pack)}
-      >
-        <UploadIcon /> {packs.isOnItsWay(pack) ? "Uploading..." : isRenewal ? "Update" : "Upload"}
-      </button>
+      {hasCloud.value && (
+        <button
+          class="ghost"
+          title={
+            isRenewal
+              ? "Push an updated version of this leveling pack to Tallowick Cloud"
+              : "Upload this leveling pack to Tallowick Cloud under your BattleTag"
+          }
+          disabled={packs.isOnItsWay(pack)}
+          onClick={() => packs.openPublishForm(pack)}
+        >
+          <UploadIcon /> {packs.isOnItsWay(pack) ? "Uploading..." : isRenewal ? "Update" : "Upload"}
+        </button>
+      )}
       {!pack.isBuiltin && (
         <button
           class="ghost icon-btn"
@@ -257,6 +260,8 @@ const CommunityPacks = () => {
         </>
       }
       words={{
+        noCloud:
+          "Until then, send friends the code of a pack: Share Code copies it, and Paste JSON / Code takes theirs.",
         loading: "Searching routes uploaded to Tallowick Cloud.",
         unfitting: isAnyOfSide
           ? `Nobody has shared a guide for the ${raceLabel(faction.value)} here yet. If you were sent one, import it.`
@@ -264,7 +269,7 @@ const CommunityPacks = () => {
         none: "Export any pack as JSON, customize your route, and click Upload on the My Packs & JSON tab to share the first community pack under your BattleTag!",
       }}
       action={
-        isAnyOfSide ? (
+        isAnyOfSide || !hasCloud.value ? (
           <button class="primary" onClick={packs.openImport}>
             Import a File or Code
           </button>

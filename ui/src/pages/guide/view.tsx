@@ -68,7 +68,7 @@ function Subtitle() {
   return (
     <>
       {guide.isOfficial.value || !pack
-        ? "Route & Class Skill Planner"
+        ? "Route & Skills"
         : `${pack.tagline || "Custom Leveling Pack"}${author}`}
       {` • ${packs.inGame("Synced with ")}`}
       <b>{client}</b>

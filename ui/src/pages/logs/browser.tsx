@@ -57,7 +57,7 @@ export function CombatLogsBrowser({ children }: { children: ComponentChildren })
       <StageHeader
         title="Combat Logs"
         hasTabs
-        subtitle="Encounter timelines, spell breakdowns, death recaps, buff uptimes, and boss rankings."
+        subtitle="Encounter timelines, deaths, buffs, and boss rankings."
       >
         <span class="pill">{flavorInfo(shownFlavor).label}</span>
         {children}

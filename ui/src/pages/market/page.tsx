@@ -1,7 +1,7 @@
 import { useEffect } from "preact/hooks";
 import type { MarketSnapshot } from "../../bridge/records";
 import { formatUnixDateTime } from "../../format";
-import { loggedIn, openAccountModal } from "../../state/account";
+import { hasCloud, loggedIn, openAccountModal } from "../../state/account";
 import { selected, selectedId } from "../../state/clients";
 import { openPage } from "../../state/market/everything";
 import { openClient, tab, type MarketTab } from "../../state/market/lists";
@@ -39,7 +39,7 @@ export function MarketPage() {
           <>
             {market?.lastScannedAt && `Updated ${formatUnixDateTime(market.lastScannedAt)} • `}
             {market?.lastAutoUploadedAt && `Shared ${formatUnixDateTime(market.lastAutoUploadedAt)} • `}
-            {prices}, cooldown profits & raid shopping for <b>{selected.value?.name}</b>
+            {prices} for <b>{selected.value?.name}</b>
           </>
         }
       >
@@ -111,6 +111,7 @@ function ScanState({ market }: { market: MarketSnapshot }) {
       </span>
     );
   }
+  if (!hasCloud.value) return null;
   return (
     <>
       <span

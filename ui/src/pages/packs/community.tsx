@@ -1,6 +1,7 @@
 import { flavorInfo } from "../../bridge/flavors";
 import type { CommunityPackSummary } from "../../bridge/records";
 import { countLabel, formatNumber, relativeAge } from "../../format";
+import { hasCloud } from "../../state/account";
 import { selected } from "../../state/clients";
 import * as community from "../../state/packs/community";
 import { openCreate } from "../../state/packs/creating";
@@ -61,6 +62,7 @@ export const CommunityPacks = () => (
     what="community addon pack"
     hint="Pull a pack to inspect its addons locally, or Pull & Install in one click"
     words={{
+      noCloud: "Until then, send friends the code of a pack: Code copies it, and Import Code takes theirs.",
       loading: "Fetching shared addon loadouts from the Tallowick community directory.",
       unfitting:
         "No packs matched your current search filters. Try clearing your query or switching to All WoW Flavors.",
@@ -68,7 +70,7 @@ export const CommunityPacks = () => (
     }}
     action={
       <button class="primary" onClick={openCreate}>
-        Create & Upload Pack
+        {hasCloud.value ? "Create & Upload Pack" : "Create Pack"}
       </button>
     }
   >

@@ -2,23 +2,24 @@ import type { ComponentChildren, JSX } from "preact";
 import { useEffect } from "preact/hooks";
 import type { CommunityPackSummary } from "../../bridge/records";
 import { countLabel } from "../../format";
-import { battletag, loggedIn, openAccountModal } from "../../state/account";
+import { battletag, hasCloud, loggedIn, openAccountModal } from "../../state/account";
 import { selected } from "../../state/clients";
 import type { Directory, Order, Scope } from "../../state/packs/directory";
 import { SearchInput } from "../../widgets/field";
 import { RefreshIcon, TrashIcon } from "../../widgets/icons";
-import { EmptyCard } from "../../widgets/stage";
+import { EmptyCard, NoCloud } from "../../widgets/stage";
 import "./packs.css";
 
 /** The name of the signed-in player, or the button for signing in. */
-export const AccountButton = ({ invitation }: { invitation: string }) => (
-  <button
-    title={loggedIn.value ? `Signed in as ${battletag.value}` : invitation}
-    onClick={() => openAccountModal()}
-  >
-    {loggedIn.value ? battletag.value : "Battle.net Sign In"}
-  </button>
-);
+export const AccountButton = ({ invitation }: { invitation: string }) =>
+  hasCloud.value ? (
+    <button
+      title={loggedIn.value ? `Signed in as ${battletag.value}` : invitation}
+      onClick={() => openAccountModal()}
+    >
+      {loggedIn.value ? battletag.value : "Battle.net Sign In"}
+    </button>
+  ) : null;
 
 /** The search starts so many milliseconds after the last key. */
 const patienceMs = 180;
@@ -101,7 +102,7 @@ interface ListProps {
   /** Shown beside the number of packs. */
   hint: ComponentChildren;
   /** The text if there are no packs: they are being loaded, none fits the search, or nobody has published any. */
-  words: Record<"loading" | "unfitting" | "none", string>;
+  words: Record<"loading" | "unfitting" | "none" | "noCloud", string>;
   /** The button that leads to the player's own packs. */
   action: JSX.Element;
   children: (pack: CommunityPackSummary) => JSX.Element;
@@ -110,6 +111,7 @@ interface ListProps {
 export function DirectoryList({ directory, what, hint, words, action, children }: ListProps) {
   const { found, query, mineOnly, faction } = directory;
   const { packs, total } = found.value;
+  if (!hasCloud.value) return <NoCloud text={words.noCloud}>{action}</NoCloud>;
   if (packs.length > 0) {
     return (
       <>

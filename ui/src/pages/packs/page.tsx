@@ -1,3 +1,4 @@
+import { hasCloud } from "../../state/account";
 import { isAddonInstalled } from "../../state/addons/installed";
 import { addonKey } from "../../state/addons/rows";
 import { selected } from "../../state/clients";
@@ -60,18 +61,20 @@ function LocalPack({ pack }: { pack: packs.PackCard }) {
       <p>{pack.tagline}</p>
       <PackAddons pack={pack} />
       <footer>
-        <button
-          class="ghost"
-          title={
-            isRenewal
-              ? "Choose this pack's addons anew and update it on Tallowick Cloud"
-              : "Upload this addon pack to Tallowick Cloud under your BattleTag"
-          }
-          disabled={opening.value !== "" || isOnItsWay(pack)}
-          onClick={() => openUpload(pack)}
-        >
-          <UploadIcon /> {uploadLabel(pack, isRenewal)}
-        </button>
+        {hasCloud.value && (
+          <button
+            class="ghost"
+            title={
+              isRenewal
+                ? "Choose this pack's addons anew and update it on Tallowick Cloud"
+                : "Upload this addon pack to Tallowick Cloud under your BattleTag"
+            }
+            disabled={opening.value !== "" || isOnItsWay(pack)}
+            onClick={() => openUpload(pack)}
+          >
+            <UploadIcon /> {uploadLabel(pack, isRenewal)}
+          </button>
+        )}
         <button
           class="ghost"
           title="Copy offline share code for this pack"
@@ -141,14 +144,18 @@ export function PacksPage() {
         />
         {isLocal ? (
           <span class="meta">
-            Build a custom pack from your installed addons and upload it to Tallowick Cloud under your
-            Battle.net login
+            Build a custom pack from your installed addons and{" "}
+            {hasCloud.value
+              ? "upload it to Tallowick Cloud under your Battle.net login"
+              : "share it with its code"}
           </span>
         ) : (
-          <DirectoryFilters
-            directory={directory}
-            placeholder="Search community addon packs, BattleTag, or tag..."
-          />
+          hasCloud.value && (
+            <DirectoryFilters
+              directory={directory}
+              placeholder="Search community addon packs, BattleTag, or tag..."
+            />
+          )
         )}
       </div>
       <div class="stage-content">{isLocal ? <LocalPacks /> : <CommunityPacks />}</div>

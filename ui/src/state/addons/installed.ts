@@ -3,11 +3,11 @@ import { desktopApi } from "../../bridge/desktop";
 import { isOnline } from "../../bridge/http";
 import type { ExportedAddonEntry, InstalledAddon, WowClient } from "../../bridge/records";
 import { readStoredJson, store } from "../../bridge/storage";
-import { firstNames } from "../../format";
+import { firstNames, formatTime } from "../../format";
 import { perClient, selected, selectedId } from "../clients";
 import * as curseforge from "../curseforge";
 import { byKey } from "../keyed";
-import { attempt, error, showError, telling } from "../toast";
+import { attempt, error, showError, showInfo, telling } from "../toast";
 import { endOf } from "../work";
 import { addonKey, inOrder, isOfCatalogue, merged } from "./rows";
 import { suggestedAddon } from "./suggested";
@@ -146,7 +146,14 @@ async function unexplained(silent: InstalledAddon[]): Promise<InstalledAddon[]> 
   return silent.filter((addon) => !isExplained(addon));
 }
 
-/** The player asked for updates, so there is a message about add-ons that could not be checked. */
+function tellNothingNew(client: WowClient): void {
+  const newer = addons.of(client).value.filter(({ status }) => status === "update_available");
+  if (newer.some(isPending)) return;
+  const what = newer.length > 0 ? "Everything but your pinned addons" : "Everything";
+  showInfo(`${what} is up to date. Checked at ${formatTime(Date.now())}.`);
+}
+
+/** The player asked for updates, so there is a message about add-ons that could not be checked, or if nothing is new. */
 export async function checkForUpdates(): Promise<void> {
   const client = selected.value;
   if (!client) return;
@@ -155,6 +162,7 @@ export async function checkForUpdates(): Promise<void> {
       tell("Checking for updates…");
       const silent = await unexplained(await open(client));
       if (silent.length > 0) await complain(client, silent);
+      else if (!error.value) tellNothingNew(client);
     }),
   );
 }

@@ -1,17 +1,23 @@
-import { signal } from "@preact/signals";
+import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { WowClient } from "../../bridge/records";
 import { countLabel } from "../../format";
 import { answer, askAloud } from "../answer";
 import { selected } from "../clients";
 import { copyAloud } from "../clipboard";
+import { companion } from "../companion";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
 import { during } from "../work";
-import { settledRows } from "./installed";
+import { rows, settledRows } from "./installed";
 import { installSetup, latestOf } from "./installing";
+import { isOfCatalogue } from "./rows";
 
 export const exportCode = answer("");
+/** The code names catalogues, so it has no place for these. Whoever has Tallowick, has its companion. */
+export const leftOut = computed(() =>
+  rows.value.filter((addon) => !isOfCatalogue(addon) && addon !== companion.value),
+);
 export const importText = signal("");
 export const cleanFirst = signal(false);
 export const importing = signal(false);

@@ -2,7 +2,7 @@ import { useSignal, type Signal } from "@preact/signals";
 import { useMemo } from "preact/hooks";
 import type { MapFloor } from "../../bridge/codex";
 import { gameOf } from "../../bridge/flavors";
-import { zoneMapImageUrls } from "../../bridge/pictures";
+import { pictureFrame, zoneMapImageUrls } from "../../bridge/pictures";
 import { countLabel } from "../../format";
 import { serviceFlavor } from "../../state/clients";
 import { copyText } from "../../state/clipboard";
@@ -155,8 +155,7 @@ const Coordinates = ({
 );
 
 function Art({ zone, floor }: { zone: string; floor?: number }) {
-  const game = gameOf(serviceFlavor.value);
-  const [address, next] = useFirstOf(zoneMapImageUrls(zone, floor, undefined, game));
+  const [address, next] = useFirstOf(zoneMapImageUrls(zone, floor));
   const loaded = useSignal("");
   if (!address) return <Placeholder zone={zone} />;
   const isLoaded = loaded.value === address;
@@ -165,6 +164,7 @@ function Art({ zone, floor }: { zone: string; floor?: number }) {
       <img
         key={address}
         class={`tw-minimap-art ${isLoaded ? "is-loaded" : ""}`}
+        style={pictureFrame(address, zone, gameOf(serviceFlavor.value))}
         src={address}
         alt=""
         onLoad={() => (loaded.value = address)}
