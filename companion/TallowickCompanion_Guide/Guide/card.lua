@@ -151,8 +151,8 @@ local function isFinished(location, quests)
     return location.parts ~= nil
 end
 
--- The place to go to: the first one that is essential or has coordinates, else the last one in the list. Places
--- where nothing is left to do only count if there is no other.
+-- The place to go to: the first one that is essential or has coordinates, else the last one in the list. A
+-- place where nothing is left to do only counts if there is no other.
 local function findLocation(step, settings, quests)
     local found, finished
     for _, location in ipairs(step.locs or NONE) do
