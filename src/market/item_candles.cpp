@@ -42,9 +42,8 @@ std::vector<OhlcCandle> ask_server_for_candles(
 ItemCandleHistory get_item_candles(Market& market, const WowClient& client,
     const std::optional<std::string>& wantedRealm, std::uint32_t itemId, std::optional<std::uint32_t> days,
     std::optional<bool> atOnce) {
-    const auto [scans, community, realms, realm, missing] =
+    const auto [scans, entry, realms, realm, missing] =
         known_markets(market, client, wantedRealm, {itemId}, atOnce.value_or(false));
-    const auto entry = community ? community->find(realm) : nullptr;
     const auto window = days.value_or(30);
     ItemCandleHistory history{itemId};
     if (!atOnce.value_or(false)) {
@@ -52,7 +51,7 @@ ItemCandleHistory get_item_candles(Market& market, const WowClient& client,
             std::string(text_of(client.flavor)),
             entry ? entry->region : region_of(market.store.read_config(), client),
             entry ? entry->ruleset : realm_ruleset_and_key(client.flavor, realm).ruleset,
-            realm};
+            entry ? entry->realm : realm};
         history.candles = ask_server_for_candles(market, place, itemId, window);
         if (!history.candles.empty()) return history;
     }

@@ -170,6 +170,7 @@ LocalMarket read_sources(const WowClient& client, const std::vector<AuctionSourc
     SourceReader reader(client, times);
     for (const auto& source : sources) add_realms(realms, reader.read(source));
 
+    join_spellings(realms, client.flavor);
     market->guessed = name_numbered_markets(realms, played_markets(client), client.flavor);
     for (const auto& [realm, observations] : realms) {
         auto items = compute_market_items(observations);

@@ -12,7 +12,7 @@
 namespace tallowick {
 
 // Increases when the add-ons' files are read in another way. Then the stored markets are made again.
-constexpr std::uint32_t marketRules = 1;
+constexpr std::uint32_t marketRules = 2;
 
 // The prices from a client's auction add-ons, by realm.
 struct MarketCacheFile {

@@ -178,17 +178,12 @@ std::optional<std::string> hash_in_background(const WowClient& client) {
     }).get();
 }
 
-// The wanted realm comes first. If names only differ in letter case, the first one is used. Realms whose name
-// is a guess are left out.
-std::vector<std::string> upload_order(const MarketCacheFile& scans, const std::string& wanted) {
-    std::vector<std::string> order;
-    for (const bool first : {true, false}) {
-        for (const auto& realm : scans.realms) {
-            if (has_ignoring_case(scans.guessed, realm)) continue;
-            const auto same = [&](const std::string& other) { return equal_ignoring_case(realm, other); };
-            if (first == same(wanted) && std::ranges::none_of(order, same)) order.push_back(realm);
-        }
-    }
+// The wanted realm comes first. Realms whose name is a guess are left out.
+std::vector<std::string> upload_order(
+    Flavor flavor, const MarketCacheFile& scans, const std::string& wanted) {
+    auto order = without(scans.realms, scans.guessed);
+    std::ranges::stable_partition(
+        order, [&](const std::string& realm) { return realm_distance(flavor, realm, wanted) == 0; });
     return order;
 }
 
@@ -201,7 +196,7 @@ MarketSyncResult sync_market_to_server(
     const auto scans = market.scans.load_market_cache(client);
     if (!scans) throw Failure("No local Auctionator scan found to upload.");
     const auto realm = chosen_realm(market.store.read_config(), client, wanted).value_or("");
-    const auto order = upload_order(*scans, realm);
+    const auto order = upload_order(client.flavor, *scans, realm);
     if (order.empty()) throw Failure("No local Auctionator scan found to upload.");
     const auto& chosen = order.front();
 
@@ -235,7 +230,7 @@ MarketAutoUpload upload_market_scans(
 
     std::optional<Failure> failure;
     const auto realm = chosen_realm(market.store.read_config(), client, wanted).value_or("");
-    for (const auto& name : upload_order(*scans, realm)) {
+    for (const auto& name : upload_order(client.flavor, *scans, realm)) {
         if (has_arrived(record, name, scans->by_realm.at(name))) continue;
         try {
             const auto sent = send_realm(market, sender, client, *scans, name, record);

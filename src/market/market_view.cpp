@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <iterator>
+#include <set>
 
 #include "app_config.h"
-#include "auction_files.h"
 #include "clock.h"
 #include "market_catalogue.h"
 #include "played_market.h"
@@ -16,48 +16,45 @@
 namespace tallowick {
 namespace {
 
-void add_realm(std::vector<std::string>& realms, const std::string& realm) {
-    if (!has_ignoring_case(realms, realm)) realms.push_back(realm);
+// The first names stay. The others of a market are other spellings of it.
+std::vector<std::string> one_name_each(Flavor flavor, std::vector<std::string> realms) {
+    std::set<std::string> known;
+    std::erase_if(
+        realms, [&](const std::string& realm) { return !known.insert(market_id(flavor, realm)).second; });
+    return realms;
 }
 
-std::vector<std::string> realms_with_prices(const LocalMarket& local, const RemoteMarket& remote) {
+std::vector<std::string> realms_with_prices(
+    Flavor flavor, const LocalMarket& local, const RemoteMarket& remote) {
     auto realms = local ? local->realms : std::vector<std::string>();
     for (const auto& entry : remote ? remote->realms : std::vector<RemoteRealm>())
-        add_realm(realms, entry->realm);
-    return realms;
+        realms.push_back(entry->realm);
+    return one_name_each(flavor, std::move(realms));
 }
 
-std::vector<std::string> all_realms(
-    const WowClient& client, const LocalMarket& local, const RemoteMarket& remote) {
-    auto realms = realms_with_prices(local, remote);
-    for (const auto& name : remote ? remote->all_realm_names : std::vector<std::string>())
-        add_realm(realms, name);
-    for (const auto& folder : list_wtf_realm_characters(client)) {
-        // WoW Forever has no realms. The names of its folders are numbers, which mean nothing to players.
-        const bool isNumber = std::ranges::all_of(folder, is_digit);
-        const auto isIt = [&](const std::string& key) { return realm_distance(key, folder) < 2; };
-        if (!isNumber && std::ranges::none_of(realms, isIt)) realms.push_back(folder);
+// Players upload the same market in several spellings. The one that was seen last is used.
+RemoteRealm find_market(Flavor flavor, const RemoteMarket& remote, std::string_view realm) {
+    RemoteRealm newest;
+    for (const auto& entry : remote ? remote->realms : std::vector<RemoteRealm>()) {
+        const bool isIt = realm_distance(flavor, entry->realm, realm) == 0;
+        if (isIt && (!newest || newest->last_updated < entry->last_updated)) newest = entry;
     }
-    return realms;
+    return newest;
 }
 
-// The realms that fit a name, but only the closest ones. If a player chose a realm by the name of its folder
-// before its first scan, that name must still work later.
-std::vector<std::string> fitting_realms(const std::vector<std::string>& realms, const std::string& wanted) {
+// The realms that fit a name, but only the closest ones: an older version or the game may have chosen a realm
+// by its name without a faction.
+std::vector<std::string> fitting_realms(
+    Flavor flavor, const std::vector<std::string>& realms, const std::string& wanted) {
+    if (wanted.empty()) return {};
     for (const int distance : {0, 1}) {
         std::vector<std::string> fitting;
         std::ranges::copy_if(realms, std::back_inserter(fitting), [&](const std::string& realm) {
-            return realm_distance(realm, wanted) == distance;
+            return realm_distance(flavor, realm, wanted) == distance;
         });
         if (!fitting.empty()) return fitting;
     }
     return {};
-}
-
-// The realm's name as it is in the list, if it is there.
-std::string name_in(const std::vector<std::string>& realms, const std::string& realm) {
-    const auto names = fitting_realms(realms, realm);
-    return names.empty() ? realm : names.front();
 }
 
 // The realm that was scanned last. Its number of items does not matter, because an old scan may have more.
@@ -102,31 +99,43 @@ KnownMarkets known_markets(Market& market, const WowClient& client, const std::o
     const auto played = markets.empty() ? "" : markets.front();
     KnownMarkets known;
     known.scans = market.scans.load_market_cache(client);
-    known.community = market.community.fetch_remote_market({server_base_url(config),
-        client.flavor,
-        known_region(config, client).value_or(""),
-        chosen.value_or(played),
-        extraItems,
-        atOnce});
-    known.realms = all_realms(client, known.scans, known.community);
-    auto fitting = chosen ? fitting_realms(known.realms, *chosen) : std::vector<std::string>();
-    if (fitting.empty()) {
-        auto others = realms_with_prices(known.scans, known.community);
-        if (others.empty()) others = known.realms;
-        fitting = fitting_realms(others, played);
-        if (fitting.empty()) fitting = std::move(others);
+    RemoteMarket community;
+    std::vector<std::string> fitting;
+    // If the chosen realm has no prices, it may be connected with one that has. Nothing on the disk tells
+    // which.
+    auto wanted = chosen ? std::vector{*chosen, played} : std::vector{played};
+    for (const auto& name : wanted) {
+        community = market.community.fetch_remote_market({server_base_url(config),
+            client.flavor,
+            known_region(config, client).value_or(""),
+            name,
+            extraItems,
+            atOnce});
+        auto priced = realms_with_prices(client.flavor, known.scans, community);
+        known.realms = priced;
+        if (community) std::ranges::copy(community->all_realm_names, std::back_inserter(known.realms));
+        known.realms = one_name_each(client.flavor, std::move(known.realms));
+        if (priced.empty()) priced = known.realms;
+        fitting = fitting_realms(client.flavor, priced, name);
+        if (!fitting.empty()) break;
+        fitting = std::move(priced);
     }
     known.active = last_scanned(fitting, known.scans);
-    const auto isActive = [&](const std::string& realm) { return realm_distance(known.active, realm) < 2; };
+    known.community = find_market(client.flavor, community, known.active);
+    const auto isActive = [&](const std::string& realm) {
+        return realm_distance(client.flavor, known.active, realm) < 2;
+    };
     const bool isOwn =
         items_of_realm(known.scans, known.active) || isActive(played) || isActive(chosen.value_or(""));
-    if (!isOwn) known.missing = name_in(known.realms, played);
+    if (isOwn) return known;
+    const auto names = fitting_realms(client.flavor, known.realms, played);
+    known.missing = names.empty() ? played : names.front();
     return known;
 }
 
 MarketView build_market_view(Market& market, const WowClient& client, const std::optional<std::string>& realm,
     const std::vector<std::uint32_t>& extraItems, bool atOnce) {
-    const auto [scans, community, realms, active, missing] =
+    const auto [scans, remote, realms, active, missing] =
         known_markets(market, client, realm, extraItems, atOnce);
 
     MarketView view;
@@ -142,7 +151,6 @@ MarketView build_market_view(Market& market, const WowClient& client, const std:
     view.activeRuleset = realm_ruleset_and_key(client.flavor, view.activeRealm).ruleset;
 
     const auto local = items_of_realm(scans, view.activeRealm);
-    const auto remote = community ? community->find(view.activeRealm) : nullptr;
     if (!local && !remote) return view;
     view.source = !remote ? "local" : !local ? "community" : "hybrid";
     view.items = !remote  ? local

@@ -33,10 +33,10 @@ std::optional<std::string> chosen_realm(
 // All markets of a client, and the one that is shown.
 struct KnownMarkets {
     LocalMarket scans;
-    RemoteMarket community;
-    std::vector<std::string> realms;  // all realms in the scans, on the server or in the game's folders
-    // The realm that the player chose, under any of its names. Otherwise the realm on which the player plays,
-    // if it has prices, or else the one that was scanned last. Empty if there is none.
+    RemoteRealm community;            // the server's prices of the shown market; nullptr if it has none
+    std::vector<std::string> realms;  // all that were scanned or that the server names
+    // The realm that the player chose, under any of its names, if it has prices. Otherwise the realm on which
+    // the player plays, if that has any, or else the one that was scanned last. Empty if there is none.
     std::string active;
     // The realm on which the player plays, if its prices are missing and another realm's are shown in their
     // place. Empty if that realm is not known. Markets that the player has scanned or chosen are his own

@@ -2,57 +2,80 @@
 
 #include <algorithm>
 
-#include "game_scope.h"
 #include "realm_key.h"
 #include "text.h"
 
 namespace tallowick {
 namespace {
 
-bool is_number(const std::string& market) {
-    const auto name = strip_faction_suffix(market);
+bool is_number(std::string_view market) {
+    const auto name = realm_of_market(market);
     return !name.empty() && std::ranges::all_of(name, is_digit);
 }
 
-// Whether the names can mean markets of the same faction. In Retail, markets have no faction.
-bool same_faction(const std::string& one, const std::string& other) {
-    const auto faction = one.substr(strip_faction_suffix(one).size());
-    const auto otherFaction = other.substr(strip_faction_suffix(other).size());
+bool has_name(const std::string& market, Flavor flavor) {
+    const auto name = realm_of_market(market);
+    const bool lacksFaction = flavor == Flavor::forever && name == market;
+    return !name.empty() && !is_number(market) && !lacksFaction;
+}
+
+// Whether a market without a name can be this one. In Retail, markets have no faction.
+bool can_be(Flavor flavor, const std::string& market, std::string_view nameless) {
+    const auto name = realm_of_market(nameless);
+    if (!name.empty() && !is_number(nameless)) return realm_distance(flavor, market, nameless) < 2;
+    const auto faction = nameless.substr(name.size());
+    const auto otherFaction = std::string_view(market).substr(realm_of_market(market).size());
     return faction.empty() || otherFaction.empty() || equal_ignoring_case(faction, otherFaction);
 }
 
-// In other games, both factions share a market. Its name is the realm's name without blanks.
-std::string usual_name(const std::string& market, Flavor flavor) {
-    return flavor == Flavor::forever ? market : without_blanks(strip_faction_suffix(market));
+void add_realm(RealmMap& realms, const std::string& name, RealmMap::node_type items) {
+    items.key() = name;
+    RealmMap more;
+    more.insert(std::move(items));
+    add_realms(realms, std::move(more));
 }
 
 }  // namespace
 
+void join_spellings(RealmMap& realms, Flavor flavor) {
+    RealmMap joined;
+    std::map<std::string, std::string> names;  // by id; the first in the alphabet has its blanks
+    while (!realms.empty()) {
+        auto items = realms.extract(realms.begin());
+        const auto known =
+            names.emplace(market_id(flavor, items.key()), market_key(flavor, items.key())).first;
+        add_realm(joined, known->second, std::move(items));
+    }
+    realms = std::move(joined);
+}
+
 std::vector<std::string> name_numbered_markets(
     RealmMap& realms, const std::vector<std::string>& played, Flavor flavor) {
-    std::vector<std::string> numbered, named, guessed;
-    for (const auto& [realm, items] : realms) (is_number(realm) ? numbered : named).push_back(realm);
+    std::vector<std::string> nameless, named, guessed;
+    for (const auto& [realm, items] : realms) (has_name(realm, flavor) ? named : nameless).push_back(realm);
 
-    for (const auto& number : numbered) {
-        const auto fits = [&](const std::string& market) { return same_faction(market, number); };
+    for (const auto& number : nameless) {
+        const auto fits = [&](const std::string& market) { return can_be(flavor, market, number); };
         const auto market = std::ranges::find_if(played, fits);
         const bool isPlayed = market != played.end();
         const auto scanned = std::ranges::find_if(named, [&](const std::string& realm) {
-            return isPlayed ? realm_distance(realm, *market) < 2 : fits(realm);
+            return isPlayed ? realm_distance(flavor, realm, *market) < 2 : fits(realm);
         });
         const bool isScanned = scanned != named.end();
+        // Two numbers are two markets. A former name can be the same market as a number.
+        const auto isOther = [&](const std::string& other) {
+            return other != number && is_number(other) && is_number(number) && fits(other);
+        };
         // Only in WoW Forever do all add-ons use the same names for markets.
         const bool isCertain = std::ranges::count_if(played, fits) == 1 &&
-                               std::ranges::count_if(numbered, fits) == 1 &&
+                               std::ranges::none_of(nameless, isOther) &&
                                (isScanned || flavor == Flavor::forever);
 
         auto items = realms.extract(number);
         if (isScanned && !isCertain) continue;
-        items.key() = isScanned ? *scanned : isPlayed ? usual_name(*market, flavor) : number;
-        if (!isCertain) guessed.push_back(items.key());
-        RealmMap more;
-        more.insert(std::move(items));
-        add_realms(realms, std::move(more));
+        const auto name = isScanned ? *scanned : isPlayed ? market_key(flavor, *market) : number;
+        if (!isCertain) guessed.push_back(name);
+        add_realm(realms, name, std::move(items));
     }
     return guessed;
 }

@@ -58,8 +58,8 @@ std::vector<std::string> played_markets(const WowClient& client) {
     const bool sawLast = !played.empty() && (client.flavor == Flavor::forever ||
                                                 last_left(client) <= std::uint64_t(played.front().seen));
     if (realm.empty() || sawLast) return markets;
-    const auto market =
-        std::ranges::find_if(markets, [&](const std::string& one) { return realm_distance(one, realm) < 2; });
+    const auto market = std::ranges::find_if(
+        markets, [&](const std::string& one) { return realm_distance(client.flavor, one, realm) < 2; });
     if (market == markets.end())
         markets.insert(markets.begin(), realm);
     else

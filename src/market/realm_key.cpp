@@ -1,5 +1,8 @@
 #include "realm_key.h"
 
+#include <algorithm>
+
+#include "flavors.h"
 #include "game_scope.h"
 #include "text.h"
 
@@ -8,6 +11,11 @@ namespace {
 
 constexpr std::string_view factions[] = {"Alliance", "Horde", "Neutral"};
 constexpr std::size_t longestRuleset = 24;
+
+constexpr ByGame<bool> haveSharedHouses{
+    .retail = true, .mists = true, .burning_crusade = false, .era = false, .forever = false};
+// In its first weeks, WoW Forever had realms such as "CAMWOWEU5Realm2PvP", several for each ruleset.
+constexpr std::string_view firstForeverRealms = "CAMWOW";
 
 bool ends_ignoring_case(std::string_view text, std::string_view end) {
     return text.size() >= end.size() && equal_ignoring_case(text.substr(text.size() - end.size()), end);
@@ -65,13 +73,33 @@ std::string without_blanks(std::string_view realm) {
     return replace_all(replace_all(realm, " ", ""), "-", "");
 }
 
-int realm_distance(std::string_view key, std::string_view realm) {
-    const auto one = normalize_realm_key(key), other = normalize_realm_key(realm);
-    if (equal_ignoring_case(one, other)) return 0;
-    const auto name = strip_faction_suffix(one), otherName = strip_faction_suffix(other);
-    if (!equal_ignoring_case(without_blanks(name), without_blanks(otherName))) return 2;
-    const auto faction = one.substr(name.size()), otherFaction = other.substr(otherName.size());
-    return faction.empty() || otherFaction.empty() || equal_ignoring_case(faction, otherFaction) ? 1 : 2;
+std::string_view realm_of_market(std::string_view key) {
+    for (const auto faction : factions) {
+        if (ends_ignoring_case(key, "-" + std::string(faction)))
+            return key.substr(0, key.size() - faction.size() - 1);
+    }
+    return key;
+}
+
+std::string market_key(Flavor flavor, std::string_view written) {
+    const auto key = normalize_realm_key(written);
+    const auto game = traits_of(flavor).game;
+    if (game && haveSharedHouses[*game]) return without_blanks(realm_of_market(key));
+    if (game == Game::forever && key.starts_with(firstForeverRealms))
+        return key.substr(key.find_last_of("0123456789") + 1);
+    return key;
+}
+
+std::string market_id(Flavor flavor, std::string_view written) {
+    return ascii_lower(without_blanks(market_key(flavor, written)));
+}
+
+int realm_distance(Flavor flavor, std::string_view key, std::string_view realm) {
+    if (market_id(flavor, key) == market_id(flavor, realm)) return 0;
+    const auto one = market_key(flavor, key), other = market_key(flavor, realm);
+    const auto name = realm_of_market(one), otherName = realm_of_market(other);
+    const bool lacksFaction = name == one || otherName == other;
+    return lacksFaction && market_id(flavor, name) == market_id(flavor, otherName) ? 1 : 2;
 }
 
 MarketPlace realm_ruleset_and_key(Flavor flavor, std::string_view realm) {

@@ -115,11 +115,11 @@ std::vector<std::uint32_t> wanted_items(const RemoteQuestion& question) {
 }
 
 // The player's realm comes first, then those of the same region, the largest and newest first.
-void sort_realms(
-    std::vector<RemoteRealmSummary>& summaries, std::string_view realm, std::string_view region) {
+void sort_realms(std::vector<RemoteRealmSummary>& summaries, const RemoteQuestion& question) {
+    const auto region = question.region.empty() ? "us" : question.region;
     sort_by(summaries, [&](const RemoteRealmSummary& summary) {
-        return std::tuple(realm_distance(summary.realm, realm),
-            !equal_ignoring_case(summary.region, region.empty() ? "us" : region),
+        return std::tuple(realm_distance(question.flavor, summary.realm, question.realm),
+            !equal_ignoring_case(summary.region, region),
             ~summary.itemCount,
             ~summary.lastUpdated);
     });
@@ -254,7 +254,7 @@ RemoteMarkets::Kept RemoteMarkets::fetch(const RemoteQuestion& question, std::se
         return !question.region.empty() && !summary.region.empty() &&
                !equal_ignoring_case(summary.region, question.region);
     });
-    sort_realms(summaries, question.realm, question.region);
+    sort_realms(summaries, question);
 
     auto market = std::make_shared<RemoteFlavorCache>();
     market->server_url = question.server;

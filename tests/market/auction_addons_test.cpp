@@ -247,16 +247,17 @@ TEST_F(MarketFilesTest, AveragesTellWhetherAPriceIsLowButHaveNoDay) {
 TEST_F(MarketFilesTest, ReadsTheFilesAgainAfterAnUpdateThatReadsThemOtherwise) {
     save("ONE/SavedVariables/Auctionator.lua", oneItem, 1);
     const TemporaryFolder caches;
+    const auto today = "\"rules\":" + std::to_string(marketRules);
     const auto price_if_stored_with = [&](const std::string& rules) {
         MarketCaches(caches.path()).load_market_cache(client);
         for (const auto& file : entries_of(caches.path())) {
             if (file.path().native().ends_with("-times.json")) continue;
             auto text = replace_all(read_file(file).value(), "\"c\":5", "\"c\":9");
-            write_file(file, replace_all(text, "\"rules\":1", rules));
+            write_file(file, replace_all(text, today, rules));
         }
         return MarketCaches(caches.path()).load_market_cache(client)->by_realm.at("A")[0].price;
     };
-    EXPECT_EQ(price_if_stored_with("\"rules\":1"), 9u);
+    EXPECT_EQ(price_if_stored_with(today), 9u);
     EXPECT_EQ(price_if_stored_with("\"older\":1"), 5u);
 }
 

@@ -194,7 +194,7 @@ TEST_F(MarketTest, AnotherRegionsPricesNeverCount) {
     write_file(folder.path() / "game/WTF/Config.wtf", "SET portal \"EU\"\r\nSET realmName \"Silvermoon\"");
     write_file(folder.path() / "game/WTF/Account/ONE/Silvermoon/Alda/AddOns.txt", "");
     const auto view = build_market_view(market, client, std::nullopt, {});
-    EXPECT_EQ(view.activeRealm, "Silvermoon");
+    EXPECT_EQ(view.activeRealm, "");
     EXPECT_EQ(view.source, "");
     write_file(folder.path() / "game/WTF/Config.wtf", "");
     EXPECT_EQ(build_market_view(market, client, std::nullopt, {}).source, "community");
@@ -260,7 +260,8 @@ TEST_F(MarketTest, TellsWhenTheShownPricesAreAnotherRealms) {
     EXPECT_EQ(shown(), "Sylvanas-Horde buy -");
 }
 
-// Connected realms have the name of one of them, and WoW Forever has none without the companion.
+// Connected realms have the name of one of them, and WoW Forever has none without the companion. Only realms
+// with prices can be chosen.
 TEST_F(MarketTest, WhereThePlayedRealmFitsNoneTheNewestScanCounts) {
     write_file(scanned(), R"(AUCTIONATOR_PRICE_DATABASE = {
         Old = {["1"] = {m=1, h={["2300"]=1}}, ["2"] = {m=2, h={["2300"]=2}}},
@@ -270,7 +271,10 @@ TEST_F(MarketTest, WhereThePlayedRealmFitsNoneTheNewestScanCounts) {
     };
     EXPECT_EQ(active(), "New");
     write_file(folder.path() / "game/WTF/Config.wtf", "SET realmName \"Connected\"");
+    write_file(folder.path() / "game/WTF/Account/ONE/Connected/Alda/AddOns.txt", "");
+    EXPECT_THAT(build_market_view(market, client, {}, {}).realms, ElementsAre("Old", "New"));
     EXPECT_EQ(active(), "New");
+    EXPECT_EQ(active("Connected"), "New");
     EXPECT_EQ(active("Renamed"), "New");
     EXPECT_EQ(active("Old"), "Old");
 }

@@ -63,8 +63,9 @@ const Shown = ({ market }: { market: MarketSnapshot }) => (
     {isForeign(market) && (
       <p class="market-foreign" role="status">
         {market.missingRealm
-          ? `No prices of ${market.missingRealm} yet. These are ${market.activeRealm}'s.`
-          : `These are ${market.activeRealm}'s prices. Choose your own market above.`}
+          ? `No prices of ${market.missingRealm} yet. These are ${market.activeRealm}'s. `
+          : `These are ${market.activeRealm}'s prices. Choose your own market above. `}
+        <HowToScan />
       </p>
     )}
     {tab.value === "trends" && <Trends market={market} />}
@@ -73,9 +74,16 @@ const Shown = ({ market }: { market: MarketSnapshot }) => (
   </>
 );
 
+/** The game writes the add-on's file only then. */
+const HowToScan = () => (
+  <>
+    With the add-on <b>Auctionator</b>, scan the auction house, then log out or type <code>/reload</code>.
+  </>
+);
+
 /**
- * If the shown prices are another realm's, the player's own one is the choice. So he can choose the other one, if he
- * plays there as well.
+ * If the shown prices are another realm's, the box has the name of the player's own one. So he can choose the other one,
+ * if he plays there as well.
  */
 function RealmChoice({ market }: { market: MarketSnapshot }) {
   const chosen = market.missingRealm ?? market.activeRealm;
@@ -85,9 +93,15 @@ function RealmChoice({ market }: { market: MarketSnapshot }) {
     <label class="market-realm" title={`Select ${what} for prices & automatic uploads`}>
       {label}
       <select value={chosen} onChange={(event) => chooseRealm(event.currentTarget.value)}>
-        {!market.realms.includes(chosen) && <option value={chosen}>{chosen || "Not known"}</option>}
+        {!market.realms.includes(chosen) && (
+          <option value={chosen} disabled>
+            {chosen || "Not known"}
+          </option>
+        )}
         {market.realms.map((realm) => (
-          <option key={realm}>{realm}</option>
+          <option key={realm} value={realm}>
+            {realm || "Not known"}
+          </option>
         ))}
       </select>
     </label>
@@ -137,11 +151,17 @@ function NoPrices() {
     <EmptyCard
       title="No Market Prices Available Yet"
       text={
-        <>
-          Tallowick automatically pulls historic prices from the community market server when available, or
-          reads local <b>Auctionator</b> / <b>Auctioneer</b> scans from {selected.value?.name}. Check your
-          internet connection or run an in-game Auction House scan and <code>/reload</code>.
-        </>
+        !hasCloud.value ? (
+          <>
+            Tallowick reads them from your own scans of {selected.value?.name}. <HowToScan />
+          </>
+        ) : (
+          <>
+            Tallowick automatically pulls historic prices from the community market server when available, or
+            reads local <b>Auctionator</b> / <b>Auctioneer</b> scans from {selected.value?.name}. Check your
+            internet connection or run an in-game Auction House scan and <code>/reload</code>.
+          </>
+        )
       }
     >
       <button class="primary" onClick={() => loadMarket()}>
