@@ -365,6 +365,16 @@ test("modules are switched by the slash command and the window", function()
     same({ "Paused (/reload to unload)", "Enable" }, { card.status:GetText(), card.switch.label:GetText() })
 end)
 
+test("the modules window reloads the interface, or says how where no add-on may", function()
+    for interface in pairs(Game.clients) do
+        local game = Game.new():login(interface)
+        game:type("/tc modules")
+        local isTold = game:seen():find("Type /reload", 1, true) ~= nil
+        if not isTold then game:click("Reload UI") end
+        same({ interface == 16001, not isTold }, { isTold, game.reloaded == true }, interface)
+    end
+end)
+
 test("the minimap button toggles the guide, the modules, and follows the cursor", function()
     local game = Game.new():login()
     local button = game.env.TallowickMinimapButton

@@ -10,7 +10,7 @@
 --
 -- The functions that add-ons call are in `game/`, one file a subject. An error that reaches the player
 -- fails the test, and so does one that an add-on hides in a protected call although the game did not cause
--- it.
+-- it. An action that the game blocks because of an add-on is no error, but fails the test as well.
 local saved = require "game.saved"
 local World = require "game.world"
 
@@ -79,19 +79,31 @@ function Game.new()
         printed = {},        -- the lines in the chat window
         sent = {},           -- the messages that add-ons have sent
         faults = {},         -- errors of the add-ons that a protected call has hidden
+        blocked = {},        -- what the game has refused because of an add-on
         uptime = 5000, startedAt = 1767225600,
     }, Game)
     games[#games + 1] = game
     return game
 end
 
--- Fails if a game of the finished test has found any error.
+-- Fails if a game of the finished test has found any error. At the end, each player uses a quest item.
 function Game.endTest()
     local finished = games
     games = {}
     for _, game in ipairs(finished) do
+        if game.client then game:useQuestItem() end
         if game.faults[1] then error("hidden by a protected call: " .. game.faults[1], 0) end
+        if game.blocked[1] then error("blocked because of an add-on: " .. game.blocked[1], 0) end
     end
+end
+
+-- Refuses an action because of an add-on. The player reads a message that blames it. The add-on gets no error.
+function Game:block(action) self.blocked[#self.blocked + 1] = action end
+
+-- Clicks an item in the game's quest tracker. On clients with the newer tracker that is blocked from the moment
+-- when an add-on has changed the list of watched quests until the interface is loaded again.
+function Game:useQuestItem()
+    if self.isTrackerTouched then self:block("using a quest item") end
 end
 
 -- The key of the present character's record in the saved variables.
@@ -108,6 +120,7 @@ function Game:login(interface)
     self.interface = interface or self.interface or 11509
     self.client = assert(Game.clients[self.interface], "no such client")
     self.timers, self.frames, self.loaded = {}, {}, {}
+    self.isTrackerTouched = false
     self.env = self:environment()
     self.world.isLogLoading = true
     for _, name in ipairs(self:addonNames()) do

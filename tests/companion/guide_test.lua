@@ -1159,7 +1159,8 @@ test("another character's guide is its own", function()
 end)
 
 test("the way to a step and its quests can be tracked", function()
-    for interface, pin in pairs { [11509] = "", [16001] = " [Map Pin Set]" } do
+    -- WoW Forever tracks quests by itself, and an add-on would only break that.
+    for interface, expected in pairs { [11509] = { "", 788 }, [16001] = { " [Map Pin Set]", 5 } } do
         local game = play {
             'cat="travel",sec="A",txt="Go.",lvl=10,locs={{n="Den",z="Durotar",x=53.0,y=44.0}}',
             'cat="note",sec="A",txt="Track.",lvl=10,track={{q={{id=788,n="Teeth"},{id=1,n="Other"}}}}',
@@ -1173,11 +1174,11 @@ test("the way to a step and its quests can be tracked", function()
         end })
         game:click("Pin")
         same({ 1411, 0.53, 0.44, "Den (Durotar)" }, marked)
-        same(say .. "Den — Durotar (|cFF5CAEF553.0, 44.0|r)" .. pin, game.printed[1])
+        same(say .. "Den — Durotar (|cFF5CAEF553.0, 44.0|r)" .. expected[1], game.printed[1])
         game.world.x, game.world.y = 0.525, 0.44
         game:fire("ZONE_CHANGED")
         same("s1 done, s2 done", statuses(game))
-        same({ 788 }, game.world.watchedQuests)
+        same({ expected[2] }, game.world.watchedQuests)
     end
 end)
 
@@ -1298,13 +1299,19 @@ test("the card leads to the place where something is still missing", function()
 end)
 
 test("the tracker button watches the step's quests", function()
-    local game = play { 'cat="note",sec="A",txt="Track.",lvl=10,track={{q={{id=788,n="Cutting Teeth"}}}}' }
-    game.world.questLog, game.world.combat = { 788 }, true
-    game:login(16001)
-    game:click("Sync Quest Tracker")
-    same({ 788 }, game.world.watchedQuests)
-    same(say .. "Updated quest tracker (1 active quest watched).", game.printed[1])
-    same("s1 done", statuses(game))
+    local told = "Updated quest tracker (1 active quest watched)."
+    for interface, remedy in pairs { [11509] = false,
+        [16001] = "If a quest item refuses to work now, type /reload." } do
+        local game = play { 'cat="note",sec="A",txt="Track.",lvl=10,track={{q={{id=788,n="Teeth"}}}}' }
+        remember(game, "hud = { shown = true, autoSync = false }")
+        game.world.questLog = { 788 }
+        game:login(interface)
+        game:click("Sync Quest Tracker")
+        same({ 788 }, game.world.watchedQuests)
+        same({ say .. told, remedy and say .. remedy or nil }, game.printed)
+        same("s1 done", statuses(game))
+        game:reload()
+    end
 end)
 
 test("without a guide the window says where to get one", function()
@@ -1516,7 +1523,7 @@ test("while its window is hidden the guide prints and tracks nothing", function(
         remember(game, ("hud = { shown = %s }"):format(tostring(isShown)))
         game.world.player.level = 30
         game.world.questLog, game.world.watchedQuests = { 5, 788 }, { 5 }
-        game:login(16001):advance(5)
+        game:login(11509):advance(5)
         same({ isShown, isShown and 788 or 5 }, { game.printed[1] ~= nil, game.world.watchedQuests[1] })
         same("s1 skipped, s2 done", statuses(game))
     end

@@ -44,6 +44,15 @@ local function addModuleCard(window, definition, index)
     return card
 end
 
+-- WoW Forever lets no add-on reload the interface, not even after a click.
+local function addReload(window)
+    if core.isForeverClient() then
+        local text = addText(window, "GameFontHighlightSmall", "Type /reload to reload the UI")
+        return text:SetPoint("BOTTOMRIGHT", -12, 17)
+    end
+    addButton(window, 84, "Reload UI", function() ReloadUI() end):SetPoint("BOTTOMRIGHT", -12, 12)
+end
+
 local function createModulesWindow()
     local window = core.makeDialog("TallowickModulesFrame", 380, 86 + 60 * #core.CHILD_DEFS, core.DARK)
     local title = addText(window, "GameFontNormal", "|cFFD4A853Tallowick|r Companion — Child Addons")
@@ -52,7 +61,7 @@ local function createModulesWindow()
     for index, definition in ipairs(core.CHILD_DEFS) do
         window.cards[index] = addModuleCard(window, definition, index)
     end
-    addButton(window, 84, "Reload UI", function() ReloadUI() end):SetPoint("BOTTOMRIGHT", -12, 12)
+    addReload(window)
     addText(window, "GameFontDisableSmall", "Tip: /tc modules  •  /tc guide"):SetPoint("BOTTOMLEFT", 12, 17)
     return window
 end

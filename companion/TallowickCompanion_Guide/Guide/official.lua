@@ -64,11 +64,13 @@ function Journey:findPersonalStatus(position, record)
         or inn and guide.isHome(inn, record) and "done" or nil
 end
 
--- A step that only puts quests on the game's watch list is done at once. A task without a quest is done when
+-- A step that only puts quests on the game's watch list is done at once, or left out where the game keeps that
+-- list by itself. A task without a quest is done when
 -- the player arrives at its place.
 function Journey:findWorldStatus(position, record, trigger)
     local step = self.steps[position]
     local reading = readStep(step)
+    if step.track and guide.isTrackerFragile then return "done" end
     if step.track and not ask(InCombatLockdown) then
         if guide.isShown() then guide.applyStepQuestTracker(step, self.route.settings) end
         return "done"

@@ -7,11 +7,15 @@ local lower, set, firstMatching = guide.lower, guide.set, guide.firstMatching
 local readStep, findMe = guide.readStep, guide.findMe
 local Journey, getJourney, markChanged = guide.Journey, guide.getJourney, guide.markChanged
 
+-- Newer clients track each accepted quest by themselves. If an add-on changes the list there, the game blocks
+-- the quest items in its tracker until the next /reload. So only the player may ask for that.
+guide.isTrackerFragile = questLog.AddQuestWatch ~= nil
+
 -- Tracks the quests of a step in the game's quest tracker, in place of those tracked now.
 function guide.applyStepQuestTracker(step, settings)
     local variant = firstMatching(step.track, settings)
     if not variant or not variant.q then return 0 end
-    local newer = questLog.AddQuestWatch ~= nil
+    local newer = guide.isTrackerFragile
     local count = newer and questLog.GetNumQuestWatches or GetNumQuestWatches
     local find = newer and questLog.GetQuestIDForQuestWatchIndex or GetQuestIndexForWatch
     local remove = newer and questLog.RemoveQuestWatch or RemoveQuestWatch

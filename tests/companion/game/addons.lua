@@ -29,6 +29,10 @@ return function(game, world, client)
             GameRule = { HardcoreRuleset = 1, RPRuleset = 2, PvPRuleset = 3 } },
         GetBuildInfo = function() return client.version, "60000", "Jan 1 2026", game.interface end,
         GetRealmName = function() return client.twoNames and "" or world.realm end,
-        ReloadUI = function() game.reloaded = true end,
+        -- Retail allows this after a click, WoW Forever never.
+        ReloadUI = function()
+            if client.letter == "F" then return game:block("ReloadUI") end
+            game.reloaded = true
+        end,
     }
 end

@@ -1,5 +1,5 @@
 -- The quest log, as titles and as records.
-return function(_, world, client)
+return function(game, world, client)
     -- The quest log is empty until the player has entered the world.
     local function log() return world.isLogLoading and {} or world.questLog end
     local function quest(id) return world.quests[id] or {} end
@@ -59,8 +59,16 @@ return function(_, world, client)
         end,
         GetNumQuestWatches = watchCount,
         GetQuestIDForQuestWatchIndex = function(index) return world.watchedQuests[index] end,
-        AddQuestWatch = function(id) table.insert(world.watchedQuests, id) return true end,
-        RemoveQuestWatch = function(id) remove(world.watchedQuests, id) return true end,
+        AddQuestWatch = function(id)
+            game.isTrackerTouched = true
+            table.insert(world.watchedQuests, id)
+            return true
+        end,
+        RemoveQuestWatch = function(id)
+            game.isTrackerTouched = true
+            remove(world.watchedQuests, id)
+            return true
+        end,
     }
     return {
         C_QuestLog = calls,

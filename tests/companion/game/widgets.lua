@@ -19,7 +19,10 @@ function Widget:GetName() return self.name end
 function Widget:GetParent() return self.parent end
 function Widget:GetObjectType() return self.kind end
 
+local COMBAT_LOG = { COMBAT_LOG_EVENT = true, COMBAT_LOG_EVENT_UNFILTERED = true }
+
 function Widget:RegisterEvent(event)
+    if self.game.client.secrets and COMBAT_LOG[event] then return self.game:block(event) end
     if not self.game:hasEvent(event) then self.game:refuse("unknown event " .. event) end
     self.events[event] = true
 end
