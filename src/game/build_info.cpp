@@ -45,11 +45,12 @@ std::vector<InstalledBuild> read_build_info(const fs::path& flavorFolder) {
     const auto lines = split(*text, '\n');
     const auto titles = split(lines.front(), '|');
     const auto product = column(titles, "Product!"), version = column(titles, "Version!"),
-               branch = column(titles, "Branch!");
+               branch = column(titles, "Branch!"), active = column(titles, "Active!");
 
     std::vector<InstalledBuild> builds;
     for (auto line = lines.begin() + 1; line != lines.end(); ++line) {
         const auto row = split(*line, '|');
+        if (cell(row, active) == "0") continue;
         if (auto name = cell(row, product); !name.empty())
             builds.push_back({std::move(name), cell(row, version), cell(row, branch)});
     }

@@ -19,7 +19,8 @@ struct InstalledBuild {
 
 // The `.build.info` that belongs to a flavor folder. It lies beside that folder.
 std::filesystem::path build_info_file(const std::filesystem::path& flavorFolder);
-// Reads it. Empty when there is none or it names no products.
+// Reads it. Empty when there is none or it names no products. After a change of region, the launcher keeps
+// the former line of a product as an inactive one. Such lines are left out.
 std::vector<InstalledBuild> read_build_info(const std::filesystem::path& flavorFolder);
 
 // Whether the text is a valid product code. Such codes become part of command lines and addresses.

@@ -5,7 +5,7 @@ local function armory(game)
 end
 
 test("reputations are listed once, hidden ones too, and kept when none are found", function()
-    for _, interface in ipairs { 11509, 120105 } do
+    for _, interface in ipairs { 11509, 120107 } do
         local game = Game.new()
         local function faction(id, name, standing, lowest, highest, value, hidden)
             return { id = id, name = name, standing = standing, lowest = lowest, highest = highest,
@@ -36,7 +36,7 @@ test("what fills the bar of a class of Retail has its name", function()
     for power, name in pairs { [0] = "Mana", "Rage", [8] = "Astral Power", [17] = "Fury" } do
         local game = Game.new()
         game.world.player.powerType = power
-        game:login(120105):advance(5)
+        game:login(120107):advance(5)
         same(name, armory(game).stats.powerType)
     end
 end)
@@ -114,7 +114,7 @@ test("recipe books are replaced one at a time, and never by nothing", function()
 end)
 
 test("professions and specializations have their English names in every language", function()
-    for interface, specialization in pairs { [11509] = "Protection", [50504] = "Arms", [120105] = "Arms" } do
+    for interface, specialization in pairs { [11509] = "Protection", [50504] = "Arms", [120107] = "Arms" } do
         local game = Game.new()
         game.locale = "deDE"
         local world, player = game.world, game.world.player
@@ -161,7 +161,7 @@ test("somebody else's profession is looked at and forgotten", function()
 end)
 
 test("the window goes from somebody else's recipes to the player's own without opening again", function()
-    for _, interface in ipairs { 16001, 120105 } do
+    for _, interface in ipairs { 16001, 120107 } do
         local game = Game.new():login(interface)
         game:advance(5)
         local feast = { name = "Feast", spell = 2 }
@@ -206,7 +206,7 @@ end)
 
 test("factions of the newest expansion and season are found, too", function()
     for interface, ids in pairs { [11509] = { 21, 910, 2586, 2587 },
-        [120105] = { 21, 500, 950, 1400, 1880, 2300, 2736 } } do
+        [120107] = { 21, 500, 950, 1400, 1880, 2300, 2736 } } do
         local game = Game.new()
         for _, id in ipairs(ids) do
             table.insert(game.world.factions, { id = id, name = "Faction " .. id, standing = 4,

@@ -317,7 +317,7 @@ test("what is under the mouse is recorded on every client that shows it", functi
 end)
 
 test("an item under the mouse is recorded, unless the client hides it or the player fights", function()
-    local game = play(120105)
+    local game = play(120107)
     game.tooltipPostCall(nil, game:secret "table")
     game.tooltipPostCall(nil, { id = game:secret "number" })
     game.tooltipPostCall(nil, { id = 769 })
@@ -395,7 +395,7 @@ test("recipes keep their product and reagents on every client", function()
 end)
 
 test("a long list of recipes is read in steps", function()
-    local game = play(120105)
+    local game = play(120107)
     local recipes = {}
     for id = 1, 120 do recipes[id] = { name = "Recipe " .. id, spell = id, item = 774 } end
     game.world.profession = { name = "Cooking", recipes = recipes }
@@ -510,7 +510,7 @@ test("the completed quests only grow, and are looked up", function()
 end)
 
 test("the log, the spell book and the zone map are swept", function()
-    for _, interface in ipairs { 11509, 120105 } do
+    for _, interface in ipairs { 11509, 120107 } do
         local game = Game.new()
         local world = game.world
         world.quests[6] = { title = "Meat", level = 4, objectives = { { text = "Meat: 1/4" } } }
@@ -581,7 +581,7 @@ test("a game function that fails costs only its own datum", function()
 end)
 
 test("hidden values of restricted clients are never touched", function()
-    for _, interface in ipairs { 16001, 120105 } do
+    for _, interface in ipairs { 16001, 120107 } do
         local game = play(interface)
         game.world.instance = "party"
         game.world.loot = { { item = 769, from = { game:secret "Creature" } } }

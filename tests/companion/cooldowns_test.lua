@@ -134,7 +134,7 @@ test("the profession window tells of long, daily, notable and charged cooldowns"
     recipes[6] = { name = "Spent", spell = 7, cooldown = 9 * HOUR, charges = 0, maxCharges = 2 }
     recipes[7] = { name = "Unlearned", spell = 8, cooldown = 9 * HOUR, unlearned = true }
     retail.world.profession = { name = "Alchemy", recipes = recipes }
-    retail:login(120105)
+    retail:login(120107)
     retail:fire("TRADE_SKILL_SHOW")
     local names = {}
     for _, entry in pairs(cooldowns(retail)) do names[entry.name] = entry.duration end

@@ -28,7 +28,7 @@ end)
 test("a place in a cave is told on the map of the zone", function()
     local game = Game.new()
     game.world.maps[2], game.world.map = { name = "Burning Blade Coven", caveOf = 1411 }, 2
-    same({ x = 50, y = 40, mapId = 1411 }, pick(record(game:login(120105)), "x y mapId"))
+    same({ x = 50, y = 40, mapId = 1411 }, pick(record(game:login(120107)), "x y mapId"))
 end)
 
 test("a character without a name yet gets no record, and old nameless ones go", function()
@@ -124,7 +124,7 @@ test("clients without talent tabs show trait trees, or else the specialization",
     game.world.player.traits = {
         { ranksPurchased = 2, posX = 300.5, posY = 600 }, { ranksPurchased = 0, activeRank = 1 },
     }
-    game:login(120105):advance(5)
+    game:login(120107):advance(5)
     same({ specName = "Fury", summary = "3", trees = {
         { name = "Fury", icon = "", points = 3, ranks = { ["600:300"] = 2, ["2"] = 1 } } } },
         record(game).armory.talents)
@@ -157,7 +157,7 @@ test("WoW Forever tells its characters, talents and professions in its own way",
 end)
 
 test("the talents of WoW Forever are told by their spells, too", function()
-    for interface, spells in pairs { [16001] = { ["12282"] = 2 }, [120105] = false } do
+    for interface, spells in pairs { [16001] = { ["12282"] = 2 }, [120107] = false } do
         local game = Game.new()
         game.world.player.specialization = "Warrior"
         game.world.player.traits = { { ranksPurchased = 2, posX = 300, posY = 600, spell = 12282 } }
@@ -172,12 +172,12 @@ test("an enchantment is told without the game's markup", function()
         .. "|A:Professions-ChatIcon-Quality-Tier3:17:15::1|a|r |TInterface\\Icons\\X:0|t"
     game.world.items[873] = { name = "Staff", tooltip = { { left = enchanted } } }
     game.world.equipment[16] = game.world.link(873, 7463)
-    game:login(120105):advance(5)
+    game:login(120107):advance(5)
     same("Authority of the Depths", record(game).armory.equipment[1].enchantText)
 end)
 
 test("a value is asked for its secrecy before anything else is done with it", function()
-    local game, asked = Game.new():login(120105), 0
+    local game, asked = Game.new():login(120107), 0
     rawset(game.env, "issecretvalue", function() asked = asked + 1 end)
     game.env.TallowickCompanionCore.isSecretValue(nil)
     same(1, asked)
@@ -198,7 +198,7 @@ test("a module is switched for all characters, and the other one's window knows 
 end)
 
 test("the modules are described in the words of each game", function()
-    for interface, isClassic in pairs { [11509] = true, [16001] = true, [50504] = false, [120105] = false } do
+    for interface, isClassic in pairs { [11509] = true, [16001] = true, [50504] = false, [120107] = false } do
         local game = Game.new():login(interface)
         game:type("/tc modules")
         same(isClassic, game:seen():find("Mooncloth", 1, true) ~= nil, interface)
@@ -268,7 +268,7 @@ test("what the game no longer answers while it closes stays as it was", function
     game.world.player.traits = { { ranksPurchased = 2, posX = 300, posY = 600 } }
     game.world.player.professions = { 1 }
     game.world.player.skills = { { name = "Mining", rank = 70, max = 75 } }
-    game:login(120105):advance(5)
+    game:login(120107):advance(5)
     game.world.player.professions = nil
     local armory = record(game).armory
     same({ "Fury", "Fury", "Mining", "Last Lantern" }, { armory.talents.specName,
@@ -282,7 +282,7 @@ test("what the game no longer answers while it closes stays as it was", function
 end)
 
 test("what was taken off right before the logout is not worn", function()
-    for _, interface in ipairs { 11509, 120105 } do
+    for _, interface in ipairs { 11509, 120107 } do
         local game = Game.new()
         game.world.items[873] = { name = "Staff", icon = 3 }
         game.world.equipment[16], game.world.player.title = game.world.link(873), "Champion %s"

@@ -54,7 +54,7 @@ Game.clients = {
     [16001] = client("F", "1.60.1", 40, "secrets twoNames"),
     [20506] = client("A", "2.5.6", 25, "atan2"),
     [50504] = client("M", "5.5.4", 25, "atan2 oneTalentTree"),
-    [120105] = client("R", "12.1.5", 35, "secrets"),
+    [120107] = client("R", "12.1.7", 35, "secrets"),
 }
 
 -- The only global variables that the add-ons may set.
@@ -97,11 +97,12 @@ function Game.endTest()
     end
 end
 
--- Refuses an action because of an add-on. The player reads a message that blames it. The add-on gets no error.
+-- Refuses an action because of an add-on. The player reads a message that blames the add-on, which gets no
+-- error.
 function Game:block(action) self.blocked[#self.blocked + 1] = action end
 
--- Clicks an item in the game's quest tracker. On clients with the newer tracker that is blocked from the moment
--- when an add-on has changed the list of watched quests until the interface is loaded again.
+-- Clicks an item in the game's quest tracker. On clients with the newer tracker, that is blocked after an
+-- add-on has changed the list of watched quests, until the interface is loaded again.
 function Game:useQuestItem()
     if self.isTrackerTouched then self:block("using a quest item") end
 end
@@ -398,6 +399,17 @@ local function words(text)
     return list
 end
 
+-- An add-on is out of date unless it names a number of the client's own game that is not lower than the
+-- client's.
+function Game:isCurrent(interfaces)
+    local function gameOf(interface) return math.floor(interface / 10000) end
+    for _, interface in ipairs(words(interfaces)) do
+        interface = tonumber(interface)
+        if gameOf(interface) == gameOf(self.interface) and interface >= self.interface then return true end
+    end
+    return false
+end
+
 -- The game first runs an add-on's files, then its saved variables, and then sends the event.
 function Game:loadAddon(name)
     if self.loaded[name] then return true end
@@ -405,8 +417,7 @@ function Game:loadAddon(name)
     if not directives then return false end
     -- The installer writes the core's interface versions into the `.toc` files of all modules.
     local interfaces = self:readContents("TallowickCompanion").Interface
-    assert((", " .. interfaces .. ","):find(", " .. self.interface .. ",", 1, true),
-        name .. " is out of date for " .. self.interface)
+    assert(self:isCurrent(interfaces), name .. " is out of date for " .. self.interface)
     for _, dependency in ipairs(words(directives.Dependencies)) do
         if self.disabledAddons[dependency] or not self:loadAddon(dependency) then return false end
     end

@@ -1376,7 +1376,7 @@ test("nobody is led into the cities of the other side, or through another game",
             sees(game, "Durotar", true)
         end
     end
-    local game = append(play(valley), "TallowickGuideData.isForOtherGame = true"):login(120105)
+    local game = append(play(valley), "TallowickGuideData.isForOtherGame = true"):login(120107)
     sees(game, "This guide is for another World of Warcraft.")
 end)
 
@@ -1441,7 +1441,7 @@ test("a failing game function never reaches the player", function()
         [11509] = { "GetQuestLogTitle", "GetNumQuestLogEntries", "GetQuestsCompleted", "GetQuestLogIndexByID",
             "GetQuestLogLeaderBoard", "GetRealZoneText", "GetBindLocation", "InCombatLockdown",
             "AddQuestWatch" },
-        [120105] = { "C_QuestLog.GetInfo", "C_QuestLog.GetQuestObjectives",
+        [120107] = { "C_QuestLog.GetInfo", "C_QuestLog.GetQuestObjectives",
             "C_QuestLog.IsQuestFlaggedCompleted", "C_QuestLog.GetTitleForQuestID",
             "C_QuestLog.AddQuestWatch", "C_Map.GetBestMapForUnit", "C_Map.GetPlayerMapPosition",
             "C_Map.SetUserWaypoint", "UnitLevel", "UnitXP" },

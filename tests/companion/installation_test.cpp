@@ -40,7 +40,7 @@ TEST_F(CompanionInstallation, WritesEveryModuleAndKeepsWhatTheProgramMadeBefore)
     write_file(addons / "TallowickCompanion_Armory/Armory.lua.0-1.tmp", "a process ended here");
     write_companion_files(client, "999.0.0");
     const auto interfaces = text("TallowickCompanion/TallowickCompanion.toc").substr(0, 25);
-    EXPECT_EQ(interfaces, "## Interface: 120105, 120");
+    EXPECT_EQ(interfaces, "## Interface: 120200, 120");
     for (const std::string module : {"", "_Cooldowns", "_Guide", "_Codex", "_Armory", "_LootCouncil"}) {
         const auto name = "TallowickCompanion" + module;
         EXPECT_EQ(read_toc_version(text(name + "/" + name + ".toc")), "999.0.0") << name;
@@ -90,7 +90,8 @@ TEST_F(CompanionInstallation, NamesTheVersionOfTheInstalledGame) {
     client.flavor = Flavor::forever;
     const auto patch = [&](std::string_view version) {
         write_file(game / ".build.info",
-            "Version!STRING:0|Product!STRING:0\n12.1.5.62012|wow\n" + std::string(version) + "|wowf\n");
+            "Active!DEC:1|Version!STRING:0|Product!STRING:0\n1|12.1.5.62012|wow\n0|1.60.2.70900|wowf\n1|" +
+                std::string(version) + "|wowf\n");
     };
     const auto names = [&](std::string_view interface) {
         const auto contents = text("TallowickCompanion_Guide/TallowickCompanion_Guide.toc");

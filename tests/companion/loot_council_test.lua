@@ -268,7 +268,7 @@ test("only whoever leads now awards, and the council ends with the group", funct
 end)
 
 test("what the game refuses to send now is sent later", function()
-    local raid = gather(everlook, 120105)
+    local raid = gather(everlook, 120107)
     for _, game in ipairs(raid) do game.world.instance = "raid" end
     raid[4].world.bossFight = true
     raid[4]:click("BiS")

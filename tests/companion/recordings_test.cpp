@@ -45,7 +45,7 @@ TEST(CompanionSavedVariables, AreFoundOnceInEveryAccount) {
 TEST(CompanionSavedVariables, OfAPlayedSessionAreRead) {
     const TemporaryFolder folder;
     const auto file = folder.path() / "TallowickCompanion.lua";
-    for (const std::string interface : {"11509", "16001", "20506", "50504", "120105"}) {
+    for (const std::string interface : {"11509", "16001", "20506", "50504", "120107"}) {
         const auto play = "lua5.1 tests/companion/played_session.lua " + file.native();
         ASSERT_EQ(std::system((play + " " + interface).c_str()), 0);
         const auto database = parse_lua_global_table(read_file(file).value(), "TallowickCompanionDB");

@@ -58,7 +58,8 @@ TEST_F(Discovery, FindsTheGameOnTheDrivesOfAPrefix) {
     fs::create_directories(game / "_my_test_");
     fs::create_directories(game / "Data");
     write_file(game / ".build.info",
-        "Branch!STRING:0|Product!STRING:0|Version!STRING:0\r\nus|WoW|9.2.7.45745\r\nus|wow|11.1.0.60000\r\n");
+        "Branch!STRING:0|Active!DEC:1|Product!STRING:0|Version!STRING:0\r\n"
+        "eu|0|wow|10.2.7.55000\r\nus|1|WoW|9.2.7.45745\r\nus|1|wow|11.1.0.60000\r\n");
 
     const auto clients = discover_wow_installs({});
     ASSERT_THAT(names(clients), ElementsAre("Classic Era", "My test", "Retail: The War Within"));

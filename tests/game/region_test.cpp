@@ -42,7 +42,7 @@ TEST(Region, IsWhereTheGameIsUpdatedFromUntilItHasSettings) {
     EXPECT_EQ(known_region({}, client), std::nullopt);
     write_file(folder.path() / ".build.info",
         "Branch!STRING:0|Active!DEC:1|Version!STRING:0|Product!STRING:0\n"
-        "us|1|1.15.9.1|wow_classic_era\nkr|1|12.1.5.1|wow\n");
+        "us|1|1.15.9.1|wow_classic_era\neu|0|11.2.7.1|wow\nkr|1|12.1.5.1|wow\n");
     EXPECT_EQ(known_region({}, client), "kr");
     write_file(
         folder.path() / "_retail_/WTF/Config.wtf", "SET portal \"TW\"\r\nSET realmName \"Area 52\"\r\n");

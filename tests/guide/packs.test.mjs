@@ -25,7 +25,7 @@ const clients = [
   {
     flavor: "retail",
     folder: "_retail_",
-    interface: 120105,
+    interface: 120107,
     players: [orc, { names: ["Tauren", "PALADIN"] }],
   },
 ];

@@ -64,9 +64,8 @@ function Journey:findPersonalStatus(position, record)
         or inn and guide.isHome(inn, record) and "done" or nil
 end
 
--- A step that only puts quests on the game's watch list is done at once, or left out where the game keeps that
--- list by itself. A task without a quest is done when
--- the player arrives at its place.
+-- A step that only puts quests on the game's watch list is done at once. Where the game keeps that list by
+-- itself, nothing is put on it. A task without a quest is done when the player arrives at its place.
 function Journey:findWorldStatus(position, record, trigger)
     local step = self.steps[position]
     local reading = readStep(step)
