@@ -62,8 +62,14 @@ test("connecting with correct, wrong and incomplete credentials", async () => {
 
   const connected = await connect(program, { clientSecret: " right secret " });
   assert.deepEqual(
-    [connected.verified, connected.clientIdPreview, connected.limitPerHour, connected.pointsSpentThisHour],
-    [true, "olde…e5f6", 3600, 1200.5],
+    [
+      connected.verified,
+      connected.clientIdPreview,
+      connected.limitPerHour,
+      connected.pointsSpentThisHour,
+      connected.rankingLimitPerHour,
+    ],
+    [true, "olde…e5f6", 3600, 1200.5, null],
   );
   assert.equal(asked(program, "rateLimitData").length, 1);
 

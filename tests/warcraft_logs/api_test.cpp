@@ -51,5 +51,26 @@ TEST(WclApi, ATokenServesItsOwnSiteAndClientUntilTwoMinutesBeforeItsEnd) {
     EXPECT_EQ(tokens.find("forever", "mine", 1000), std::nullopt);
 }
 
+TEST(WclApi, WhoAsksMeanwhileWaitsForTheSameAnswer) {
+    WclSession session;
+    std::promise<WclAnswer> slow;
+    const auto first = session.ask_once("rankings", [&] { return slow.get_future().get(); });
+    const auto second = session.ask_once("rankings", [] { return WclAnswer{"another"}; });
+    slow.set_value({"slow"});
+    EXPECT_EQ(first.get().data + ' ' + second.get().data, "slow slow");
+    EXPECT_EQ(session.ask_once("rankings", [] { return WclAnswer{"new"}; }).get().data, "new");
+}
+
+TEST(WclApi, DetailsLeaveEnoughPointsForARaid) {
+    WclSession session;
+    EXPECT_TRUE(session.can_spare(50, 0));  // nothing is known yet
+    session.learn({.points = 1000, .end = 3600, .rankingPoints = 250, .spentOnRankings = 60});
+    EXPECT_TRUE(session.can_spare(50, 0));
+    EXPECT_FALSE(session.can_spare(100, 0));
+    EXPECT_TRUE(session.can_spare(100, 3600));  // the next hour
+    session.learn({.points = 3600, .end = 3600, .spentOnRankings = 900});
+    EXPECT_TRUE(session.can_spare(100, 0));
+}
+
 }  // namespace
 }  // namespace tallowick
