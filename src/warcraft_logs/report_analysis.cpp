@@ -98,7 +98,7 @@ RankingPages fetch_rankings(const WclConnection& connection, const std::vector<B
 // No query needs the answer of another, so all are sent at the same time. Only the player's own data are
 // necessary. If another query fails, the analysis has fewer details.
 Details fetch_details(const Subject& subject, const std::vector<BossPull>& pulls) {
-    const auto& [connection, code, report, player, game] = subject;
+    const auto& [connection, code, report, player, game, lacksParts] = subject;
     const auto together = std::launch::async;
     const auto benchmarks = benchmarks_for(report, player, pulls);
     auto rankings = std::async(together, [&] {
@@ -119,7 +119,7 @@ Details fetch_details(const Subject& subject, const std::vector<BossPull>& pulls
 // `gap` tells why the rankings of the report are missing, if they are.
 WclReportAnalysis build_wcl_report_analysis(
     const Subject& subject, const std::string& siteBase, const std::optional<std::string>& gap) {
-    const auto& [connection, code, report, player, game] = subject;
+    const auto& [connection, code, report, player, game, lacksParts] = subject;
     auto pulls = pulls_of(player, report);
     if (std::ranges::none_of(pulls, &BossPull::isRanked) && can_heal(game, player.className)) {
         const bool heals = is_healing(subject, *std::ranges::max_element(pulls, {}, &BossPull::seconds));
@@ -151,6 +151,8 @@ WclReportAnalysis build_wcl_report_analysis(
     analysis.gaps = gap;
     if (!gap && !details.hasAllRankings)
         analysis.gaps = words_for_missing("some cutoffs and comparisons", connection.session);
+    if (!analysis.gaps && lacksParts)
+        analysis.gaps = "Warcraft Logs left out a part of this report. Analyze it again in some minutes.";
     auto coaching = coach({player, game}, details.events, analysed);
     analysis.missingEnchants = std::move(coaching.missingEnchants);
     analysis.compared = coaching.compared;
@@ -231,11 +233,13 @@ WclReportAnalysis analyze_wcl_report(AppStore& store, HttpClient& http, WclSessi
     const WclConnection connection{
         http, session, first.credentials, report.flavor, report.flavor == flavor ? input.site : std::nullopt};
     fetch_wcl_access_token(connection);  // once, before many queries are sent at the same time
+    std::atomic<bool> lacksParts = false;
     const Subject subject{connection,
         input.code,
         report,
         choose_player(report.players, playerName.value_or(""), characters),
-        wcl_game(report.flavor)};
+        wcl_game(report.flavor),
+        lacksParts};
     auto analysis =
         build_wcl_report_analysis(subject, wcl_site_base(connection.flavor, connection.site), gap);
     analysis.linkedFightId = find_fight(analysis.pulls, input.fight);

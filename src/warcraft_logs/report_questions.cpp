@@ -37,13 +37,15 @@ WclAnswer ask_of_raid(const Subject& subject, const std::string& question) {
 using Ask = WclAnswer (*)(const Subject& subject, const std::string& question);
 
 // Reads what the query asked of the report, by the names that it gave. Throws a Failure if the site tells
-// nothing of it. A single missing part is left out.
+// nothing of it.
 template <class Part>
-std::map<std::string, Perhaps<Part>> read_parts(const WclAnswer& answer) {
+std::map<std::string, Perhaps<Part>> read_parts(const Subject& subject, const WclAnswer& answer) {
     using PartsOfReport = std::map<std::string, Perhaps<Part>>;
     auto parts = report_answers::read_reports<PartsOfReport>(answer.data)["report"].value_or(PartsOfReport());
     const bool hasAny = std::ranges::any_of(parts, [](const auto& part) { return part.second.has_value(); });
-    if (!hasAny && !answer.error.empty()) throw Failure(answer.error);
+    if (answer.error.empty()) return parts;
+    if (!hasAny) throw Failure(answer.error);
+    subject.lacksParts = true;
     return parts;
 }
 
@@ -92,7 +94,7 @@ List<Content> fetch_list(const Subject& subject, Ask ask, Pulls pulls, const std
                 start->second,
                 static_cast<std::uint64_t>(std::ceil(pull.end)));
         });
-        auto pages = read_parts<List<Content>>(ask(subject, question));
+        auto pages = read_parts<List<Content>>(subject, ask(subject, question));
         for (const auto& [pull, start] : std::exchange(starts, {})) {
             auto& page = pages[fill("f{}", pull)];
             const auto next = page ? add_page(all, *page) : std::nullopt;
@@ -136,7 +138,8 @@ std::string ask_for_own_tables(const BossPull& pull) {
 bool is_healing(const Subject& subject, const BossPull& pull) {
     const auto question = ask_for_raid_table(pull, false) + '\n' + ask_for_raid_table(pull, true);
     std::uint64_t healing = 0, damage = 0;
-    for (const auto& [name, table] : read_parts<report_answers::Table>(ask_of_raid(subject, question))) {
+    for (const auto& [name, table] :
+        read_parts<report_answers::Table>(subject, ask_of_raid(subject, question))) {
         if (!table || !table->data) continue;
         for (const auto& row : table->data->entries) {
             if (row.id == subject.player.id)
@@ -167,7 +170,7 @@ report_answers::Tables fetch_tables(const Subject& subject, const std::vector<Bo
     std::vector<std::future<Tables>> answers;
     const auto ask = [&](Ask whom, std::string question) {
         answers.push_back(std::async(together, [&subject, whom, question = std::move(question)] {
-            return read_parts<report_answers::Table>(whom(subject, question));
+            return read_parts<report_answers::Table>(subject, whom(subject, question));
         }));
     };
     for (const auto batch : in_batches(pulls, tablesPerQuery))

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <span>
 #include <string>
 #include <vector>
@@ -20,6 +21,7 @@ struct Subject {
     const RaidReport& report;
     WclReportPlayer player;
     Game game;
+    std::atomic<bool>& lacksParts;  // set if the site leaves out a part of the report
 };
 
 // Whether the player heals more in this pull than he does damage.

@@ -29,11 +29,14 @@ std::optional<Place> place_at(double fraction, std::uint32_t ranked) {
 struct Plan {
     RankingList list;
     std::array<std::optional<Place>, 3> places;  // for the 90th, 95th and 99th percentile
+    bool isCounted;                              // or the number of characters is only a guess
 };
 
 Plan make_plan(const WclBenchmarkRequest& request) {
     const auto ranked = std::max(request.rankedCount.value_or(usualCount), fewest);
-    return {request.list, {place_at(0.10, ranked), place_at(0.05, ranked), place_at(0.01, ranked)}};
+    return {request.list,
+        {place_at(0.10, ranked), place_at(0.05, ranked), place_at(0.01, ranked)},
+        request.rankedCount.has_value()};
 }
 
 // Whether it is known who is ranked, and where.
@@ -64,7 +67,7 @@ std::optional<WclSpecTargets> stored_targets(const WclConnection& connection, co
 std::vector<RankingPage> pages_with_targets(
     const WclConnection& connection, const std::vector<WclBenchmarkRequest>& requests) {
     std::vector<RankingPage> pages;
-    for (const auto& [list, places] : make_plans(requests)) {
+    for (const auto& [list, places, isCounted] : make_plans(requests)) {
         if (stored_targets(connection, list)) continue;
         for (const auto& place : places) {
             if (place) pages.push_back({list, place->page});
@@ -76,24 +79,24 @@ std::vector<RankingPage> pages_with_targets(
 WclTargets find_targets(const WclConnection& connection, const std::vector<WclBenchmarkRequest>& requests,
     const RankingPages& pages) {
     WclTargets targets;
-    for (const auto& [list, places] : make_plans(requests)) {
+    for (const auto& [list, places, isCounted] : make_plans(requests)) {
         if (const auto stored = stored_targets(connection, list)) {
             targets[list] = *stored;
             continue;
         }
-        bool isComplete = true;
+        bool isLasting = isCounted;
         const auto amount_at = [&](const std::optional<Place>& place) -> std::optional<double> {
             if (!place) return std::nullopt;
             const auto page = pages.kills.find({list, place->page});
             if (page == pages.kills.end() || page->second.empty()) {
-                isComplete = false;
+                isLasting = false;
                 return std::nullopt;
             }
             return page->second[std::min<std::size_t>(place->offset, page->second.size() - 1)].amount;
         };
         auto& found = targets[list];
         found = {amount_at(places[0]), amount_at(places[1]), amount_at(places[2])};
-        if (isComplete)
+        if (isLasting)
             connection.session.keep(
                 key_of_targets(connection, list), write_json(found), unix_time_secs(), rankingsLastSecs);
     }

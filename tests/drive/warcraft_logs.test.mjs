@@ -515,6 +515,11 @@ test("a report becomes advice", async () => {
   const mage = await analyse("EmberVaultNight1", "Maerwyn");
   assert.doesNotMatch(mage.findings[0].detail, /Ignite/);
 
+  // If the service fails at one fight, the others are still there.
+  const broken = await analyse("BrokenLastFight1", "Zarek");
+  assert.match(broken.gaps, /^Warcraft Logs left out a part of this report\./);
+  assert.deepEqual([broken.pulls[1].dps > 0, broken.pulls.at(-1).dps, broken.totalMisses], [true, 0, 12]);
+
   // If a log has no gear and no auras, it does not prove that somebody had no flask.
   const untold = await analyse("NothingTold00001", "Zarek");
   assert.ok(

@@ -171,6 +171,7 @@ export class RaidReport {
     isRanked = true,
     partition = 1,
     isGearTold = true,
+    brokenFight,
     zone = moltenCore,
     difficulty = 3,
     size = 40,
@@ -185,6 +186,7 @@ export class RaidReport {
     this.kind = { difficulty, size, partition };
     this.isRanked = isRanked;
     this.isGearTold = isGearTold;
+    this.brokenFight = brokenFight;
     this.players = players.map((player, at) => ({
       realm,
       ...player,
@@ -291,6 +293,7 @@ export class RaidReport {
   };
 
   table = ({ fightIDs, dataType, sourceID }) => {
+    if (fightIDs[0] === this.brokenFight) throw new Error("Internal server error");
     const fight = this.pulls.find(({ id }) => id === fightIDs[0]);
     const player = this.players.find(({ id }) => id === sourceID);
     if (player && dataType === "Buffs" && !this.isGearTold) return { data: { auras: [] } };

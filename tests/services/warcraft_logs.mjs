@@ -175,6 +175,7 @@ const reports = Object.fromEntries(
     { code: "EndlessEraNight1", title: "All seven raids", isLong: true },
     { code: "TrashOnlyReport1", title: "Farming", fights: [{ id: 1, boss: 0, seconds: 50, left: 0 }] },
     { code: "NothingTold00001", title: "Without gear and auras", isGearTold: false },
+    { code: "BrokenLastFight1", title: "The service cannot read a fight", brokenFight: 6 },
     { code: "LongestRaidNight", title: "Progress", fights: longNight.fights, slips: longNight.slips },
     {
       code: "HeroicSpireNight",
