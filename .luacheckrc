@@ -32,6 +32,6 @@ for line in io.lines("tests/companion/game/functions.tsv") do
 end
 
 files["companion"] = { std = "game" }
-files["src/guide/rules"] = { std = "lua51", globals = { "TallowickCompanionCore", "GetLocale" } }
+files["src/guide/rules"] = { std = "lua51", globals = { "TallowickCompanionCore", "GetLocale", "time" } }
 files["tests/companion"] = { std = "lua51", globals = { "test", "same", "pick" } }
 files["bench/companion"] = { std = "lua51" }

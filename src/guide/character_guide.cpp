@@ -4,7 +4,7 @@
 
 #include "guidance.h"
 #include "playable.h"
-#include "quest_log.h"
+#include "quest_ids.h"
 
 namespace tallowick {
 namespace {
@@ -18,7 +18,6 @@ void keep_own(std::optional<std::vector<Part>>& parts, const GuideRouteSettings&
 }
 
 GuideStep step_for(GuideStep step, const GuideRouteSettings& settings) {
-    step.questIds = collect_step_quest_ids(step, settings);
     step.questId.reset();
     keep_own(step.textVariants, settings);
     if (!each(step.textVariants).empty()) step.text = step.textVariants->front().text;
@@ -39,9 +38,8 @@ GuideStep step_for(GuideStep step, const GuideRouteSettings& settings) {
 
 CharacterGuide guide_for(const ActiveGuide& guide, const std::optional<GuideRouteSettings>& settings,
     const GuideCompanionLive* live) {
-    const auto& guidance = guidance_of(guide);
     const auto& dataset = guide.dataset;
-    CharacterGuide own{.isInOrder = guidance.is_in_order(),
+    CharacterGuide own{.isInOrder = is_in_order(guide),
         .paths = dataset.paths,
         .chapters = dataset.chapters,
         .classGuides = dataset.classGuides};
@@ -53,14 +51,22 @@ CharacterGuide guide_for(const ActiveGuide& guide, const std::optional<GuideRout
         own.strangersRace = live->unknownRace;
         return own;
     }
-    if (!race.empty() && !guidance.is_for_side(guide, side)) {
+    if (!race.empty() && !is_for_side(guide, side)) {
         own.strangersRace = race;
         own.strangersSide = side;
     }
-    const auto follower = settings.value_or(GuideRouteSettings());
-    for (const auto* step : guidance.find_route(guide, settings))
-        own.steps.push_back(step_for(*step, follower));
-    if (live) guidance.adapt_texts(own.steps, guide, follower, *live);
+    const auto route = guide.rules.find_route(
+        guide, {.settings = settings, .live = live ? std::optional(*live) : std::nullopt});
+    std::vector<std::string> ids;
+    for (const auto& it : route.steps) ids.push_back(it.id);
+    const auto steps = find_steps(guide, ids);
+    for (std::size_t i = 0; i != steps.size(); ++i) {
+        const auto& [id, quests, text, stepThere, placeThere] = route.steps[i];
+        auto& step = own.steps.emplace_back(step_for(*steps[i], settings.value_or(GuideRouteSettings())));
+        step.questIds = quests;
+        if (text) step.text = *text;
+        if (stepThere) step.locations = {find_steps(guide, {*stepThere})[0]->locations->at(placeThere - 1)};
+    }
     return own;
 }
 

@@ -123,7 +123,7 @@ ActiveGuide adapt_to_game(ActiveGuide guide, std::optional<Game> game) {
     if (game) guide.questLogSize = facts_of(*game).questLog;
     if (guide.dataset.classGuides.empty()) guide.dataset.classGuides = class_plans_in(game);
     const auto madeFor = game_of_pack(guide.flavor);
-    if (game && !guidance_of(guide).is_in_order()) {
+    if (game && !is_in_order(guide)) {
         for (auto& step : guide.dataset.steps) move_to_maps_of(*game, step);
     } else if (game == Game::forever && madeFor && has_older_maps(*madeFor)) {
         // Not the other way round: a pack that names no game counts as one for WoW Forever, too.
@@ -132,7 +132,7 @@ ActiveGuide adapt_to_game(ActiveGuide guide, std::optional<Game> game) {
     if (!game || !madeFor || game == madeFor) return guide;
     if (!has_old_world(*madeFor) || !has_old_world(*game)) guide.madeFor = facts_of(*madeFor).name;
     if (madeFor != Game::forever || guide.madeFor) return guide;
-    if (!guidance_of(guide).is_in_order()) drop_what_only_forever_has(guide);
+    if (!is_in_order(guide)) drop_what_only_forever_has(guide);
     if (facts_of(*game).expansion > 1) drop_talents(guide.dataset.classGuides);
     return guide;
 }

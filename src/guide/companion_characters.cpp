@@ -10,7 +10,7 @@
 #include "logout_files.h"
 #include "lua.h"
 #include "playable.h"
-#include "quest_log.h"
+#include "quest_ids.h"
 #include "races_and_classes.h"
 #include "recordings.h"
 #include "route.h"
@@ -242,10 +242,10 @@ CompanionCharacters::List CompanionCharacters::read_companion_guide_live(const W
     return characters_;
 }
 
-const GuideCompanionLive* find_live(
+const CompanionGuideCharacter* find_seen(
     const CompanionCharacters::List& seen, const GuideCharacterRecord& character) {
     for (const auto& one : *seen) {
-        if (character.charKey == one.live.charKey) return &one.live;
+        if (character.charKey == one.live.charKey) return &one;
     }
     return nullptr;
 }

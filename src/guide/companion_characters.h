@@ -50,7 +50,7 @@ private:
 };
 
 // What the game last said of a character; nullptr if it has said nothing.
-const GuideCompanionLive* find_live(
+const CompanionGuideCharacter* find_seen(
     const CompanionCharacters::List& seen, const GuideCharacterRecord& character);
 
 }  // namespace tallowick

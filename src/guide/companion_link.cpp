@@ -10,7 +10,7 @@
 #include "known_steps.h"
 #include "leveling_packs.h"
 #include "playable.h"
-#include "quest_log.h"
+#include "quest_ids.h"
 #include "route.h"
 #include "step_progress.h"
 #include "text.h"
@@ -96,14 +96,6 @@ bool link(GuideCharacterRecord& character, const CompanionGuideCharacter& seen, 
     return former != std::tuple(character.charKey, character.clientId, character.realm, character.guid);
 }
 
-// Whether the game's marks are for this guide. On another computer, the same pack can have another id.
-bool belongs_to(const CompanionGuideCharacter& seen, const ActiveGuide& guide) {
-    if (!are_alike(seen.likeness, guide.likeness)) return false;
-    const auto id = seen.packId.value_or(guide.packId);
-    const bool areKnown = !seen.likeness.empty() && !guide.likeness.empty();
-    return id == guide.packId || (areKnown && !guide.copies.contains(id));
-}
-
 // The later choice wins. If the player never chose or an older companion does not know when, the newer side
 // does.
 bool take_over_settings(GuideCharacterRecord& character, const CompanionGuideCharacter& seen, bool isNewer) {
@@ -152,7 +144,7 @@ bool take_over_changes(
     }
     if (isNewer) character.updatedAt = seen.updatedAt;
     const bool isOfFormerGuide = seen.edition != edition_of(guide.dataset.steps);
-    if (isOfFormerGuide && pass_new_steps(character, guide, &seen.live)) touch_lightly(character);
+    if (isOfFormerGuide && pass_new_steps(character, &seen, guide)) touch_lightly(character);
     return true;
 }
 
@@ -162,10 +154,8 @@ std::string vote_for_start(
     std::vector<std::uint32_t> quests[2];
     for (int i = 0; i != 2; ++i) {
         settings.start = i == 0 ? "tauren" : "durotar";
-        for (const auto* step : guidance_of(guide).find_route(guide, settings)) {
-            const auto ids = collect_step_quest_ids(*step, settings);
-            quests[i].insert(quests[i].end(), ids.begin(), ids.end());
-        }
+        for (const auto& step : guide.rules.find_route(guide, {.settings = settings}).steps)
+            quests[i].insert(quests[i].end(), step.quests.begin(), step.quests.end());
         std::ranges::sort(quests[i]);
     }
     int tauren = 0;
@@ -190,7 +180,7 @@ std::string choose_start(const GuideRouteSettings& settings, const std::string& 
     const GuideCompanionLive& live, const ActiveGuide& guide) {
     const auto side = side_in_game(settings.race, live);
     if (side.empty() ? is_known_start(chosen) : is_start_of(side, chosen)) return chosen;
-    const bool isOfHorde = side.empty() ? guidance_of(guide).is_for_side(guide, horde) : side == horde;
+    const bool isOfHorde = side.empty() ? is_for_side(guide, horde) : side == horde;
     return isOfHorde ? vote_for_start(settings, live, guide) : std::string(home_on(alliance, settings.race));
 }
 
@@ -219,7 +209,7 @@ std::optional<GuideRouteSettings> infer_settings(const std::optional<GuideRouteS
     }
     settings.class_ = race_class_allowed(settings.race, known.class_) ? known.class_ : seenClass;
     if (!race_class_allowed(settings.race, settings.class_)) return std::nullopt;
-    const bool isStranger = !guidance_of(guide).is_for_side(guide, side_in_game(settings.race, live));
+    const bool isStranger = !is_for_side(guide, side_in_game(settings.race, live));
     if (isStranger && known.start.empty()) return std::nullopt;
     settings.spec = normalize_spec_key(settings.class_, known.spec);
     settings.start = choose_start(settings, known.start, live, guide);
@@ -276,7 +266,7 @@ CompanionLink link_companion_characters(GuidePersistedState& state,
 
         const bool isFirst = character.progress.empty() && !one.live.completedQuestIds.empty();
         const bool catchUp = catchUpId == character.id || isFirst;
-        const auto steps = guidance_of(guide).sync(character, one.live, guide, catchUp);
+        const auto steps = learn_from_game(character, one, guide, catchUp);
         if (steps > 0) {
             touch_lightly(character);
             result.notes.push_back(note_of(steps, character.name));

@@ -97,13 +97,11 @@ CompanionCharacters::List characters_in_game(GuideStore& guide, const ChosenClie
                   : std::make_shared<const std::vector<CompanionGuideCharacter>>();
 }
 
-// The character with what the game knows of it.
-GuideCharacterRecord with_live(
+// The character for the guide's rules, with what the game knows of it.
+GuideFollower follower_of(
     GuideStore& guide, const ChosenClient& client, const GuideCharacterRecord& character) {
-    auto known = character;
     const auto seen = characters_in_game(guide, client);
-    if (const auto* live = find_live(seen, character)) known.live = *live;
-    return known;
+    return as_follower(character, find_seen(seen, character), *guide.active(client));
 }
 
 // Reads what the games know of all characters. The page may not have shown some of them yet, or not what they
@@ -145,10 +143,10 @@ WrittenJson<CharacterGuide> get_character_guide(
     const auto follower = std::ranges::find(characters, characterId.value_or(""), &GuideCharacterRecord::id);
     const bool isKnown = follower != characters.end();
     const auto settings = isKnown ? follower->settings : std::nullopt;
-    const auto* live = isKnown ? find_live(seen, *follower) : nullptr;
+    const auto* known = isKnown ? find_seen(seen, *follower) : nullptr;
     guard.unlock();
     if (active->madeFor) return {{write_json(CharacterGuide{.madeFor = active->madeFor})}};
-    return {{write_json(guide_for(*active, settings, live))}};
+    return {{write_json(guide_for(*active, settings, known ? &known->live : nullptr))}};
 }
 
 WrittenJson<GuideDataset> refresh_leveling_guide(
@@ -238,16 +236,16 @@ GuideStateJson set_guide_step_status(GuideStore& guide, const ChosenClient& clie
         const auto step = std::ranges::find(active->dataset.steps, stepId, &GuideStep::id);
         if (step == active->dataset.steps.end()) throw Failure("Unknown guide step.");
         auto& character = find_character(state, characterId);
-        const auto& guidance = guidance_of(*active);
-        if (!status) {
-            const bool isOpen = effective_step_status(character.progress, *step).empty();
-            const auto reopened =
-                guidance.find_reopened_with({&*step}, with_live(guide, client, character), *active);
-            return touch_if(!isOpen && reopen_steps(character, reopened), character);
-        }
-        if (status != "skipped") return touch_if(apply_step_status(character, *step, *status), character);
-        return touch_if(
-            skip_steps(character, guidance.find_skipped_with(*step, character, *active)), character);
+        if (status && status != "skipped")
+            return touch_if(apply_step_status(character, *step, *status), character);
+        const bool isOpen = effective_step_status(character.progress, *step).empty();
+        if (!status && isOpen) return false;
+        const auto follower = follower_of(guide, client, character);
+        const auto& rules = active->rules;
+        const auto together = status ? rules.find_skipped_with(*active, follower, stepId)
+                                     : rules.find_reopened_with(*active, follower, {stepId});
+        const auto steps = find_steps(*active, together.steps);
+        return touch_if(status ? skip_steps(character, steps) : reopen_steps(character, steps), character);
     });
 }
 
@@ -255,7 +253,7 @@ GuideStateJson set_guide_active_step(GuideStore& guide, const ChosenClient& clie
     const std::string& characterId, const std::string& stepId) {
     return change_character(guide, client, characterId, [&](GuideCharacterRecord& character) {
         const auto active = guide.active(client);
-        const auto route = guidance_of(*active).find_route(*active, character.settings);
+        const auto route = find_route(*active, character.settings);
         const auto step = std::ranges::find(route, stepId, &GuideStep::id);
         if (step == route.end()) throw Failure("Selected step is not in this character's route.");
         return apply_active_step(character, route, step - route.begin());
@@ -279,16 +277,17 @@ GuideStateJson set_guide_step_note(GuideStore& guide, const ChosenClient& client
 GuideStateJson undo_guide_progress(
     GuideStore& guide, const ChosenClient& client, const std::string& characterId) {
     return change_character(guide, client, characterId, [&](GuideCharacterRecord& character) {
-        const auto before = with_live(guide, client, character);
+        const auto before = follower_of(guide, client, character);
         if (!undo_character_progress(character)) return false;
         const auto active = guide.active(client);
-        GuideRoute reopened;
+        std::vector<std::string> reopened;
         for (const auto& step : active->dataset.steps) {
             const bool wasSkipped = status_in(before.progress, step.id) == "skipped";
-            if (wasSkipped && !character.progress.contains(step.id)) reopened.push_back(&step);
+            if (wasSkipped && !character.progress.contains(step.id)) reopened.push_back(step.id);
         }
-        if (!reopened.empty())
-            open_steps(character, guidance_of(*active).find_reopened_with(reopened, before, *active));
+        if (reopened.empty()) return true;
+        const auto together = active->rules.find_reopened_with(*active, before, reopened);
+        open_steps(character, find_steps(*active, together.steps));
         return true;
     });
 }
@@ -307,15 +306,14 @@ GuideStateJson catch_up_guide_by_level(GuideStore& guide, const ChosenClient& cl
         auto& character = find_character(state, characterId);
         if (!route_settings_complete(character.settings))
             throw Failure("Finish configuring Race, Class, and Route first.");
-        const auto* live = find_live(seen, character);
-        const auto level = overrideLevel.value_or(live ? live->level : 0);
+        const auto* known = find_seen(seen, character);
+        const auto level = overrideLevel.value_or(known ? known->live.level : 0);
         const auto active = guide.active(client);
-        const auto& guidance = guidance_of(*active);
         // Packs can also be for games with levels above 60.
-        if (level < 2 || (level > 60 && !guidance.is_in_order()))
+        if (level < 2 || (level > 60 && !is_in_order(*active)))
             throw Failure("Enter or sync a character level between 2 and 60 to run level catch-up.");
         const auto former = character.progress;
-        const auto skipped = guidance.skip_outgrown(character, level, live, *active);
+        const auto skipped = catch_up(character, known, *active, level);
         note = catch_up_note(skipped, level);
         if (skipped == 0) return false;
         remember_change(character, former);

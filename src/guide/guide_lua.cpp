@@ -12,7 +12,7 @@
 #include "official_guide.h"
 #include "playable.h"
 #include "quest_chains.h"
-#include "quest_log.h"
+#include "quest_ids.h"
 #include "route.h"
 #include "step_text.h"
 #include "text.h"
@@ -363,8 +363,7 @@ std::string write_guide_data_lua(const ActiveGuide& guide) {
     write_steps(lua, guide);
     if (guide.madeFor) lua.line("TallowickGuideData.isForOtherGame = true");
     for (const auto side : {horde, alliance}) {
-        if (!guidance_of(guide).is_for_side(guide, side))
-            lua.raw("TallowickGuideData.strangers = ").value(side).line("");
+        if (!is_for_side(guide, side)) lua.raw("TallowickGuideData.strangers = ").value(side).line("");
     }
     return lua.take();
 }

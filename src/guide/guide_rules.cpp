@@ -32,7 +32,8 @@ struct GuideRules::Loaded {
             if (name == window) break;
             run(program, guide_rule_sources(), name);
         }
-        for (const auto name : {"follower.lua", "answers.lua"}) run(program, guide_stand_ins(), name);
+        for (const auto name : {"follower.lua", "answers.lua", "new_steps.lua"})
+            run(program, guide_stand_ins(), name);
     }
 
     LuaProgram program;
@@ -46,20 +47,49 @@ GuideRules& GuideRules::operator=(const GuideRules&) {
     return *this;
 }
 
-template <class Answer>
+template <class Answer, class... Arguments>
 Answer GuideRules::ask(
-    const ActiveGuide& guide, std::string_view function, const GuideFollower& follower) const {
+    const ActiveGuide& guide, std::string_view function, const Arguments&... arguments) const {
     const std::lock_guard guard(lock_);
     if (!loaded_) loaded_ = std::make_unique<Loaded>(guide);
-    return read_json<Answer>(loaded_->program.call(function, write_json(follower)));
+    return read_json<Answer>(loaded_->program.call(function, {write_json(arguments)...}));
+}
+
+FollowerRoute GuideRules::find_route(const ActiveGuide& guide, const GuideFollower& follower) const {
+    return ask<FollowerRoute>(guide, "findRoute", follower);
 }
 
 GuideOutlook GuideRules::look_ahead(const ActiveGuide& guide, const GuideFollower& follower) const {
     return ask<GuideOutlook>(guide, "lookAhead", follower);
 }
 
-GuideLocalTexts GuideRules::find_local_texts(const ActiveGuide& guide, const GuideFollower& follower) const {
-    return ask<GuideLocalTexts>(guide, "findLocalTexts", follower);
+GuideConclusions GuideRules::learn_from_game(
+    const ActiveGuide& guide, const GuideFollower& follower, bool catchUp) const {
+    return ask<GuideConclusions>(guide, "learnFromGame", follower, catchUp);
+}
+
+GuideConclusions GuideRules::catch_up(
+    const ActiveGuide& guide, const GuideFollower& follower, std::uint32_t level) const {
+    return ask<GuideConclusions>(guide, "catchUpByLevel", follower, level);
+}
+
+GuideStepNames GuideRules::find_skipped_with(
+    const ActiveGuide& guide, const GuideFollower& follower, const std::string& step) const {
+    return ask<GuideStepNames>(guide, "listSkippedWith", follower, step);
+}
+
+GuideStepNames GuideRules::find_reopened_with(
+    const ActiveGuide& guide, const GuideFollower& follower, const std::vector<std::string>& steps) const {
+    return ask<GuideStepNames>(guide, "listReturningWith", follower, steps);
+}
+
+GuideNews GuideRules::judge_new_steps(const ActiveGuide& guide, const GuideFollower& follower) const {
+    return ask<GuideNews>(guide, "judgeNewSteps", follower);
+}
+
+GuideReachedLevels GuideRules::find_reached_levels(
+    const ActiveGuide& guide, const std::vector<GuideRouteSettings>& routes) const {
+    return ask<GuideReachedLevels>(guide, "findReachedLevels", routes);
 }
 
 }  // namespace tallowick

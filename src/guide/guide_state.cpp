@@ -99,25 +99,33 @@ bool renew_companion_files(GuideStore& guide, const WowClient& client, bool refr
     return files.loaded;
 }
 
-bool can_catch_up(GuideCharacterRecord character, const GuideCompanionLive* live, const ActiveGuide& guide) {
-    return live && route_settings_complete(character.settings) &&
-           guidance_of(guide).skip_outgrown(character, live->level, live, guide) != 0;
+// The names of quests, as the guide's objectives have them.
+std::vector<std::string> names_of(const std::vector<std::uint32_t>& quests, const GuideDataset& dataset) {
+    std::map<std::uint32_t, std::string> names;
+    for (const auto& step : dataset.steps) {
+        for (const auto& objective : each(step.questObjectives)) {
+            const auto id = objective.questId.value_or(0);
+            if (is_among(quests, id)) names[id] = objective.quest;
+        }
+    }
+    std::vector<std::string> found;
+    for (const auto& [id, name] : names) found.push_back(name);
+    return found;
 }
 
 // Adds what the selected character can do next, and what it leaves out.
 void look_ahead(GuideStatePayload& state, const std::vector<GuideCharacterRecord>& characters,
     const CompanionLink& link, const ActiveGuide& guide) {
     const auto selected =
-        std::ranges::find(state.characters, state.lastCharacterId.value_or(""), &GuideCharacterRecord::id);
-    if (selected == state.characters.end()) return;
-    static const StepStatuses none;
+        std::ranges::find(characters, state.lastCharacterId.value_or(""), &GuideCharacterRecord::id);
+    if (selected == characters.end()) return;
     const auto seen = link.seen.find(selected->id);
-    const bool isKnown = seen != link.seen.end() && !link.late.contains(selected->id);
-    const auto& told = isKnown ? seen->second->progress : none;
-    std::tie(state.leftOut, state.upNext) = guidance_of(guide).look_ahead(*selected, told, guide);
-    const auto* live = selected->live ? &*selected->live : nullptr;
-    const auto kept = std::ranges::find(characters, selected->id, &GuideCharacterRecord::id);
-    state.canCatchUp = can_catch_up(*kept, live, guide);
+    const auto follower = as_follower(*selected, seen == link.seen.end() ? nullptr : seen->second, guide);
+    auto outlook = guide.rules.look_ahead(guide, follower);
+    state.leftOut = {
+        std::move(outlook.leftOut), std::move(outlook.waiting), names_of(outlook.questsInLog, guide.dataset)};
+    state.upNext = {std::move(outlook.next), outlook.level};
+    state.canCatchUp = outlook.canCatchUp;
 }
 
 // Turns the state into text. If nothing has changed, it keeps its number.

@@ -39,7 +39,7 @@ ActiveGuide GuideStore::load_guide(std::string_view packId) {
         .dataset = std::move(file.dataset)};
     guide.likeness = likeness_of(guide.dataset.steps);
     guide.copies = packs.find_copies(guide, packs_with_marks(progress.read()));
-    guidance_of(guide).prepare(guide);
+    prepare(guide);
     return guide;
 }
 
@@ -55,7 +55,7 @@ GuideStore::Guide GuideStore::enter(ActiveGuide guide, const ChosenClient& clien
     KnownStepsFile known(folder, guide.packId, game);
     auto steps = list_steps(guide.dataset.steps, known.steps());
     for (const auto& step : steps) {
-        if (step.isNew && !guidance_of(guide).is_in_order()) guide.newSteps.insert(step.id);
+        if (step.isNew && !is_in_order(guide)) guide.newSteps.insert(step.id);
     }
     auto& entered = guides_[game];
     entered = std::make_shared<const ActiveGuide>(std::move(guide));
@@ -75,7 +75,7 @@ bool GuideStore::pass_new_steps_for_all(const ActiveGuide& guide, const ChosenCl
             const bool playsHere = !character.flavor || traits_of(*character.flavor).game == game_of(client);
             const bool isElsewhere = client && character.charKey && character.clientId != client->id;
             if (playsHere && !isElsewhere)
-                isBehind |= pass_new_steps(character, guide, find_live(seen, character));
+                isBehind |= pass_new_steps(character, find_seen(seen, character), guide);
         }
         return isBehind;
     });

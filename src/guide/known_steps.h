@@ -51,10 +51,4 @@ std::string likeness_of(const std::vector<GuideStep>& steps);
 // Whether two such texts can come from the same pack. An empty one fits all, since older versions wrote none.
 bool are_alike(std::string_view one, std::string_view other);
 
-// Marks new steps as done if they come before the last step that the character has finished: nobody goes back
-// for them. `live` is what the game last said of the character; nullptr if it has said nothing. New quests
-// stay open as far as the game tells which of them are done. Returns whether any mark has changed.
-bool pass_new_steps(
-    GuideCharacterRecord& character, const ActiveGuide& guide, const GuideCompanionLive* live);
-
 }  // namespace tallowick

@@ -139,14 +139,16 @@ void LuaProgram::run(std::string_view name, std::string_view source) {
     finish(2, 0);
 }
 
-std::string LuaProgram::call(std::string_view function, std::string_view json) {
+std::string LuaProgram::call(std::string_view function, std::initializer_list<std::string> arguments) {
     lua_getfield(lua_, LUA_REGISTRYINDEX, privateTable);
     push_text(lua_, function);
     lua_rawget(lua_, -2);
     lua_remove(lua_, -2);
-    JsonReader reader(json);
-    push_value(lua_, reader);
-    finish(1, 1);
+    for (const auto& json : arguments) {
+        JsonReader reader(json);
+        push_value(lua_, reader);
+    }
+    finish(static_cast<int>(arguments.size()), 1);
     JsonWriter writer;
     write_lua_value(writer, lua_);
     lua_settop(lua_, 0);

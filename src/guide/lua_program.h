@@ -1,5 +1,6 @@
 #pragma once
 
+#include <initializer_list>
 #include <string>
 #include <string_view>
 
@@ -20,9 +21,9 @@ public:
     // is the source's name in messages about its faults.
     void run(std::string_view name, std::string_view source);
 
-    // Calls a function of the private table with a value in JSON, and returns its result in JSON. Empty
-    // tables are left out of the result, because Lua does not tell an empty list from an empty record.
-    std::string call(std::string_view function, std::string_view json);
+    // Calls a function of the private table with values in JSON, and returns its result in JSON. Empty tables
+    // are left out of the result, because Lua does not tell an empty list from an empty record.
+    std::string call(std::string_view function, std::initializer_list<std::string> arguments);
 
 private:
     void finish(int arguments, int results);

@@ -4,7 +4,8 @@
 #include <set>
 #include <unordered_map>
 
-#include "quest_log.h"
+#include "leveling_pack.h"
+#include "quest_ids.h"
 #include "route.h"
 #include "step_text.h"
 #include "text.h"
@@ -145,30 +146,19 @@ void mark_essential(GuideStep& step) {
     if (opensFlight || hasEssentialPlace || isClassQuest) step.essential = true;
 }
 
-// The level of the characters at each step; 0 for a step that is on no route.
-std::vector<std::uint32_t> levels_on_routes(const std::vector<GuideStep>& steps) {
-    std::vector<std::uint32_t> levels(steps.size());
-    for (const auto& settings : standard_routes()) {
-        std::uint32_t reached = 1;
-        for (const auto* step : build_character_route(settings, steps)) {
-            reached = std::max(reached, step->targetLevel.value_or(0));
-            auto& level = levels[step - steps.data()];
-            level = std::max(level, reached);
-        }
-    }
-    return levels;
-}
-
-void fill_levels(std::vector<GuideStep>& steps) {
-    const auto levels = levels_on_routes(steps);
+// Gives the steps without a level that of the characters who reach them. A step that is on no route has the
+// level of the step before it.
+void fill_levels(GuideDataset& dataset) {
+    auto& steps = dataset.steps;
+    if (std::ranges::all_of(steps, [](const GuideStep& step) { return step.targetLevel.has_value(); }))
+        return;
+    const ActiveGuide guide{.dataset = dataset};
+    const auto reached = guide.rules.find_reached_levels(guide, standard_routes()).levels;
     std::uint32_t carried = 1;
-    for (std::size_t i = 0; i != steps.size(); ++i) {
-        if (steps[i].targetLevel) {
-            carried = *steps[i].targetLevel;
-        } else if (levels[i] != 0) {
-            carried = levels[i];
-        }
-        steps[i].targetLevel = carried;
+    for (auto& step : steps) {
+        const auto level = reached.find(step.id);
+        carried = step.targetLevel.value_or(level == reached.end() ? carried : level->second);
+        step.targetLevel = carried;
     }
 }
 
@@ -194,7 +184,7 @@ GuideDataset normalize_dataset_steps(GuideDataset dataset) {
     find_quests(dataset.steps);
     std::ranges::for_each(dataset.steps, read_level);
     std::ranges::for_each(dataset.steps, mark_essential);
-    fill_levels(dataset.steps);
+    fill_levels(dataset);
     return dataset;
 }
 

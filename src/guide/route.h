@@ -7,8 +7,7 @@
 #include "guide_dataset.h"
 #include "guide_progress.h"
 
-// Chooses the steps that a character follows, and their order. The page and the companion in the game use the
-// same rules.
+// For whom the guide and its parts are.
 namespace tallowick {
 
 // Whether the settings are complete enough for a route.
@@ -22,14 +21,6 @@ bool is_guide_for_side(const std::vector<GuideStep>& steps, std::string_view sid
 
 // Pointers to steps of a dataset. The dataset must live longer than the route.
 using GuideRoute = std::vector<const GuideStep*>;
-
-// The steps for these settings in the dataset's order, changed by the steps' order rules. Empty if the
-// settings are incomplete or the guide is for the other faction.
-GuideRoute build_character_route(
-    const std::optional<GuideRouteSettings>& settings, const std::vector<GuideStep>& steps);
-
-// The steps of a guide that everybody follows in one order. Without settings, only the steps for everybody.
-GuideRoute order_steps(const std::vector<GuideStep>& steps, const GuideRouteSettings* settings);
 
 // The routes of all races and classes of the Horde, each with the default spec.
 std::vector<GuideRouteSettings> standard_routes();

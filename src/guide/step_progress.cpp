@@ -129,7 +129,10 @@ void remember_change(GuideCharacterRecord& character, const StepStatuses& former
 }
 
 void remember_for_undo(GuideCharacterRecord& character, const StepStatuses& former) {
-    auto change = difference(former, character.progress);
+    remember_difference(character, difference(former, character.progress));
+}
+
+void remember_difference(GuideCharacterRecord& character, StepChange change) {
     if (change.empty()) return;
     character.redo.clear();
     remember(character.undo, std::move(change));

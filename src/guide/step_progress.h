@@ -26,6 +26,8 @@ void open_steps(GuideCharacterRecord& character, const std::vector<const GuideSt
 void remember_change(GuideCharacterRecord& character, const StepStatuses& former);
 // Only stores the difference to the former statuses for undo, and clears redo.
 void remember_for_undo(GuideCharacterRecord& character, const StepStatuses& former);
+// The same for a difference that is known. An empty one changes nothing.
+void remember_difference(GuideCharacterRecord& character, StepChange change);
 
 // Removes steps from undo and redo that a new version of the pack no longer has.
 void forget_missing_steps(GuideCharacterRecord& character, const std::vector<GuideStep>& steps);

@@ -77,11 +77,6 @@ std::optional<std::string> quest_key_from_step_text(std::string_view category, s
     return key;
 }
 
-std::optional<std::uint32_t> reach_level_of_step(const GuideStep& step) {
-    const auto level = number_after(lower(step.text), "reach level ");
-    return level && *level > 1 ? level : std::nullopt;
-}
-
 std::optional<std::uint32_t> highest_level_of_step(const GuideStep& step) {
     constexpr std::string_view marker = "level ";
     if (step.targetLevel) return step.targetLevel;
@@ -94,12 +89,6 @@ std::optional<std::uint32_t> highest_level_of_step(const GuideStep& step) {
         if (rest.starts_with(dash)) return std::max(*first, number_after(rest, dash).value_or(0));
     }
     return first;
-}
-
-std::optional<std::uint32_t> train_level_of_step(const GuideStep& step) {
-    const auto level = parse_level_after(lower(step.text), "train level ");
-    if (level || step.category != "train") return level;
-    return parse_level_after(lower(step.section), "level ");
 }
 
 std::string bare_town(std::string_view name) {
@@ -119,7 +108,5 @@ bool is_way(const GuideStep& step) {
     return step.category == "travel" && step.noteLabel.empty() && hearthstone_of_step(step).empty() &&
            !mentions_flight_path(step);
 }
-
-bool is_entrance(const GuideStep& step) { return step.path && step.noteLabel == "Form a group"; }
 
 }  // namespace tallowick

@@ -24,11 +24,6 @@ std::string strip_parenthetical(std::string_view key);
 // The name of the quest that a step's text tells to accept or turn in, as quest_name_key() returns it.
 std::optional<std::string> quest_key_from_step_text(std::string_view category, std::string_view text);
 
-// The level in texts such as "Reach level 12" and "Train level 12". For a trainer step it may be in the
-// section's title.
-std::optional<std::uint32_t> reach_level_of_step(const GuideStep& step);
-std::optional<std::uint32_t> train_level_of_step(const GuideStep& step);
-
 // The highest level in a step's text or in its section's title: 20 for "Level 10–20: The Barrens".
 std::optional<std::uint32_t> highest_level_of_step(const GuideStep& step);
 
@@ -40,7 +35,6 @@ std::string bare_town(std::string_view name);
 std::string hearthstone_of_step(const GuideStep& step);
 
 bool mentions_flight_path(const GuideStep& step);
-bool is_way(const GuideStep& step);       // the step only leads to a place
-bool is_entrance(const GuideStep& step);  // the step leads into a dungeon
+bool is_way(const GuideStep& step);  // the step only leads to a place
 
 }  // namespace tallowick

@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "guidance.h"
 #include "guide_characters.h"
-#include "route.h"
 #include "sample_steps.h"
 #include "write_file.h"
 
@@ -172,7 +172,7 @@ TEST_F(CompanionLinks, LeadNobodyOfTheAllianceIntoTheHordesCities) {
     manual("Thrall").settings = {"skyborne", "warrior", "tauren", "arms"};
     link();
     EXPECT_EQ(state.characters[0].settings->start, "elwynn");
-    EXPECT_TRUE(build_character_route(state.characters[0].settings, guide.dataset.steps).empty());
+    EXPECT_TRUE(find_route(guide, state.characters[0].settings).empty());
 
     state = {};
     seen[0].live = {.charKey = "Dreamscythe - Maraad",

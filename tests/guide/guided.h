@@ -1,6 +1,6 @@
 #pragma once
 
-#include "leveling_pack.h"
+#include "guidance.h"
 
 namespace tallowick {
 
@@ -10,6 +10,13 @@ inline ActiveGuide guide_with(std::vector<GuideStep> steps) {
     guide.dataset.id = officialGuide;
     guide.dataset.steps = std::move(steps);
     return guide;
+}
+
+// What the game has told of a character.
+inline CompanionGuideCharacter seen_as(GuideCompanionLive live) {
+    CompanionGuideCharacter seen;
+    seen.live = std::move(live);
+    return seen;
 }
 
 inline const GuideRouteSettings orcWarrior{"orc", "warrior", "durotar", "arms"};

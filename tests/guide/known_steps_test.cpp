@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "guided.h"
 #include "sample_steps.h"
 #include "text.h"
 
@@ -52,9 +53,8 @@ TEST(KnownSteps, LeaveEverybodyWhereTheyWereInANewerGuide) {
         for (const auto& step : list_steps(guide.steps, former)) {
             if (step.isNew) active.newSteps.insert(step.id);
         }
-        GuideCompanionLive live;
-        live.completedQuestIds = told.value_or(live.completedQuestIds);
-        pass_new_steps(character, active, told ? &live : nullptr);
+        const auto seen = seen_as({.completedQuestIds = told.value_or(std::vector<std::uint32_t>())});
+        pass_new_steps(character, told ? &seen : nullptr, active);
         std::string next;
         for (const auto& step : guide.steps)
             next += character.progress.contains(step.id) ? "" : step.id + " ";
@@ -71,12 +71,10 @@ TEST(KnownSteps, AreOpenAgainForAQuestThatTheyDidNotHave) {
     const auto look = [&](std::uint32_t level, const std::vector<std::uint32_t>& completed) {
         GuideCharacterRecord character{.settings = {{"orc", "warrior", "durotar", "arms"}},
             .progress = {{"a", "done"}, {"t", "done"}, {"next", "done"}}};
-        GuideCompanionLive live;
-        live.level = level;
-        live.completedQuestIds = completed;
+        const auto seen = seen_as({.level = level, .completedQuestIds = completed});
         const ActiveGuide guide{
             .dataset = {.id = std::string(officialGuide), .steps = steps}, .newSteps = {"o"}};
-        pass_new_steps(character, guide, &live);
+        pass_new_steps(character, &seen, guide);
         std::string done;
         for (const auto& [step, status] : character.progress) done += step + " ";
         return done;

@@ -1,16 +1,13 @@
-#include "left_out.h"
-
 #include <gtest/gtest.h>
 
 #include <algorithm>
 
+#include "guided.h"
 #include "sample_steps.h"
 #include "text.h"
 
 namespace tallowick {
 namespace {
-
-const GuideRouteSettings orc{"orc", "warrior", "durotar", "arms"};
 
 // Three steps of a quest: "a792" takes it, "o792" does it, "t792" turns it in.
 void add_quest(std::vector<GuideStep>& steps, std::uint32_t id, const std::string& name) {
@@ -28,13 +25,24 @@ GuideCompanionLive in_log(std::uint32_t quest, bool complete) {
     return live;
 }
 
+GuideOutlook look_ahead(
+    const ActiveGuide& guide, const StepStatuses& progress, const GuideCompanionLive* live) {
+    GuideFollower follower{.settings = orcWarrior, .progress = progress};
+    if (live) {
+        follower.live = *live;
+    } else {
+        follower.told.emplace();  // all marks are news
+    }
+    return guide.rules.look_ahead(guide, follower);
+}
+
 std::string list_possible(
     const std::vector<GuideStep>& steps, const StepStatuses& progress, const GuideCompanionLive* live) {
-    const auto route = build_character_route(orc, steps);
-    const LeftOut leftOut(route, orc, progress, live);
+    const auto outlook = look_ahead(guide_with(steps), progress, live);
     std::string possible;
-    for (std::size_t place = 0; place != route.size(); ++place) {
-        if (leftOut.is_open(place) && !leftOut.is_put_off(place)) possible += route[place]->id + " ";
+    for (const auto& step : steps) {
+        const bool isOpen = !progress.contains(step.id) && !is_among(outlook.leftOut, step.id);
+        if (isOpen && !is_among(outlook.waiting, step.id)) possible += step.id + " ";
     }
     return possible;
 }
@@ -99,9 +107,8 @@ TEST(LeftOut, KeepsAQuestOfWhichOnlyAPartIsSkipped) {
     EXPECT_EQ(look({{"take", "done"}, {"half", "skipped"}, {"other", "done"}}), "whole end ");
 
     live.activeQuests[0].items.clear();
-    const auto route = build_character_route(orc, steps);
     const StepStatuses all{{"half", "skipped"}, {"other", "skipped"}};
-    EXPECT_EQ(join(LeftOut(route, orc, all, &live).steps(), " "), "take whole end");
+    EXPECT_EQ(join(look_ahead(guide_with(steps), all, &live).leftOut, " "), "take whole end");
 }
 
 // Quest 792, "Vile Familiars", leads to 794. Quest 1499 can replace it.
@@ -110,7 +117,7 @@ TEST(LeftOut, TakesTheTurnInAndWhatFollowsAlong) {
     add_quest(steps, 792, "Vile Familiars");
     add_quest(steps, 794, "Burning Blade Medallion");
     add_quest(steps, 788, "Cutting Teeth");
-    const auto route = build_character_route(orc, steps);
+    const auto guide = guide_with(steps);
     const std::string followers = "a794 o794 t794";
     const auto completed = [](std::uint32_t quest) {
         GuideCompanionLive live;
@@ -120,25 +127,26 @@ TEST(LeftOut, TakesTheTurnInAndWhatFollowsAlong) {
     const struct {
         StepStatuses progress;
         GuideCompanionLive live;
-        std::string steps, inLog;
+        std::string steps;
+        std::vector<std::uint32_t> inLog;
     } cases[] = {
-        {{}, {}, "", ""},
-        {{{"a792", "skipped"}}, {}, "o792 t792 " + followers, ""},
-        {{{"a792", "skipped"}}, in_log(792, false), "", ""},
-        {{{"a792", "done"}, {"o792", "skipped"}}, {}, "t792 " + followers, ""},
-        {{{"a792", "done"}, {"o792", "skipped"}}, in_log(792, false), "t792 " + followers, "Vile Familiars"},
-        {{{"a792", "done"}, {"o792", "skipped"}}, in_log(792, true), "", ""},
-        {{{"a792", "done"}, {"o792", "skipped"}, {"t792", "done"}}, {}, "", ""},
-        {{{"a792", "done"}, {"o792", "done"}, {"t792", "skipped"}}, {}, followers, ""},
-        {{{"a792", "skipped"}}, completed(1499), "o792 t792", ""},
-        {{{"a792", "skipped"}}, in_log(1499, false), "o792 t792 " + followers, ""},
-        {{{"a792", "skipped"}}, in_log(794, false), "o792 t792", ""},
+        {{}, {}, "", {}},
+        {{{"a792", "skipped"}}, {}, "o792 t792 " + followers, {}},
+        {{{"a792", "skipped"}}, in_log(792, false), "", {}},
+        {{{"a792", "done"}, {"o792", "skipped"}}, {}, "t792 " + followers, {}},
+        {{{"a792", "done"}, {"o792", "skipped"}}, in_log(792, false), "t792 " + followers, {792}},
+        {{{"a792", "done"}, {"o792", "skipped"}}, in_log(792, true), "", {}},
+        {{{"a792", "done"}, {"o792", "skipped"}, {"t792", "done"}}, {}, "", {}},
+        {{{"a792", "done"}, {"o792", "done"}, {"t792", "skipped"}}, {}, followers, {}},
+        {{{"a792", "skipped"}}, completed(1499), "o792 t792", {}},
+        {{{"a792", "skipped"}}, in_log(1499, false), "o792 t792 " + followers, {}},
+        {{{"a792", "skipped"}}, in_log(794, false), "o792 t792", {}},
     };
     for (const auto& [progress, live, expected, inLog] : cases) {
         const bool isSeen = !live.activeQuests.empty() || !live.completedQuestIds.empty();
-        const LeftOut leftOut(route, orc, progress, isSeen ? &live : nullptr);
-        EXPECT_EQ(join(leftOut.steps(), " "), expected) << write_json(progress);
-        EXPECT_EQ(join(leftOut.quests_in_log(), " "), inLog) << write_json(progress);
+        const auto outlook = look_ahead(guide, progress, isSeen ? &live : nullptr);
+        EXPECT_EQ(join(outlook.leftOut, " "), expected) << write_json(progress);
+        EXPECT_EQ(outlook.questsInLog, inLog) << write_json(progress);
     }
 }
 
@@ -148,9 +156,9 @@ TEST(LeftOut, KnowsAnErrandThatSomebodyElseHasGiven) {
     std::vector<GuideStep> steps;
     add_quest(steps, 1523, "Call of Fire");
     add_quest(steps, 6542, "Report to Kadrak");
-    const auto route = build_character_route(orc, steps);
+    const auto guide = guide_with(steps);
     const auto left = [&](const GuideCompanionLive& live) {
-        return join(LeftOut(route, orc, {}, &live).steps(), " ");
+        return join(look_ahead(guide, {}, &live).leftOut, " ");
     };
     EXPECT_EQ(left(in_log(2984, false)), "");
     EXPECT_EQ(left(in_log(6541, false)), "");
@@ -170,25 +178,22 @@ TEST(LeftOut, TakesAWholeDungeonAlongBeforeItsEntrance) {
         sample_step("t3", path + "'turn-in','questId':3"),
         sample_step("back", path + "'travel'"),
         sample_step("t1", path + "'turn-in','questId':1")};
+    const auto guide = guide_with(steps);
     const struct {
         StepStatuses progress;
         std::string_view step, skipped;
     } cases[] = {
-        {{}, "a1", "t1 back t3 o3 again o2 o1 enter a1 "},
-        {{{"a1", "done"}}, "enter", "t1 back t3 o3 again o2 o1 enter "},
-        {{{"enter", "done"}}, "o2", "o2 "},
-        {{{"enter", "done"}, {"o1", "done"}}, "again", "t3 o3 again "},
-        {{{"a1", "deferred"}}, "a1", "t1 back t3 o3 again o2 o1 enter a1 "},
-        {{}, "other", "other "},
+        {{}, "a1", "t1 back t3 o3 again o2 o1 enter a1"},
+        {{{"a1", "done"}}, "enter", "t1 back t3 o3 again o2 o1 enter"},
+        {{{"enter", "done"}}, "o2", "o2"},
+        {{{"enter", "done"}, {"o1", "done"}}, "again", "t3 o3 again"},
+        {{{"a1", "deferred"}}, "a1", "t1 back t3 o3 again o2 o1 enter a1"},
+        {{}, "other", "other"},
     };
     for (const auto& [progress, name, expected] : cases) {
-        GuideCharacterRecord character;
-        character.settings = orc;
-        character.progress = progress;
-        const auto step = std::ranges::find(steps, name, &GuideStep::id);
-        std::string skipped;
-        for (const auto* it : find_skipped_with(*step, steps, character)) skipped += it->id + " ";
-        EXPECT_EQ(skipped, expected) << name;
+        const auto skipped = guide.rules.find_skipped_with(
+            guide, {.settings = orcWarrior, .progress = progress}, std::string(name));
+        EXPECT_EQ(join(skipped.steps, " "), expected) << name;
     }
 }
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "guidance.h"
 #include "guided.h"
-#include "route.h"
 #include "sample_steps.h"
 #include "step_progress.h"
 #include "text.h"
@@ -29,10 +29,13 @@ TEST(NextSteps, AreThoseThatTheLevelAllowsAndTheOneThatThePlayerChose) {
         sample_step("end", "'targetLevel':15"),
     });
     GuideCharacterRecord character{.settings = orcWarrior};
-    const auto route = build_character_route(character.settings, guide.dataset.steps);
+    const auto route = find_route(guide, character.settings);
     const auto look = [&](std::uint32_t level) {
-        return list_next(
-            guide, {.progress = character.progress, .chosen = character.chosen, .live = seen(level)});
+        return list_next(guide,
+            {.progress = character.progress,
+                .chosen = character.chosen,
+                .live = seen(level),
+                .told = StepStatuses()});
     };
     EXPECT_EQ(look(18), "high low end");
     EXPECT_EQ(look(17), "low end");
@@ -66,7 +69,7 @@ TEST(NextSteps, StayWhereTheCharacterIsAfterThePositionWasSetBack) {
     GuideCharacterRecord character{.settings = orcWarrior, .progress = told};
     auto live = seen(5, "Durotar");
     live.completedQuestIds = {2};
-    const auto route = build_character_route(character.settings, guide.dataset.steps);
+    const auto route = find_route(guide, character.settings);
     EXPECT_TRUE(apply_active_step(character, route, 1));
     character.progress["2"] = "done";  // the quest proves it
     const auto next = list_next(
@@ -151,7 +154,8 @@ TEST(NextSteps, WithoutTheGameFollowTheMarks) {
         sample_step("other", "'category':'objectives','questId':789"),
         sample_step("end", "'category':'turn-in','questIds':[788,789]")});
     EXPECT_EQ(list_next(guide, {}), "both one other end");
-    EXPECT_EQ(list_next(guide, {.progress = {{"both", "done"}, {"one", "deferred"}}}), "other end");
+    EXPECT_EQ(list_next(guide, {.progress = {{"both", "done"}, {"one", "deferred"}}, .told = StepStatuses()}),
+        "other end");
 }
 
 }  // namespace

@@ -7,9 +7,9 @@
 #include "build_settings.h"
 #include "bundled_files.h"
 #include "failure.h"
-#include "guide_progress.h"
+#include "guidance.h"
+#include "guide_store.h"
 #include "playable.h"
-#include "route.h"
 #include "text.h"
 #include "write_file.h"
 
@@ -28,8 +28,7 @@ TEST(OfficialGuide, GivesEveryCharacterARoute) {
         EXPECT_NE(find_class_spec_plan(guide.dataset.classGuides, settings), nullptr) << playedClass.id;
     }
     for (const std::string race : {"orc", "skyborne"})
-        EXPECT_FALSE(build_character_route({{race, "warrior", "durotar"}}, guide.dataset.steps).empty())
-            << race;
+        EXPECT_FALSE(find_route(make_active(guide), {{race, "warrior", "durotar"}}).empty()) << race;
 }
 
 TEST(OfficialGuide, PrefersADownloadedCopyThatFits) {

@@ -1,10 +1,8 @@
-#include "reopened.h"
-
 #include <gtest/gtest.h>
 
 #include <algorithm>
 
-#include "left_out.h"
+#include "guided.h"
 #include "sample_steps.h"
 #include "step_progress.h"
 #include "text.h"
@@ -24,15 +22,22 @@ const std::vector<GuideStep> steps{sample_step("a792", "'category':'accept','que
     sample_step("o2", path + "'objectives','questId':2"),
     sample_step("o3", path + "'objectives','questId':3")};
 
-const GuideStep& step_of(std::string_view id) { return *std::ranges::find(steps, id, &GuideStep::id); }
+const auto guide = guide_with(steps);
+
+void reopen(GuideCharacterRecord& character, const std::string& step, bool isSeen = false) {
+    const auto seen = seen_as({.level = 5});
+    const auto follower = as_follower(character, isSeen ? &seen : nullptr, guide);
+    const auto together = guide.rules.find_reopened_with(guide, follower, {step});
+    reopen_steps(character, find_steps(guide, together.steps));
+}
 
 // The steps that come back, in the route's order.
-std::string reopen(const StepStatuses& progress, std::string_view id, const std::set<std::string>& byPlayer) {
-    GuideCharacterRecord character{.settings = {{"orc", "warrior", "durotar", "arms"}},
-        .progress = progress,
-        .markTimes = MarkTimes{50, {}}};
+std::string list_reopened(
+    const StepStatuses& progress, const std::string& id, const std::set<std::string>& byPlayer) {
+    GuideCharacterRecord character{
+        .settings = orcWarrior, .progress = progress, .markTimes = MarkTimes{50, {}}};
     for (const auto& step : byPlayer) character.markTimes->steps[step] = 1000;
-    reopen_steps(character, find_reopened_with({&step_of(id)}, steps, character));
+    reopen(character, id);
     std::string returned;
     for (const auto& step : steps) returned += character.keptOpen.contains(step.id) ? step.id + " " : "";
     return returned;
@@ -41,7 +46,7 @@ std::string reopen(const StepStatuses& progress, std::string_view id, const std:
 TEST(Reopened, BringsBackWhatTheGuideHasSkippedOfAQuest) {
     const struct {
         StepStatuses progress;
-        std::string_view step, returned;
+        std::string step, returned;
         std::set<std::string> byPlayer = {};
     } cases[] = {
         {{{"a792", "deferred"}}, "a792", "a792 t792 a794 "},
@@ -57,29 +62,30 @@ TEST(Reopened, BringsBackWhatTheGuideHasSkippedOfAQuest) {
         {{{"a794", "deferred"}}, "a794", "a792 t792 a794 "},
     };
     for (const auto& [progress, step, returned, byPlayer] : cases)
-        EXPECT_EQ(reopen(progress, step, byPlayer), returned) << write_json(progress);
+        EXPECT_EQ(list_reopened(progress, step, byPlayer), returned) << write_json(progress);
 }
 
 // "Do this step now" marks all steps before it as done, also those of quests that the character never had.
 TEST(Reopened, BelievesTheGameWhichQuestsAreDone) {
-    GuideCharacterRecord character{.settings = {{"orc", "warrior", "durotar", "arms"}},
-        .progress = {{"a792", "skipped"}, {"t792", "done"}, {"a794", "skipped"}},
-        .live = GuideCompanionLive{.level = 5}};
-    reopen_steps(character, find_reopened_with({&step_of("a794")}, steps, character));
+    GuideCharacterRecord character{
+        .settings = orcWarrior, .progress = {{"a792", "skipped"}, {"t792", "done"}, {"a794", "skipped"}}};
+    reopen(character, "a794", true);
     EXPECT_FALSE(character.progress.contains("a792"));
 }
 
 TEST(Reopened, BringsBackAllThatOneClickHasSkippedOfADungeon) {
     for (const auto& [done, clicked] :
         {std::pair("", "enter"), {"", "o1"}, {"enter", "again"}, {"enter", "o3"}}) {
-        GuideCharacterRecord character{.settings = {{"orc", "warrior", "durotar", "arms"}}};
+        GuideCharacterRecord character{.settings = orcWarrior};
         if (*done) character.progress = {{done, "done"}};
         const auto before = character.progress;
-        skip_steps(character, find_skipped_with(step_of(clicked), steps, character));
+        const auto together =
+            guide.rules.find_skipped_with(guide, as_follower(character, nullptr, guide), clicked);
+        skip_steps(character, find_steps(guide, together.steps));
         for (const auto& [step, status] : StepStatuses(character.progress)) {
             auto copy = character;
             if (status != "skipped") continue;
-            reopen_steps(copy, find_reopened_with({&step_of(step)}, steps, copy));
+            reopen(copy, step);
             EXPECT_EQ(copy.progress, before) << clicked << ", then " << step;
         }
     }

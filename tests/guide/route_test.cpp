@@ -5,13 +5,15 @@
 #include <algorithm>
 #include <random>
 
+#include "guided.h"
 #include "playable.h"
 #include "sample_steps.h"
+#include "step_progress.h"
+#include "write_file.h"
 
 namespace tallowick {
 namespace {
 
-const GuideRouteSettings orcWarrior{"orc", "warrior", "durotar", "fury"};
 const GuideRouteSettings taurenDruid{"tauren", "druid", "tauren", ""};
 
 std::string order_of(const GuideRoute& route) {
@@ -75,7 +77,8 @@ TEST(GuideRoute, FollowsTheOrderRules) {
     const auto order = [](std::vector<std::string> rules) {
         std::vector<GuideStep> steps;
         for (const auto& rule : rules) steps.push_back(sample_step(std::string(1, 'A' + steps.size()), rule));
-        return order_of(build_character_route(orcWarrior, steps));
+        const auto guide = guide_with(steps);
+        return order_of(find_route(guide, orcWarrior));
     };
     const auto after = [](const std::string& id) { return "'orderAfter':[{'stepId':'" + id + "'}]"; };
     EXPECT_EQ(order({"", "'audience':{'classes':['mage']}", ""}), "AC");
@@ -128,20 +131,52 @@ private:
 
 TEST(GuideRoute, IsTheSameAsWhenListsAreMovedByHand) {
     std::mt19937 random(7);
-    for (int round = 0; round != 3000; ++round) {
-        const std::size_t count = 2 + random() % 8;
-        const auto any = [&] { return std::string(1, 'A' + random() % (count + 1)); };
+    for (int round = 0; round != 60; ++round) {
         std::vector<GuideStep> steps;
-        for (std::size_t i = 0; i != count; ++i) {
-            auto step = sample_step(std::string(1, 'A' + i));
-            if (random() % 2 == 0) step.orderAfter = {{std::nullopt, any()}};
-            if (random() % 3 == 0) step.orderBefore = any();
-            steps.push_back(std::move(step));
+        for (int group = 0; group != 50; ++group) {
+            const std::size_t count = 2 + random() % 8;
+            const auto name = [&](std::size_t i) { return std::to_string(group) + char('A' + i); };
+            const auto any = [&] { return name(random() % (count + 1)); };
+            for (std::size_t i = 0; i != count; ++i) {
+                auto step = sample_step(name(i));
+                if (random() % 2 == 0) step.orderAfter = {{std::nullopt, any()}};
+                if (random() % 3 == 0) step.orderBefore = any();
+                steps.push_back(std::move(step));
+            }
         }
-        ASSERT_EQ(order_of(build_character_route(orcWarrior, steps)), PlainRoute(steps).order())
-            << write_json(steps);
+        const auto guide = guide_with(steps);
+        ASSERT_EQ(order_of(find_route(guide, orcWarrior)), PlainRoute(steps).order()) << write_json(steps);
     }
 }
 
+struct ExpectedRoute {
+    GuideRouteSettings settings;
+    StepStatuses progress;
+    std::vector<std::string> route;
+};
+constexpr auto describe(Type<ExpectedRoute>) {
+    return record(
+        field<&ExpectedRoute::settings>, field<&ExpectedRoute::progress>, field<&ExpectedRoute::route>);
+}
+
+struct ExpectedRoutes {
+    std::vector<GuideStep> steps;
+    std::vector<ExpectedRoute> characters;
+};
+constexpr auto describe(Type<ExpectedRoutes>) {
+    return record(field<&ExpectedRoutes::steps>, field<&ExpectedRoutes::characters>);
+}
+
+// The file has steps with every kind of rule.
+TEST(GuideRoute, IsTheOneThatTheRulesAskFor) {
+    const auto expected = read_json<ExpectedRoutes>(read_file("tests/guide/routes.json").value());
+    const auto guide = guide_with(expected.steps);
+    for (const auto& one : expected.characters) {
+        std::vector<std::string> route;
+        for (const auto* step : find_route(guide, one.settings))
+            route.push_back(step->id + " " + std::string(effective_step_status(one.progress, *step)));
+        EXPECT_EQ(route, one.route) << write_json(one.settings);
+    }
+}
 }  // namespace
 }  // namespace tallowick

@@ -2,6 +2,9 @@
 -- (TallowickGuideData) and the route, progress and notes of every character (TallowickDesktopSync). What the
 -- player does here is stored in the character's record, which the desktop reads.
 --
+-- The desktop runs all sources before `style.lua`, too: its page has the same rules. There, a source only has
+-- the game's functions in src/guide/rules/game.lua.
+--
 -- The files are loaded in this order: reading steps, the route, a character's journey on it, the quests, the
 -- rules that advance the journey, and last the window and the game's events. They share functions through the
 -- add-on's private table `guide`. At its top, a file copies what it needs from earlier files. Functions of

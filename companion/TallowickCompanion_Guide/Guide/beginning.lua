@@ -1,5 +1,4 @@
--- Finds the step at which to start if a character was played without the guide. The desktop uses the same
--- rules.
+-- Finds the step at which to start if a character was played without the guide.
 local _, guide = ...
 local core = TallowickCompanionCore
 local set, readStep, any, isLocked = guide.set, guide.readStep, guide.any, guide.isLocked

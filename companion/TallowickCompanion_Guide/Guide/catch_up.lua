@@ -118,39 +118,43 @@ function guide.isStillDue(step, level)
     return (step.lvl or 0) >= level
 end
 
-function Journey:findOutleveledStatus(position, level)
+function Journey:findOutleveledStatus(position, level, isLeaving)
     local step, required = self.steps[position], self.route.quests[position]
     if all(required, self.quests, isCompleted) then return "done" end
-    if any(required, self.quests, isLogged) or self.keptOpen[step.id] then return nil end
-    if self:isWorthStaying(position, level) or self:isKept(position) then return nil end
-    if not step.ess then return not guide.isStillDue(step, level) and "skipped" or nil end
+    if any(required, self.quests, isLogged) or self:isKept(position) then return nil end
+    local isUseful = self.keptOpen[step.id] or self:isWorthStaying(position, level)
+    if isUseful and not isLeaving then return nil end
+    if not step.ess then return (isLeaving or not guide.isStillDue(step, level)) and "skipped" or nil end
     if readStep(step).flightPath and (step.lvl or 1) + 8 < level then return "deferred" end
 end
 
 -- The level of the next open step; nil if there is none. Steps that were reopened do not show that the
 -- character is too high for the others, and neither do the journeys to them.
-function Journey:nextLevel()
+function Journey:nextLevel(isLeaving)
     local highest = 1
     for position, status in self:openSteps() do
         local step = self.steps[position]
-        if not status and not guide.isWay(step) and not self:isPutOff(position) then
+        local counts = isLeaving or not guide.isWay(step)
+        if not status and counts and not self:isPutOff(position) then
             highest = math.max(highest, step.lvl or 1)
-            if not self.keptOpen[step.id] then return highest end
+            if isLeaving or not self.keptOpen[step.id] then return highest end
         end
     end
 end
 
--- The changes that the catch-up by level would make, as a map from position to status, and their number.
-function Journey:planLevelCatchUp(level)
+-- The changes that the catch-up by level would make, as a map from position to status, and their number. If
+-- the player asks for it on the desktop, the character is leaving: it will go on somewhere else. So it also
+-- skips reopened steps, those that could still be done here, and dungeons on the way.
+function Journey:planLevelCatchUp(level, isLeaving)
     local plan, count = {}, 0
-    local nextLevel = self:nextLevel()
+    local nextLevel = self:nextLevel(isLeaving)
     if level < 3 or not nextLevel or level < nextLevel + 2 then return plan, count end
     local boundary = self:findBoundary(level)
     local training = self:findEssentialTraining(boundary, level)
     for position, status in self:openSteps() do
         if position >= boundary then break end
         if not status and position ~= training then
-            plan[position] = self:findOutleveledStatus(position, level)
+            plan[position] = self:findOutleveledStatus(position, level, isLeaving)
             if plan[position] then count = count + 1 end
         end
     end

@@ -1,5 +1,4 @@
--- The steps that a character leaves out because the player does not want to do their quests. The desktop uses
--- the same rules.
+-- The steps that a character leaves out because the player does not want to do their quests.
 local _, guide = ...
 local NONE, readStep, getStepStatus = guide.NONE, guide.readStep, guide.getStepStatus
 local isCompleted, isTaken, isFulfilled = guide.isCompleted, guide.isTaken, guide.isFulfilled

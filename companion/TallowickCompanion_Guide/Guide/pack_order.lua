@@ -81,9 +81,11 @@ function Journey:passFinished()
     return changed
 end
 
--- Whether the step's quest is in the quest log, which may only know its name.
+-- Whether the step's quest is in the quest log, which may only know its name. The desktop does not know the
+-- names in the log. So there, every quest without a number may be in it.
 function Journey:isUnderWay(position)
     local titles, step = self.quests.byTitle, self.steps[position]
+    if not guide.knowsTitles and not self.route.quests[position][1] then return self:isQuestStep(position) end
     for _, objective in ipairs(step.objs or NONE) do
         if guide.findTitle(titles, guide.normalizeQuestTitle(objective.q)) then return true end
     end
@@ -94,8 +96,8 @@ end
 -- Up to so many levels above a step, a character can still learn from it.
 local INSTRUCTIVE = 4
 
--- The changes for a character that is above the levels for which steps say they are.
-function Journey:planLevelCatchUp(level, most)
+-- The changes for a character that is so many levels above those for which steps say they are.
+function Journey:planLevelCatchUp(level, _, most)
     local plan, count = {}, 0
     for position, status in self:openSteps() do
         local step = self.steps[position]
@@ -111,7 +113,7 @@ function Journey:planLevelCatchUp(level, most)
 end
 
 function Journey:goOn(record, level)
-    local plan, count = self:planLevelCatchUp(level, INSTRUCTIVE)
+    local plan, count = self:planLevelCatchUp(level, false, INSTRUCTIVE)
     if count > 0 then guide.changeWithUndo(record, function() self:follow(record, plan) end, true) end
     if count > 0 and guide.isShown() then
         say("Level %d — passed over %d step%s for lower levels. Click Undo to restore them.", level, count,
@@ -143,6 +145,7 @@ function Journey:abandon() end
 function Journey:questsToAbandon() return NONE end
 function Journey:skipsVisit() return false end
 function Journey:findSkippedWith(position) return { position } end
+function Journey:findReturning(positions) return positions end
 function Journey:returnSkippedSteps() end
 function Journey:findTrainerHere() end
 function Journey:countLocked() return 0 end

@@ -11,6 +11,9 @@ local function newQuests(record)
     return { completed = core.completedQuestsOf(record), active = {}, byTitle = {}, turnedInTitles = {} }
 end
 
+-- Whether the names of the quests in the log are known.
+guide.knowsTitles = true
+
 local reachedLevel = 0
 
 -- When the player reaches a level, the event has the new level earlier than the game's functions.

@@ -36,20 +36,23 @@ end
 -- Moves steps behind their anchors, as the first matching rule of each step says. An anchor that has to move
 -- itself is moved first. If rules form a circle, it ends at the step that was already visited.
 local function placeAfterAnchors(ring, steps, settings)
-    local anchors, placed = {}, {}
+    local anchors = {} -- of the steps that were not visited yet
     for _, step in ipairs(steps) do
         local rule = firstMatching(step.after, settings)
         anchors[step] = rule and ring.byId[rule.id]
     end
-    local function place(step)
-        local anchor = anchors[step]
-        if not anchor or placed[step] then return end
-        placed[step] = true
-        place(anchor)
-        ring:remove(step)
-        ring:insertAfter(anchor == step and ring.preceding[ring] or anchor, step)
+    for _, first in ipairs(steps) do
+        local step, moves = first, {}
+        while anchors[step] do
+            moves[#moves + 1] = { step = step, anchor = anchors[step] }
+            step, anchors[step] = anchors[step], nil
+        end
+        for index = #moves, 1, -1 do
+            local moved, anchor = moves[index].step, moves[index].anchor
+            ring:remove(moved)
+            ring:insertAfter(anchor == moved and ring.preceding[ring] or anchor, moved)
+        end
     end
-    for _, step in ipairs(steps) do place(step) end
 end
 
 local function placeBeforeAnchors(ring)

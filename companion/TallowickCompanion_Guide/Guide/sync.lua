@@ -17,24 +17,29 @@ function guide.applyLevelCatchUp(record, level)
     return count
 end
 
+-- Marks the steps that the character's quests, level and hearthstone prove, then those that must be over
+-- because of these, and last those that it has outgrown. Returns how many steps were marked.
+function Journey:learn(record, catchUp)
+    local isFirst = guide.isNewcomer(record.guide)
+    local hasChanged = self.level ~= record.level or self.bindLocation ~= record.bindLocation
+    if hasChanged then
+        self.level, self.bindLocation = record.level, record.bindLocation
+        self:touchAll(self.route.personal)
+    end
+    if self.waiting == 0 and not hasChanged and not catchUp then return 0 end
+
+    local level = record.level or 1
+    local changed = self:judgeTouched(record)
+    guide.readPlace()
+    changed = changed + self:goOn(record, level, catchUp, isFirst)
+    if changed > 0 then markChanged(record) end
+    return changed
+end
+
 function guide.applyLiveQuestInference(record, catchUp)
     guide.inferRouteSettingsIfNeeded(record)
     local journey = getJourney(record)
-    if not journey then return 0 end
-    local isFirst = guide.isNewcomer(record.guide)
-    local hasChanged = journey.level ~= record.level or journey.bindLocation ~= record.bindLocation
-    if hasChanged then
-        journey.level, journey.bindLocation = record.level, record.bindLocation
-        journey:touchAll(journey.route.personal)
-    end
-    if journey.waiting == 0 and not hasChanged and not catchUp then return 0 end
-
-    local level = record.level or 1
-    local changed = journey:judgeTouched(record)
-    guide.readPlace()
-    changed = changed + journey:goOn(record, level, catchUp, isFirst)
-    if changed > 0 then markChanged(record) end
-    return changed
+    return journey and journey:learn(record, catchUp) or 0
 end
 
 -- Moves the journey to the place where the character is. Only if that changes something can it be undone.

@@ -1,4 +1,4 @@
--- Leaves out the journeys that lead nowhere. The desktop uses the same rules.
+-- Leaves out the journeys that lead nowhere.
 --
 -- The next steps are listed in the route's order. A journey waits until a quest follows that the character
 -- can do, because everything before that may be done, skipped or postponed. Then only those journeys are kept

@@ -1,5 +1,5 @@
 -- The steps that have to wait for something that the player has postponed, or for a part of their quest that
--- the player skips. The desktop uses the same rules.
+-- the player skips.
 local _, guide = ...
 local NONE, readStep, isEntrance = guide.NONE, guide.readStep, guide.isEntrance
 local isCompleted, isTaken = guide.isCompleted, guide.isTaken

@@ -64,6 +64,12 @@ local function findReturn(journey, told)
     return chosen and guide.getStepStatus(told, journey.steps[chosen]) == "done" and chosen or 1
 end
 
+-- The quests that a finished step tells about: those that the character does not leave out, if there are any.
+local function findTold(journey, position)
+    local wanted = journey:wantedQuests(position)
+    return wanted[1] and wanted or journey.route.quests[position]
+end
+
 -- Adds what the steps tell that the player has finished since the game's data were written.
 local function catchUpWithMarks(journey, record, told)
     local first, changed = findReturn(journey, told), {}
@@ -71,7 +77,7 @@ local function catchUpWithMarks(journey, record, told)
     for position, step in ipairs(journey.steps) do
         if journey.statuses[position] == "done" then
             local isNew = position >= first and guide.getStepStatus(told, step) ~= "done"
-            for _, quest in ipairs(journey:wantedQuests(position)) do
+            for _, quest in ipairs(findTold(journey, position)) do
                 if isNew and learn(journey, position, quest) then
                     changed[#changed + 1], now = quest, math.max(now, step.lvl or 0)
                 else
@@ -89,6 +95,12 @@ local function catchUpWithMarks(journey, record, told)
     if changed[1] or hasLeft then record.zone = nil end
 end
 
+local function setOf(names)
+    local set = {}
+    for _, name in ipairs(names) do set[name] = true end
+    return set
+end
+
 -- The record of a character, and its journey. There is no journey if the guide cannot lead the character. If
 -- the game has not seen it, it counts as one that is not being played.
 function guide.meet(follower)
@@ -96,14 +108,15 @@ function guide.meet(follower)
     local quests = readQuests(live)
     local record = { level = (live.level or 0) > 0 and live.level or nil, zone = live.zone,
         bindLocation = readHome(live.bindLocation), completed = quests.completed, quests = NONE,
-        guide = { settings = follower.settings, progress = follower.progress, keptOpen = {},
-            chosen = follower.chosen, history = {}, hud = {} } }
-    for _, id in ipairs(follower.keptOpen) do record.guide.keptOpen[id] = true end
+        guide = { settings = follower.settings, progress = follower.progress,
+            keptOpen = setOf(follower.keptOpen), manualSkips = setOf(follower.manualSkips),
+            chosen = follower.chosen, history = follower.hasUndo and { { was = NONE } } or {}, hud = {} } }
     guide.me, guide.live = follower.live and record, quests
     guide.readPlace()
     local journey = guide.getJourney(record)
-    if not journey then return record end
-    catchUpWithMarks(journey, record, follower.told)
-    guide.readPlace()
+    if journey and follower.told then
+        catchUpWithMarks(journey, record, follower.told)
+        guide.readPlace()
+    end
     return record, journey
 end

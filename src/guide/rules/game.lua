@@ -7,6 +7,9 @@ TallowickCompanionCore = core
 -- Zones have their English names here.
 function GetLocale() return "enUS" end
 
+-- The program notes the time of changes itself.
+function time() return 0 end
+
 function core.ask(action, ...)
     if action then return action(...) end
 end
